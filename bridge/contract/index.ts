@@ -1,0 +1,135 @@
+import { auth, chat, uploads } from './cloud'
+import { arrangement, scripture, songs } from './library'
+import { localNetwork, phoneControl } from './local-network'
+import { cloudPrograms, documentImport, imageImport, programFiles, videoImport } from './programs'
+import { displays, projection, shortcuts } from './projection'
+import {
+  backgroundAnalysis,
+  backgrounds,
+  catalogue,
+  fonts,
+  resourceFolders,
+  spaceResources,
+} from './resources'
+import type { Row } from './rows'
+import { secrets } from './secrets'
+import { environment, network, openedFiles, sermon, system } from './system'
+import { updater } from './updater'
+
+/** Everything that pages and main process say to each other, by subject. Each subject is served as a whole. */
+export const domains = {
+  projection,
+  displays,
+  shortcuts,
+  system,
+  network,
+  openedFiles,
+  sermon,
+  programFiles,
+  cloudPrograms,
+  documentImport,
+  videoImport,
+  imageImport,
+  localNetwork,
+  phoneControl,
+  scripture,
+  songs,
+  arrangement,
+  resourceFolders,
+  backgrounds,
+  backgroundAnalysis,
+  catalogue,
+  spaceResources,
+  fonts,
+  auth,
+  uploads,
+  chat,
+  updater,
+  secrets,
+}
+
+/** The members of the page-global `church`: a fixed set, new operations go on objects of their own. */
+export const church = {
+  ...projection,
+  ...displays,
+  ...shortcuts,
+  ...system,
+  ...network,
+  ...openedFiles,
+  ...sermon,
+  ...programFiles,
+  ...cloudPrograms,
+  ...documentImport,
+  ...videoImport,
+  ...imageImport,
+  ...phoneControl,
+  ...scripture,
+  ...songs,
+  ...arrangement,
+  ...resourceFolders,
+  ...backgrounds,
+  ...backgroundAnalysis,
+  ...catalogue,
+  ...spaceResources,
+  ...fonts,
+  ...auth,
+  ...uploads,
+  ...chat,
+}
+
+/** The page-global `authAPI`: the sign-in of `church` under short names. */
+export const signIn = {
+  login: auth.authLogin,
+  poll: auth.authPoll,
+  getState: auth.authGetState,
+  logout: auth.authLogout,
+  unbindDevice: auth.authUnbindDevice,
+  verify: auth.authVerify,
+  getToken: auth.authGetToken,
+  onStateChanged: auth.onAuthStateChanged,
+}
+
+/** The page-global objects and what they are made of. */
+export const pageGlobals = { church, sync: localNetwork, authAPI: signIn, updater, secrets, environment }
+
+/** Constant name to channel string of everything that `church` and `sync` say. */
+export const IPC_CHANNELS: Readonly<Record<string, string>> = Object.freeze(
+  Object.fromEntries(
+    Object.values<Row>({ ...church, ...localNetwork }).flatMap(({ constant, channel }) =>
+      constant && channel ? [[constant, channel]] : [],
+    ),
+  ),
+)
+
+export type { Domain, Row } from './rows'
+export {
+  arrangement,
+  auth,
+  backgroundAnalysis,
+  backgrounds,
+  catalogue,
+  chat,
+  cloudPrograms,
+  displays,
+  documentImport,
+  environment,
+  fonts,
+  imageImport,
+  localNetwork,
+  network,
+  openedFiles,
+  phoneControl,
+  programFiles,
+  projection,
+  resourceFolders,
+  scripture,
+  secrets,
+  sermon,
+  shortcuts,
+  songs,
+  spaceResources,
+  system,
+  updater,
+  uploads,
+  videoImport,
+}

@@ -1,0 +1,70 @@
+import type {
+  FileAssociationFixResult,
+  FileAssociationStatus,
+  NetworkStatus,
+  OpenedProgram,
+  RecentFile,
+  SermonMarkdownFile,
+  SermonSavePayload,
+  SermonWindowData,
+  TitleBarOverlay,
+} from '../records'
+import { message, push, request, value } from './rows'
+
+export const system = {
+  /** "win32", "darwin", or the system's own name */
+  platform: value<string>(),
+  /** a language tag, or empty when the system didn't say */
+  systemLanguage: value<string>('GET_SYSTEM_LANGUAGE'),
+  openExternal: request<(address: string) => void>('OPEN_EXTERNAL'),
+  setTitleBarOverlay: message<(colors: TitleBarOverlay) => void>('SET_TITLEBAR_OVERLAY'),
+  /** of the window that asks */
+  setFullScreen: request<(isFullScreen: boolean) => void>('SET_FULLSCREEN'),
+  /** the saved path, or false */
+  downloadFileToDisk:
+    request<(address: string, suggestedName: string) => string | false>('DOWNLOAD_FILE_TO_DISK'),
+}
+
+/** Settings of the main process that pages know from the start; they reach them as `environment`. */
+export const environment = {
+  /** the cloud platform's address, the same that the main process uses */
+  platformApiUrl: value<string>(),
+}
+
+export const network = {
+  getNetworkStatus: request<() => NetworkStatus>('GET_NETWORK_STATUS'),
+  reportOnlineStatus: message<(online: boolean) => void>('REPORT_ONLINE_STATUS'),
+  onNetworkStatusChanged: push<[status: NetworkStatus]>('NETWORK_STATUS_CHANGED'),
+}
+
+/** Programme files that the system hands over or remembers. */
+export const openedFiles = {
+  getRecentFiles: request<() => readonly RecentFile[]>('GET_RECENT_FILES'),
+  addRecentFile: request<(filePath: string) => void>('ADD_RECENT_FILE'),
+  removeRecentFile: request<(filePath: string) => void>('REMOVE_RECENT_FILE'),
+  clearRecentFiles: request<() => void>('CLEAR_RECENT_FILES'),
+  /** the file the program was started with; answered once */
+  getPendingFile: request<() => OpenedProgram | null>('GET_PENDING_FILE'),
+  onFileOpened: push<[opened: OpenedProgram]>('FILE_OPENED'),
+  checkQzFileAssociation: request<() => FileAssociationStatus>('CHECK_QZ_FILE_ASSOCIATION'),
+  fixQzFileAssociation: request<() => FileAssociationFixResult>('FIX_QZ_FILE_ASSOCIATION'),
+  openQzAssociationSettings: request<() => void>('OPEN_QZ_ASSOCIATION_SETTINGS'),
+}
+
+/** The sermon window and the editor talk through the main process. */
+export const sermon = {
+  openSermonWindow: request<(data: SermonWindowData) => void>('OPEN_SERMON_WINDOW'),
+  onSermonWindowLoadData: push<[data: SermonWindowData]>('SERMON_WINDOW_LOAD_DATA'),
+  saveSermonToProgram: request<(payload: SermonSavePayload) => void>('SERMON_WINDOW_SAVE'),
+  onSermonWindowSave: push<[payload: SermonSavePayload]>('SERMON_WINDOW_SAVE'),
+  onSermonWindowClosed: push('SERMON_WINDOW_CLOSED'),
+  onSermonWindowBeforeClose: push('SERMON_WINDOW_BEFORE_CLOSE'),
+  /** the sermon page has saved and may go */
+  sermonWindowCloseReady: message<() => void>('SERMON_WINDOW_CLOSE_READY'),
+  /** a new sermon has become the item with this id */
+  notifySermonSlideId: message<(slideId: string) => void>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
+  onSermonSlideIdUpdate: push<[slideId: string]>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
+  saveSermonMarkdown:
+    request<(content: string, suggestedPath: string) => string | null>('SAVE_SERMON_MARKDOWN'),
+  openSermonMarkdown: request<() => SermonMarkdownFile | null>('OPEN_SERMON_MARKDOWN'),
+}

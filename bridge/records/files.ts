@@ -1,0 +1,117 @@
+import type { ProgramDocument } from './program'
+
+export interface OpenedProgram {
+  readonly program: ProgramDocument
+  readonly filePath: string
+}
+
+export interface RecentFile {
+  readonly filePath: string
+  /** ms since 1970 */
+  readonly openedAt: number
+}
+
+/** Whether the system opens programme files with this program. */
+export interface FileAssociationStatus {
+  readonly supported: boolean
+  readonly associated: boolean
+  readonly source: 'userChoice' | 'classRoot' | 'not-found' | 'error' | 'unsupported'
+  /** shown to the user */
+  readonly message: string
+}
+
+export interface FileAssociationFixResult {
+  readonly success: boolean
+  readonly associated: boolean
+  /** the user has to choose in the system's settings */
+  readonly requiresManualAction: boolean
+  readonly openedSystemSettings: boolean
+  readonly message: string
+}
+
+export type FileProgressStage =
+  'collecting' | 'packing' | 'writing' | 'reading' | 'extracting' | 'resolving' | 'done' | 'error'
+
+/** One step of saving or opening a programme file. */
+export interface FileProgress {
+  readonly stage: FileProgressStage
+  /** shown to the user */
+  readonly message: string
+  /** 0 to 100 */
+  readonly percent: number
+  readonly totalFiles?: number
+  readonly processedFiles?: number
+}
+
+export interface PackageSaveOptions {
+  /** also embed the source files of slide decks and PDFs */
+  readonly includeOriginals?: boolean
+  readonly cloudRefs?: CloudRefsOptions
+}
+
+/** Media go into the space and are referred to by content instead of being embedded. */
+export interface CloudRefsOptions {
+  readonly enabled: boolean
+  readonly spaceId: string
+  readonly authToken: string
+  readonly platformUrl: string
+}
+
+/** A programme file written for the upload queue. */
+export interface BufferedProgram {
+  /** empty on failure */
+  readonly tempPath: string
+  readonly size: number
+  /** bytes of media left out because they travel as cloud references */
+  readonly strippedResourcesSize: number
+  readonly error?: string
+}
+
+export interface PackageMeta {
+  readonly version: string
+  /** ISO 8601 */
+  readonly createdAt: string
+  readonly createdBy: string
+  readonly platform: string
+  readonly includesOriginals: boolean
+  readonly slideCount: number
+  readonly totalAssets: number
+  readonly cloudRefCount?: number
+  readonly summary?: ProgramSummary
+}
+
+export interface ProgramSummary {
+  readonly text: string
+  readonly songTitles?: readonly string[]
+  readonly scriptureRefs?: readonly string[]
+  readonly sermonTopic?: string
+}
+
+/** A programme as a cloud space stores it. */
+export interface CloudProgramPayload {
+  readonly content: ProgramDocument
+  readonly meta: PackageMeta
+  readonly refs: readonly CloudProgramRef[]
+  /** bytes of `content` as JSON */
+  readonly size: number
+  /** `size` plus the bytes of the media that lie in the space */
+  readonly portableSize: number
+  readonly cloudUploadFailures: number
+}
+
+/** One distinct file that a cloud programme uses. */
+export interface CloudProgramRef {
+  readonly checksum: string
+  readonly ext: string
+  readonly refType: 'background' | 'slide-page' | 'image-slide' | 'original'
+  readonly refCount: number
+  readonly size: number
+  readonly filename: string
+}
+
+export type CloudProgramResult = CloudProgramPayload | { readonly error: string }
+
+/** Where a cloud programme comes from that is to become a file with all its media inside. */
+export type PortableSource =
+  | { readonly url: string }
+  | { readonly url?: undefined; readonly content: ProgramDocument; readonly meta?: PackageMeta | null }

@@ -1,0 +1,79 @@
+import type { SermonProjectionType, SlideType } from './program'
+import type { PartialSlideStyle, SlideStyle } from './style'
+
+export interface SyncServerStatus {
+  readonly isRunning: boolean
+  readonly port: number
+  /** where phones find the service; null while it is stopped */
+  readonly serverUrl: string | null
+  readonly connectedClients: number
+  /** empty when phones need none */
+  readonly password: string
+}
+
+/** An output as phones see it. */
+export interface SyncProfile {
+  readonly id: string
+  readonly name: string
+  readonly canvasWidth: number
+  readonly canvasHeight: number
+}
+
+/** What a phone asks the editor to do. Only the field of its action is set. */
+export interface SyncControlMessage {
+  readonly action:
+    | 'next'
+    | 'prev'
+    | 'goto'
+    | 'video-play'
+    | 'video-pause'
+    | 'video-seek'
+    | 'video-volume'
+    | 'video-rate'
+  readonly targetIndex?: number
+  /** seconds */
+  readonly seekTime?: number
+  /** 0 to 1 */
+  readonly volume?: number
+  readonly playbackRate?: number
+}
+
+/** The operator's preview of the current item, for phones in preview mode. */
+export interface PreviewState {
+  readonly slideType: SlideType
+  readonly slideTitle: string
+  readonly content: string | null
+  readonly style: SlideStyle
+  /** position inside the item */
+  readonly currentIndex: number
+  readonly totalSlides: number
+  readonly items: readonly PreviewItem[] | null
+  /** Bible items: HTML of the screen shown, and its heading */
+  readonly currentFrameContent?: string
+  readonly currentFrameTitle?: string
+  readonly sermonManuscript?: string
+  readonly sermonOutline?: readonly SermonOutlineEntry[]
+  readonly sermonProjectionItems?: readonly SermonProjectionItem[]
+}
+
+export interface PreviewItem {
+  readonly index: number
+  readonly content: string
+  readonly label?: string
+  readonly style?: PartialSlideStyle
+}
+
+export interface SermonOutlineEntry {
+  readonly level: 1 | 2
+  readonly text: string
+  readonly projectionIndex: number
+}
+
+export interface SermonProjectionItem {
+  readonly index: number
+  readonly projectionType: SermonProjectionType
+  readonly title?: string
+  readonly content?: string
+  readonly items?: readonly string[]
+  readonly verseRef?: string
+}

@@ -1,0 +1,65 @@
+export type UploadFileType = 'image' | 'video' | 'other' | 'qz'
+
+/** A file for which the platform has reserved a place in a space. */
+export interface UploadRequest {
+  /** becomes the task's id */
+  readonly uploadId: string
+  readonly spaceId: string
+  readonly fileId: string
+  readonly fileName: string
+  readonly fileType: UploadFileType
+  readonly version: number
+  readonly storagePath: string
+  readonly size: number
+  /** a credential, like `token`: never log it */
+  readonly signedUrl: string
+  readonly token: string
+  readonly resumableEndpoint?: string
+  /** the file's bytes, or the path of a file on disk */
+  readonly data: Uint8Array | string
+  readonly contentType?: string
+  readonly comment?: string
+  readonly portableSize?: number
+}
+
+export interface UploadResult {
+  readonly ok: boolean
+  readonly taskId: string
+  readonly uploadedBytes: number
+  readonly error?: string
+  readonly debug: readonly string[]
+}
+
+export type UploadStatus = 'queued' | 'uploading' | 'retrying' | 'confirming' | 'done' | 'error'
+
+/** An upload as windows see it: without its credentials and its source. */
+export interface UploadTaskSnapshot {
+  readonly taskId: string
+  readonly uploadId: string
+  readonly spaceId: string
+  readonly fileId: string
+  readonly fileName: string
+  readonly fileType: UploadFileType
+  readonly version: number
+  readonly storagePath: string
+  readonly size: number
+  readonly uploadedBytes: number
+  /** percent */
+  readonly progress: number
+  readonly status: UploadStatus
+  readonly retryCount: number
+  /** ms since 1970 */
+  readonly createdAt: number
+  readonly updatedAt: number
+  readonly resumableEndpoint?: string
+  readonly portableSize?: number
+  readonly debug: readonly string[]
+  readonly errorMessage?: string
+}
+
+export interface UploadProgress extends UploadTaskSnapshot {
+  /** shown to the user */
+  readonly message: string
+  readonly transferredBytes: number
+  readonly totalBytes: number
+}

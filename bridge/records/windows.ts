@@ -1,0 +1,66 @@
+import type { SermonMeta, SermonProjectionSlide } from './program'
+
+export interface DisplayInfo {
+  readonly id: number
+  readonly label: string
+  /** place in logical pixels, size in physical ones */
+  readonly bounds: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+  readonly logicalWidth: number
+  readonly logicalHeight: number
+  readonly scaleFactor: number
+  /** the computer's built-in screen; no display has it on a computer without one */
+  readonly isPrimary: boolean
+}
+
+/** How the single projector window is to be placed. */
+export interface ProjectorOptions {
+  readonly displayId?: number
+  readonly windowed?: boolean
+  readonly fullscreenOnPrimary?: boolean
+}
+
+/** What happened to the projector window of one output. */
+export interface ProjectorInstanceStatus {
+  readonly profileId: string
+  readonly isOpen: boolean
+  readonly crashed?: boolean
+  readonly unresponsive?: boolean
+  readonly displayDisconnected?: boolean
+  /** the display that went, beside `displayDisconnected` */
+  readonly displayId?: number
+}
+
+export type NavigateDirection = 'next' | 'prev'
+
+/** Colours of the window buttons that the system draws into the page. */
+export interface TitleBarOverlay {
+  readonly color: string
+  readonly symbolColor: string
+}
+
+/** What the editor hands the sermon window to write on. */
+export interface SermonWindowData {
+  /** null for a new sermon */
+  readonly slideId: string | null
+  /** Markdown */
+  readonly manuscript: string
+  /** empty when the manuscript has no file of its own */
+  readonly manuscriptFilePath: string
+  readonly projectionSlides: readonly SermonProjectionSlide[]
+  readonly meta: SermonMeta | null
+}
+
+/** What the sermon window hands back to the programme. */
+export interface SermonSavePayload {
+  readonly slideId: string | null
+  readonly title: string
+  readonly manuscript: string
+  readonly manuscriptMeta: SermonMeta | null
+  readonly manuscriptFilePath: string
+  readonly projectionSlides: readonly SermonProjectionSlide[]
+}
+
+export interface SermonMarkdownFile {
+  readonly content: string
+  readonly filePath: string
+}

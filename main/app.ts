@@ -1,0 +1,82 @@
+import { app, BrowserWindow, globalShortcut } from '../shell'
+import { onAuthStateChange, restoreSession } from './cloud/auth'
+import { startPlatform, stopPlatform } from './cloud/platform'
+import { closeAllDbs } from './db/gateway'
+import { watchDisplays } from './displays'
+import { registerIpcHandlers } from './ipc/register'
+import { initNetworkService, onNetworkStatusChange } from './network-status'
+import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
+import { getEditorWindow, pushToEditor } from './windows/current-editor'
+import { createEditorWindow } from './windows/editor-window'
+import { closeAllOutputs } from './windows/output-windows'
+import { closeProjectorWindow } from './windows/projector-window'
+
+/** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
+function start(): void {
+  registerIpcHandlers()
+  watchDisplays()
+  createEditorWindow()
+  registerShortcuts()
+
+  onAuthStateChange((state) => pushToEditor('onAuthStateChanged', state))
+  restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
+  onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
+  initNetworkService()
+}
+
+/** In this order: the screens go first, the databases last. */
+async function stop(): Promise<void> {
+  globalShortcut.unregisterAll()
+  closeProjectorWindow()
+  closeAllOutputs()
+  closeAllDbs()
+  await stopPlatform()
+}
+
+/** They work while another program has the focus. */
+function registerShortcuts(): void {
+  globalShortcut.register('F6', () => pushToEditor('onShortcutProjectCurrent'))
+  globalShortcut.register('F7', () => pushToEditor('onShortcutClearProjector'))
+}
+
+function openFileFromArgs(args: readonly string[], folder: string): boolean {
+  const filePath = getQZFileFromArgs(args, folder)
+  if (filePath) openHandedOverFile(filePath)
+  return filePath !== null
+}
+
+// A fault in one corner mustn't take the picture off the wall in the middle of a service.
+process.on('uncaughtException', (error) => console.error('未处理的错误:', error))
+process.on('unhandledRejection', (reason) => console.error('未处理的错误:', reason))
+
+app.on('open-file', (event, filePath) => {
+  event.preventDefault()
+  if (isQZFile(filePath)) openHandedOverFile(filePath)
+})
+app.on('second-instance', (_event, args, folder) => {
+  const editor = getEditorWindow()
+  if (!openFileFromArgs(args, folder) || !editor) return
+  if (editor.isMinimized()) editor.restore()
+  editor.focus()
+})
+app.on('window-all-closed', () => {
+  globalShortcut.unregisterAll()
+  if (process.platform !== 'darwin') app.quit()
+})
+app.on('activate', () => {
+  if (BrowserWindow.getAllWindows().length) return
+  createEditorWindow()
+  registerShortcuts()
+})
+app.on('will-quit', (event) => {
+  event.preventDefault()
+  void stop().finally(() => app.exit())
+})
+
+if (await app.requestSingleInstanceLock()) {
+  openFileFromArgs(process.argv, process.cwd())
+  await Promise.all([app.whenReady(), startPlatform(app.getPath('userData'))])
+  start()
+} else {
+  app.quit()
+}

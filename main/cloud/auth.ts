@@ -1,0 +1,222 @@
+import type { AuthState, DeviceAuthorization } from '../../bridge/records'
+import { callPlatform } from './platform-call'
+import { clearAuth, type DeviceSession, loadAuth, saveAuth } from './session-file'
+
+const VERIFY_INTERVAL_MS = 7 * 24 * 60 * 60 * 1000
+const TOKEN_REFRESH_MARGIN_MS = 60_000
+const DEFAULT_DEVICE_NAME = `${process.platform} Desktop`
+
+type Listener = (state: AuthState) => void
+
+/** The platform's session record, as far as it is read. */
+interface PlatformSession {
+  readonly access_token: string
+  readonly refresh_token: string
+}
+
+let currentAuth: DeviceSession | null = null
+let stateChangeCallbacks: readonly Listener[] = []
+const authPollRequests = new Map<string, Promise<boolean>>()
+
+/** Counts sign-outs: an answer to a request from before one must not bring the session back. */
+let signOuts = 0
+
+let firstRead: Promise<void> | undefined
+let lastWrite: Promise<void> = Promise.resolve()
+
+/**
+ * Brings back the sign-in of the last run, and asks the platform about it when that is due. Without a stored
+ * sign-in nobody is notified.
+ */
+export async function restoreSession(): Promise<AuthState> {
+  await readStoredSession()
+  if (!currentAuth) return describeState()
+  if (isVerificationDue()) {
+    await verifyDevice().catch((error) => console.warn('[auth] 登录验证失败:', error))
+    if (isVerificationDue()) await forgetSession()
+  }
+  notifyStateChange()
+  return describeState()
+}
+
+export async function initiateLogin(givenName?: string | null): Promise<DeviceAuthorization> {
+  const deviceName = givenName || DEFAULT_DEVICE_NAME
+  const answer = await callPlatform('/api/auth/device-authorize', { deviceName })
+  if (!answer.accepted) throw new Error(answer.error ?? '请求失败')
+  return answer.body as DeviceAuthorization
+}
+
+/** Whether the user has approved this device; it is signed in then. Polls of one code at the same time are one. */
+export function pollForAuthorization(deviceCode: string): Promise<boolean> {
+  const running = authPollRequests.get(deviceCode)
+  if (running) return running
+  const poll = pollOnce(deviceCode).finally(() => authPollRequests.delete(deviceCode))
+  authPollRequests.set(deviceCode, poll)
+  return poll
+}
+
+async function pollOnce(deviceCode: string): Promise<boolean> {
+  const signOutsBefore = signOuts
+  const answer = await callPlatform('/api/auth/device-token', { deviceCode })
+  if (!answer.accepted) throw new Error('轮询失败')
+  const reply = answer.body as {
+    status?: string
+    deviceToken: string
+    deviceName?: string
+    session?: PlatformSession & { user: { id: string; email: string } }
+  }
+  if (reply.status === 'expired') throw new Error('授权码已过期')
+  if (reply.status !== 'authorized' || !reply.session || signOuts !== signOutsBefore) return false
+
+  const { session } = reply
+  const now = Date.now()
+  await changeSession({
+    deviceToken: reply.deviceToken,
+    refreshToken: session.refresh_token,
+    accessToken: session.access_token,
+    userId: session.user.id,
+    email: session.user.email,
+    expiresAt: now + VERIFY_INTERVAL_MS,
+    deviceName: reply.deviceName || DEFAULT_DEVICE_NAME,
+    boundAt: now,
+  })
+  return true
+}
+
+/** Renews the session. An answer that doesn't confirm the device changes nothing. */
+export async function verifyDevice(): Promise<void> {
+  await readStoredSession()
+  const deviceToken = currentAuth?.deviceToken
+  if (!deviceToken) throw new Error('未登录')
+  const answer = await callPlatform('/api/auth/device-verify', { deviceToken })
+  if (!answer.accepted) throw new Error(answer.error ?? '验证失败')
+  const reply = answer.body as {
+    valid?: boolean
+    session?: PlatformSession
+    deviceName?: string
+    boundAt?: string
+  }
+  const isStillSignedIn = currentAuth?.deviceToken === deviceToken
+  if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return
+  await changeSession({
+    ...currentAuth,
+    refreshToken: reply.session.refresh_token,
+    accessToken: reply.session.access_token,
+    expiresAt: Date.now() + VERIFY_INTERVAL_MS,
+    deviceName: reply.deviceName || currentAuth.deviceName,
+    boundAt: Date.parse(reply.boundAt ?? '') || currentAuth.boundAt,
+  })
+}
+
+/** Signs out on this computer only; the platform keeps the device. */
+export async function logout(): Promise<void> {
+  await forgetSession()
+  notifyStateChange()
+}
+
+/** Gives the device up on the platform too, as far as that can be reached. */
+export async function unbindDevice(): Promise<void> {
+  await readStoredSession()
+  const deviceToken = currentAuth?.deviceToken
+  if (deviceToken) {
+    await callPlatform('/api/auth/device-revoke', { deviceToken }).catch((error) =>
+      console.warn('[auth] 解绑请求未送达:', error),
+    )
+  }
+  await logout()
+}
+
+/** The sign-in as windows see it. Asked while the program starts, it waits until the stored sign-in is known. */
+export async function getAuthState(): Promise<AuthState> {
+  await readStoredSession()
+  return describeState()
+}
+
+/** An access token that works, renewed when it is about to expire; null when there is none to be had. */
+export async function getAccessToken(): Promise<string | null> {
+  await readStoredSession()
+  const token = currentAuth?.accessToken
+  if (!token) return null
+  const expiry = getJwtExpiry(token)
+  if (expiry === null || Date.now() <= expiry - TOKEN_REFRESH_MARGIN_MS) return token
+  console.log('[auth] access token 已过期，尝试刷新')
+  return refreshAccessToken(token, expiry)
+}
+
+export function onAuthStateChange(listener: Listener): () => void {
+  stateChangeCallbacks = [...stateChangeCallbacks, listener]
+  return () => {
+    stateChangeCallbacks = stateChangeCallbacks.filter((registered) => registered !== listener)
+  }
+}
+
+async function refreshAccessToken(oldToken: string, oldExpiry: number): Promise<string | null> {
+  try {
+    await verifyDevice()
+  } catch (error) {
+    console.error('[auth] 刷新 token 失败:', error)
+    return null
+  }
+  const token = currentAuth?.accessToken ?? null
+  // The platform may have answered without renewing anything: the old token then serves only until it expires.
+  if (token === oldToken) return Date.now() < oldExpiry ? token : null
+  console.log('[auth] token 已通过 verifyDevice 刷新')
+  return token
+}
+
+/** When the token expires, in milliseconds, or null when it doesn't say. */
+function getJwtExpiry(token: string): number | null {
+  try {
+    const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())
+    return claims.exp ? claims.exp * 1000 : null
+  } catch {
+    return null
+  }
+}
+
+const isVerificationDue = () => currentAuth !== null && Date.now() > currentAuth.expiresAt
+
+/** Reads the stored session once, whoever asks first: the editor's question can come before the start-up's. */
+function readStoredSession(): Promise<void> {
+  firstRead ??= loadAuth().then((stored) => {
+    if (signOuts === 0) currentAuth ??= stored
+  })
+  return firstRead
+}
+
+async function changeSession(session: DeviceSession): Promise<void> {
+  currentAuth = session
+  await storeCurrentSession()
+  notifyStateChange()
+}
+
+async function forgetSession(): Promise<void> {
+  signOuts += 1
+  currentAuth = null
+  await storeCurrentSession()
+}
+
+/** Writes follow one another, each with the session of its moment, so the file ends up with the latest. */
+function storeCurrentSession(): Promise<void> {
+  lastWrite = lastWrite
+    .then(() => (currentAuth ? saveAuth(currentAuth) : clearAuth()))
+    // The sign-in works without the file, for this run.
+    .catch((error) => console.error('[auth] 无法保存登录信息:', error))
+  return lastWrite
+}
+
+function notifyStateChange(): void {
+  const state = describeState()
+  for (const listener of stateChangeCallbacks) listener(state)
+}
+
+function describeState(): AuthState {
+  return {
+    isAuthenticated: currentAuth !== null,
+    user: currentAuth && { id: currentAuth.userId, email: currentAuth.email },
+    accessToken: currentAuth?.accessToken ?? null,
+    lastVerifiedAt: currentAuth && currentAuth.expiresAt - VERIFY_INTERVAL_MS,
+    deviceName: currentAuth?.deviceName || null,
+    boundAt: currentAuth?.boundAt || null,
+  }
+}

@@ -1,0 +1,69 @@
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import { joinAddress } from '../../bridge/join-address'
+import { workerUrl } from '../workers/worker-url'
+
+interface Addresses {
+  readonly url: string
+  readonly webServiceUrl: string
+}
+
+/** A name that never resolves: whoever calls it fails as without a network. */
+const NO_SERVER = 'http://platform.invalid'
+
+let addresses: Addresses | undefined
+let localServices: Worker | undefined
+
+/**
+ * Settles where the cloud platform and the web service are. Addresses in the environment name outside servers
+ * (`PLATFORM_API_URL`, and `WEB_SERVICE_URL` where the songs live elsewhere); without them the program serves
+ * itself from the user-data folder. Wait for it before the first window opens, since pages get the address with
+ * their start.
+ */
+export async function startPlatform(userDataFolder: string): Promise<void> {
+  const { PLATFORM_API_URL, WEB_SERVICE_URL, SELVANE_SERVICES_CONTROL } = process.env
+  const platform = PLATFORM_API_URL
+    ? { url: PLATFORM_API_URL, webServiceUrl: PLATFORM_API_URL }
+    : await startLocalServices({
+        folder: join(userDataFolder, 'cloud-services'),
+        controlSecret: SELVANE_SERVICES_CONTROL || undefined,
+      })
+  addresses = { url: platform.url, webServiceUrl: WEB_SERVICE_URL || platform.webServiceUrl }
+}
+
+export async function stopPlatform(): Promise<void> {
+  const worker = localServices
+  if (!worker) return
+  const ended = new Promise((resolve) => worker.once('exit', resolve))
+  worker.postMessage('stop')
+  await ended
+}
+
+/** The platform's base address; pages get the same one. */
+export const platformApiUrl = () => known().url
+
+export const webServiceUrl = () => known().webServiceUrl
+
+/** The full address of a platform path. */
+export const buildUrl = (path: string) => joinAddress(platformApiUrl(), path)
+
+function known(): Addresses {
+  if (!addresses) throw new Error('The platform has not been started yet')
+  return addresses
+}
+
+function startLocalServices(options: { folder: string; controlSecret?: string }): Promise<Addresses> {
+  return new Promise((resolve) => {
+    const worker = new Worker(workerUrl('local-services-worker'), { workerData: options })
+    localServices = worker
+    worker.once('message', resolve)
+    // A Sunday service goes on without the cloud, so this never keeps the program from starting.
+    worker.on('error', (error) => {
+      console.error('[cloud] the local services have failed:', error)
+      resolve({ url: NO_SERVER, webServiceUrl: NO_SERVER })
+    })
+    worker.once('exit', () => {
+      localServices = undefined
+    })
+  })
+}

@@ -1,0 +1,56 @@
+import { readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { app, safeStorage } from '../../shell'
+
+const AUTH_FILE = 'auth.enc'
+
+/** The sign-in of this device. */
+export interface DeviceSession {
+  /** The device's own credential, given when the user approved it. */
+  readonly deviceToken: string
+  readonly refreshToken: string
+  readonly accessToken: string
+  readonly userId: string
+  readonly email: string
+  /** When the platform has to be asked again whether the device is still bound; not the access token's expiry. */
+  readonly expiresAt: number
+  readonly deviceName: string
+  readonly boundAt: number
+}
+
+const getAuthFilePath = () => join(app.getPath('userData'), AUTH_FILE)
+
+/** The stored session, or null. Without a secret store nothing is read, just as nothing is ever written. */
+export async function loadAuth(): Promise<DeviceSession | null> {
+  if (!(await safeStorage.isEncryptionAvailable())) return null
+  const path = getAuthFilePath()
+  const encrypted = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') console.error('[auth] 无法读取登录信息:', error)
+    return null
+  })
+  if (!encrypted) return null
+  try {
+    const session: DeviceSession = JSON.parse(await safeStorage.decryptString(encrypted))
+    if (!session?.deviceToken || !session.accessToken) throw new Error('The session is incomplete')
+    return session
+  } catch (error) {
+    // Kept for whoever looks into it; the next sign-in writes a new file.
+    const keptAs = `${path}.damaged`
+    console.error(`[auth] 登录信息已损坏，需要重新登录；原文件保留为 ${keptAs}:`, error)
+    await rename(path, keptAs).catch((failure) => console.error('[auth] 无法移开损坏的文件:', failure))
+    return null
+  }
+}
+
+/** Replaces the file as a whole, so that a crash leaves either the old session or the new one. */
+export async function saveAuth(session: DeviceSession): Promise<void> {
+  if (!(await safeStorage.isEncryptionAvailable())) return
+  const path = getAuthFilePath()
+  const unfinished = `${path}.tmp`
+  await writeFile(unfinished, await safeStorage.encryptString(JSON.stringify(session)), { mode: 0o600 })
+  await rename(unfinished, path)
+}
+
+export async function clearAuth(): Promise<void> {
+  await rm(getAuthFilePath(), { force: true })
+}

@@ -1,0 +1,65 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ImportProgress } from '../../bridge/records'
+import type { WebContents } from '../../shell'
+import { makePdf } from '../programs/import/test-documents'
+import { setDataFolders } from '../resources/resource-paths'
+import { buildWorkerForTests } from '../workers/build-for-tests'
+import { documentImportHandlers, videoImportHandlers } from './import'
+
+let folder: string
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'bridge-'))
+  setDataFolders({ userData: folder })
+  await buildWorkerForTests('pdf-worker')
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+function openPage() {
+  const heard: { channel: string; record: ImportProgress }[] = []
+  const sender = {
+    isDestroyed: () => false,
+    send: (channel: string, record: ImportProgress) => heard.push({ channel, record }),
+  } as unknown as WebContents
+  return { context: { sender }, heard }
+}
+
+test('the page that asked hears of its import alone, from its start to its number of pages', async () => {
+  const files = [path.join(folder, 'one.pdf'), path.join(folder, 'two.pdf')]
+  const pages = [openPage(), openPage()]
+  await Promise.all(files.map((file, index) => makePdf(file, { pageCount: index + 1 })))
+  await Promise.all(files.map((file, index) => documentImportHandlers.importPDF(pages[index].context, file)))
+
+  for (const [index, { heard }] of pages.entries()) {
+    expect(new Set(heard.map(({ channel, record }) => `${channel} ${record.filePath}`))).toEqual(
+      new Set([`pdf-import-progress ${files[index]}`]),
+    )
+    expect(heard[0].record).toEqual({ filePath: files[index], stage: 'start', message: '开始导入 PDF...' })
+    expect(heard.at(-1)?.record).toMatchObject({
+      stage: 'done',
+      message: `导入完成：${index + 1} 页`,
+      pageCount: index + 1,
+      rendererUsed: 'pdfium',
+      timings: { totalMs: expect.any(Number) },
+    })
+  }
+})
+
+test.each([
+  ['slide deck', documentImportHandlers.importPPT, '文件不存在: '],
+  ['PDF file', documentImportHandlers.importPDF, 'PDF 文件不存在'],
+  ['video', videoImportHandlers.importVideo, '视频文件不存在: '],
+])(
+  'a %s that is missing: the last record and the failed request say the same',
+  async (_what, importFile, message) => {
+    const { context, heard } = openPage()
+    const failure = await Promise.resolve(importFile(context, path.join(folder, 'gone'))).then(
+      () => expect.unreachable(),
+      (error: Error) => error,
+    )
+    expect(failure.message).toContain(message)
+    expect(heard.at(-1)?.record).toMatchObject({ stage: 'error', message: failure.message })
+  },
+)

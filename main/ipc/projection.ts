@@ -1,0 +1,73 @@
+import type { projection } from '../../bridge/contract'
+import type { Handlers } from '../../bridge/handlers'
+import { pushToEditor } from '../windows/current-editor'
+import {
+  clearOnOutput,
+  closeOutput,
+  createProjectorOnDisplay,
+  getOutputWindow,
+  getOutputWindows,
+  showOnOutput,
+} from '../windows/output-windows'
+import {
+  clearOnProjector,
+  closeProjectorWindow,
+  createProjectorWindow,
+  getProjectorWindow,
+  isProjectorOpen,
+  showOnProjector,
+} from '../windows/projector-window'
+import { safeSendToWindow } from '../windows/safe-send'
+
+/** Pixels; the height follows the window. */
+const SCREENSHOT_WIDTH = 320
+
+/** Everything that reaches a screen passes through here, whichever window asked for it. */
+export const projectionHandlers: Handlers<typeof projection> = {
+  openProjector: () => {
+    console.log('[UI] OPEN_PROJECTOR clicked')
+    if (!isProjectorOpen()) createProjectorWindow()
+  },
+  openProjectorWithOptions: (_page, options) => {
+    console.log('[UI] OPEN_PROJECTOR_WITH_OPTIONS clicked:', options)
+    createProjectorWindow(options)
+  },
+  closeProjector: () => {
+    console.log('[UI] CLOSE_PROJECTOR clicked')
+    closeProjectorWindow()
+  },
+  projectSlide: (_page, data) => showOnProjector(data),
+  clearProjector: () => clearOnProjector(),
+  sendNavigate: (_page, direction) => void pushToEditor('onNavigate', direction),
+
+  openProjectorOnDisplay: (_page, profileId, displayId) => {
+    console.log('[UI] OPEN_PROJECTOR_ON_DISPLAY clicked:', profileId, displayId)
+    createProjectorOnDisplay(profileId, displayId)
+  },
+  closeProjectorInstance: (_page, profileId) => {
+    console.log('[UI] CLOSE_PROJECTOR_INSTANCE clicked:', profileId)
+    closeOutput(profileId)
+  },
+  projectSlideTo: (_page, profileId, data) => showOnOutput(profileId, data),
+  clearProjectorInstance: (_page, profileId) => clearOnOutput(profileId),
+  captureProjectorScreenshot: async (_page, profileId) => {
+    try {
+      const image = await getOutputWindow(profileId)?.webContents.capturePage({ width: SCREENSHOT_WIDTH })
+      return image ? `data:image/png;base64,${image.toString('base64')}` : null
+    } catch (error) {
+      console.error('Failed to capture projector screenshot:', error)
+      return null
+    }
+  },
+
+  broadcastVideoState: (_page, state) => {
+    for (const window of getScreens()) safeSendToWindow(window, 'onVideoStateUpdate', state)
+  },
+  broadcastWidgetState: (_page, widgetId, state) => {
+    for (const window of getScreens()) safeSendToWindow(window, 'onWidgetStateUpdate', widgetId, state)
+  },
+}
+
+function getScreens() {
+  return [getProjectorWindow(), ...getOutputWindows()]
+}

@@ -1,0 +1,40 @@
+import { readFile } from 'node:fs/promises'
+import type { sermon } from '../../bridge/contract'
+import type { Handlers } from '../../bridge/handlers'
+import { BrowserWindow, dialog, type WebContents } from '../../shell'
+import { replaceSafely } from '../programs/replace-safely'
+import { getEditorWindow, pushToEditor } from '../windows/current-editor'
+import { confirmSermonClose, createSermonWindow, notifySermonSlideId } from '../windows/sermon-window'
+
+const markdownFilter = [{ name: 'Markdown', extensions: ['md'] }]
+
+export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
+  openSermonWindow: (_page, data) => createSermonWindow(data),
+  saveSermonToProgram: (_page, payload) => void pushToEditor('onSermonWindowSave', payload),
+  sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
+  notifySermonSlideId: (_page, slideId) => notifySermonSlideId(slideId),
+
+  saveSermonMarkdown: async ({ sender }, content, suggestedPath) => {
+    const { filePath } = await dialog.showSaveDialog(windowOf(sender), {
+      title: '保存讲章',
+      defaultPath: suggestedPath || 'sermon.md',
+      filters: markdownFilter,
+    })
+    if (!filePath) return null
+    await replaceSafely(filePath, (file) => file.writeFile(content))
+    return filePath
+  },
+  openSermonMarkdown: async ({ sender }) => {
+    const { filePaths } = await dialog.showOpenDialog(windowOf(sender), {
+      title: '打开讲章',
+      filters: markdownFilter,
+      properties: ['openFile'],
+    })
+    const [filePath] = filePaths
+    return filePath ? { content: await readFile(filePath, 'utf8'), filePath } : null
+  },
+}
+
+function windowOf(page: WebContents): BrowserWindow | null {
+  return BrowserWindow.fromWebContents(page) ?? getEditorWindow()
+}

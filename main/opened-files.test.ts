@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { WebContents, BrowserWindow as Window } from '../shell'
+import { getQZFileFromArgs, openHandedOverFile, takePendingFile } from './opened-files'
+import { setEditorWindow } from './windows/current-editor'
+import { BrowserWindow } from './windows/fake-shell'
+
+const recent = vi.hoisted(() => [] as string[])
+vi.mock('../shell', () => import('./windows/fake-shell'))
+vi.mock('./recent-files', () => ({ addRecentFile: (path: string) => recent.unshift(path) }))
+vi.mock('./programs/package-reader', () => ({
+  loadPackage: async (path: string) => {
+    if (path.includes('damaged')) throw new Error('无法打开ZIP文件')
+    return { name: path }
+  },
+}))
+
+const opened = (filePath: string) => ({ program: { name: filePath }, filePath })
+const page = () => editor.webContents as unknown as WebContents
+let editor: BrowserWindow
+
+beforeEach(() => {
+  recent.length = 0
+  editor = new BrowserWindow({})
+  setEditorWindow(editor as unknown as Window)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test.each([
+  ['the first programme file', ['node', 'app.js', '--debug', 'a.qz', 'b.qz'], '/home/anna/a.qz'],
+  ['a whole path with capitals', ['/usb/SUNDAY.QZ'], '/usb/SUNDAY.QZ'],
+  ['nothing else', ['node', 'app.js', 'notes.txt'], null],
+])('a command line gives %s', (_case, args, expected) => {
+  expect(getQZFileFromArgs(args, '/home/anna')).toBe(expected)
+})
+
+test('a file that comes before the editor listens waits for it, and is given out once', async () => {
+  openHandedOverFile('/early.qz')
+  expect(await takePendingFile(page())).toEqual(opened('/early.qz'))
+  expect(await takePendingFile(page())).toBeNull()
+  expect(editor.webContents.received).toEqual([])
+})
+
+test('a listening editor gets later files at once, but no damaged one', async () => {
+  await takePendingFile(page())
+  openHandedOverFile('/damaged.qz')
+  openHandedOverFile('/later.qz')
+  await vi.waitFor(() => expect(editor.webContents.received).toEqual([['file-opened', opened('/later.qz')]]))
+  expect(recent).toEqual(['/later.qz'])
+})
+
+test('a damaged file that waited is forgotten', async () => {
+  openHandedOverFile('/damaged.qz')
+  expect(await takePendingFile(page())).toBeNull()
+  expect(await takePendingFile(page())).toBeNull()
+})

@@ -1,0 +1,16 @@
+const EXPLANATIONS: Readonly<Record<string, string>> = {
+  ENOSPC: '磁盘空间不足',
+  EDQUOT: '磁盘空间不足',
+  EACCES: '没有访问权限',
+  EPERM: '没有访问权限',
+  EROFS: '磁盘或文件夹是只读的',
+  EBUSY: '文件正被其他程序使用',
+}
+
+/** Says in the operator's words what the system says in its own; other errors stay as they are. */
+export function explainFileError(error: unknown): Error {
+  const { code = '', message } = error as NodeJS.ErrnoException
+  const explanation = EXPLANATIONS[code]
+  if (explanation) return new Error(`${explanation} (${code})`, { cause: error })
+  return error instanceof Error ? error : new Error(message || String(error))
+}

@@ -1,0 +1,91 @@
+import type { OpenedProgram, ProgramDocument } from '../../bridge/records'
+import { type BrowserWindow, dialog } from '../../shell'
+import { QZ_PACKAGE } from './package-format'
+import { loadPackage } from './package-reader'
+import { type PackageOptions, type SendProgress, savePackage } from './package-writer'
+
+export { buildCleanManifestDebugReport } from './manifest-report'
+
+const PROGRAM_FILES = [{ name: 'Selvane 流程单', extensions: ['qz'] }]
+
+/** Answers the path, or false after a failure, which the last progress record explains. */
+export async function saveProgramDirect(
+  programme: ProgramDocument,
+  targetPath: string,
+  options: PackageOptions = {},
+  onProgress?: SendProgress,
+): Promise<string | false> {
+  try {
+    await savePackage(programme, targetPath, options, onProgress)
+    return targetPath
+  } catch (error) {
+    console.error('保存流程单失败:', error)
+    onProgress?.({ stage: 'error', percent: 0, message: `保存失败: ${messageOf(error)}` })
+    return false
+  }
+}
+
+export function saveProgramAs(
+  programme: ProgramDocument,
+  parentWindow: BrowserWindow,
+  options: PackageOptions = {},
+  onProgress?: SendProgress,
+  defaultPath?: string | null,
+): Promise<string | false> {
+  const proposed = defaultPath || proposeFileName()
+  return askAndSave('另存为', proposed, programme, parentWindow, options, onProgress)
+}
+
+export function saveProgram(
+  programme: ProgramDocument,
+  parentWindow: BrowserWindow,
+  options: PackageOptions = {},
+  onProgress?: SendProgress,
+): Promise<string | false> {
+  return askAndSave('保存流程单', proposeFileName(), programme, parentWindow, options, onProgress)
+}
+
+async function askAndSave(
+  title: string,
+  defaultPath: string,
+  programme: ProgramDocument,
+  parentWindow: BrowserWindow,
+  options: PackageOptions,
+  onProgress: SendProgress | undefined,
+): Promise<string | false> {
+  const choice = await dialog.showSaveDialog(parentWindow, { title, defaultPath, filters: PROGRAM_FILES })
+  if (choice.canceled || !choice.filePath) return false
+  return saveProgramDirect(programme, choice.filePath, options, onProgress)
+}
+
+/** Answers null when the dialog was cancelled or the file can't be read; the last progress record tells which. */
+export async function loadProgram(
+  parentWindow: BrowserWindow,
+  onProgress?: SendProgress,
+): Promise<OpenedProgram | null> {
+  const choice = await dialog.showOpenDialog(parentWindow, {
+    title: '打开流程单',
+    filters: PROGRAM_FILES,
+    properties: ['openFile'],
+  })
+  const filePath = choice.filePaths[0]
+  if (choice.canceled || !filePath) return null
+  try {
+    return { program: await loadPackage(filePath, onProgress), filePath }
+  } catch (error) {
+    console.error('加载流程单失败:', error)
+    onProgress?.({ stage: 'error', percent: 0, message: `加载失败: ${messageOf(error)}` })
+    return null
+  }
+}
+
+const proposeFileName = () => getNextSundayDateString() + QZ_PACKAGE.EXTENSION
+
+/** The date of the service being prepared; on a Sunday that is the next one. */
+export function getNextSundayDateString(today = new Date()): string {
+  const sunday = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 7 - today.getDay())
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return `${sunday.getFullYear()}-${twoDigits(sunday.getMonth() + 1)}-${twoDigits(sunday.getDate())}`
+}
+
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || '未知错误'

@@ -1,0 +1,215 @@
+import { stat } from 'node:fs/promises'
+import { availableParallelism } from 'node:os'
+import { Worker } from 'node:worker_threads'
+import { workerUrl } from '../../workers/worker-url'
+
+export interface PdfRequest {
+  readonly id: number
+  readonly task: PdfTask
+}
+
+export type PdfTask =
+  | { readonly type: 'prepare' }
+  | { readonly type: 'count'; readonly job: number; readonly file: string }
+  | DrawTask
+  | { readonly type: 'split'; readonly file: string; readonly folder: string }
+  | { readonly type: 'close'; readonly job: number }
+
+export interface DrawTask {
+  readonly type: 'draw'
+  readonly job: number
+  readonly file: string
+  /** position of the page, from 0 */
+  readonly index: number
+  /** pixels for each point of the page */
+  readonly scale: number
+  readonly target: string
+}
+
+export interface DrawnPage {
+  readonly width: number
+  readonly height: number
+  readonly pageMs: number
+  readonly encodeMs: number
+}
+
+export interface PdfAnswer {
+  readonly id: number
+  readonly value?: DrawnPage | number | readonly string[]
+  readonly error?: string
+}
+
+/** One core stays free for the windows: an import may run in the middle of a service. */
+const MAX_THREADS = Math.max(1, Math.min(8, availableParallelism() - 1))
+/** A page that takes longer is given up; its thread can only be ended from outside. */
+const TASK_TIMEOUT_MS = 120_000
+/** Each thread holds some 100 MB; the next import starts them again within half a second. */
+const IDLE_MS = 60_000
+
+interface Thread {
+  readonly worker: Worker
+  busy: boolean
+}
+
+const threads = new Set<Thread>()
+const waiting: ((thread: Thread) => void)[] = []
+let lastId = 0
+let lastJob = 0
+let idleTimer: NodeJS.Timeout | undefined
+
+/** Starts threads ahead of the pages to come, so that loading the library costs the import no time. */
+export function preparePdfThreads(): void {
+  while (threads.size < MAX_THREADS) {
+    // A thread that can't start says so again when it gets its first page.
+    const thread = startThread()
+    perform(thread, { type: 'prepare' }).catch(() => {})
+  }
+  restWhenIdle()
+}
+
+export async function countPdfPages(file: string): Promise<number> {
+  return inJob((job) => run<number>({ type: 'count', job, file }))
+}
+
+/** Writes one single-page PDF file for each page into the folder; answers their paths in page order. */
+export function splitPdf(file: string, folder: string): Promise<string[]> {
+  return run<string[]>({ type: 'split', file, folder })
+}
+
+export interface DrawOptions {
+  readonly file: string
+  readonly pageCount: number
+  readonly scale: number
+  /** Where the page at a position goes. */
+  readonly target: (index: number) => string
+  /** Pages become ready in any order. */
+  readonly onPage: (page: DrawnPage, index: number) => void
+}
+
+/** Draws all pages, several at a time. Fails with the first page that can't be drawn, once no thread writes any more. */
+export async function drawPdfPages({ file, pageCount, scale, target, onPage }: DrawOptions): Promise<void> {
+  await inJob(async (job) => {
+    let next = 0
+    let failed = false
+    const drawNext = async () => {
+      while (next < pageCount && !failed) {
+        const index = next++
+        try {
+          onPage(
+            await run<DrawnPage>({ type: 'draw', job, file, index, scale, target: target(index) }),
+            index,
+          )
+        } catch (error) {
+          failed = true
+          throw error
+        }
+      }
+    }
+    const { size } = await stat(file)
+    const lanes = Array.from({ length: Math.min(MAX_THREADS, pageCount, fitting(size)) }, drawNext)
+    const failure = (await Promise.allSettled(lanes)).find((lane) => lane.status === 'rejected')
+    if (failure) throw failure.reason
+  })
+}
+
+/** Each thread holds the whole file: a large scanned book is drawn by fewer, but never by one alone. */
+function fitting(fileSize: number): number {
+  return Math.max(2, Math.floor((512 * 1024 * 1024) / (fileSize + 1)))
+}
+
+/** The threads keep a job's file open until the job ends. */
+async function inJob<T>(work: (job: number) => Promise<T>): Promise<T> {
+  const job = ++lastJob
+  try {
+    return await work(job)
+  } finally {
+    for (const { worker } of threads)
+      worker.postMessage({ id: 0, task: { type: 'close', job } } satisfies PdfRequest)
+  }
+}
+
+async function run<T>(task: PdfTask): Promise<T> {
+  const thread = await freeThread()
+  try {
+    return (await perform(thread, task)) as T
+  } finally {
+    release(thread)
+  }
+}
+
+function freeThread(): Thread | Promise<Thread> {
+  clearTimeout(idleTimer)
+  for (const thread of threads) {
+    if (!thread.busy) {
+      thread.busy = true
+      return thread
+    }
+  }
+  if (threads.size < MAX_THREADS) {
+    const thread = startThread()
+    thread.busy = true
+    return thread
+  }
+  return new Promise((resolve) => waiting.push(resolve))
+}
+
+function release(thread: Thread): void {
+  const next = waiting.shift()
+  if (next) {
+    next(threads.has(thread) ? thread : Object.assign(startThread(), { busy: true }))
+    return
+  }
+  thread.busy = false
+  restWhenIdle()
+}
+
+function restWhenIdle(): void {
+  clearTimeout(idleTimer)
+  if ([...threads].some(({ busy }) => busy)) return
+  idleTimer = setTimeout(stopPdfThreads, IDLE_MS).unref()
+}
+
+export function stopPdfThreads(): void {
+  for (const thread of threads) end(thread)
+}
+
+function end(thread: Thread): void {
+  threads.delete(thread)
+  void thread.worker.terminate()
+}
+
+function startThread(): Thread {
+  const worker = new Worker(workerUrl('pdf-worker'))
+  // An idle thread must not keep the program from ending.
+  worker.unref()
+  worker.setMaxListeners(0)
+  const thread: Thread = { worker, busy: false }
+  threads.add(thread)
+  worker.on('error', () => threads.delete(thread))
+  worker.on('exit', () => threads.delete(thread))
+  return thread
+}
+
+function perform(thread: Thread, task: PdfTask): Promise<unknown> {
+  const id = ++lastId
+  const { worker } = thread
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      settle(() => reject(new Error(`PDF 处理超时（${TASK_TIMEOUT_MS}ms）`)))
+      end(thread)
+    }, TASK_TIMEOUT_MS)
+    const onMessage = (answer: PdfAnswer) => {
+      if (answer.id !== id) return
+      settle(() => (answer.error !== undefined ? reject(new Error(answer.error)) : resolve(answer.value)))
+    }
+    const onError = (error: Error) => settle(() => reject(error))
+    const onExit = () => settle(() => reject(new Error('PDF 处理线程意外结束')))
+    const settle = (finish: () => void) => {
+      clearTimeout(timer)
+      worker.off('message', onMessage).off('error', onError).off('exit', onExit)
+      finish()
+    }
+    worker.on('message', onMessage).on('error', onError).on('exit', onExit)
+    worker.postMessage({ id, task } satisfies PdfRequest)
+  })
+}

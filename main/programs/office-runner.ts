@@ -1,0 +1,247 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, statSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import { getUserDataPath } from '../resources/resource-paths'
+import { profileLog } from './import/profile-log'
+import { positiveSetting } from './import/settings'
+
+export interface OfficeRunOptions {
+  readonly timeoutMs?: number
+  /** Names the run in the profiling log. */
+  readonly label?: string
+}
+
+interface RunnerSettings {
+  readonly locations: readonly string[]
+  /** Tried through the system's command search when no location holds the suite. */
+  readonly commands: readonly string[]
+  readonly commonArguments: (profileUrl: string) => readonly string[]
+  readonly locks: readonly string[]
+  readonly lockPrefixes: readonly string[]
+  readonly timeoutMs: (requested?: number) => number
+  /** Whether failures tell everything about the run, or only what went wrong. */
+  readonly detailed: boolean
+  readonly tails: { readonly stdout: number; readonly stderr: number }
+}
+
+const WINDOWS_LOCATIONS = [
+  'C:\\Program Files\\LibreOffice\\program\\soffice.com',
+  'C:\\Program Files\\LibreOffice\\program\\soffice.exe',
+  'C:\\Program Files (x86)\\LibreOffice\\program\\soffice.exe',
+]
+const MAC_LOCATIONS = ['/Applications/LibreOffice.app/Contents/MacOS/soffice']
+const RUN_TIMEOUT_MS = 600_000
+
+const locationsOrElse = (others: readonly string[]) =>
+  process.platform === 'win32' ? WINDOWS_LOCATIONS : process.platform === 'darwin' ? MAC_LOCATIONS : others
+
+export const presentationRunner = createRunner({
+  locations: locationsOrElse(['/usr/bin/libreoffice', '/usr/bin/soffice', '/usr/local/bin/libreoffice']),
+  commands: [],
+  commonArguments: (profileUrl) => [
+    '--headless',
+    `-env:UserInstallation=${profileUrl}`,
+    '--nologo',
+    '--norestore',
+    '--nofirststartwizard',
+    '--nocrashreport',
+  ],
+  locks: ['lock', '.lock', '.lck', 'user/lock', 'user/.lock'],
+  lockPrefixes: ['~lock.', '.~lock.'],
+  timeoutMs: (requested) => requested ?? positiveSetting('PPT_LIBREOFFICE_TIMEOUT_MS', RUN_TIMEOUT_MS),
+  detailed: true,
+  tails: { stdout: 4000, stderr: 8000 },
+})
+
+export const pdfRunner = createRunner({
+  locations: locationsOrElse([
+    '/usr/bin/libreoffice',
+    '/usr/local/bin/libreoffice',
+    '/usr/bin/soffice',
+    '/usr/local/bin/soffice',
+  ]),
+  commands: ['soffice', 'libreoffice'],
+  commonArguments: (profileUrl) => [
+    '--headless',
+    '--nologo',
+    '--nolockcheck',
+    '--norestore',
+    '--invisible',
+    `-env:UserInstallation=${profileUrl}`,
+  ],
+  locks: ['.lock', '.lock.lock', '.~lock'],
+  lockPrefixes: ['.~lock'],
+  timeoutMs: () => RUN_TIMEOUT_MS,
+  detailed: false,
+  tails: { stdout: 2000, stderr: 4000 },
+})
+
+export type OfficeRunner = ReturnType<typeof createRunner>
+
+/** Whether slide decks can be imported. */
+export async function checkLibreOffice(): Promise<boolean> {
+  return (await presentationRunner.findLibreOffice()) !== null
+}
+
+export function createRunner(settings: RunnerSettings) {
+  async function findLibreOffice(): Promise<string | null> {
+    const installed = settings.locations.find(isFile)
+    if (installed) return installed
+    for (const command of settings.commands) if (await commandExists(command)) return command
+    return null
+  }
+
+  /** Never fails: a lock that stays makes the suite say so itself. */
+  async function cleanupLibreOfficeProfileLocks(profileDir: string): Promise<void> {
+    const entries = await readdir(profileDir).catch(() => [])
+    const stale = entries.filter((name) => settings.lockPrefixes.some((prefix) => name.startsWith(prefix)))
+    await Promise.all(
+      [...settings.locks, ...stale].map((name) =>
+        rm(path.join(profileDir, name), { force: true }).catch(() => {}),
+      ),
+    )
+  }
+
+  /** Completes when the suite ends well. It doesn't tell whether a file was written: look for it. */
+  async function runLibreOffice(
+    program: string,
+    args: readonly string[],
+    options: OfficeRunOptions = {},
+  ): Promise<void> {
+    const profileUrl = process.env.LIBREOFFICE_USER_INSTALLATION || getLibreOfficeUserInstallationUrl()
+    const profileDir = getLibreOfficeUserInstallationDirFromUrl(profileUrl)
+    await enqueueLibreOffice(async () => {
+      // Only now, when no other run uses the profile, is a lock certainly a stale one.
+      if (profileDir) await cleanupLibreOfficeProfileLocks(profileDir)
+      await runLibreOfficeSpawn(program, [...settings.commonArguments(profileUrl), ...args], {
+        ...options,
+        profileDir,
+      })
+    })
+  }
+
+  function runLibreOfficeSpawn(
+    program: string,
+    args: readonly string[],
+    { timeoutMs, label, profileDir }: OfficeRunOptions & { readonly profileDir?: string | null } = {},
+  ): Promise<void> {
+    const started = performance.now()
+    const elapsed = () => (performance.now() - started).toFixed(1)
+    let stdout = ''
+    let stderr = ''
+    const describe = (first: string, ...more: string[]) =>
+      [
+        first,
+        `cmd=${program}`,
+        `args=${JSON.stringify(args)}`,
+        ...more,
+        ...(settings.detailed && profileDir ? [`profileDir=${profileDir}`] : []),
+        ...(stdout ? ['stdoutTail:', stdout] : []),
+        ...(stderr ? ['stderrTail:', stderr] : []),
+        '',
+      ].join('\n')
+
+    return new Promise((resolve, reject) => {
+      const child = spawn(program, args, {
+        stdio: ['ignore', 'pipe', 'pipe'],
+        windowsHide: true,
+        // The suite's program only starts the real one: a group of their own lets both be ended together.
+        detached: process.platform !== 'win32',
+      })
+      child.stdout.setEncoding('utf8').on('data', (text) => {
+        stdout = (stdout + text).slice(-settings.tails.stdout)
+      })
+      child.stderr.setEncoding('utf8').on('data', (text) => {
+        stderr = (stderr + text).slice(-settings.tails.stderr)
+      })
+
+      let overrun: Error | undefined
+      const kill = () => child.pid !== undefined && killProcessTree(child.pid)
+      process.once('exit', kill)
+      const timer = setTimeout(() => {
+        const message = `LibreOffice 转换超时（${elapsed()}ms）`
+        overrun = new Error(settings.detailed ? describe(`${message}。`) : message)
+        kill()
+        // Told when the process has let go of the profile, which the next run needs; that takes a moment at most.
+        setTimeout(() => finish(overrun), 5000).unref()
+      }, settings.timeoutMs(timeoutMs))
+
+      const finish = (failure?: Error) => {
+        clearTimeout(timer)
+        process.off('exit', kill)
+        if (failure) reject(failure)
+        else resolve()
+      }
+      child.once('error', finish)
+      child.once('close', (code) => {
+        if (label) profileLog(`${label} done`, { elapsedMs: Number(elapsed()) })
+        if (overrun || code === 0) return finish(overrun)
+        const times = settings.detailed ? [`elapsedMs=${elapsed()}`] : []
+        finish(new Error(describe(`LibreOffice 退出码异常: code=${code}`, ...times)))
+      })
+    })
+  }
+
+  return { findLibreOffice, runLibreOffice, runLibreOfficeSpawn, cleanupLibreOfficeProfileLocks }
+}
+
+let lastRun: Promise<unknown> = Promise.resolve()
+
+/** Every run of the suite takes its turn, whoever asks: they share one profile, which admits one at a time. */
+export function enqueueLibreOffice<T>(task: () => Promise<T>): Promise<T> {
+  const run = lastRun.then(task)
+  lastRun = run.catch(() => {})
+  return run
+}
+
+/** A profile of our own, so that the user's open documents and settings stay untouched. */
+export function getLibreOfficeUserInstallationUrl(): string {
+  const folder = path.join(getUserDataPath(), 'libreoffice-profile')
+  mkdirSync(folder, { recursive: true })
+  return `${pathToFileURL(folder)}/`
+}
+
+export function getLibreOfficeUserInstallationDirFromUrl(url: string): string | null {
+  try {
+    return path.normalize(fileURLToPath(url))
+  } catch {
+    return null
+  }
+}
+
+export function killProcessTree(pid: number): void {
+  if (process.platform === 'win32') {
+    spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' }).on(
+      'error',
+      () => {},
+    )
+    return
+  }
+  for (const target of [-pid, pid]) {
+    try {
+      process.kill(target, 'SIGKILL')
+    } catch {
+      // Already gone.
+    }
+  }
+}
+
+/** Whether a command can be started at all; how it ends doesn't matter. */
+export function commandExists(command: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const child = spawn(command, ['-v'], {
+      stdio: 'ignore',
+      windowsHide: true,
+      timeout: 10_000,
+      killSignal: 'SIGKILL',
+    })
+    child.once('error', () => resolve(false))
+    child.once('close', () => resolve(true))
+  })
+}
+
+function isFile(location: string): boolean {
+  return statSync(location, { throwIfNoEntry: false })?.isFile() ?? false
+}

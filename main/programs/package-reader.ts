@@ -1,0 +1,84 @@
+import { mkdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ProgramDocument } from '../../bridge/records'
+import { getUserDataPath } from '../resources/resource-paths'
+import { explainFileError } from './file-errors'
+import {
+  isBuiltinBackgroundPath,
+  isCloudRefPath,
+  isPackagePath,
+  pruneOrphanProfileSlideOverrides,
+  QZ_PACKAGE,
+  toAbsolutePath,
+} from './package-format'
+import type { SendProgress } from './package-writer'
+import { isMediaBackground, rewriteMedia } from './program-media'
+import { extractZip, locateEntry } from './zip/extract-zip'
+
+export { extractZip }
+
+/**
+ * Opens a programme file. Its media are unpacked into a folder of their own, which stays: the programme shows them
+ * from there, and the next save reads them there.
+ */
+export async function loadPackage(filePath: string, onProgress?: SendProgress): Promise<ProgramDocument> {
+  try {
+    onProgress?.({ stage: 'reading', percent: 0, message: '正在读取包文件...' })
+    const extractDir = join(getUserDataPath(), 'qz-packages', generateId())
+    await mkdir(extractDir, { recursive: true })
+
+    onProgress?.({ stage: 'extracting', percent: 20, message: '正在解压...' })
+    await extractZip(filePath, extractDir, (percentDone) => {
+      onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, message: '正在解压...' })
+    })
+
+    onProgress?.({ stage: 'resolving', percent: 80, message: '正在解析流程单...' })
+    const manifest = await readManifest(extractDir)
+    const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(manifest, extractDir))
+    onProgress?.({ stage: 'done', percent: 100, message: '加载完成' })
+    return { ...programme, profiles: programme.profiles ?? [] }
+  } catch (error) {
+    throw explainFileError(error)
+  }
+}
+
+async function readManifest(extractDir: string): Promise<ProgramDocument> {
+  const text = await readFile(join(extractDir, QZ_PACKAGE.MANIFEST_FILE), 'utf8').catch((cause) => {
+    throw new Error('无效的 .qz 文件：缺少 manifest.json', { cause })
+  })
+  const manifest: ProgramDocument | null = JSON.parse(text)
+  if (!Array.isArray(manifest?.program)) throw new Error('无效的 .qz 文件：流程单内容不完整')
+  return manifest
+}
+
+/** The programme with the media of the package as files of this computer. */
+export function convertFromPackagePaths(programme: ProgramDocument, extractDir: string): ProgramDocument {
+  /** A path that would lead out of the folder stays as it is, a file that isn't there. */
+  const unpacked = (path: string) => (isPackagePath(path) && locateEntry(extractDir, path)) || path
+
+  return rewriteMedia(programme, {
+    background: (background) => {
+      if (!isMediaBackground(background)) return background
+      const { path } = background
+      return { ...background, path: isBuiltinBackgroundPath(path) ? toAbsolutePath(path) : unpacked(path) }
+    },
+    documentPage: (page) => {
+      const imageUrl = unpacked(page.imageUrl)
+      return { ...page, imageUrl, thumbnailUrl: imageUrl }
+    },
+    original: ({ filePath, fileCloudRef }) => ({
+      filePath: unpacked(filePath),
+      ...(fileCloudRef && { fileCloudRef }),
+    }),
+    imagePage: (page) => {
+      const isKept = isCloudRefPath(page.imageUrl) || isPackagePath(page.imageUrl)
+      const imageUrl = isKept ? unpacked(page.imageUrl) : toAbsolutePath(page.imageUrl)
+      return { ...page, imageUrl, thumbnailUrl: imageUrl }
+    },
+  })
+}
+
+/** Names an unpacked file's folder by the time of its opening. */
+function generateId(): string {
+  return Date.now().toString(36) + Math.random().toString(36).slice(2, 8)
+}

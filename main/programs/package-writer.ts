@@ -1,0 +1,303 @@
+import { type FileHandle, open, writeFile } from 'node:fs/promises'
+import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
+import { app } from '../../shell'
+import {
+  type CloudRefsConfig,
+  type CollectedResources,
+  collectAllResourcePaths,
+  type PackageResource,
+} from './asset-collection'
+import { explainFileError } from './file-errors'
+import {
+  formatCloudRefPath,
+  isBuiltinBackgroundPath,
+  isCloudRefPath,
+  pruneOrphanProfileSlideOverrides,
+  QZ_PACKAGE,
+  toAbsolutePath,
+} from './package-format'
+import { isMediaBackground, rewriteMedia } from './program-media'
+import { buildProgramSummary } from './program-summary'
+import { inTurn, writeBeside } from './replace-safely'
+import { Copier } from './zip/copier'
+import { SideBySide } from './zip/side-by-side'
+import { ZipWriter } from './zip/zip-writer'
+
+export interface PackageOptions {
+  /** also embed the source files of slide decks and PDFs */
+  readonly includeOriginals?: boolean
+  readonly cloudRefs?: CloudRefsConfig
+}
+
+export type SendProgress = (progress: FileProgress) => void
+
+export interface PackageArtifacts extends CollectedResources {
+  readonly manifestData: ProgramDocument
+  readonly meta: PackageMeta
+  readonly embeddedResources: readonly PackageResource[]
+  /** the embedded files and the two documents */
+  readonly totalFiles: number
+}
+
+/** Files filled at the same time, which keeps the copying threads busy when there are many small ones. */
+const FILES_AT_ONCE = 6
+
+/** Everything that goes into a package or to a cloud space, with each media path as it will be found there. */
+export async function buildPackageArtifacts(
+  programme: ProgramDocument,
+  options: PackageOptions = {},
+  sendProgress?: SendProgress,
+): Promise<PackageArtifacts> {
+  const { includeOriginals = false, cloudRefs } = options
+  sendProgress?.({ stage: 'collecting', percent: 0, message: '正在收集资源文件...' })
+  const collected = await collectAllResourcePaths(
+    programme,
+    includeOriginals,
+    cloudRefs?.enabled ? cloudRefs : undefined,
+  )
+
+  const { resources, cloudUploadFailures, strippedResourcesSize } = collected
+  const embeddedResources = resources.filter(({ skipEmbed }) => !skipEmbed)
+  const cloudRefCount = resources.filter(({ skipEmbed, cloudRef }) => skipEmbed && cloudRef).length
+  const aliasCount = resources.length - embeddedResources.length - cloudRefCount
+  console.log(
+    `[QZ Save] 资源统计 | 去重前: ${embeddedResources.length + aliasCount}, ` +
+      `去重后嵌入: ${embeddedResources.length}, 去重减少: ${aliasCount}` +
+      (cloudRefCount > 0 ? `, 云端引用: ${cloudRefCount}` : '') +
+      (cloudUploadFailures > 0 ? `, 上传失败回退嵌入: ${cloudUploadFailures}` : ''),
+  )
+
+  const totalFiles = embeddedResources.length + 2
+  sendProgress?.({
+    stage: 'collecting',
+    percent: 10,
+    message:
+      cloudUploadFailures > 0
+        ? `⚠️ ${cloudUploadFailures} 个资源上传云端失败，已回退到嵌入模式`
+        : `找到 ${resources.length} 个资源文件`,
+    totalFiles,
+  })
+
+  const summary = buildProgramSummary(programme)
+  return {
+    manifestData: convertToPackagePaths(programme, resources),
+    meta: {
+      version: QZ_PACKAGE.FORMAT_VERSION,
+      createdAt: new Date().toISOString(),
+      createdBy: `Selvane ${readAppVersion()}`,
+      platform: process.platform,
+      includesOriginals: includeOriginals,
+      slideCount: programme.program.length,
+      totalAssets: embeddedResources.length,
+      ...(cloudRefCount > 0 && { cloudRefCount }),
+      ...(summary && { summary }),
+    },
+    resources,
+    embeddedResources,
+    cloudUploadFailures,
+    strippedResourcesSize,
+    totalFiles,
+  }
+}
+
+interface Located {
+  readonly path: string
+  readonly cloudRef?: CloudResourceRef
+}
+
+/** The programme as its package names the media. What wasn't collected keeps its path. */
+export function convertToPackagePaths(
+  programme: ProgramDocument,
+  resources: readonly PackageResource[],
+): ProgramDocument {
+  const locate = createLocator(resources)
+  const pruned = pruneOrphanProfileSlideOverrides(programme)
+  const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = rewriteMedia(pruned, {
+    background: (background) => {
+      if (!isMediaBackground(background) || isBuiltinBackgroundPath(background.path)) return background
+      const { cloudRef, ...others } = background
+      const located = locate(background.path, cloudRef, toAbsolutePath(background.path))
+      const staysInCloud = isCloudRefPath(background.path) && (!located || located.cloudRef)
+      return staysInCloud ? background : { ...others, ...located }
+    },
+    documentPage: ({ cloudRef, ...page }) => {
+      const located = locate(page.imageUrl, cloudRef) ?? { path: page.imageUrl }
+      return { ...page, ...asPageImage(located) }
+    },
+    original: ({ filePath, fileCloudRef }) => {
+      if (!filePath) return { filePath, fileCloudRef }
+      const located = locate(filePath, fileCloudRef)
+      return { filePath: located?.path ?? '', fileCloudRef: located?.cloudRef }
+    },
+    imagePage: ({ cloudRef, ...page }) => {
+      const located = locate(page.imageUrl, cloudRef, toAbsolutePath(page.imageUrl))
+      if (located) return { ...page, ...asPageImage(located) }
+      return { ...page, thumbnailUrl: page.thumbnailUrl || page.imageUrl }
+    },
+  })
+  return {
+    program: program.map((item) => {
+      if (item.type !== 'bible') return item
+      // Screens are measured anew for the outputs that show them.
+      const { framesByProfile: _frames, ...others } = item
+      return others
+    }),
+    defaultStyle,
+    profiles,
+    displayAssignments,
+    ...(globalWidgets && { globalWidgets }),
+  }
+}
+
+/** Tells where the media of a programme went. */
+function createLocator(resources: readonly PackageResource[]) {
+  const packagePaths = new Map<string, string>()
+  const references = new Map<string, CloudResourceRef>()
+  const embeddedFromCache = new Map<string, string>()
+  for (const { absolutePath, packagePath, cloudRef, cachedFrom } of resources) {
+    packagePaths.set(absolutePath, packagePath)
+    if (cloudRef) references.set(absolutePath, cloudRef)
+    if (cachedFrom) embeddedFromCache.set(cachedFrom, packagePath)
+  }
+
+  return (path: string, ownRef: CloudResourceRef | undefined, absolutePath = path): Located | undefined => {
+    if (isCloudRefPath(path)) {
+      // Only the record beside the path leads to the file.
+      if (!ownRef) return undefined
+      const cloudPath = formatCloudRefPath(ownRef)
+      const packagePath = embeddedFromCache.get(cloudPath)
+      return packagePath === undefined ? { path: cloudPath, cloudRef: ownRef } : { path: packagePath }
+    }
+    const cloudRef = references.get(absolutePath)
+    if (cloudRef) return { path: formatCloudRefPath(cloudRef), cloudRef }
+    const packagePath = packagePaths.get(absolutePath)
+    return packagePath === undefined ? undefined : { path: packagePath }
+  }
+}
+
+const asPageImage = ({ path, cloudRef }: Located) => ({
+  imageUrl: path,
+  thumbnailUrl: path,
+  ...(cloudRef && { cloudRef }),
+})
+
+/**
+ * Writes the programme file; an existing one is replaced when the new one is whole. Answers the bytes of the media
+ * that travel as cloud references instead.
+ */
+export function savePackage(
+  programme: ProgramDocument,
+  savePath: string,
+  options: PackageOptions = {},
+  onProgress?: SendProgress,
+): Promise<number> {
+  // From the collecting on, so that of two saves at a time the newer programme stays.
+  return inTurn(savePath, () => collectAndWrite(programme, savePath, options, onProgress))
+}
+
+async function collectAndWrite(
+  programme: ProgramDocument,
+  savePath: string,
+  options: PackageOptions,
+  onProgress: SendProgress | undefined,
+): Promise<number> {
+  const artifacts = await buildPackageArtifacts(programme, options, onProgress)
+  const { manifestData: manifest, meta, totalFiles, strippedResourcesSize } = artifacts
+  if (isDevMode()) await writeDebugJsonSidecar(savePath, { manifest, meta, originalProgram: programme })
+
+  onProgress?.({ stage: 'packing', percent: 20, message: '正在打包...', totalFiles, processedFiles: 0 })
+  try {
+    await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
+  } catch (cause) {
+    const error = explainFileError(cause)
+    onProgress?.({ stage: 'error', percent: 0, message: `打包失败: ${error.message}` })
+    throw error
+  }
+  onProgress?.({ stage: 'done', percent: 100, message: '保存完成', totalFiles, processedFiles: totalFiles })
+  return strippedResourcesSize
+}
+
+async function writeArchive(
+  target: FileHandle,
+  { manifestData, meta, embeddedResources, totalFiles }: PackageArtifacts,
+  onProgress: SendProgress | undefined,
+): Promise<void> {
+  let processedFiles = 0
+  const reportEntry = () => {
+    processedFiles += 1
+    const percent = Math.floor(20 + (70 * processedFiles) / totalFiles)
+    const message = `正在打包... (${processedFiles}/${totalFiles})`
+    onProgress?.({ stage: 'packing', percent, message, totalFiles, processedFiles })
+  }
+
+  const archive = new ZipWriter(target)
+  for (const [name, content] of [
+    [QZ_PACKAGE.MANIFEST_FILE, manifestData],
+    [QZ_PACKAGE.META_FILE, meta],
+  ] as const) {
+    await archive.addData(name, Buffer.from(JSON.stringify(content, null, 2)))
+    reportEntry()
+  }
+
+  const copier = new Copier()
+  const copies = new SideBySide(FILES_AT_ONCE)
+  try {
+    for (const { absolutePath, packagePath } of embeddedResources) {
+      const source = await openExisting(absolutePath)
+      if (!source) {
+        console.warn(`资源文件不存在，跳过: ${absolutePath}`)
+        continue
+      }
+      const { size } = await source.stat()
+      await copies.start(async () => {
+        try {
+          await archive.addEntry(packagePath, size, (toPosition) =>
+            copier.copy({ from: source.fd, fromPosition: 0, to: target.fd, toPosition, length: size }),
+          )
+        } finally {
+          await source.close()
+        }
+        reportEntry()
+      })
+    }
+  } finally {
+    await copies.end().finally(() => copier.stop())
+  }
+
+  onProgress?.({ stage: 'writing', percent: 90, message: '正在写入文件...', totalFiles, processedFiles })
+  await archive.finish()
+}
+
+async function openExisting(path: string): Promise<FileHandle | undefined> {
+  try {
+    return await open(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
+}
+
+/** What was written, in plain sight beside the file, for whoever works on the program. */
+export async function writeDebugJsonSidecar(savePath: string, data: unknown): Promise<void> {
+  try {
+    await writeFile(`${savePath}.json`, JSON.stringify(data, null, 2))
+  } catch {
+    // Saving goes on without it.
+  }
+}
+
+function isDevMode(): boolean {
+  try {
+    return !app.isPackaged
+  } catch {
+    return process.env.NODE_ENV !== 'production'
+  }
+}
+
+function readAppVersion(): string {
+  try {
+    return app.getVersion()
+  } catch {
+    return '0.0.0'
+  }
+}

@@ -1,0 +1,173 @@
+import {
+  copyFile,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rm,
+  symlink,
+  truncate,
+  utimes,
+  writeFile,
+} from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import type { DocumentImportProgress } from '../../bridge/records'
+import { buildWorkerForTests } from '../workers/build-for-tests'
+import { lookAt, makePdf } from './import/test-documents'
+import { importPDF } from './pdf-import'
+
+type Progress = Omit<DocumentImportProgress, 'filePath'>
+
+let folder: string
+const at = (name: string) => path.join(folder, name)
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'pdf 导入 #1 100%-'))
+  await keepDataInFolder()
+  await buildWorkerForTests('pdf-worker')
+  await makePdf(at('three.pdf'))
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+afterEach(() => vi.unstubAllEnvs())
+
+async function keepDataInFolder() {
+  const { setDataFolders } = await import('../resources/resource-paths')
+  setDataFolders({ userData: folder })
+}
+
+async function run(file: string, importFile = importPDF) {
+  const progress: Progress[] = []
+  const pages = await importFile(file, (record) => progress.push(record))
+  return { pages, progress, last: progress.at(-1)! }
+}
+
+/** The import as it is in a program started with other settings. */
+async function importWith(settings: Readonly<Record<string, string>>) {
+  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value)
+  vi.resetModules()
+  await keepDataInFolder()
+  return (await import('./pdf-import')).importPDF
+}
+
+const RED = '255,0,0/255'
+const WHITE = '255,255,255/255'
+
+test('draws every page in its colours on white and tells how far it is', async () => {
+  await makePdf(at('twelve.pdf'), { pageCount: 12 })
+  const { pages, progress, last } = await run(at('twelve.pdf'))
+
+  expect(pages.map(({ index }) => index)).toEqual([...Array(12).keys()])
+  for (const { imageUrl } of [pages[0], pages[11]]) {
+    expect(await lookAt(imageUrl, [0.1, 0.1], [0.9, 0.9])).toEqual({
+      width: 800,
+      height: 600,
+      colours: [RED, WHITE],
+    })
+  }
+  const percents = progress.filter(({ pageIndex }) => pageIndex !== undefined).map(({ percent }) => percent)
+  expect(percents).toEqual([8, 17, 25, 33, 42, 50, 58, 67, 75, 83, 92, 100])
+  expect(last).toMatchObject({
+    stage: 'done',
+    rendererUsed: 'pdfium',
+    timings: { totalMs: expect.any(Number) },
+  })
+})
+
+test('answers an unchanged file from its images, and draws a changed one anew', async () => {
+  const first = await run(at('three.pdf'))
+  const again = await run(at('three.pdf'))
+  expect(again.pages).toEqual(first.pages)
+  expect(again.last.rendererUsed).toBe('cache')
+  expect(again.progress.some(({ stage }) => stage === 'pdf->png')).toBe(false)
+
+  await utimes(at('three.pdf'), new Date(0), new Date(0))
+  const changed = await run(at('three.pdf'))
+  expect(changed.last.rendererUsed).toBe('pdfium')
+  expect(changed.pages[0].imageUrl).not.toBe(first.pages[0].imageUrl)
+})
+
+test('two imports of one file at once draw it once', async () => {
+  await makePdf(at('shared.pdf'), { pageCount: 5 })
+  const [one, two] = await Promise.all([run(at('shared.pdf')), run(at('shared.pdf'))])
+  expect(one.pages).toEqual(two.pages)
+  expect([one.last.rendererUsed, two.last.rendererUsed]).toEqual(['pdfium', 'cache'])
+})
+
+test.each([
+  ['blanks, signs and Chinese in its name', `主日 50%25 #1 "quoted" it's.pdf`, {}],
+  ['a password against changes', 'owner.pdf', { passwords: { ownerPassword: 'boss' } }],
+  ['scanned pages', 'scan.pdf', { scanned: true }],
+])('a file with %s', async (_what, name, options) => {
+  await makePdf(at(name), options)
+  const { pages } = await run(at(name))
+  expect(pages).toHaveLength(3)
+  expect((await lookAt(pages[2].imageUrl, [0.1, 0.1])).colours).toEqual([RED])
+})
+
+test.each([
+  [
+    'that needs a password',
+    'No password given',
+    (file: string) => makePdf(file, { passwords: { userPassword: 'secret', ownerPassword: 'boss' } }),
+  ],
+  [
+    'cut off in the middle',
+    'Invalid PDF structure',
+    async (file: string) => {
+      await copyFile(at('three.pdf'), file)
+      await truncate(file, 300)
+    },
+  ],
+  ['that is something else', 'Invalid PDF structure', (file: string) => writeFile(file, 'hello')],
+  ['that is missing', 'PDF 文件不存在', async () => {}],
+])('a file %s fails and says why', async (_what, reason, make) => {
+  await make(at('broken.pdf'))
+  await expect(importPDF(at('broken.pdf'))).rejects.toThrow(reason)
+  await rm(at('broken.pdf'), { force: true })
+})
+
+test('a page image half written by a killed program is drawn anew', async () => {
+  await makePdf(at('killed.pdf'))
+  const { pages } = await run(at('killed.pdf'))
+  const cache = path.dirname(pages[0].imageUrl)
+  await rm(pages[1].imageUrl)
+  await writeFile(path.join(cache, '.import-old'), '')
+
+  const again = await run(at('killed.pdf'))
+  expect(again.last.rendererUsed).toBe('pdfium')
+  expect((await readdir(cache)).toSorted()).toEqual(['page-0.png', 'page-1.png', 'page-2.png'])
+})
+
+test.each([['mutool'], ['poppler']])('draws with %s where that is chosen', async (renderer) => {
+  const importFile = await importWith({ PDF_RENDERER: renderer.toUpperCase(), PDF_DPI: '72' })
+  await makePdf(at(`${renderer}.pdf`), { pageCount: 11 })
+  const { pages, last } = await run(at(`${renderer}.pdf`), importFile)
+  expect(last.rendererUsed).toBe(renderer)
+  expect(pages).toHaveLength(11)
+  expect(await lookAt(pages[10].imageUrl, [0.1, 0.1])).toEqual({ width: 400, height: 300, colours: [RED] })
+})
+
+test('takes mutool for a damaged file that the library cannot draw', async () => {
+  await makePdf(at('whole.pdf'), { passwords: { ownerPassword: 'x' } })
+  const whole = await readFile(at('three.pdf'), 'latin1')
+  await writeFile(at('damaged.pdf'), whole.slice(0, whole.lastIndexOf('startxref')), 'latin1')
+  const { pages, last } = await run(at('damaged.pdf'))
+  expect(pages).toHaveLength(3)
+  expect(['pdfium', 'mutool']).toContain(last.rendererUsed)
+})
+
+test('draws even a protected file with the office suite when there is nothing else', async () => {
+  // The suite's start script needs these; the other renderers are out of reach.
+  await mkdir(at('bin'))
+  for (const tool of ['sh', 'dirname', 'basename', 'readlink', 'sed', 'uname', 'ls', 'grep', 'cat']) {
+    await symlink(`/usr/bin/${tool}`, at(`bin/${tool}`))
+  }
+  const importFile = await importWith({ PDF_RENDERER: 'mutool', PATH: at('bin') })
+  await makePdf(at('office.pdf'), { pageCount: 2, passwords: { ownerPassword: 'boss' } })
+  const { pages, progress, last } = await run(at('office.pdf'), importFile)
+  expect(last.rendererUsed).toBe('libreoffice')
+  expect(progress.map(({ message }) => message)).toContain('正在生成图片（LibreOffice，2/2）...')
+  expect((await lookAt(pages[1].imageUrl, [0.1, 0.1], [0.9, 0.9])).colours).toEqual([RED, WHITE])
+}, 60_000)

@@ -1,0 +1,170 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { ImportTimings, PageRenderer, SlidePage } from '../../bridge/records'
+import { type BrowserWindow, dialog } from '../../shell'
+import { countPdfPages, splitPdf } from './import/pdf-threads'
+import { stopwatch } from './import/stopwatch'
+import { pdfRunner } from './office-runner'
+import {
+  cleanupGeneratedFiles,
+  collectPngPagesFromDir,
+  generatePageCacheId,
+  getCacheDir,
+  importInto,
+  listGeneratedPngNames,
+  placePages,
+  removePageFolder,
+} from './page-collection'
+import {
+  convertSinglePagePdfsToPngWithLibreOffice,
+  type ProgressListener,
+  pdfRaster,
+  prepareRendering,
+  renderPdfToPngFast,
+} from './pdf-raster'
+
+const SAMPLE_NAMES = 20
+
+/**
+ * Turns a PDF file into one image for each page, or fails: a page that is missing would only be noticed during
+ * the service. An unchanged file that was imported before is answered from its images.
+ */
+export async function importPDF(
+  filePath: string,
+  onProgress: ProgressListener = () => {},
+): Promise<readonly SlidePage[]> {
+  onProgress({ stage: 'start', message: '开始导入 PDF...' })
+  const outputDir = path.join(getCacheDir('pdf-cache'), await generatePageCacheId(filePath))
+  return importInto(outputDir, async (workFolder) => {
+    if (!existsSync(filePath)) throw new Error('PDF 文件不存在')
+    return renderPages({ filePath, outputDir, workFolder, onProgress })
+  })
+}
+
+interface Rendering {
+  readonly filePath: string
+  readonly outputDir: string
+  readonly workFolder: string
+  readonly onProgress: ProgressListener
+}
+
+async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> {
+  const { filePath, outputDir, workFolder, onProgress } = rendering
+  const total = stopwatch()
+
+  const step1 = stopwatch()
+  onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
+  const isNew = (await listGeneratedPngNames(outputDir)).length === 0
+  if (isNew) prepareRendering(pdfRaster)
+  const pageCount = await countPdfPages(filePath)
+  const step1Ms = step1()
+  onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms } })
+  const isComplete = (pages: readonly SlidePage[]) => pageCount > 0 && pages.length === pageCount
+
+  const cacheCheck = stopwatch()
+  const cached = await collectPngPagesFromDir(outputDir, pageCount)
+  if (isComplete(cached)) {
+    onProgress({
+      stage: 'done',
+      message: `导入完成（命中缓存，${pageCount} 页）`,
+      rendererUsed: 'cache',
+      timings: { step1Ms, step3Ms: cacheCheck(), totalMs: total() },
+    })
+    return cached
+  }
+
+  const step2 = stopwatch()
+  onProgress({
+    stage: 'pdf->png',
+    message: `正在生成图片（0/${pageCount}）...`,
+    percent: 0,
+    pageCount,
+    timings: { step1Ms },
+  })
+  let rendererUsed: PageRenderer | null = await renderPdfToPngFast(
+    pdfRaster,
+    filePath,
+    workFolder,
+    pageCount,
+    onProgress,
+  )
+  if (!rendererUsed && (await drawWithOffice(rendering, pageCount))) rendererUsed = 'libreoffice'
+  let step2Ms = step2()
+  onProgress({
+    stage: 'pdf->png',
+    message: `图片生成完成（${step2Ms}ms）`,
+    ...(rendererUsed && { rendererUsed }),
+    timings: { step1Ms, step2Ms },
+  })
+
+  onProgress({ stage: 'collect', message: '正在收集页面...', timings: { step1Ms, step2Ms } })
+  const step3 = stopwatch()
+  let pages = await collectPngPagesFromDir(workFolder, pageCount)
+  const step3Ms = step3()
+
+  if (!isComplete(pages) && rendererUsed !== 'libreoffice' && (await pdfRunner.findLibreOffice())) {
+    rendererUsed = 'libreoffice'
+    onProgress({
+      stage: 'pdf->png',
+      message: '检测到缺页，正在使用 LibreOffice 重试...',
+      rendererUsed,
+      timings: { step1Ms },
+    })
+    await cleanupGeneratedFiles(workFolder)
+    await drawWithOffice(rendering, pageCount)
+    pages = await collectPngPagesFromDir(workFolder, pageCount)
+    step2Ms = step2()
+  }
+  if (!isComplete(pages)) throw await incompleteError(pages.length, pageCount, workFolder)
+
+  const placed = await placePages(pages, outputDir)
+  await cleanupGeneratedFiles(
+    outputDir,
+    placed.map(({ imageUrl }) => imageUrl),
+  )
+  const timings: ImportTimings = { step1Ms, step2Ms, step3Ms, totalMs: total() }
+  onProgress({
+    stage: 'done',
+    message: `导入完成（${timings.totalMs}ms）`,
+    ...(rendererUsed && { rendererUsed }),
+    timings,
+  })
+  return placed
+}
+
+/** False when there is no office suite. */
+async function drawWithOffice(
+  { filePath, workFolder, onProgress }: Rendering,
+  pageCount: number,
+): Promise<boolean> {
+  const program = await pdfRunner.findLibreOffice()
+  if (!program) return false
+  onProgress({
+    stage: 'pdf->png',
+    message: `正在拆分 PDF（${pageCount} 页）...`,
+    rendererUsed: 'libreoffice',
+  })
+  const pageFiles = await splitPdf(filePath, workFolder)
+  await convertSinglePagePdfsToPngWithLibreOffice(program, workFolder, pageFiles, onProgress)
+  return true
+}
+
+async function incompleteError(found: number, pageCount: number, folder: string): Promise<Error> {
+  const names = await listGeneratedPngNames(folder)
+  const more = names.length > SAMPLE_NAMES ? '...' : ''
+  const sample = names.length > 0 ? `\n输出示例: ${names.slice(0, SAMPLE_NAMES).join(', ')}${more}` : ''
+  return new Error(
+    `PDF 转换完成但未生成完整图片（已生成 ${found}/${pageCount}）。请检查 PDF 文件或渲染器依赖。${sample}`,
+  )
+}
+
+export async function selectPDFFile(parentWindow: BrowserWindow): Promise<string | null> {
+  const { filePaths } = await dialog.showOpenDialog(parentWindow, {
+    title: '选择 PDF 文件',
+    filters: [{ name: 'PDF 文件', extensions: ['pdf'] }],
+    properties: ['openFile'],
+  })
+  return filePaths[0] ?? null
+}
+
+export const clearCache = (pdfId: string) => removePageFolder('pdf-cache', pdfId)

@@ -1,0 +1,196 @@
+import { execFile } from 'node:child_process'
+import { rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { DocumentImportProgress, PageRenderer } from '../../bridge/records'
+import { drawPdfPages, preparePdfThreads } from './import/pdf-threads'
+import { profileLog } from './import/profile-log'
+import { positiveSetting } from './import/settings'
+import { commandExists, pdfRunner } from './office-runner'
+import { cleanupGeneratedFiles } from './page-collection'
+
+/** Progress without the imported file, which the bridge adds. */
+export type ProgressListener = (progress: Omit<DocumentImportProgress, 'filePath'>) => void
+
+type RendererChoice = Exclude<PageRenderer, 'cache'> | 'auto'
+type FastRenderer = 'pdfium' | 'mutool' | 'poppler'
+
+export interface RasterSettings {
+  readonly choice: RendererChoice
+  readonly dpiSetting: string
+  /** Only slide-deck imports tell where their time goes. */
+  readonly log: typeof profileLog
+  readonly tellsElapsed: boolean
+}
+
+export const presentationRaster: RasterSettings = {
+  choice: normalizePdfRendererChoice(process.env.PPT_PDF_RENDERER, [
+    'pdfium',
+    'mutool',
+    'poppler',
+    'libreoffice',
+  ]),
+  dpiSetting: 'PPT_PDF_DPI',
+  log: profileLog,
+  tellsElapsed: true,
+}
+
+export const pdfRaster: RasterSettings = {
+  choice: normalizePdfRendererChoice(process.env.PDF_RENDERER, ['pdfium', 'mutool', 'poppler']),
+  dpiSetting: 'PDF_DPI',
+  log: () => {},
+  tellsElapsed: false,
+}
+
+const EXTERNAL_TIMEOUT_MS = 120_000
+const USUAL_DPI = 144
+const POINTS_PER_INCH = 72
+const OFFICE_BATCH = 50
+
+export function normalizePdfRendererChoice(
+  setting: string | undefined,
+  accepted: readonly RendererChoice[],
+): RendererChoice {
+  return accepted.find((choice) => choice === setting?.toLowerCase()) ?? 'auto'
+}
+
+const allows = ({ choice }: RasterSettings, renderer: FastRenderer) =>
+  choice === 'auto' || choice === renderer
+
+/** Gets ready for pages that are about to come. */
+export function prepareRendering(settings: RasterSettings): void {
+  if (allows(settings, 'pdfium')) preparePdfThreads()
+}
+
+/**
+ * Draws every page of a PDF file into an empty folder with the first renderer that works; null when there is
+ * none. A command-line tool that was started and failed ends the rendering.
+ */
+export async function renderPdfToPngFast(
+  settings: RasterSettings,
+  pdfPath: string,
+  outputDir: string,
+  pageCount: number,
+  onProgress: ProgressListener,
+): Promise<FastRenderer | null> {
+  const dpi = positiveSetting(settings.dpiSetting, USUAL_DPI)
+  const run = (program: string, args: readonly string[], renderer: FastRenderer) =>
+    runExternal(program, args, { label: `step3 pdf->png (${renderer})`, settings })
+
+  if (allows(settings, 'pdfium')) {
+    try {
+      await drawInThreads(settings, pdfPath, outputDir, pageCount, dpi, onProgress)
+      return 'pdfium'
+    } catch (error) {
+      settings.log('step3 pdf->png (pdfium) failed; falling back', { error: String(error) })
+      // The next renderer counts its pages differently: the two sets must not mix.
+      await cleanupGeneratedFiles(outputDir)
+    }
+  }
+  if (allows(settings, 'mutool') && (await commandExists('mutool'))) {
+    const pages = path.join(outputDir, 'page-%d.png')
+    await run('mutool', ['draw', '-o', pages, '-r', String(dpi), '-F', 'png', pdfPath], 'mutool')
+    return 'mutool'
+  }
+  if (allows(settings, 'poppler') && (await commandExists('pdftocairo'))) {
+    await run('pdftocairo', ['-png', '-r', String(dpi), pdfPath, path.join(outputDir, 'page')], 'poppler')
+    return 'poppler'
+  }
+  return null
+}
+
+async function drawInThreads(
+  { log }: RasterSettings,
+  pdfPath: string,
+  outputDir: string,
+  pageCount: number,
+  dpi: number,
+  onProgress: ProgressListener,
+): Promise<void> {
+  let written = 0
+  let totalPageMs = 0
+  let totalEncodeMs = 0
+  const share = (encodeMs: number, pageMs: number) => ((encodeMs / pageMs) * 100).toFixed(1)
+  await drawPdfPages({
+    file: pdfPath,
+    pageCount,
+    scale: dpi / POINTS_PER_INCH,
+    target: (index) => path.join(outputDir, `page-${index}.png`),
+    onPage: (page, index) => {
+      written++
+      totalPageMs += page.pageMs
+      totalEncodeMs += page.encodeMs
+      const encodePct = share(page.encodeMs, page.pageMs)
+      log('pdfium page timing', { page: index + 1, ...page, encodePct, encoderUsed: 'canvas' })
+      onProgress({
+        stage: 'pdf->png',
+        message: `正在生成图片（PDFium，${written}/${pageCount}）...`,
+        percent: Math.round((written / pageCount) * 100),
+        pageIndex: written - 1,
+        pageCount,
+        rendererUsed: 'pdfium',
+      })
+    },
+  })
+  const encodePct = share(totalEncodeMs, totalPageMs)
+  log('pdfium encode summary', {
+    pageCount,
+    dpi,
+    totalPageMs,
+    totalEncodeMs,
+    totalEncodeCanvasMs: totalEncodeMs,
+    encodePct,
+  })
+  log('step3 pdf->png (pdfium) done', { pageCount, dpi })
+}
+
+interface ExternalRun {
+  readonly settings: RasterSettings
+  readonly label?: string
+  readonly timeoutMs?: number
+}
+
+/** Completes when the tool ends well. */
+export async function runExternal(
+  program: string,
+  args: readonly string[],
+  { settings, label, timeoutMs = EXTERNAL_TIMEOUT_MS }: ExternalRun,
+): Promise<void> {
+  const started = performance.now()
+  await new Promise<void>((resolve, reject) => {
+    const limits = { timeout: timeoutMs, killSignal: 'SIGKILL', maxBuffer: 10 * 1024 * 1024 } as const
+    execFile(program, args, { windowsHide: true, ...limits }, (error, stdout, stderr) => {
+      const elapsedMs = performance.now() - started
+      if (label) settings.log(`${label} done`, { elapsedMs })
+      if (!error) return resolve()
+      const lines = [
+        `外部命令失败: ${error.message}`,
+        `cmd=${program}`,
+        `args=${JSON.stringify(args)}`,
+        ...(settings.tellsElapsed ? [`elapsedMs=${elapsedMs.toFixed(1)}`] : []),
+        ...(stdout ? ['stdoutTail:', stdout.slice(-2000)] : []),
+        ...(stderr ? ['stderrTail:', stderr.slice(-4000)] : []),
+        '',
+      ]
+      reject(new Error(lines.join('\n')))
+    })
+  })
+}
+
+/** The last resort for PDF files: the office suite draws each page from a file of its own. */
+export async function convertSinglePagePdfsToPngWithLibreOffice(
+  program: string,
+  outputDir: string,
+  pageFiles: readonly string[],
+  onProgress: ProgressListener,
+): Promise<void> {
+  for (let start = 0; start < pageFiles.length; start += OFFICE_BATCH) {
+    const batch = pageFiles.slice(start, start + OFFICE_BATCH)
+    onProgress({
+      stage: 'pdf->png',
+      message: `正在生成图片（LibreOffice，${start + batch.length}/${pageFiles.length}）...`,
+      rendererUsed: 'libreoffice',
+    })
+    await pdfRunner.runLibreOffice(program, ['--convert-to', 'png', '--outdir', outputDir, ...batch])
+  }
+  await Promise.all(pageFiles.map((file) => rm(file, { force: true }).catch(() => {})))
+}

@@ -1,0 +1,108 @@
+import { rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
+import { BrowserWindow, dialog } from '../../shell'
+import { downloadCloudResource, resolveCloudResourceFromCache } from '../resources/cloud-cache'
+import { formatCloudRefPath, isCloudRefPath } from './package-format'
+import { loadPackage } from './package-reader'
+import { savePackage } from './package-writer'
+import { rewriteMedia, sharedBackgrounds } from './program-media'
+import { fetchToFile, isWebAddress, makeTemporaryPath } from './temporary-files'
+
+/**
+ * Turns a cloud programme into a file that carries every medium inside. The place is asked for only when all media
+ * are there. Answers the path, or false when the dialog was cancelled.
+ */
+export async function downloadPortableQZ(
+  source: PortableSource,
+  accessToken: string,
+  platformUrl: string,
+  suggestedName: string,
+): Promise<string | false> {
+  try {
+    const programme = await bringMediaHere(await obtainProgramme(source), async (ref) => {
+      return (
+        (await resolveCloudResourceFromCache(ref)) ?? downloadCloudResource(ref, accessToken, platformUrl)
+      )
+    })
+
+    const window = BrowserWindow.getFocusedWindow()
+    if (!window) throw new Error('无可用窗口')
+    const choice = await dialog.showSaveDialog(window, {
+      title: '保存可移植 QZ 文件',
+      defaultPath: suggestedName,
+      filters: [{ name: 'Selvane 文件', extensions: ['qz'] }],
+    })
+    if (choice.canceled || !choice.filePath) return false
+
+    const includeOriginals = source.url === undefined && Boolean(source.meta?.includesOriginals)
+    await savePackage(programme, choice.filePath, { includeOriginals })
+    return choice.filePath
+  } catch (error) {
+    console.error('下载可移植 QZ 失败:', error)
+    throw error
+  }
+}
+
+async function obtainProgramme(source: PortableSource): Promise<ProgramDocument> {
+  if (source.url === undefined) {
+    if (!source.content) throw new Error('缺少可下载的流程单内容')
+    return source.content
+  }
+  if (!isWebAddress(source.url)) throw new Error('下载地址无效')
+  const slimFile = await makeTemporaryPath(`qz-slim-${Date.now()}.qz`)
+  try {
+    await fetchToFile(source.url, slimFile, '下载失败: ')
+    return await loadPackage(slimFile)
+  } finally {
+    await rm(dirname(slimFile), { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+type FindFile = (ref: CloudResourceRef) => Promise<string>
+
+/** Puts local files in the place of the cloud references, found one after another in the order of the programme. */
+async function bringMediaHere(programme: ProgramDocument, findFile: FindFile): Promise<ProgramDocument> {
+  const files = new Map<string, string>()
+  for (const [path, ref] of listCloudReferences(programme)) {
+    if (!ref || !path || !isCloudRefPath(path)) continue
+    const key = formatCloudRefPath(ref)
+    if (!files.has(key)) files.set(key, await findFile(ref))
+  }
+
+  const local = (path: string | undefined, ref: CloudResourceRef | undefined) =>
+    ref && path && isCloudRefPath(path) ? files.get(formatCloudRefPath(ref)) : undefined
+  const withLocalImage = <
+    Page extends { imageUrl: string; thumbnailUrl: string; cloudRef?: CloudResourceRef },
+  >(
+    page: Page,
+  ): Page => {
+    const file = local(page.imageUrl, page.cloudRef)
+    return file ? { ...page, imageUrl: file, thumbnailUrl: file } : page
+  }
+  return rewriteMedia(programme, {
+    background: (background) => ({
+      ...background,
+      path: local(background.path, background.cloudRef) ?? background.path,
+    }),
+    documentPage: withLocalImage,
+    original: ({ filePath, fileCloudRef }) => ({
+      filePath: local(filePath, fileCloudRef) ?? filePath,
+      fileCloudRef,
+    }),
+    imagePage: withLocalImage,
+  })
+}
+
+function* listCloudReferences(
+  programme: ProgramDocument,
+): Generator<[path: string | undefined, ref: CloudResourceRef | undefined]> {
+  for (const item of programme.program) {
+    yield [item.style?.background?.path, item.style?.background?.cloudRef]
+    if (item.type === 'ppt' || item.type === 'pdf') yield [item.filePath, item.fileCloudRef]
+    if (item.type === 'ppt' || item.type === 'pdf' || item.type === 'image') {
+      for (const { imageUrl, cloudRef } of item.pages ?? []) yield [imageUrl, cloudRef]
+    }
+  }
+  for (const { background } of sharedBackgrounds(programme)) yield [background.path, background.cloudRef]
+}

@@ -1,0 +1,107 @@
+import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { access, type FileHandle, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+/** Short whatever the programme's name: file systems limit names, and Chinese ones are close to the limit soon. */
+const UNFINISHED_FILE = /^\.qz-[0-9a-f]{12}\.unfinished$/
+const ABANDONED_AFTER_MS = 60 * 60 * 1000
+
+/** What is being written now, by the file it is for. */
+const running = new Map<string, Promise<unknown>>()
+
+/**
+ * Lets `write` fill a new file beside `path` and puts it in that place when it is whole; until then, and after any
+ * failure, the old file stands. Of several at a time the one asked for last stays.
+ */
+export function replaceSafely<T>(path: string, write: (file: FileHandle) => Promise<T>): Promise<T> {
+  return inTurn(path, () => writeBeside(path, write))
+}
+
+/** Runs the jobs for one file one after another, in the order they were asked for. */
+export async function inTurn<T>(path: string, job: () => Promise<T>): Promise<T> {
+  const key = resolve(path)
+  const before = running.get(key)
+  const run = before ? before.then(job, job) : job()
+  running.set(key, run)
+  try {
+    return await run
+  } finally {
+    if (running.get(key) === run) running.delete(key)
+  }
+}
+
+/** Wait for this before the program ends, or the last save is lost. */
+export async function finishWriting(): Promise<void> {
+  while (running.size > 0) await Promise.allSettled(running.values())
+}
+
+/** `replaceSafely` for a caller that has taken its turn already. */
+export async function writeBeside<T>(path: string, write: (file: FileHandle) => Promise<T>): Promise<T> {
+  // A link stays a link, and what it points to is replaced.
+  const target = await realpath(path).catch(() => path)
+  const old = await stat(target).catch(() => undefined)
+  // Replacing would get round the write protection of the file itself.
+  if (old) await access(target, constants.W_OK)
+
+  const folder = dirname(target)
+  const unfinished = join(folder, `.qz-${randomUUID().slice(-12)}.unfinished`)
+  const file = await open(unfinished, 'wx')
+  try {
+    let result: T
+    try {
+      result = await write(file)
+      if (old) {
+        await file.chmod(old.mode).catch(() => {}) // some drives know no rights
+        // The old file may only go when the new one would survive a power cut.
+        await file.sync()
+      }
+    } finally {
+      await file.close()
+    }
+    await renamePatiently(unfinished, target)
+    if (!old) void flush(target)
+    void removeAbandoned(folder)
+    return result
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** On Windows a virus scanner or a cloud drive may hold either file for a moment. */
+async function renamePatiently(from: string, to: string): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      const isHeld = ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '')
+      if (process.platform !== 'win32' || !isHeld || attempt === 8) throw error
+      await wait(attempt * 50)
+    }
+  }
+}
+
+/** A new file replaces nothing, so nobody has to wait while it goes from memory to the disk. */
+async function flush(path: string): Promise<void> {
+  try {
+    const file = await open(path, 'r+')
+    await file.sync().finally(() => file.close())
+  } catch {
+    // The system writes it a little later.
+  }
+}
+
+/** Takes away what saves have left that were cut off by a crash. */
+async function removeAbandoned(folder: string): Promise<void> {
+  try {
+    for (const name of await readdir(folder)) {
+      if (!UNFINISHED_FILE.test(name)) continue
+      const { mtimeMs } = await stat(join(folder, name))
+      if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(join(folder, name))
+    }
+  } catch {
+    // They only take up room.
+  }
+}

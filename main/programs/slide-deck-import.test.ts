@@ -1,0 +1,59 @@
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DocumentImportProgress } from '../../bridge/records'
+import { setDataFolders } from '../resources/resource-paths'
+import { buildWorkerForTests } from '../workers/build-for-tests'
+import { lookAt, makeDeck } from './import/test-documents'
+import { warmupPPTConversion } from './office-warmup'
+import { importPPT } from './slide-deck-import'
+
+let folder: string
+const at = (name: string) => path.join(folder, name)
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'decks-'))
+  setDataFolders({ userData: folder })
+  await buildWorkerForTests('pdf-worker')
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+test('a deck asked for during the warm-up becomes one sharp image for each slide', async () => {
+  const deck = at(`主日 50%25 #1 "quoted" it's.pptx`)
+  await makeDeck(deck, 4)
+  const progress: Omit<DocumentImportProgress, 'filePath'>[] = []
+  const [pages] = await Promise.all([
+    importPPT(deck, (record) => progress.push(record)),
+    warmupPPTConversion(),
+  ])
+
+  expect(pages.map(({ index }) => index)).toEqual([0, 1, 2, 3])
+  for (const { imageUrl } of pages) {
+    const look = await lookAt(imageUrl, [0.01, 0.5], [0.98, 0.98])
+    expect(look).toEqual({ width: 1920, height: 1080, colours: ['192,0,0/255', '255,255,255/255'] })
+  }
+  expect(await readdir(path.dirname(pages[0].imageUrl))).toHaveLength(4)
+  expect(progress.map(({ message }) => message.replace(/\d+ms/, 'ms'))).toEqual([
+    '准备转换...',
+    '正在将 PPT 转为 PDF（LibreOffice）...',
+    'PPT→PDF 完成（ms）',
+    '正在解析 PDF 页数...',
+    '已识别 4 页',
+    '正在将 PDF 转为图片...',
+    '正在生成图片（PDFium，1/4）...',
+    '正在生成图片（PDFium，2/4）...',
+    '正在生成图片（PDFium，3/4）...',
+    '正在生成图片（PDFium，4/4）...',
+    '正在将 PDF 转为图片（pdfium）...',
+    '图片生成完成（ms）',
+    '正在整理输出图片...',
+    '已生成 4/4 张图片',
+    '导入完成（ms）',
+  ])
+}, 60_000)
+
+test('what cannot become slides fails and says why', async () => {
+  await expect(importPPT(at('gone.pptx'))).rejects.toThrow(`文件不存在: ${at('gone.pptx')}`)
+  await writeFile(at('broken.pptx'), 'PK\u0003\u0004 no deck at all')
+  await expect(importPPT(at('broken.pptx'))).rejects.toThrow(/PPT 转换为 PDF 失败|LibreOffice 退出码异常/)
+}, 60_000)

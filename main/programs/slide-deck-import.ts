@@ -1,0 +1,151 @@
+import { existsSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { PageRenderer, SlidePage } from '../../bridge/records'
+import { type BrowserWindow, dialog } from '../../shell'
+import { countPdfPages, splitPdf } from './import/pdf-threads'
+import { profileLog } from './import/profile-log'
+import { positiveSetting } from './import/settings'
+import { stopwatch } from './import/stopwatch'
+import { presentationRunner } from './office-runner'
+import {
+  collectPngPagesFromDir,
+  generatePageCacheId,
+  getCacheDir,
+  importInto,
+  placePages,
+  removePageFolder,
+} from './page-collection'
+import { type ProgressListener, prepareRendering, presentationRaster, renderPdfToPngFast } from './pdf-raster'
+
+const OFFICE_TIMEOUT_MS = 600_000
+
+/**
+ * Turns a presentation into one image for each slide. Slides that can't be drawn are left out; only when there
+ * is none at all does the import fail.
+ */
+export async function importPPT(
+  filePath: string,
+  onProgress: ProgressListener = () => {},
+): Promise<readonly SlidePage[]> {
+  const soffice = await presentationRunner.findLibreOffice()
+  if (!soffice) throw new Error('未找到 LibreOffice')
+  if (!existsSync(filePath)) throw new Error(`文件不存在: ${filePath}`)
+
+  const pptId = await generatePageCacheId(filePath)
+  const outputDir = path.join(getCacheDir('ppt-cache'), pptId)
+  return importInto(outputDir, async (workFolder) => {
+    profileLog('import start', { filePath, pptId, outputDir, soffice })
+    onProgress({ stage: 'start', message: '准备转换...' })
+    return convertDeck({ filePath, soffice, outputDir, workFolder, onProgress })
+  })
+}
+
+interface Conversion {
+  readonly filePath: string
+  readonly soffice: string
+  readonly outputDir: string
+  readonly workFolder: string
+  readonly onProgress: ProgressListener
+}
+
+async function convertDeck({ filePath, soffice, outputDir, workFolder, onProgress }: Conversion) {
+  const total = stopwatch()
+
+  onProgress({ stage: 'ppt->pdf', message: '正在将 PPT 转为 PDF（LibreOffice）...' })
+  const step1 = stopwatch()
+  const conversion = presentationRunner.runLibreOffice(
+    soffice,
+    ['--convert-to', 'pdf', '--outdir', workFolder, filePath],
+    { label: 'step1 ppt->pdf', timeoutMs: positiveSetting('PPT_PPT_TO_PDF_TIMEOUT_MS', OFFICE_TIMEOUT_MS) },
+  )
+  prepareRendering(presentationRaster)
+  await conversion
+  const step1Ms = step1()
+  onProgress({ stage: 'ppt->pdf', message: `PPT→PDF 完成（${step1Ms}ms）`, timings: { step1Ms } })
+
+  const pdfName = (await readdir(workFolder)).find((name) => /\.pdf$/i.test(name))
+  if (!pdfName) throw new Error('PPT 转换为 PDF 失败')
+  const pdfPath = path.join(workFolder, pdfName)
+
+  onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
+  const step2 = stopwatch()
+  const pageCount = await countPdfPages(pdfPath)
+  const step2Ms = step2()
+  profileLog('step2 page count', { pageCount, step2Ms })
+  onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms, step2Ms } })
+
+  onProgress({ stage: 'pdf->png', message: '正在将 PDF 转为图片...' })
+  const step3 = stopwatch()
+  let rendererUsed: PageRenderer
+  const fast = await renderPdfToPngFast(presentationRaster, pdfPath, workFolder, pageCount, onProgress)
+  if (fast) {
+    rendererUsed = fast
+    onProgress({ stage: 'pdf->png', message: `正在将 PDF 转为图片（${fast}）...`, rendererUsed })
+  } else {
+    rendererUsed = 'libreoffice'
+    await drawWithOffice(soffice, pdfPath, workFolder, pageCount, onProgress)
+  }
+  const step3Ms = step3()
+  const timings = { step1Ms, step2Ms, step3Ms }
+  onProgress({ stage: 'pdf->png', message: `图片生成完成（${step3Ms}ms）`, rendererUsed, timings })
+
+  onProgress({ stage: 'collect', message: '正在整理输出图片...' })
+  const step4 = stopwatch()
+  const drawn = (await collectPngPagesFromDir(workFolder, pageCount)).filter(
+    (page, position, pages) => pages.findIndex(({ index }) => index === page.index) === position,
+  )
+  const pages = await placePages(drawn, outputDir)
+  const step4Ms = step4()
+  onProgress({ stage: 'collect', message: `已生成 ${pages.length}/${pageCount} 张图片` })
+  const step5 = stopwatch()
+  await rm(pdfPath, { force: true })
+  const step5Ms = step5()
+  if (pages.length === 0) {
+    throw new Error('PPT 转换完成但未生成任何图片，请检查文件是否为有效的 PPT 文件。')
+  }
+
+  const totalMs = total()
+  profileLog('import done', { pageCount, ...timings, step4Ms, step5Ms, rendererUsed, totalMs })
+  onProgress({
+    stage: 'done',
+    message: `导入完成（${totalMs}ms）`,
+    rendererUsed,
+    timings: { ...timings, totalMs },
+  })
+  return pages
+}
+
+async function drawWithOffice(
+  soffice: string,
+  pdfPath: string,
+  workFolder: string,
+  pageCount: number,
+  onProgress: ProgressListener,
+): Promise<void> {
+  const rendererUsed = 'libreoffice'
+  onProgress({ stage: 'pdf->png', message: `正在拆分 PDF（${pageCount} 页）...`, rendererUsed })
+  const split = stopwatch()
+  const pageFiles = await splitPdf(pdfPath, workFolder)
+  profileLog('step3 fallback split done', { elapsedMs: split(), pageCount })
+  onProgress({ stage: 'pdf->png', message: `正在生成图片（LibreOffice，${pageCount} 页）...`, rendererUsed })
+  await presentationRunner.runLibreOffice(
+    soffice,
+    ['--convert-to', 'png', '--outdir', workFolder, ...pageFiles],
+    {
+      label: 'step3 pdf->png (libreoffice)',
+      timeoutMs: positiveSetting('PPT_PDF_TO_PNG_TIMEOUT_MS', OFFICE_TIMEOUT_MS),
+    },
+  )
+}
+
+export async function selectPPTFile(parentWindow: BrowserWindow): Promise<string | null> {
+  const { filePaths } = await dialog.showOpenDialog(parentWindow, {
+    title: '选择 PPT 文件',
+    filters: [{ name: 'PowerPoint 文件', extensions: ['pptx', 'ppt', 'odp'] }],
+    properties: ['openFile'],
+  })
+  return filePaths[0] ?? null
+}
+
+export const clearCache = (pptId: string) => removePageFolder('ppt-cache', pptId)

@@ -1,0 +1,182 @@
+import { execFile } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { promisify } from 'node:util'
+import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bridge/records'
+import { dialog } from '../../shell'
+import { getUserDataPath } from '../resources/resource-paths'
+
+const run = promisify(execFile)
+
+export const SUPPORTED_VIDEO_FORMATS = [
+  { name: 'MP4 视频', extensions: ['mp4'] },
+  { name: 'WebM 视频', extensions: ['webm'] },
+  { name: 'MOV 视频', extensions: ['mov'] },
+  { name: 'MKV 视频', extensions: ['mkv'] },
+  { name: '所有视频', extensions: ['mp4', 'webm', 'mov', 'mkv', 'avi', 'wmv'] },
+]
+const CONTENT_VIDEO_EXTENSIONS = ['.mp4', '.webm', '.mov', '.mkv']
+
+const TOOL_CHECK_TIMEOUT_MS = 10_000
+/** A file on a sleeping disk or a slow network share may take a while. */
+const PROBE_TIMEOUT_MS = 60_000
+const THUMBNAIL_TIMEOUT_MS = 30_000
+
+export type VideoMetadata = Partial<Omit<ImportedVideo, 'filePath' | 'thumbnailUrl'>>
+
+/**
+ * Looks a video over before it joins the running order. The file stays where it lies; without ffmpeg and ffprobe
+ * the video still plays, only its picture and figures are missing.
+ */
+export async function importVideo(
+  filePath: string,
+  onProgress: (progress: VideoImportProgress) => void = () => {},
+): Promise<ImportedVideo> {
+  const report = (progress: Omit<VideoImportProgress, 'filePath'>) => onProgress({ filePath, ...progress })
+  if (!existsSync(filePath)) {
+    report({ stage: 'error', message: '文件不存在' })
+    throw new Error(`视频文件不存在: ${filePath}`)
+  }
+  report({ stage: 'start', message: '开始导入视频...', percent: 0 })
+  const thumbnailPath = path.join(await ensureCacheDir(), `${await generateVideoId(filePath)}.jpg`)
+
+  report({ stage: 'metadata', message: '读取视频元数据...', percent: 20 })
+  const metadata = await getVideoMetadataWithFfprobe(filePath)
+
+  report({ stage: 'thumbnail', message: '生成视频缩略图...', percent: 50 })
+  const isShort = metadata.duration !== undefined && metadata.duration > 0 && metadata.duration < 2
+  const hasThumbnail = await generateThumbnailWithFfmpeg(filePath, thumbnailPath, isShort ? 0 : 1)
+
+  report({ stage: 'done', message: '视频导入完成', percent: 100 })
+  return {
+    duration: 0,
+    width: 0,
+    height: 0,
+    ...metadata,
+    filePath,
+    thumbnailUrl: hasThumbnail ? thumbnailPath : '',
+  }
+}
+
+const getVideoCacheDir = () => path.join(getUserDataPath(), 'video-cache')
+
+async function ensureCacheDir(): Promise<string> {
+  await mkdir(getVideoCacheDir(), { recursive: true })
+  return getVideoCacheDir()
+}
+
+async function generateVideoId(filePath: string): Promise<string> {
+  const { mtimeMs } = await stat(filePath)
+  return createHash('sha256')
+    .update(`${path.resolve(filePath)}|${mtimeMs}`)
+    .digest('hex')
+    .slice(0, 24)
+}
+
+const available = new Map<string, Promise<boolean>>()
+
+/** Asked once: a tool installed later is found after the next start. */
+function isToolAvailable(tool: string): Promise<boolean> {
+  const starts = (command: string) =>
+    run(command, ['-version'], { windowsHide: true, timeout: TOOL_CHECK_TIMEOUT_MS }).then(
+      () => true,
+      () => false,
+    )
+  const known = available.get(tool)
+  if (known) return known
+  const answer = starts(tool).then((found) => found || starts(`${tool}.exe`))
+  available.set(tool, answer)
+  return answer
+}
+
+export const checkFfmpeg = () => isToolAvailable('ffmpeg')
+export const checkFfprobe = () => isToolAvailable('ffprobe')
+
+interface ProbeAnswer {
+  readonly streams?: readonly {
+    readonly codec_type?: string
+    readonly codec_name?: string
+    readonly width?: number
+    readonly height?: number
+    readonly r_frame_rate?: string
+  }[]
+  readonly format?: { readonly duration?: string; readonly bit_rate?: string }
+}
+
+/** Holds only what was found out. */
+export async function getVideoMetadataWithFfprobe(filePath: string): Promise<VideoMetadata> {
+  if (!(await checkFfprobe())) return {}
+  try {
+    const { stdout } = await run(
+      'ffprobe',
+      ['-v', 'quiet', '-print_format', 'json', '-show_format', '-show_streams', filePath],
+      { windowsHide: true, timeout: PROBE_TIMEOUT_MS, maxBuffer: Number.POSITIVE_INFINITY },
+    )
+    const { streams, format }: ProbeAnswer = JSON.parse(stdout)
+    const stream = streams?.find(({ codec_type }) => codec_type === 'video')
+    return onlyKnown({
+      duration: format?.duration ? Number.parseFloat(format.duration) : undefined,
+      width: stream?.width,
+      height: stream?.height,
+      codec: stream?.codec_name,
+      frameRate: stream?.r_frame_rate ? parseFrameRate(stream.r_frame_rate) : undefined,
+      bitrate: format?.bit_rate ? Number.parseInt(format.bit_rate, 10) : undefined,
+    })
+  } catch (error) {
+    console.error('ffprobe 获取元数据失败:', error)
+    return {}
+  }
+}
+
+const onlyKnown = (values: VideoMetadata): VideoMetadata =>
+  Object.fromEntries(
+    Object.entries(values).filter(([, value]) => value !== undefined && !Number.isNaN(value)),
+  )
+
+/** "24000/1001" frames a second. */
+export function parseFrameRate(text: string): number | undefined {
+  const [frames, seconds] = text.split('/').map(Number)
+  return Number.isFinite(frames) && Number.isFinite(seconds) && seconds !== 0 ? frames / seconds : undefined
+}
+
+/** Writes the frame at a time in seconds, 320 pixels wide. */
+export async function generateThumbnailWithFfmpeg(
+  filePath: string,
+  outputPath: string,
+  timestamp = 1,
+): Promise<boolean> {
+  if (!(await checkFfmpeg())) return false
+  const frame = ['-vframes', '1', '-vf', 'scale=320:-1', '-q:v', '3']
+  try {
+    await run('ffmpeg', ['-y', '-ss', String(timestamp), '-i', filePath, ...frame, outputPath], {
+      windowsHide: true,
+      timeout: THUMBNAIL_TIMEOUT_MS,
+      killSignal: 'SIGKILL',
+    })
+    return existsSync(outputPath)
+  } catch (error) {
+    console.error('ffmpeg 生成缩略图失败:', error)
+    return false
+  }
+}
+
+export async function selectVideoFile(): Promise<string | null> {
+  const { filePaths } = await dialog.showOpenDialog(null, {
+    title: '选择视频文件',
+    filters: SUPPORTED_VIDEO_FORMATS,
+    properties: ['openFile'],
+  })
+  return filePaths[0] ?? null
+}
+
+/** The videos that the user has put into the folder for them. */
+export async function getContentVideos(): Promise<ContentVideo[]> {
+  const folder = path.join(getUserDataPath(), 'content-videos')
+  await mkdir(folder, { recursive: true })
+  return (await readdir(folder))
+    .map((fileName) => ({ fileName, ...path.parse(fileName) }))
+    .filter(({ ext }) => CONTENT_VIDEO_EXTENSIONS.includes(ext.toLowerCase()))
+    .map(({ fileName, name }) => ({ id: name, name, path: path.join(folder, fileName), category: 'user' }))
+}

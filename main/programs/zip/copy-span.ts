@@ -1,0 +1,43 @@
+import { crc32 } from 'node:zlib'
+
+/** Large enough that calls cost little, small enough to stay in the processor's cache. */
+export const BUFFER_SIZE = Number(process.env.B ?? 512) * 1024
+
+/** A run of bytes to be copied from one open file into another. */
+export interface Span {
+  /** file descriptors */
+  readonly from: number
+  readonly to: number
+  readonly fromPosition: number
+  readonly toPosition: number
+  readonly length: number
+}
+
+type Transfer = (
+  file: number,
+  buffer: Uint8Array,
+  offset: number,
+  length: number,
+  position: number,
+) => number | Promise<number>
+
+/** Answers the checksum of the bytes copied. Threads pass Node's blocking calls, the main process passes others. */
+export async function copySpan(
+  span: Span,
+  buffer: Uint8Array,
+  read: Transfer,
+  write: Transfer,
+): Promise<number> {
+  let checksum = 0
+  for (let done = 0; done < span.length; ) {
+    const wanted = Math.min(buffer.length, span.length - done)
+    const received = await read(span.from, buffer, 0, wanted, span.fromPosition + done)
+    if (received === 0) throw new Error('文件在读取时变短了')
+    checksum = crc32(buffer.subarray(0, received), checksum)
+    for (let written = 0; written < received; ) {
+      written += await write(span.to, buffer, written, received - written, span.toPosition + done + written)
+    }
+    done += received
+  }
+  return checksum
+}

@@ -1,0 +1,131 @@
+import { createWriteStream } from 'node:fs'
+import { type FileHandle, mkdir, open, statfs } from 'node:fs/promises'
+import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { crc32 } from 'node:zlib'
+import { type Entry, fromFdPromise, type ZipFile } from 'yauzl'
+import { Copier } from './copier'
+import { SideBySide } from './side-by-side'
+
+const STORED = 0
+const FILES_AT_ONCE = 6
+
+/** Media hardly shrink, so a small archive that says it holds this much more was made to fill the disk. */
+const MAX_EXPANSION = 100
+const ALWAYS_ALLOWED_BYTES = 256 * 1024 * 1024
+
+const MAX_ENTRIES = 100_000
+
+/** Unpacks a whole archive, also one that a general zip tool has compressed. `onProgress` gets percentages. */
+export async function extractZip(
+  zipPath: string,
+  destDir: string,
+  onProgress?: (percentDone: number) => void,
+): Promise<void> {
+  const file = await open(zipPath)
+  const copier = new Copier()
+  const jobs = new SideBySide(FILES_AT_ONCE)
+  try {
+    const archive = await openArchive(file)
+    const entries = await readDirectory(archive, destDir)
+    await refuseBombs(archive, [...entries.values()], destDir)
+
+    let done = 0
+    const folders = new Set<string>()
+    for (const [target, entry] of entries) {
+      const folder = isFolder(entry) ? target : dirname(target)
+      if (!folders.has(folder)) await mkdir(folder, { recursive: true })
+      folders.add(folder)
+      await jobs.start(async () => {
+        if (!isFolder(entry)) await extractEntry(archive, entry, file, target, copier)
+        done += 1
+        onProgress?.((100 * done) / entries.size)
+      })
+    }
+  } finally {
+    await jobs
+      .end()
+      .finally(() => copier.stop())
+      .finally(() => file.close())
+  }
+}
+
+/** The place of an entry under the folder, or nothing for a name that would lead out of it. */
+export function locateEntry(
+  folder: string,
+  entryName: string,
+  platform: NodeJS.Platform = process.platform,
+): string | undefined {
+  // Packages made elsewhere may hold names that Windows refuses; one of them must not cost the whole programme.
+  const name = platform === 'win32' ? entryName.replace(/[<>:"|?*\p{Cc}]|[. ]+(?=\/|$)/gu, '_') : entryName
+  const target = join(folder, name)
+  const way = relative(folder, target)
+  return way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way) ? undefined : target
+}
+
+const isFolder = (entry: Entry) => entry.fileName.endsWith('/')
+
+async function openArchive(file: FileHandle): Promise<ZipFile> {
+  try {
+    return await fromFdPromise(file.fd, { lazyEntries: true })
+  } catch (cause) {
+    // The directory stands at the end, so this is what becomes of a copy or download that was cut off.
+    throw new Error('无法打开ZIP文件：文件不完整或已损坏', { cause })
+  }
+}
+
+/** The entries by their place on the disk. Of two with one place the later one counts. */
+async function readDirectory(archive: ZipFile, destDir: string): Promise<Map<string, Entry>> {
+  if (archive.entryCount > MAX_ENTRIES) throw new Error('无法读取ZIP条目：数量过多')
+  const entries = new Map<string, Entry>()
+  try {
+    for await (const entry of archive.eachEntry()) {
+      const target = locateEntry(destDir, entry.fileName)
+      if (!target) throw new Error(`invalid relative path: ${entry.fileName}`)
+      entries.set(target, entry)
+    }
+  } catch (cause) {
+    throw new Error(`无法读取ZIP条目：${(cause as Error).message}`, { cause })
+  }
+  return entries
+}
+
+async function refuseBombs(archive: ZipFile, entries: readonly Entry[], destDir: string): Promise<void> {
+  const total = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0)
+  if (total > ALWAYS_ALLOWED_BYTES && total > archive.fileSize * MAX_EXPANSION) {
+    throw new Error('无法读取ZIP条目：解压后的内容异常庞大')
+  }
+  const disk = await statfs(destDir).catch(() => undefined)
+  if (disk && total > disk.bavail * disk.bsize) {
+    throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+  }
+}
+
+async function extractEntry(
+  archive: ZipFile,
+  entry: Entry,
+  file: FileHandle,
+  target: string,
+  copier: Copier,
+): Promise<void> {
+  let checksum = 0
+  if (entry.compressionMethod === STORED && !entry.isEncrypted()) {
+    const { fileDataStart } = await archive.readLocalFileHeaderPromise(entry, { minimal: true })
+    const unpacked = await open(target, 'w')
+    try {
+      const length = entry.uncompressedSize
+      const span = { from: file.fd, fromPosition: fileDataStart, to: unpacked.fd, toPosition: 0, length }
+      checksum = await copier.copy(span)
+    } finally {
+      await unpacked.close()
+    }
+  } else {
+    const content = await archive.openReadStreamPromise(entry)
+    content.on('data', (chunk: Buffer) => {
+      checksum = crc32(chunk, checksum)
+    })
+    await pipeline(content, createWriteStream(target))
+  }
+  // One damaged picture must not cost the service; it shows as far as it can.
+  if (checksum !== entry.crc32) console.warn(`[QZ Load] 文件校验失败: ${entry.fileName}`)
+}

@@ -1,0 +1,50 @@
+import { join } from 'node:path'
+import { isAbsoluteFilePath, isUserResourcePath, stripUserPrefix } from '../../bridge/resource-paths'
+import { app } from '../../shell'
+import { resourcesFolder } from '../page-locations'
+
+export interface DataFolders {
+  /** where this user's files are kept */
+  readonly userData: string
+  /** what ships with the program */
+  readonly resources: string
+}
+
+let ownFolders: Partial<DataFolders> = {}
+
+/** Tests and measurements work in folders of their own; without this the program's real ones are used. */
+export function setDataFolders(folders: Partial<DataFolders>): void {
+  ownFolders = folders
+}
+
+export const getUserDataPath = () => ownFolders.userData ?? app.getPath('userData')
+
+export const getResourcePath = () => ownFolders.resources ?? resourcesFolder
+
+/** The user's own library of backgrounds. */
+export const getUserResourcePath = () => join(getUserDataPath(), 'user-resources')
+
+export const getUserResourceDbPath = () => join(getUserDataPath(), 'user-resources.db')
+
+/** Files of cloud spaces, named by their content. */
+export const getCloudCachePath = () => join(getUserDataPath(), 'cloud-cache')
+
+/** Where a file of the cloud catalogue goes, by its resource type. */
+export function getCloudResourceDir(resourceType: string): string {
+  switch (resourceType) {
+    case 'background-image':
+      return join(getUserResourcePath(), 'cloud', 'image')
+    case 'background-video':
+      return join(getUserResourcePath(), 'cloud', 'video')
+    case 'bible':
+      return join(getUserDataPath(), 'bible')
+    default:
+      return join(getUserDataPath(), 'downloads')
+  }
+}
+
+/** The file that a stored media path means; not for cloud references, which have no file of their own. */
+export function toAbsolutePath(path: string): string {
+  if (isUserResourcePath(path)) return join(getUserResourcePath(), stripUserPrefix(path))
+  return isAbsoluteFilePath(path) ? path : join(getResourcePath(), path)
+}

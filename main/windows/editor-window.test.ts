@@ -1,0 +1,33 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SermonWindowData } from '../../bridge/records'
+import { createEditorWindow } from './editor-window'
+import { BrowserWindow, display, displays } from './fake-shell'
+import { createProjectorOnDisplay } from './output-windows'
+import { createProjectorWindow } from './projector-window'
+import { createSermonWindow } from './sermon-window'
+
+vi.mock('../../shell', () => import('./fake-shell'))
+vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
+vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
+
+beforeEach(() => {
+  displays.splice(0, displays.length, display(0, { internal: true }), display(1))
+  createEditorWindow()
+})
+
+test('zooming stops at its limits', () => {
+  const { webContents: page } = BrowserWindow.getAllWindows()[0]
+  for (const key of '======0----') page.press(key)
+  expect(page.received.map(([, level]) => level)).toEqual([1, 2, 3, 4, 5, 0, -1, -2, -3])
+  page.press('0')
+})
+
+test('closing the editor takes every other window with it, unsaved sermons too', () => {
+  createProjectorWindow()
+  createProjectorOnDisplay('stage', 1)
+  createSermonWindow({ slideId: 'a' } as SermonWindowData)
+  expect(BrowserWindow.getAllWindows().length).toBeGreaterThan(3)
+  BrowserWindow.getAllWindows()[0].close()
+  BrowserWindow.getAllWindows()[0]?.close()
+  expect(BrowserWindow.getAllWindows()).toEqual([])
+})

@@ -1,0 +1,86 @@
+import type { TitleBarOverlay } from '../../bridge/records'
+import { app, type BrowserWindow, type KeyRow } from '../../shell'
+import { CrashLimit } from './crash-limit'
+import { getEditorWindow, pushToEditor, setEditorWindow } from './current-editor'
+import { closeAllOutputs, toggleProjector } from './output-windows'
+import { openPageWindow, TITLE_BAR_HEIGHT } from './page-window'
+import { closeProjectorWindow } from './projector-window'
+import { destroySermonWindow } from './sermon-window'
+
+const ZOOM_MIN = -3
+const ZOOM_MAX = 5
+
+/** Kept when the editor closes. */
+let zoomLevel = 0
+
+export function createEditorWindow(): void {
+  const window = openPageWindow('editor', {
+    width: 1400,
+    height: 900,
+    minWidth: 1200,
+    minHeight: 700,
+    title: 'Selvane',
+    backgroundColor: '#1e1e1e',
+    titleBarOverlay: { color: '#1e1e1e', symbolColor: '#cccccc', height: TITLE_BAR_HEIGHT },
+  })
+  setEditorWindow(window)
+  window.webContents.setKeyTable(editorKeys(window))
+  window.once('ready-to-show', () => window.show())
+
+  const crashLimit = new CrashLimit()
+  window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
+    console.error(`编辑器渲染进程结束，reason=${reason}，exitCode=${exitCode}`)
+    if (crashLimit.allowsAnotherTry()) window.webContents.reload()
+  })
+  window.on('closed', () => {
+    setEditorWindow(null)
+    closeProjectorWindow()
+    closeAllOutputs()
+    destroySermonWindow()
+  })
+}
+
+/** macOS draws its own window buttons. */
+export function setTitleBarOverlay({ color, symbolColor }: TitleBarOverlay): void {
+  if (process.platform === 'darwin') return
+  getEditorWindow()?.setTitleBarOverlay({ color, symbolColor, height: TITLE_BAR_HEIGHT })
+}
+
+/** The keys that work wherever the focus is in the editor, so its page never gets them. */
+function editorKeys(window: BrowserWindow): KeyRow[] {
+  const developerTools: KeyRow[] = [
+    { key: 'F12', mod: 'any', shift: 'any', alt: 'any', press: () => window.webContents.toggleDevTools() },
+  ]
+  return [
+    ...(app.isPackaged ? [] : developerTools),
+    { key: 's', mod: true, press: () => pushToEditor('onShortcutSave') },
+    { key: 's', mod: true, shift: true, press: () => pushToEditor('onShortcutSaveAs') },
+    { key: 'o', mod: true, press: () => pushToEditor('onShortcutOpen') },
+    { key: 'n', mod: true, press: () => pushToEditor('onShortcutNew') },
+    { key: 'Escape', press: () => pushToEditor('onEscape') },
+    { key: '1', alt: true, press: () => pushToEditor('onShortcutToggleEditor') },
+    { key: '2', alt: true, press: () => pushToEditor('onShortcutToggleStyle') },
+    { key: 'Enter', alt: true, press: () => pushToEditor('onShortcutToggleBoth') },
+    { key: '3', alt: true, press: () => pushToEditor('onShortcutToggleCloud') },
+    { key: 'q', mod: true, shift: true, press: () => pushToEditor('onShortcutSyncPanel') },
+    { key: 'F5', press: toggleProjector },
+    { key: '=', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
+    { key: '+', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
+    { key: '-', mod: true, repeat: true, press: () => changeZoom(zoomLevel - 1) },
+    {
+      key: '0',
+      mod: true,
+      press: () => {
+        window.webContents.setZoomLevel(0)
+        zoomLevel = 0
+        pushToEditor('onZoomChanged', zoomLevel)
+      },
+    },
+  ]
+}
+
+function changeZoom(level: number): void {
+  if (level < ZOOM_MIN || level > ZOOM_MAX) return
+  zoomLevel = level
+  pushToEditor('onZoomChanged', zoomLevel)
+}

@@ -1,0 +1,39 @@
+import type { StartValues } from '../../bridge/page-bridge'
+import { BrowserWindow, type BrowserWindowOptions, type RenderProcessGone } from '../../shell'
+import { platformApiUrl } from '../cloud/platform'
+import { type PageName, pageFile, readBridgeScript } from '../page-locations'
+import { getPreferredSystemLanguage } from '../system-language'
+
+/** Pages subscribe to their events while they start; a push sent earlier than this would find nobody listening. */
+export const REPLAY_DELAY_MS = 150
+
+/** Logical pixels; the pages leave this much room for the window's buttons. */
+export const TITLE_BAR_HEIGHT = 36
+
+/** Opens a window on one of the program's pages, with the bridge. It stays hidden until it is shown. */
+export function openPageWindow(
+  page: PageName,
+  options: BrowserWindowOptions,
+  query?: Record<string, string>,
+): BrowserWindow {
+  const values: StartValues = {
+    platform: process.platform,
+    systemLanguage: getPreferredSystemLanguage(),
+    platformApiUrl: platformApiUrl(),
+  }
+  const window = new BrowserWindow({
+    show: false,
+    ...options,
+    preload: { script: readBridgeScript(), values },
+  })
+  window.loadFile(pageFile(page), { query }).catch((error) => {
+    // A window may be closed while it loads.
+    if (!window.isDestroyed()) console.error(`页面加载失败 [${page}]:`, error)
+  })
+  return window
+}
+
+/** A page process that was ended on purpose is no crash. */
+export function hasCrashed({ reason }: RenderProcessGone): boolean {
+  return reason !== 'killed' && reason !== 'clean-exit'
+}

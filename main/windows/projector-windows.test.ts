@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectionData } from '../../bridge/records'
+import type { BrowserWindow as ShellWindow } from '../../shell'
+import { setEditorWindow } from './current-editor'
+import { BrowserWindow, display, displays } from './fake-shell'
+import {
+  closeAllOutputs,
+  closeOutput,
+  closeOutputsOnDisplay,
+  createProjectorOnDisplay,
+  showOnOutput,
+  toggleProjector,
+} from './output-windows'
+import {
+  clearOnProjector,
+  closeProjectorWindow,
+  createProjectorWindow,
+  showOnProjector,
+} from './projector-window'
+
+vi.mock('../../shell', () => import('./fake-shell'))
+vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
+vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
+
+const slide = { type: 'lyrics', title: '奇异恩典' } as ProjectionData
+const showsSlide = ['show-slide', slide]
+
+let editor: BrowserWindow
+
+/** Every window but the editor, oldest first. */
+const projectors = () => BrowserWindow.getAllWindows().filter((window) => window !== editor)
+const isShowing = (window: BrowserWindow) => window.webContents.received.at(-1)?.[1] === slide
+
+/** What the editor has been told since it was last asked. */
+const news = () => editor.webContents.received.splice(0).map(([, status]) => status)
+
+function load(window: BrowserWindow): void {
+  window.webContents.emit('did-finish-load')
+  vi.advanceTimersByTime(150)
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  displays.splice(0, displays.length, display(0, { internal: true }), display(1), display(2))
+  editor = new BrowserWindow({})
+  setEditorWindow(editor as unknown as ShellWindow)
+})
+
+afterEach(() => {
+  closeProjectorWindow()
+  closeAllOutputs()
+  clearOnProjector()
+  editor.destroy()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('an output gets its slide again after each load of its page, the single projector after its first', () => {
+  showOnOutput('stage', slide)
+  showOnProjector(slide)
+  createProjectorOnDisplay('stage', 1)
+  createProjectorWindow()
+  for (const window of projectors()) {
+    load(window)
+    load(window)
+  }
+  expect(projectors().map((window) => window.webContents.received)).toEqual([
+    [showsSlide, showsSlide],
+    [showsSlide],
+  ])
+})
+
+test('full screen is taken once the page is ready, and never the focus of an operator with a display of his own', () => {
+  createProjectorOnDisplay('stage', 1)
+  createProjectorWindow()
+  displays.splice(1)
+  createProjectorOnDisplay('foyer', 0)
+  for (const window of projectors()) {
+    expect(window.shown).toEqual([])
+    window.emit('ready-to-show')
+  }
+  expect(projectors().map((window) => window.shown)).toEqual([
+    ['shown', 'full screen'],
+    ['shown', 'full screen', 'focused'],
+    ['shown', 'full screen', 'focused'],
+  ])
+})
+
+test('an open output stays where it is', () => {
+  createProjectorOnDisplay('stage', 1)
+  createProjectorOnDisplay('stage', 2)
+  expect(projectors()).toHaveLength(1)
+  expect(news()).toEqual([{ profileId: 'stage', isOpen: true }])
+})
+
+test('F5 closes every projector window; the next F5 opens the single one with its last slide', () => {
+  showOnProjector(slide)
+  showOnOutput('stage', slide)
+  createProjectorOnDisplay('stage', 1)
+  toggleProjector()
+  expect(projectors()).toEqual([])
+  toggleProjector()
+  expect(news()).toEqual([{ profileId: 'stage', isOpen: true }, { profileId: 'stage', isOpen: false }, true])
+  load(projectors()[0])
+  expect(isShowing(projectors()[0])).toBe(true)
+
+  toggleProjector()
+  createProjectorOnDisplay('stage', 1)
+  load(projectors()[0])
+  expect(projectors()[0].webContents.received).toEqual([])
+})
+
+test('replacing the single projector leaves it reported as open', () => {
+  createProjectorWindow()
+  createProjectorWindow({ displayId: 2 })
+  expect(projectors()).toHaveLength(1)
+  expect(news()).toEqual([true, false, true])
+})
+
+test('unplugging a display closes its outputs, and says why first', () => {
+  createProjectorOnDisplay('stage', 1)
+  createProjectorOnDisplay('foyer', 2)
+  news()
+  closeOutputsOnDisplay(1)
+  expect(news()).toEqual([
+    { profileId: 'stage', isOpen: false, displayDisconnected: true, displayId: 1 },
+    { profileId: 'stage', isOpen: false },
+  ])
+  expect(projectors()).toHaveLength(1)
+})
+
+test('a crashed output goes at once and comes back with its slide', () => {
+  showOnOutput('stage', slide)
+  createProjectorOnDisplay('stage', 1)
+  projectors()[0].webContents.crash()
+  expect(projectors()).toEqual([])
+  vi.advanceTimersByTime(1000)
+  load(projectors()[0])
+  expect(isShowing(projectors()[0])).toBe(true)
+  expect(projectors()[0].options.x).toBe(1920)
+  expect(news()).toEqual([
+    { profileId: 'stage', isOpen: true },
+    { profileId: 'stage', isOpen: false, crashed: true },
+    { profileId: 'stage', isOpen: true },
+  ])
+})
+
+test('the single projector recovers from a crash too', () => {
+  createProjectorWindow({ displayId: 2 })
+  projectors()[0].webContents.crash()
+  vi.advanceTimersByTime(1000)
+  expect(projectors().map((window) => window.options.x)).toEqual([2 * 1920])
+})
+
+test.each([
+  ['closes it', () => closeOutput('stage')],
+  ['presses F5', toggleProjector],
+  ['unplugs its display', () => closeOutputsOnDisplay(1)],
+  ['closes the editor', closeAllOutputs],
+])('a crashed output stays away when the operator %s in the meantime', (_case, close) => {
+  createProjectorOnDisplay('stage', 1)
+  projectors()[0].webContents.crash()
+  close()
+  vi.advanceTimersByTime(5000)
+  expect(projectors()).toEqual([])
+})
+
+test('an output that keeps crashing is given up until the operator opens it again', () => {
+  createProjectorOnDisplay('stage', 1)
+  for (let crashes = 0; crashes < 4; crashes++) {
+    projectors()[0].webContents.crash()
+    vi.advanceTimersByTime(1000)
+  }
+  expect(projectors()).toEqual([])
+  createProjectorOnDisplay('stage', 1)
+  expect(projectors()).toHaveLength(1)
+})
+
+test('a page ended on purpose is no crash', () => {
+  createProjectorOnDisplay('stage', 1)
+  news()
+  projectors()[0].webContents.crash('killed')
+  expect(projectors()).toHaveLength(1)
+  expect(news()).toEqual([])
+})

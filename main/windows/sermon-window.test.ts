@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SermonWindowData } from '../../bridge/records'
+import type { WebContents } from '../../shell'
+import { BrowserWindow } from './fake-shell'
+import { confirmSermonClose, createSermonWindow, destroySermonWindow } from './sermon-window'
+
+vi.mock('../../shell', () => import('./fake-shell'))
+vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
+vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
+
+const sermon = (slideId: string) => ({ slideId }) as SermonWindowData
+const loaded = (slideId: string) => ['sermon-window-load-data', { slideId }]
+const window = () => BrowserWindow.getAllWindows()[0]
+
+/** The page has saved and answers the oldest request to close. */
+const answer = (page: object = window().webContents) => confirmSermonClose(page as WebContents)
+
+const steps = {
+  'closes the window': () => window().close(),
+  'opens another sermon': () => createSermonWindow(sermon('b')),
+  'gets the answer': () => answer(),
+  'gets an answer from another page': () => answer({ id: -1 }),
+  'waits 3 s': () => vi.advanceTimersByTime(3000),
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  createSermonWindow(sermon('a'))
+  window().webContents.emit('did-finish-load')
+  vi.advanceTimersByTime(150)
+})
+afterEach(() => {
+  destroySermonWindow()
+  vi.useRealTimers()
+})
+
+test.each<[boolean, (keyof typeof steps)[]]>([
+  [true, ['closes the window']],
+  [false, ['closes the window', 'gets the answer']],
+  [true, ['closes the window', 'gets an answer from another page']],
+  [true, ['closes the window', 'waits 3 s']],
+  [false, ['closes the window', 'waits 3 s', 'waits 3 s']],
+  // opening a sermon while the window is closing keeps it, whatever the page still answers
+  [true, ['closes the window', 'opens another sermon', 'gets the answer', 'waits 3 s', 'waits 3 s']],
+  // and the next request to close counts on its own
+  [true, ['closes the window', 'opens another sermon', 'closes the window', 'gets the answer']],
+  [
+    false,
+    ['closes the window', 'opens another sermon', 'closes the window', 'gets the answer', 'gets the answer'],
+  ],
+  [false, ['opens another sermon', 'closes the window', 'gets the answer']],
+])('is open: %s, when one %j', (isOpen, taken) => {
+  for (const step of taken) steps[step]()
+  expect(BrowserWindow.getAllWindows()).toHaveLength(isOpen ? 1 : 0)
+})
+
+test('a sermon opened while the page still loads is the one it gets', () => {
+  destroySermonWindow()
+  createSermonWindow(sermon('a'))
+  createSermonWindow(sermon('b'))
+  window().webContents.emit('did-finish-load')
+  vi.advanceTimersByTime(150)
+  expect(window().webContents.received).toEqual([loaded('b'), loaded('b')])
+})

@@ -1,0 +1,100 @@
+import type { SermonWindowData, TitleBarOverlay } from '../../bridge/records'
+import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
+import { pushToEditor } from './current-editor'
+import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
+import { safeSendToWindow } from './safe-send'
+
+/** How long the page may take to save before its window closes all the same. */
+const CLOSE_TIMEOUT_MS = 5000
+
+const colors: TitleBarOverlay = { color: '#1a1a2e', symbolColor: '#cccccc' }
+
+let sermonWindow: BrowserWindow | null = null
+let sermonData: SermonWindowData
+
+/** Set once the window may go: the next close request passes without asking the page. */
+let sermonWindowClosing = false
+
+/** Grows with every sermon opened. A close request counts only while nothing has been opened since. */
+let sermonCloseGen = 0
+
+/** The generations in which the page was asked to save, oldest first; it answers in the same order. */
+let unansweredCloseGens: number[] = []
+
+/** Opens a sermon; an open window takes it over, even when it was about to close. */
+export function createSermonWindow(slideData: SermonWindowData): void {
+  sermonData = slideData
+  sermonWindowClosing = false
+  sermonCloseGen += 1
+  if (sermonWindow && !sermonWindow.isDestroyed()) {
+    safeSendToWindow(sermonWindow, 'onSermonWindowLoadData', slideData)
+    sermonWindow.focus()
+    return
+  }
+
+  const window = openPageWindow('sermon', {
+    width: 1400,
+    height: 900,
+    minWidth: 1000,
+    minHeight: 600,
+    title: '讲章写作',
+    backgroundColor: colors.color,
+    titleBarOverlay: { ...colors, height: TITLE_BAR_HEIGHT },
+  })
+  sermonWindow = window
+  if (!app.isPackaged) {
+    window.webContents.setKeyTable([
+      { key: 'F12', mod: 'any', shift: 'any', alt: 'any', press: () => window.webContents.toggleDevTools() },
+    ])
+  }
+  window.once('ready-to-show', () => window.show())
+  window.webContents.once('did-finish-load', () => {
+    // Another sermon may have been opened while the page was loading.
+    setTimeout(() => safeSendToWindow(window, 'onSermonWindowLoadData', sermonData), REPLAY_DELAY_MS)
+  })
+  window.webContents.on('render-process-gone', (_event, { reason }) => {
+    console.warn(`讲章窗口渲染进程结束，reason=${reason}`)
+    // The programme holds what the page saved last; opening the item again goes on from there.
+    window.destroy()
+  })
+  window.on('close', askPageToSave)
+  window.on('closed', () => {
+    if (sermonWindow !== window) return
+    sermonWindow = null
+    sermonWindowClosing = false
+    unansweredCloseGens = []
+    pushToEditor('onSermonWindowClosed')
+  })
+}
+
+/** The sermon page has saved. An answer to a request from before another sermon was opened closes nothing. */
+export function confirmSermonClose(sender: WebContents): void {
+  if (!sermonWindow || sermonWindow.isDestroyed() || sermonWindow.webContents.id !== sender.id) return
+  if (unansweredCloseGens.shift() === sermonCloseGen) closeNow()
+}
+
+export function notifySermonSlideId(slideId: string): void {
+  safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId)
+}
+
+/** Closes without asking the page. */
+export function destroySermonWindow(): void {
+  sermonWindow?.destroy()
+}
+
+function askPageToSave(event: ShellEvent): void {
+  if (sermonWindowClosing) return
+  event.preventDefault()
+  const askedGen = sermonCloseGen
+  unansweredCloseGens.push(askedGen)
+  safeSendToWindow(sermonWindow, 'onSermonWindowBeforeClose')
+  setTimeout(() => {
+    if (askedGen === sermonCloseGen) closeNow()
+  }, CLOSE_TIMEOUT_MS)
+}
+
+function closeNow(): void {
+  if (!sermonWindow || sermonWindow.isDestroyed() || sermonWindowClosing) return
+  sermonWindowClosing = true
+  sermonWindow.close()
+}

@@ -1,0 +1,55 @@
+import { App as KitApp, ConfigProvider } from 'antd'
+import { ItemEditorPane, useEditorTab } from './ItemEditorPane'
+import { useArrowKeys } from './keyboard/use-arrow-keys'
+import { useEscapeLayers } from './keyboard/use-escape-layers'
+import { useUndoKeys } from './keyboard/use-undo-keys'
+import { EditorLayout } from './layout/EditorLayout'
+import { LoginGate } from './login/LoginGate'
+import { PreviewCard } from './preview/PreviewCard'
+import { ProfileManager } from './profiles/ProfileManager'
+import { ProgramList } from './program/ProgramList'
+import { ProgramToolbar } from './program/ProgramToolbar'
+import { useOpenedPrograms } from './startup/opened-programs'
+import { useSermonSaves } from './startup/sermon-saves'
+import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
+import { TypeTab } from './TypeTab'
+import { LanguageNotice } from './theme/LanguageNotice'
+import { useInterfaceLanguage } from './theme/use-interface-language'
+import { useTheme } from './theme/use-theme'
+import { TitleBar } from './title-bar/TitleBar'
+
+/** The operator's window. It wires itself to the system at once; its screens wait for the sign-in. */
+export function App() {
+  const { effective, detected } = useInterfaceLanguage()
+  const kit = useTheme(effective)
+  useEscapeLayers()
+  const { selectedType, selectType, isEditing } = useEditorTab()
+  useWindowWiring()
+  useUndoKeys()
+  const zoomLevel = useZoomLevel()
+  useProjectorNavigation()
+  useOpenedPrograms()
+  useSermonSaves()
+  useArrowKeys()
+
+  return (
+    <ConfigProvider {...kit}>
+      <KitApp component={false}>
+        <LoginGate>
+          <TitleBar />
+          <LanguageNotice effective={effective} detected={detected} />
+          <EditorLayout
+            zoomLevel={zoomLevel}
+            typeTabs={<TypeTab selectedType={selectedType} onTypeChange={selectType} disabled={isEditing} />}
+            itemEditor={<ItemEditorPane selectedType={selectedType} />}
+            preview={<PreviewCard />}
+            profiles={<ProfileManager />}
+            stylePanel={null}
+            programTools={<ProgramToolbar />}
+            programList={<ProgramList />}
+          />
+        </LoginGate>
+      </KitApp>
+    </ConfigProvider>
+  )
+}

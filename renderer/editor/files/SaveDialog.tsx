@@ -1,0 +1,63 @@
+import { Button, Checkbox, Modal, Progress } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useFileState } from './file-state'
+import styles from './files.module.css'
+import { useFileOperations } from './use-file-operations'
+
+/** Asks whether the source documents of slide decks and PDF files go into the programme file. */
+export function SaveDialog() {
+  const { t } = useTranslation('common')
+  const { saving, saveModalOpen, saveAsMode, includeOriginals, saveProgress } = useFileState()
+  const { doSave, doSaveAs, setIncludeOriginals, setSaveModalOpen } = useFileOperations()
+
+  const close = () => {
+    if (!saving) setSaveModalOpen(false)
+  }
+  useEscapeHandler(
+    'save-dialog',
+    () => {
+      close()
+      return saveModalOpen
+    },
+    ESCAPE_PRIORITY.MODAL,
+  )
+
+  return (
+    <Modal
+      open={saveModalOpen}
+      title={t(saveAsMode ? 'titleBar.saveAs' : 'titleBar.saveProgram')}
+      closable={!saving}
+      mask={{ closable: !saving }}
+      onCancel={close}
+      footer={[
+        <Button key="cancel" disabled={saving} onClick={close}>
+          {t('cancel')}
+        </Button>,
+        <Button
+          key="save"
+          type="primary"
+          loading={saving}
+          onClick={() => (saveAsMode ? doSaveAs(includeOriginals) : doSave(includeOriginals))}
+        >
+          {t(saveAsMode ? 'titleBar.saveAs' : 'save')}
+        </Button>,
+      ]}
+    >
+      <p>{t('titleBar.includeOriginalPrompt')}</p>
+      <Checkbox
+        checked={includeOriginals}
+        disabled={saving}
+        onChange={(event) => setIncludeOriginals(event.target.checked)}
+      >
+        {t('titleBar.includeOriginalFiles')}
+      </Checkbox>
+      {saving && saveProgress && (
+        <div className={styles.progress}>
+          <Progress size="small" percent={saveProgress.percent ?? 0} />
+          <span>{saveProgress.message}</span>
+        </div>
+      )}
+    </Modal>
+  )
+}

@@ -1,0 +1,136 @@
+import { App } from 'antd'
+import { useEffect, useMemo } from 'react'
+import type { OpenedProgram } from '../../../bridge/records'
+import { programAPI } from '../../shared/api/program'
+import { useProgramStore } from '../../shared/program/store'
+import { useCloudFileStore } from '../../shared/stores/cloud-file'
+import { clearUndoHistory } from '../keyboard/undo'
+import { useFileState } from './file-state'
+import { rememberOriginalsChoice } from './originals'
+import { findResumeIndex, hasLyricsProgress, makeProgramFromStart } from './resume'
+import { watchContent } from './saved-content'
+import { takeOver } from './take-over'
+
+type SaveKind = 'save' | 'saveAs'
+
+const changeState = useFileState.setState
+
+/** Writes the programme. Whether it worked, the progress records tell; a cancelled dialog sends none. */
+async function write(kind: SaveKind, includeOriginals: boolean): Promise<void> {
+  if (useFileState.getState().saving) return
+  changeState({ saving: true })
+  const { getProgram, currentFilePath } = useProgramStore.getState()
+  const isStillCurrent = watchContent()
+  const options = { includeOriginals }
+  const saved = await (kind === 'saveAs'
+    ? programAPI.saveAs(getProgram(), currentFilePath ?? undefined, options)
+    : currentFilePath
+      ? programAPI.saveDirect(getProgram(), currentFilePath, options)
+      : programAPI.save(getProgram(), options)
+  ).catch((error) => {
+    console.error('[files]', error)
+    return false as const
+  })
+  changeState({ saving: false, saveModalOpen: false, saveProgress: null })
+  if (!saved) return
+
+  rememberOriginalsChoice(includeOriginals)
+  const { setCurrentFilePath, markClean } = useProgramStore.getState()
+  setCurrentFilePath(saved)
+  useCloudFileStore.getState().clearCurrentCloudFile()
+  if (isStillCurrent()) {
+    markClean()
+    clearUndoHistory()
+  }
+  programAPI.addRecentFile(saved)
+}
+
+function requestSave(kind: SaveKind): void {
+  if (useFileState.getState().saving) return
+  const hasPptOrPdf = useProgramStore
+    .getState()
+    .program.some((slide) => slide.type === 'ppt' || slide.type === 'pdf')
+  if (hasPptOrPdf) changeState({ saveModalOpen: true, saveAsMode: kind === 'saveAs' })
+  else write(kind, false)
+}
+
+/** Shows an opened programme, after asking where to go on when it was left in the middle of a song. */
+function receive(opened: OpenedProgram): void {
+  programAPI.addRecentFile(opened.filePath)
+  if (hasLyricsProgress(opened.program)) changeState({ pendingOpen: opened })
+  else takeOver(opened)
+}
+
+async function read(
+  load: () => Promise<OpenedProgram | null>,
+): Promise<'opened' | 'nothing opened' | 'damaged'> {
+  changeState({ loading: true })
+  try {
+    const opened = await load()
+    if (opened) receive(opened)
+    return opened ? 'opened' : 'nothing opened'
+  } catch (error) {
+    console.error('[files]', error)
+    return 'damaged'
+  } finally {
+    changeState({ loading: false })
+  }
+}
+
+function resume(from: 'start' | 'lastPosition'): void {
+  const { pendingOpen } = useFileState.getState()
+  if (!pendingOpen) return
+  const { program, filePath } = pendingOpen
+  if (from === 'start') takeOver({ program: makeProgramFromStart(program), filePath })
+  else takeOver(pendingOpen, findResumeIndex(program))
+  changeState({ pendingOpen: null })
+}
+
+/** Saving and opening programme files, as the menu, the keys and the empty running order ask for it. */
+export function useFileOperations() {
+  const { message } = App.useApp()
+  return useMemo(() => {
+    const showFailure = () => message.error('文件打开失败，可能已被移动或删除')
+    return {
+      handleSaveClick: () => requestSave('save'),
+      handleSaveAsClick: () => requestSave('saveAs'),
+      doSave: (includeOriginals: boolean) => write('save', includeOriginals),
+      doSaveAs: (includeOriginals: boolean) => write('saveAs', includeOriginals),
+      setSaveModalOpen: (saveModalOpen: boolean) => changeState({ saveModalOpen }),
+      setIncludeOriginals: (includeOriginals: boolean) => changeState({ includeOriginals }),
+      handleLoad: async () => {
+        // A cancelled dialog opens nothing, and a file that couldn't be read has been reported already.
+        if ((await read(programAPI.load)) === 'damaged') showFailure()
+      },
+      handleLoadByPath: async (filePath: string) => {
+        if ((await read(() => programAPI.loadByPath(filePath))) === 'opened') return
+        showFailure()
+        programAPI.removeRecentFile(filePath)
+      },
+      closeResumePrompt: () => changeState({ pendingOpen: null }),
+      handleResumeFromStart: () => resume('start'),
+      handleResumeContinue: () => resume('lastPosition'),
+    }
+  }, [message])
+}
+
+/** Tells how saves and opens go. Used once, by the title bar: every notice appears once. */
+export function useFileProgress(): void {
+  const { message } = App.useApp()
+  useEffect(() => {
+    const stopSaveProgress = programAPI.onSaveProgress((progress) => {
+      if (progress.stage === 'done') message.success('保存成功')
+      if (progress.stage === 'error') message.error(progress.message)
+      const hasEnded = progress.stage === 'done' || progress.stage === 'error'
+      // A save made for the sermon window reports here too, but belongs to no dialog.
+      if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
+    })
+    const stopLoadProgress = programAPI.onLoadProgress((progress) => {
+      if (progress.stage === 'error') message.error(progress.message)
+    })
+    return () => {
+      stopSaveProgress()
+      stopLoadProgress()
+    }
+  }, [message])
+}

@@ -1,0 +1,205 @@
+import { FileAddOutlined } from '@ant-design/icons'
+import { App, Button, Input } from 'antd'
+import { useId, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { DocumentImportProgress } from '../../../bridge/records/import'
+import type { CloudResourceRef, DocumentSlide, SlidePage } from '../../../bridge/records/program'
+import { mediaAPI } from '../../shared/api/media'
+import { getBooleanPreference, PreferenceKeys, setBooleanPreference } from '../../shared/boolean-preferences'
+import { useProgramStore } from '../../shared/program/store'
+import styles from './DocumentEditor.module.css'
+import { type DocumentKind, FinishedImport, type ImportSummary, RunningImport } from './DocumentImport'
+import { DocumentPages } from './DocumentPages'
+import { formKey, useEditorReset, useFileItemDraft } from './drafts'
+import { EditorCard, Field, FinishButtons } from './EditorCard'
+import { titleFromPath } from './file-title'
+import { Notice } from './Notice'
+import { OfficeSuiteNeeded, useOfficeSuite } from './office-suite'
+import { type FileSource, useFileImport } from './use-file-import'
+
+interface DocumentEditorProps {
+  readonly editingSlide: DocumentSlide | null
+}
+
+/** Turns a slide deck into an item of one picture a slide. */
+export function PPTEditor({ editingSlide }: DocumentEditorProps) {
+  const { t } = useTranslation('editor')
+  const { suite, lookAgain } = useOfficeSuite()
+  if (suite === 'found')
+    return <DocumentForm key={formKey(editingSlide)} kind="ppt" editingSlide={editingSlide} />
+  return (
+    <EditorCard
+      title={t(editingSlide ? 'ppt.editTitle' : 'ppt.createTitle')}
+      isEditing={editingSlide !== null}
+    >
+      <OfficeSuiteNeeded suite={suite} onLookAgain={lookAgain} />
+    </EditorCard>
+  )
+}
+
+/** Turns a PDF file into an item of one picture a page. */
+export function PDFEditor({ editingSlide }: DocumentEditorProps) {
+  return <DocumentForm key={formKey(editingSlide)} kind="pdf" editingSlide={editingSlide} />
+}
+
+interface DocumentSource extends FileSource<DocumentImportProgress, readonly SlidePage[]> {
+  readonly fileEnding: RegExp
+}
+
+const sources: Readonly<Record<DocumentKind, DocumentSource>> = {
+  ppt: {
+    selectFile: mediaAPI.selectPPTFile,
+    importFile: mediaAPI.importPPT,
+    onProgress: mediaAPI.onPptImportProgress,
+    fileEnding: /\.(pptx?|odp)$/i,
+  },
+  pdf: {
+    selectFile: mediaAPI.selectPDFFile,
+    importFile: mediaAPI.importPDF,
+    onProgress: mediaAPI.onPdfImportProgress,
+    fileEnding: /\.pdf$/i,
+  },
+}
+
+interface DocumentFields {
+  readonly title: string
+  readonly filePath: string
+  readonly fileCloudRef?: CloudResourceRef
+  readonly pages: readonly SlidePage[]
+  readonly previewIndex: number
+}
+
+const EMPTY: DocumentFields = { title: '', filePath: '', pages: [], previewIndex: 0 }
+
+const fieldsOf = ({ title, filePath, fileCloudRef, pages }: DocumentSlide): DocumentFields => ({
+  title,
+  filePath,
+  fileCloudRef,
+  pages,
+  previewIndex: 0,
+})
+
+function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly kind: DocumentKind }) {
+  const { t } = useTranslation(['editor', 'common'])
+  const { message } = App.useApp()
+  const id = useId()
+  const isEditing = editingSlide !== null
+  const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
+  const [summary, setSummary] = useState<ImportSummary | null>(null)
+  const change = (changes: Partial<DocumentFields>) => setFields((current) => ({ ...current, ...changes }))
+
+  const source = sources[kind]
+  const { run, failure, choose } = useFileImport(source, {
+    failureText: t(`${kind}.importFailed`),
+    onDone: ({ filePath, result: pages, progress, durationMs }) => {
+      // The new file has no copy in the cloud yet.
+      setFields({ title: titleFromPath(filePath, source.fileEnding), filePath, pages, previewIndex: 0 })
+      setSummary({ progress, durationMs })
+      message.success(t(`${kind}.importSuccess`, { count: pages.length }))
+    },
+  })
+
+  const { pages, filePath, fileCloudRef, previewIndex } = fields
+  const title = fields.title.trim()
+  const isImporting = run !== null
+  const hasPages = pages.length > 0 && !isImporting
+  const item = useMemo(
+    () =>
+      hasPages && title ? ({ type: kind, title, filePath, pages, currentPage: previewIndex } as const) : null,
+    [hasPages, title, kind, filePath, pages, previewIndex],
+  )
+  const { getStyle } = useFileItemDraft(item, editingSlide)
+  const clear = () => setFields(EMPTY)
+  useEditorReset(isEditing, clear)
+
+  const finish = () => {
+    if (!item) return
+    const { addSlide, updateSlide, stopEditing } = useProgramStore.getState()
+    if (editingSlide) {
+      const content = { title, filePath, fileCloudRef, pages, currentPage: 0 }
+      updateSlide(editingSlide.id, { ...content, style: getStyle(), placeholder: false })
+      stopEditing()
+    } else {
+      addSlide({ ...item, currentPage: 0 })
+      message.success(t('common:addedToProgram'))
+      clear()
+    }
+  }
+
+  return (
+    <EditorCard
+      title={t(isEditing ? `${kind}.editTitle` : `${kind}.createTitle`)}
+      isEditing={isEditing}
+      onFinish={finish}
+    >
+      <LimitsNotice kind={kind} />
+      <div className={styles.choose}>
+        <Button
+          block
+          type={hasPages ? 'default' : 'primary'}
+          icon={<FileAddOutlined />}
+          loading={isImporting}
+          onClick={choose}
+        >
+          {t(isImporting ? `${kind}.converting` : `${kind}.selectFile`)}
+        </Button>
+        {failure && <p className={styles.failure}>{failure}</p>}
+      </div>
+      {run && <RunningImport kind={kind} startedAt={run.startedAt} progress={run.progress} />}
+      {summary && !isImporting && <FinishedImport kind={kind} summary={summary} />}
+      {hasPages && (
+        <>
+          <Field label={t(`${kind}.titleLabel`)} id={id}>
+            <Input
+              id={id}
+              placeholder={t(`${kind}.titlePlaceholder`)}
+              value={fields.title}
+              onChange={(event) => change({ title: event.target.value })}
+            />
+          </Field>
+          <DocumentPages
+            label={t(`${kind}.pagePreview`)}
+            pages={pages}
+            activeIndex={previewIndex}
+            onSelect={(index) => change({ previewIndex: index })}
+          />
+          <FinishButtons isEditing={isEditing} canFinish={item !== null} />
+        </>
+      )}
+    </EditorCard>
+  )
+}
+
+/** What pictures of pages can't do. Once closed it stays away. */
+function LimitsNotice({ kind }: { readonly kind: DocumentKind }) {
+  const { t } = useTranslation('editor')
+  const preference = PreferenceKeys[`${kind}SupportLimitNoticeDismissed`]
+  const [isShown, setShown] = useState(() => !getBooleanPreference(preference))
+  if (!isShown) return null
+
+  const dismiss = () => {
+    setShown(false)
+    setBooleanPreference(preference)
+  }
+  const [title, lines] =
+    kind === 'ppt'
+      ? [
+          t('ppt.supportLimitNoticeTitle'),
+          [
+            t('ppt.supportLimitLine1'),
+            t('ppt.supportLimitLine2'),
+            t('ppt.supportLimitLine3'),
+            t('ppt.supportLimitLine4'),
+          ],
+        ]
+      : [t('pdf.supportNoticeTitle'), [t('pdf.supportNoticeLine1'), t('pdf.supportNoticeLine2')]]
+  return (
+    <Notice tone="info" title={title} onClose={dismiss}>
+      <ul>
+        {lines.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+    </Notice>
+  )
+}

@@ -1,0 +1,106 @@
+import { Button, Popconfirm } from 'antd'
+import { type ReactNode, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useProgramStore } from '../../shared/program/store'
+import styles from './EditorCard.module.css'
+
+const cancelEdit = () => useProgramStore.getState().stopEditing()
+
+interface EditorCardProps {
+  readonly title: string
+  readonly isEditing: boolean
+  /** Adds or saves the item; runs only while the form's own button for it can be pressed. */
+  onFinish?(): void
+  readonly children: ReactNode
+}
+
+/** What the editors of all kinds share: a heading, a way out of an edit, and Enter as in any form. */
+export function EditorCard({ title, isEditing, onFinish, children }: EditorCardProps) {
+  const { t } = useTranslation('common')
+  return (
+    <form
+      className={styles.card}
+      onSubmit={(event) => {
+        event.preventDefault()
+        onFinish?.()
+      }}
+    >
+      <header className={styles.header}>
+        <h2>{title}</h2>
+        {isEditing && (
+          <Button type="text" size="small" onClick={cancelEdit}>
+            {t('cancel')}
+          </Button>
+        )}
+      </header>
+      <div className={styles.body}>{children}</div>
+    </form>
+  )
+}
+
+/** The end of every form: into the running order, or out. */
+export function FinishButtons({ isEditing, canFinish }: { isEditing: boolean; canFinish: boolean }) {
+  const { t } = useTranslation('common')
+  const isDrafting = useProgramStore((state) => state.creationDraft !== null)
+  return (
+    <div className={styles.finish}>
+      <Button type="primary" htmlType="submit" disabled={!canFinish} className={styles.primary}>
+        {t(isEditing ? 'finishEdit' : 'addToProgram')}
+      </Button>
+      {isEditing ? <Button onClick={cancelEdit}>{t('cancel')}</Button> : isDrafting && <DiscardButton />}
+    </div>
+  )
+}
+
+/** Gives a new item up, after asking. */
+function DiscardButton() {
+  const { t } = useTranslation('common')
+  const [isAsking, setAsking] = useState(false)
+  useEscapeHandler(
+    'discard-new-item',
+    () => {
+      setAsking(false)
+      return isAsking
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+  return (
+    <Popconfirm
+      open={isAsking}
+      onOpenChange={setAsking}
+      title={t('confirmCancel')}
+      okText={t('confirm')}
+      cancelText={t('continue')}
+      onConfirm={() => useProgramStore.getState().resetEditor()}
+    >
+      <Button>{t('cancel')}</Button>
+    </Popconfirm>
+  )
+}
+
+interface FieldProps {
+  readonly label: string
+  /** of the control inside */
+  readonly id: string
+  /** an addition in smaller letters */
+  readonly hint?: string
+  /** at the right of the label */
+  readonly extra?: ReactNode
+  readonly children: ReactNode
+}
+
+export function Field({ label, id, hint, extra, children }: FieldProps) {
+  return (
+    <div className={styles.field}>
+      <div className={styles.label}>
+        <div>
+          <label htmlFor={id}>{label}</label>
+          {hint && <span id={`${id}-hint`}>{hint}</span>}
+        </div>
+        {extra}
+      </div>
+      {children}
+    </div>
+  )
+}

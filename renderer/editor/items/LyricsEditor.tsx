@@ -1,0 +1,108 @@
+import { Button, Input } from 'antd'
+import { useId } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { LyricsSlide } from '../../../bridge/records/program'
+import { getSectionContent, parseLyricsToSections } from '../../shared/program/sections'
+import { useProgramStore } from '../../shared/program/store'
+import { formKey, showCreationDraft, useTextForm } from './drafts'
+import { EditorCard, Field, FinishButtons } from './EditorCard'
+import styles from './EditorCard.module.css'
+import { mergeSectionsWithOriginalStyles, removePunctuation } from './lyrics-text'
+import { ScriptButtons } from './ScriptButtons'
+
+interface LyricsEditorProps {
+  readonly editingSlide: LyricsSlide | null
+}
+
+/** Writes a song: each paragraph becomes one screen. */
+export function LyricsEditor({ editingSlide }: LyricsEditorProps) {
+  return <LyricsForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+}
+
+type SongText = {
+  readonly title: string
+  readonly lyrics: string
+}
+
+const EMPTY: SongText = { title: '', lyrics: '' }
+
+const textOf = ({ title, sections }: LyricsSlide): SongText => ({
+  title,
+  lyrics: sections.map(getSectionContent).join('\n\n'),
+})
+
+function LyricsForm({ editingSlide }: LyricsEditorProps) {
+  const { t } = useTranslation('editor')
+  const id = useId()
+  const isEditing = editingSlide !== null
+  const { addSlide, updateSlide, stopEditing, updateEditingDraft } = useProgramStore.getState()
+
+  const makeSong = ({ title, lyrics }: SongText) => {
+    const sections = parseLyricsToSections(lyrics)
+    if (!title.trim() || sections.length === 0) return null
+    return { type: 'lyrics', title: title.trim(), sections, currentSection: 0 } as const
+  }
+  const keepStyles = (sections: readonly string[]) =>
+    mergeSectionsWithOriginalStyles(sections, editingSlide?.sections ?? [])
+
+  const { fields, change, clear } = useTextForm({
+    isEditing,
+    initial: editingSlide ? textOf(editingSlide) : EMPTY,
+    empty: EMPTY,
+    show: (text) => {
+      if (!isEditing) return showCreationDraft(makeSong(text))
+      updateEditingDraft({ title: text.title, sections: keepStyles(parseLyricsToSections(text.lyrics)) })
+    },
+  })
+  const song = makeSong(fields)
+
+  const finish = () => {
+    if (!song) return
+    if (editingSlide) {
+      const { title, sections } = song
+      updateSlide(editingSlide.id, { title, sections: keepStyles(sections), placeholder: false })
+      stopEditing()
+    } else {
+      addSlide(song)
+      clear()
+    }
+  }
+
+  return (
+    <EditorCard
+      title={t(isEditing ? 'lyrics.editTitle' : 'lyrics.createTitle')}
+      isEditing={isEditing}
+      onFinish={finish}
+    >
+      <Field label={t('lyrics.songName')} id={`${id}-title`}>
+        <Input
+          id={`${id}-title`}
+          placeholder={t('lyrics.songNamePlaceholder')}
+          value={fields.title}
+          onChange={(event) => change({ title: event.target.value })}
+        />
+      </Field>
+      <Field label={t('lyrics.lyricsContent')} id={`${id}-lyrics`} hint={t('lyrics.lyricsHint')}>
+        <Input.TextArea
+          id={`${id}-lyrics`}
+          aria-describedby={`${id}-lyrics-hint`}
+          rows={10}
+          placeholder={t('lyrics.lyricsPlaceholder')}
+          value={fields.lyrics}
+          onChange={(event) => change({ lyrics: event.target.value })}
+        />
+      </Field>
+      <div className={styles.tools}>
+        <ScriptButtons fields={fields} onChange={change} />
+        <Button
+          size="small"
+          disabled={!fields.lyrics.trim()}
+          onClick={() => change({ lyrics: removePunctuation(fields.lyrics) })}
+        >
+          {t('lyrics.removePunctuation')}
+        </Button>
+      </div>
+      <FinishButtons isEditing={isEditing} canFinish={song !== null} />
+    </EditorCard>
+  )
+}

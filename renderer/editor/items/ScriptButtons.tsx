@@ -1,0 +1,31 @@
+import { Button } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { toSimplified, toTraditional } from '../../shared/i18n/traditional'
+
+interface ScriptButtonsProps<Fields> {
+  readonly fields: Fields
+  onChange(fields: Fields): void
+}
+
+/** Turns every text of a form into Simplified or Traditional characters. */
+export function ScriptButtons<Fields extends Readonly<Record<string, string>>>({
+  fields,
+  onChange,
+}: ScriptButtonsProps<Fields>) {
+  const { t } = useTranslation('common')
+  const isBlank = Object.values(fields).every((text) => !text.trim())
+  const convert = (toScript: (text: string) => string) => {
+    const converted = Object.entries(fields).map(([name, text]) => [name, toScript(text)])
+    onChange(Object.fromEntries(converted) as Fields)
+  }
+  return (
+    <>
+      <Button size="small" disabled={isBlank} onClick={() => convert(toSimplified)}>
+        {t('toSimplified')}
+      </Button>
+      <Button size="small" disabled={isBlank} onClick={() => convert(toTraditional)}>
+        {t('toTraditional')}
+      </Button>
+    </>
+  )
+}

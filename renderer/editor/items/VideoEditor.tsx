@@ -1,0 +1,234 @@
+import { PlusOutlined } from '@ant-design/icons'
+import { App, Button, Input, Spin, Switch } from 'antd'
+import { useId, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ImportedVideo, VideoImportProgress } from '../../../bridge/records/import'
+import type { CloudResourceRef, VideoOverlay, VideoSlide } from '../../../bridge/records/program'
+import { mediaAPI } from '../../shared/api/media'
+import { withoutMissing } from '../../shared/program/plain-data'
+import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../shared/program/records'
+import { useProgramStore } from '../../shared/program/store'
+import { formKey, useEditorReset, useFileItemDraft } from './drafts'
+import { EditorCard, Field, FinishButtons } from './EditorCard'
+import { titleFromPath } from './file-title'
+import { type FileSource, useFileImport } from './use-file-import'
+import styles from './VideoEditor.module.css'
+import { type PlaybackSettings, VideoPlayer } from './VideoPlayer'
+
+interface VideoEditorProps {
+  readonly editingSlide: VideoSlide | null
+}
+
+/** Chooses a film and how it is played. */
+export function VideoEditor({ editingSlide }: VideoEditorProps) {
+  return <VideoForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+}
+
+const MAX_TITLE_LENGTH = 100
+const FILE_ENDING = /\.(mp4|webm|mov|mkv|avi|wmv)$/i
+
+const source: FileSource<VideoImportProgress, ImportedVideo> = {
+  selectFile: mediaAPI.selectVideoFile,
+  importFile: mediaAPI.importVideo,
+  onProgress: mediaAPI.onVideoImportProgress,
+}
+
+interface VideoFields extends PlaybackSettings {
+  readonly title: string
+  readonly filePath: string
+  readonly fileCloudRef?: CloudResourceRef
+  readonly thumbnailUrl: string
+  /** seconds; 0 when unknown */
+  readonly duration: number
+  readonly hasOverlay: boolean
+  readonly overlayText: string
+  readonly overlayPosition: VideoOverlay['position']
+  readonly overlayStyle?: VideoOverlay['style']
+}
+
+const NO_FILE = { title: '', filePath: '', fileCloudRef: undefined, thumbnailUrl: '', duration: 0 } as const
+
+const EMPTY: VideoFields = {
+  ...NO_FILE,
+  volume: 1,
+  muted: false,
+  playbackRate: 1,
+  hasOverlay: false,
+  overlayText: '',
+  overlayPosition: 'bottom',
+}
+
+function fieldsOf(slide: VideoSlide): VideoFields {
+  const { title, filePath, fileCloudRef, thumbnailUrl = '', duration = 0, overlay } = slide
+  if (!filePath) return { ...EMPTY, title }
+  const { volume, muted, playbackRate } = slide.playbackState ?? DEFAULT_VIDEO_PLAYBACK_STATE
+  return {
+    ...{ title, filePath, fileCloudRef, thumbnailUrl, duration, volume, muted, playbackRate },
+    hasOverlay: overlay?.enabled ?? false,
+    overlayText: overlay?.content ?? '',
+    overlayPosition: overlay?.position ?? 'bottom',
+    overlayStyle: overlay?.style,
+  }
+}
+
+/** The film as the running order keeps it: always at its beginning, waiting. */
+function makeVideo(fields: VideoFields) {
+  const { filePath, thumbnailUrl, duration, volume, muted, playbackRate } = fields
+  const title = fields.title.trim()
+  const content = fields.overlayText.trim()
+  if (!filePath || !title) return null
+  const { overlayPosition: position, overlayStyle: style } = fields
+  const overlay: VideoOverlay | undefined =
+    fields.hasOverlay && content
+      ? withoutMissing<VideoOverlay>({ enabled: true, content, position, style })
+      : undefined
+  const playbackState = { ...DEFAULT_VIDEO_PLAYBACK_STATE, duration, volume, muted, playbackRate }
+  return { type: 'video', title, filePath, thumbnailUrl, duration, playbackState, overlay } as const
+}
+
+function VideoForm({ editingSlide }: VideoEditorProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  const { message } = App.useApp()
+  const id = useId()
+  const isEditing = editingSlide !== null
+  const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
+  const change = (changes: Partial<VideoFields>) => setFields((current) => ({ ...current, ...changes }))
+
+  const { run, failure, choose } = useFileImport(source, {
+    failureText: t('video.importFailed'),
+    onDone: ({ filePath, result: { thumbnailUrl, duration } }) => {
+      change({ ...NO_FILE, title: titleFromPath(filePath, FILE_ENDING), filePath, thumbnailUrl, duration })
+      message.success(t('video.importSuccess'))
+    },
+    onFailed: () => change(NO_FILE),
+  })
+
+  const isImporting = run !== null
+  const video = useMemo(() => (isImporting ? null : makeVideo(fields)), [isImporting, fields])
+  const { getStyle } = useFileItemDraft(video, editingSlide)
+  useEditorReset(isEditing, () => setFields(EMPTY))
+
+  const finish = () => {
+    if (!video) return
+    const { addSlide, updateSlide, stopEditing } = useProgramStore.getState()
+    if (editingSlide) {
+      const { type: _type, ...content } = video
+      const { fileCloudRef } = fields
+      updateSlide(editingSlide.id, { ...content, fileCloudRef, style: getStyle(), placeholder: false })
+      stopEditing()
+    } else {
+      addSlide(withoutMissing(video))
+      message.success(t('common:addedToProgram'))
+      setFields({ ...EMPTY, overlayPosition: fields.overlayPosition })
+    }
+  }
+
+  return (
+    <EditorCard
+      title={t(isEditing ? 'video.editTitle' : 'video.createTitle')}
+      isEditing={isEditing}
+      onFinish={finish}
+    >
+      {run ? (
+        <output className={styles.importing}>
+          <Spin />
+          <span>{run.progress?.message || t('video.importing')}</span>
+        </output>
+      ) : fields.filePath ? (
+        <>
+          <Field
+            label={t('video.titlePlaceholder')}
+            id={`${id}-title`}
+            extra={
+              <Button type="link" size="small" className={styles.reselect} onClick={choose}>
+                {t('video.reselect')}
+              </Button>
+            }
+          >
+            <Input
+              id={`${id}-title`}
+              placeholder={t('video.titlePlaceholder')}
+              maxLength={MAX_TITLE_LENGTH}
+              value={fields.title}
+              onChange={(event) => change({ title: event.target.value })}
+            />
+          </Field>
+          <VideoPlayer
+            key={fields.filePath}
+            filePath={fields.filePath}
+            duration={fields.duration}
+            settings={fields}
+            onDurationKnown={(duration) => change({ duration })}
+            onSettingsChange={change}
+          />
+          <OverlayFields id={`${id}-overlay`} fields={fields} onChange={change} />
+          <FinishButtons isEditing={isEditing} canFinish={video !== null} />
+        </>
+      ) : (
+        <>
+          <Button block type="dashed" icon={<PlusOutlined />} className={styles.choose} onClick={choose}>
+            {t('video.selectFile')}
+          </Button>
+          {failure && <p className={styles.failure}>{failure}</p>}
+        </>
+      )}
+    </EditorCard>
+  )
+}
+
+const positions = ['top', 'center', 'bottom'] as const
+
+interface OverlayFieldsProps {
+  readonly id: string
+  readonly fields: Pick<VideoFields, 'hasOverlay' | 'overlayText' | 'overlayPosition'>
+  onChange(changes: Partial<VideoFields>): void
+}
+
+/** A text that lies over the film. */
+function OverlayFields({ id, fields, onChange }: OverlayFieldsProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  return (
+    <Field
+      label={t('video.overlayText')}
+      id={id}
+      extra={
+        <Switch
+          id={id}
+          size="small"
+          checked={fields.hasOverlay}
+          onChange={(hasOverlay) => onChange({ hasOverlay })}
+        />
+      }
+    >
+      {fields.hasOverlay && (
+        <>
+          <Input.TextArea
+            rows={2}
+            aria-label={t('video.overlayText')}
+            placeholder={t('video.overlayPlaceholder')}
+            value={fields.overlayText}
+            onChange={(event) => onChange({ overlayText: event.target.value })}
+          />
+          <div className={styles.positions}>
+            <span>{t('video.overlayPosition')}</span>
+            {positions.map((position) => {
+              const isChosen = position === fields.overlayPosition
+              return (
+                <Button
+                  key={position}
+                  size="small"
+                  color={isChosen ? 'primary' : 'default'}
+                  variant={isChosen ? 'outlined' : 'filled'}
+                  aria-pressed={isChosen}
+                  onClick={() => onChange({ overlayPosition: position })}
+                >
+                  {t(`common:${position}`)}
+                </Button>
+              )
+            })}
+          </div>
+        </>
+      )}
+    </Field>
+  )
+}

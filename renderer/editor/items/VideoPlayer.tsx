@@ -1,0 +1,147 @@
+import { CaretRightFilled, MutedOutlined, PauseOutlined, SoundOutlined } from '@ant-design/icons'
+import { Button, Select, Slider } from 'antd'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { PLAYBACK_RATES } from '../../shared/playback'
+import { useFileUrl } from '../preview/resource-folders'
+import styles from './VideoEditor.module.css'
+
+export interface PlaybackSettings {
+  /** 0 to 1 */
+  readonly volume: number
+  readonly muted: boolean
+  readonly playbackRate: number
+}
+
+/** "1:15" */
+export function formatTime(seconds: number): string {
+  const whole = Math.floor(seconds)
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+interface VideoPlayerProps {
+  readonly filePath: string
+  /** seconds; 0 when unknown */
+  readonly duration: number
+  readonly settings: PlaybackSettings
+  onDurationKnown(seconds: number): void
+  onSettingsChange(changes: Partial<PlaybackSettings>): void
+}
+
+/** Plays the film for the operator alone: no projector and no phone follows it. */
+export function VideoPlayer(props: VideoPlayerProps) {
+  const { filePath, duration, settings, onDurationKnown, onSettingsChange } = props
+  const { volume, muted, playbackRate } = settings
+  const { t } = useTranslation('editor')
+  const fileUrl = useFileUrl()
+  const video = useRef<HTMLVideoElement>(null)
+  const [isPlaying, setPlaying] = useState(false)
+  const [currentTime, setCurrentTime] = useState(0)
+
+  const applySettings = () => {
+    if (video.current) Object.assign(video.current, { volume, muted, playbackRate })
+  }
+  useEffect(applySettings)
+
+  const togglePlay = () => {
+    if (isPlaying) video.current?.pause()
+    // A file that can't be played stays as it is; the picture's place shows that.
+    else video.current?.play().catch(() => {})
+  }
+  const seek = (seconds: number) => {
+    if (video.current) video.current.currentTime = seconds
+    setCurrentTime(seconds)
+  }
+
+  return (
+    <div className={styles.player}>
+      <video
+        ref={video}
+        src={fileUrl(filePath) || undefined}
+        onClick={togglePlay}
+        onTimeUpdate={(event) => setCurrentTime(event.currentTarget.currentTime)}
+        onLoadedMetadata={(event) => {
+          // A new file starts at normal speed again.
+          applySettings()
+          // A recording that was cut off has no length.
+          const length = event.currentTarget.duration
+          if (Number.isFinite(length)) onDurationKnown(length)
+        }}
+        onPlay={() => setPlaying(true)}
+        onPause={() => setPlaying(false)}
+        onEnded={() => setPlaying(false)}
+      />
+      <div className={styles.controls}>
+        <Button
+          type="text"
+          size="small"
+          icon={isPlaying ? <PauseOutlined /> : <CaretRightFilled />}
+          aria-label={t(isPlaying ? 'video.pause' : 'video.play')}
+          onClick={togglePlay}
+        />
+        <Slider
+          className={styles.seek}
+          min={0}
+          max={duration || 100}
+          step={0.1}
+          value={currentTime}
+          onChange={seek}
+          tooltip={{ formatter: (seconds = 0) => formatTime(seconds) }}
+          ariaLabelForHandle={t('video.position')}
+        />
+        <span className={styles.time}>
+          {formatTime(currentTime)} / {formatTime(duration)}
+        </span>
+      </div>
+      <div className={styles.controls}>
+        <Button
+          type="text"
+          size="small"
+          icon={muted ? <MutedOutlined /> : <SoundOutlined />}
+          aria-label={t('video.mute')}
+          aria-pressed={muted}
+          onClick={() => onSettingsChange({ muted: !muted })}
+        />
+        <Slider
+          className={styles.volume}
+          min={0}
+          max={1}
+          step={0.1}
+          value={muted ? 0 : volume}
+          onChange={(value) => onSettingsChange({ volume: value })}
+          tooltip={{ formatter: (value = 0) => `${Math.round(value * 100)}%` }}
+          ariaLabelForHandle={t('video.volume')}
+        />
+        <RateChoice rate={playbackRate} onChange={(rate) => onSettingsChange({ playbackRate: rate })} />
+      </div>
+    </div>
+  )
+}
+
+const rates = PLAYBACK_RATES.map((rate) => ({ value: rate as number, label: `${rate}x` }))
+
+function RateChoice({ rate, onChange }: { readonly rate: number; onChange(rate: number): void }) {
+  const { t } = useTranslation('editor')
+  const [isOpen, setOpen] = useState(false)
+  useEscapeHandler(
+    'video-speed',
+    () => {
+      setOpen(false)
+      return isOpen
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+  return (
+    <Select
+      size="small"
+      className={styles.rate}
+      aria-label={t('video.speed')}
+      options={rates}
+      value={rate}
+      onChange={onChange}
+      open={isOpen}
+      onOpenChange={setOpen}
+    />
+  )
+}

@@ -1,0 +1,44 @@
+import { useEffect } from 'react'
+import { isTyping } from '../../shared/input/is-typing'
+import { useProgramStore } from '../../shared/program/store'
+import { useKeyboardShortcuts } from '../projection/use-keyboard-shortcuts'
+import { isProjecting, projectSoon } from '../projection/use-projector'
+
+/**
+ * Up and down walk through the service: page by page while somebody is watching, else from item to item.
+ * A sermon is always walked page by page. Only this listener takes the two keys: one press, one step.
+ */
+export function stepThroughService(direction: 1 | -1): void {
+  const programme = useProgramStore.getState()
+  const { currentIndex, program, editingSlideId } = programme
+  if (editingSlideId) return
+  if (isProjecting() || program[currentIndex]?.type === 'sermon') {
+    const moved = direction === 1 ? programme.navigateNext() : programme.navigatePrev()
+    if (moved && isProjecting()) projectSoon()
+    return
+  }
+  const target = currentIndex + direction
+  if (target >= 0 && target < program.length) programme.setCurrentIndex(target)
+}
+
+function goToItem(position: 'first' | 'last'): void {
+  const { program, editingSlideId, currentIndex, setCurrentIndex } = useProgramStore.getState()
+  const target = position === 'first' ? 0 : program.length - 1
+  if (editingSlideId || program.length === 0 || target === currentIndex) return
+  setCurrentIndex(target)
+  if (isProjecting()) projectSoon()
+}
+
+export function useArrowKeys(): void {
+  useKeyboardShortcuts({ onArrowUp: () => stepThroughService(-1), onArrowDown: () => stepThroughService(1) })
+
+  useEffect(() => {
+    const handleKey = (event: KeyboardEvent) => {
+      if ((event.key !== 'Home' && event.key !== 'End') || isTyping()) return
+      event.preventDefault()
+      goToItem(event.key === 'Home' ? 'first' : 'last')
+    }
+    window.addEventListener('keydown', handleKey)
+    return () => window.removeEventListener('keydown', handleKey)
+  }, [])
+}

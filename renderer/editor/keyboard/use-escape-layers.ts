@@ -1,0 +1,52 @@
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useProgramStore } from '../../shared/program/store'
+import { useProjectorStore } from '../../shared/stores/projector'
+import { useProjector } from '../projection/use-projector'
+
+/** Above every dialog, below the edit it belongs to. */
+const SECTION_DESIGN = 45
+
+/** What Escape leaves, one layer at a press: the section design, the edit, the new item, the projection. */
+export function useEscapeLayers(): void {
+  const { closeAll } = useProjector()
+
+  useEscapeHandler(
+    'stop-designing-section',
+    () => {
+      const { designingSectionIndex, stopDesigningSection } = useProgramStore.getState()
+      if (designingSectionIndex === null) return false
+      stopDesigningSection()
+      return true
+    },
+    SECTION_DESIGN,
+  )
+  useEscapeHandler(
+    'cancel-editing',
+    () => {
+      const { editingSlideId, cancelEditing } = useProgramStore.getState()
+      if (!editingSlideId) return false
+      cancelEditing()
+      return true
+    },
+    ESCAPE_PRIORITY.EDITING,
+  )
+  useEscapeHandler(
+    'cancel-creation-draft',
+    () => {
+      const { creationDraft, resetEditor } = useProgramStore.getState()
+      if (!creationDraft) return false
+      resetEditor()
+      return true
+    },
+    ESCAPE_PRIORITY.EDITING,
+  )
+  useEscapeHandler(
+    'close-projector',
+    () => {
+      if (!useProjectorStore.getState().isAnyOpen()) return false
+      closeAll().catch((error) => console.warn('[projection]', error))
+      return true
+    },
+    ESCAPE_PRIORITY.PROJECTOR,
+  )
+}

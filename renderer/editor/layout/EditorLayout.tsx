@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useProgramStore } from '../../shared/program/store'
+import styles from './EditorLayout.module.css'
+import { useStylePanelHeight } from './panel-height'
+import { ResizableDivider } from './ResizableDivider'
+
+interface EditorLayoutProps {
+  /** -3 to 5 */
+  zoomLevel: number
+  typeTabs: ReactNode
+  itemEditor: ReactNode
+  preview: ReactNode
+  profiles: ReactNode
+  stylePanel: ReactNode
+  programTools: ReactNode
+  programList: ReactNode
+}
+
+/** How the panels stand: what is being made at the left, the picture in the middle, the service at the right. */
+export function EditorLayout(props: EditorLayoutProps) {
+  const { t } = useTranslation('program')
+  const editorCollapsed = useProgramStore((state) => state.editorCollapsed)
+  const stylePanelCollapsed = useProgramStore((state) => state.stylePanelCollapsed)
+  const isEditing = useProgramStore((state) => state.editingSlideId !== null)
+  const isCreating = useProgramStore((state) => state.creationDraft !== null)
+  const isDesigning = useProgramStore((state) => state.designingSectionIndex !== null)
+  const { height, moveDivider, keepHeight } = useStylePanelHeight()
+  const zoom = 1 + 0.1 * props.zoomLevel
+  const mark = isEditing ? 'editing' : isCreating ? 'creating' : undefined
+
+  return (
+    <main
+      className={styles.layout}
+      data-mark={mark}
+      style={{ zoom, height: `calc((100vh - var(--qz-title-bar-height)) / ${zoom})` }}
+    >
+      <div className={styles.workArea}>
+        <section className={styles.editorArea} data-collapsed={editorCollapsed} inert={editorCollapsed}>
+          {props.typeTabs}
+          <div className={styles.editorPanel}>{props.itemEditor}</div>
+        </section>
+        <section className={styles.previewArea}>
+          <div className={styles.preview}>{props.preview}</div>
+          <ResizableDivider onMove={moveDivider} onEnd={keepHeight} />
+          {props.profiles}
+          <div
+            className={styles.stylePanel}
+            data-collapsed={stylePanelCollapsed}
+            data-designing={isDesigning}
+            inert={stylePanelCollapsed}
+            style={{ height: stylePanelCollapsed ? 0 : height }}
+          >
+            {props.stylePanel}
+          </div>
+        </section>
+      </div>
+      <aside className={styles.programColumn} inert={mark !== undefined}>
+        <header className={styles.programHeader}>
+          <h2>{t('title')}</h2>
+          {props.programTools}
+        </header>
+        <div className={styles.programList}>{props.programList}</div>
+      </aside>
+    </main>
+  )
+}

@@ -1,0 +1,21 @@
+import { Spin } from 'antd'
+import { type ReactNode, useEffect } from 'react'
+import { initAuthListener, useAuthStore } from '../../shared/stores/auth'
+import { LoginScreen } from './LoginScreen'
+import styles from './login.module.css'
+
+/** Shows the editor to whoever has signed in, and the way to sign in to everybody else. */
+export function LoginGate({ children }: { children: ReactNode }) {
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated)
+  const isLoading = useAuthStore((state) => state.isLoading)
+  useEffect(initAuthListener, [])
+
+  if (isLoading) {
+    return (
+      <div className={styles.screen} aria-busy="true">
+        <Spin description="正在检查认证状态..." />
+      </div>
+    )
+  }
+  return isAuthenticated ? children : <LoginScreen />
+}

@@ -1,0 +1,84 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useAuthStore } from '../../shared/stores/auth'
+import { systemAPI } from '../../shared/system-api'
+
+const POLL_DELAY = 5000
+
+type Phase = 'idle' | 'waiting' | 'success' | 'error'
+
+const nothingYet = { userCode: '', verificationUrl: '' }
+
+const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+
+/** One sign-in at a time: answers to an attempt that was given up change nothing any more. */
+export function useDeviceSignIn() {
+  const [phase, setPhase] = useState<Phase>('idle')
+  const [authorization, setAuthorization] = useState(nothingYet)
+  const [error, setError] = useState('')
+  const attempt = useRef(0)
+  const pollTimer = useRef<ReturnType<typeof setTimeout> | undefined>(undefined)
+
+  const operations = useMemo(() => {
+    const abandon = () => {
+      clearTimeout(pollTimer.current)
+      attempt.current += 1
+      return attempt.current
+    }
+    const fail = (text: string) => {
+      setError(text)
+      setPhase('error')
+    }
+
+    /** The next poll waits until this one is answered, however long that takes. */
+    const pollLater = (current: number, deviceCode: string) => {
+      pollTimer.current = setTimeout(async () => {
+        try {
+          const isSignedIn = await useAuthStore.getState().pollAuth(deviceCode)
+          if (attempt.current !== current) return
+          if (isSignedIn) setPhase('success')
+          else pollLater(current, deviceCode)
+        } catch (reason) {
+          if (attempt.current !== current) return
+          const text = messageOf(reason, '轮询授权失败，请重试')
+          fail(text.includes('过期') ? '授权码已过期，请重新发起登录' : text)
+        }
+      }, POLL_DELAY)
+    }
+
+    const start = async () => {
+      const current = abandon()
+      setError('')
+      setPhase('waiting')
+      try {
+        const { userCode, verificationUrl, deviceCode } = await useAuthStore.getState().login()
+        if (attempt.current !== current) return
+        setAuthorization({ userCode, verificationUrl })
+        // Where no browser opens, the link below the code is the second chance.
+        systemAPI.openExternal(verificationUrl).catch((reason) => console.warn('[auth]', reason))
+        pollLater(current, deviceCode)
+      } catch (reason) {
+        if (attempt.current === current) fail(messageOf(reason, '发起登录失败'))
+      }
+    }
+
+    const reset = () => {
+      abandon()
+      setError('')
+      setAuthorization(nothingYet)
+      setPhase('idle')
+    }
+    return { abandon, start, reset }
+  }, [])
+
+  useEffect(
+    () => () => {
+      operations.abandon()
+    },
+    [operations],
+  )
+
+  const openPage = () => {
+    systemAPI.openExternal(authorization.verificationUrl).catch((reason) => console.warn('[auth]', reason))
+  }
+  return { phase, error, ...authorization, start: operations.start, reset: operations.reset, openPage }
+}

@@ -1,0 +1,65 @@
+import { memo } from 'react'
+import type { BibleFrame, BibleSlide } from '../../../bridge/records/program'
+import { getBibleLogicalCursor, getBibleMaxFrameCount } from '../../shared/program/navigation'
+import { useProgramStore } from '../../shared/program/store'
+import styles from './BibleStrip.module.css'
+import { getFrameLabel } from './bible-frame-label'
+import { getDisplayedSlide, useOutputKey } from './displayed'
+import { dropMouseFocus } from './drop-mouse-focus'
+import { NumberHint } from './NumberHint'
+import { gotoBibleFrame } from './navigation'
+import strip from './strip.module.css'
+import { useKeptInView } from './use-kept-in-view'
+
+const noFrames: readonly BibleFrame[] = []
+
+/** The screens of a passage by their verses. */
+export function BibleStrip({ slide }: { readonly slide: BibleSlide }) {
+  const outputKey = useOutputKey()
+  const { frames = noFrames, currentFrame = 0 } = slide.framesByProfile?.[outputKey] ?? {}
+  const total = getBibleMaxFrameCount(slide)
+  const row = useKeptInView(true, slide.id, currentFrame)
+  if (total === 0) return null
+  return (
+    <footer className={strip.strip}>
+      <header className={strip.heading}>
+        <strong className={strip.title}>{slide.title}</strong>
+        <span className={strip.progress}>{`${getBibleLogicalCursor(slide) + 1} / ${total}`}</span>
+      </header>
+      <div className={strip.row} ref={row}>
+        {frames.map((frame, index) => {
+          const label = getFrameLabel(slide, frame)
+          return (
+            label && <FrameChip key={index} index={index} label={label} isCurrent={index === currentFrame} />
+          )
+        })}
+      </div>
+      <NumberHint />
+    </footer>
+  )
+}
+
+interface FrameChipProps {
+  readonly index: number
+  readonly label: string
+  readonly isCurrent: boolean
+}
+
+const FrameChip = memo(function FrameChip({ index, label, isCurrent }: FrameChipProps) {
+  return (
+    <button
+      type="button"
+      className={styles.chip}
+      title={label}
+      aria-current={isCurrent || undefined}
+      onClick={(event) => {
+        dropMouseFocus(event)
+        const slide = getDisplayedSlide(useProgramStore.getState())
+        if (slide?.type === 'bible') gotoBibleFrame(slide, index)
+      }}
+    >
+      <span className={styles.number}>{index + 1}</span>
+      {label}
+    </button>
+  )
+})

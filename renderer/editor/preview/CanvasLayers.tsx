@@ -1,0 +1,80 @@
+import { type CSSProperties, type ReactNode, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { BackgroundConfig } from '../../../bridge/records/style'
+import { useProgramStore } from '../../shared/program/store'
+import { BackgroundOverlay, BackgroundPicture, GlassPanel, WidgetOverlay } from '../../shared/render'
+import { useSettingsStore } from '../../shared/stores/settings'
+import styles from './CanvasLayers.module.css'
+import { getDisplayedSlide, useCanvasLook } from './displayed'
+import { useFileUrl } from './resource-folders'
+
+export interface Paddings {
+  readonly paddingTop: number | string
+  readonly paddingRight: number | string
+  readonly paddingBottom: number | string
+  readonly paddingLeft: number | string
+}
+
+interface CanvasLayersProps {
+  /** how far from the edges the content stands */
+  readonly paddings: Paddings
+  /** for content that doesn't keep to its layout by itself */
+  readonly contentStyle?: CSSProperties
+  /** Scripture and sermon pages carry none in the preview. */
+  readonly hasWidgets?: boolean
+  readonly children: ReactNode
+}
+
+/** The colour under everything else, as the screens have it. */
+export function getBaseColor(background: BackgroundConfig | null): string {
+  return (background?.type === 'color' && background.color) || '#000000'
+}
+
+/** From bottom to top: the background, the content, the guide for the text and the widgets. */
+export function CanvasLayers({ paddings, contentStyle, hasWidgets = false, children }: CanvasLayersProps) {
+  const { background } = useCanvasLook()
+  return (
+    <>
+      <BackgroundLayers background={background} />
+      <div className={styles.content} style={contentStyle}>
+        {children}
+      </div>
+      <SafeZone {...paddings} />
+      {hasWidgets && <PreviewWidgets />}
+    </>
+  )
+}
+
+function BackgroundLayers({ background }: { readonly background: BackgroundConfig | null }) {
+  const toUrl = useFileUrl()
+  const isPicture = (background?.type === 'image' || background?.type === 'video') && Boolean(background.path)
+  return (
+    <>
+      {isPicture && <BackgroundPicture background={background} toUrl={toUrl} />}
+      <BackgroundOverlay background={background} />
+      <GlassPanel background={background} />
+    </>
+  )
+}
+
+function SafeZone({ paddingTop, paddingRight, paddingBottom, paddingLeft }: Paddings) {
+  const { t } = useTranslation('editor')
+  const isShown = useSettingsStore((state) => state.showSafeZone)
+  if (!isShown) return null
+  return (
+    <div
+      className={styles.safeZone}
+      style={{ top: paddingTop, right: paddingRight, bottom: paddingBottom, left: paddingLeft }}
+    >
+      <span className={styles.safeZoneLabel}>{t('preview.safeZoneLabel')}</span>
+    </div>
+  )
+}
+
+function PreviewWidgets() {
+  const globalWidgets = useProgramStore((state) => state.globalWidgets)
+  const ownWidgets = useProgramStore((state) => getDisplayedSlide(state)?.widgets)
+  const widgetStates = useProgramStore((state) => state.widgetStates)
+  const widgets = useMemo(() => [...globalWidgets, ...(ownWidgets ?? [])], [globalWidgets, ownWidgets])
+  return <WidgetOverlay widgets={widgets} widgetStates={widgetStates} />
+}

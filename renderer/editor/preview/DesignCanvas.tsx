@@ -1,0 +1,70 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import type { LayoutStyle } from '../../../bridge/records/style'
+import type { CanvasSize } from '../../shared/program/bible-frames'
+import { CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
+import styles from './DesignCanvas.module.css'
+import { useCanvasLook, useCanvasSize } from './displayed'
+
+/** How a canvas fills a viewport: as large as possible, and centred in the direction that has room left. */
+export function fitCanvas(canvas: CanvasSize, viewport: CanvasSize) {
+  const canvasScale = Math.min(viewport.width / canvas.width, viewport.height / canvas.height)
+  return {
+    canvasScale,
+    canvasOffsetX: (viewport.width - canvas.width * canvasScale) / 2,
+    canvasOffsetY: (viewport.height - canvas.height * canvasScale) / 2,
+  }
+}
+
+interface DesignCanvasProps {
+  readonly hasWidgets?: boolean
+  readonly onClick?: () => void
+  readonly children: ReactNode
+}
+
+/**
+ * The page in the output's own pixels, shrunk as a whole: its lines break exactly where they do on the screen,
+ * however small the preview is.
+ */
+export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProps) {
+  const canvas = useCanvasSize()
+  const { background, layout } = useCanvasLook()
+  const viewport = useRef<HTMLDivElement>(null)
+  const size = useContentSize(viewport)
+  const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(canvas, size)
+  return (
+    <div ref={viewport} className={styles.viewport} onClick={onClick}>
+      <div
+        className={styles.canvas}
+        style={{
+          width: canvas.width,
+          height: canvas.height,
+          backgroundColor: getBaseColor(background),
+          transform: `translate(${canvasOffsetX}px, ${canvasOffsetY}px) scale(${canvasScale})`,
+        }}
+      >
+        <CanvasLayers paddings={getPaddings(layout)} hasWidgets={hasWidgets}>
+          {children}
+        </CanvasLayers>
+      </div>
+    </div>
+  )
+}
+
+function getPaddings(layout: LayoutStyle): Paddings {
+  const { paddingTop = 0, paddingRight = 0, paddingBottom = 0, paddingLeft = 0 } = layout
+  return { paddingTop, paddingRight, paddingBottom, paddingLeft }
+}
+
+function useContentSize(ref: { readonly current: HTMLElement | null }): CanvasSize {
+  const [size, setSize] = useState<CanvasSize>({ width: 0, height: 0 })
+  useLayoutEffect(() => {
+    const element = ref.current
+    if (!element) return
+    const measure = () => setSize({ width: element.clientWidth, height: element.clientHeight })
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [ref])
+  return size
+}

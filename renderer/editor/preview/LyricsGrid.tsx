@@ -1,0 +1,73 @@
+import { Button } from 'antd'
+import type { CSSProperties } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { LyricsSlide } from '../../../bridge/records/program'
+import { useProgramStore } from '../../shared/program/store'
+import card from './card.module.css'
+import { useActiveProfile, useCanvasSize } from './displayed'
+import { EmptyPage } from './EmptyPage'
+import styles from './LyricsGrid.module.css'
+import { NumberHint } from './NumberHint'
+import { SectionCard } from './SectionCard'
+import { SortableSections } from './SortableSections'
+import { getSectionOverride } from './section-style'
+import { useKeptInView } from './use-kept-in-view'
+
+/** A song as a whole: every section on a card, the one on the screens marked. */
+export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
+  const { t } = useTranslation('editor')
+  const profile = useActiveProfile()
+  const canvas = useCanvasSize()
+  const isEditing = useProgramStore((state) => state.editingSlideId !== null)
+  const draft = useProgramStore((state) => (state.editingSlideId === slide.id ? state.editingDraft : null))
+  const isNew = useProgramStore((state) => state.creationDraft !== null)
+  const designingIndex = useProgramStore((state) => state.designingSectionIndex)
+
+  const typed = draft?.sections
+  const sections = typed ?? slide.sections
+  const isDesigning = !typed && designingIndex !== null
+  const currentIndex = typed ? 0 : (slide.currentSection ?? 0)
+  const isSortable = !isEditing && !isDesigning && !isNew
+  const grid = useKeptInView(!typed, slide.id, currentIndex)
+
+  if (sections.length === 0) return <EmptyPage text={t('preview.noProjectionContent')} />
+  return (
+    <>
+      <header className={card.heading}>
+        <strong className={card.title}>{typed ? draft.title : slide.title}</strong>
+        {isDesigning && (
+          <span className={styles.designing}>
+            {t('preview.designingSectionHint', { index: designingIndex + 1 })}
+            <Button size="small" onClick={useProgramStore.getState().stopDesigningSection}>
+              {t('preview.exitDesign')}
+            </Button>
+          </span>
+        )}
+      </header>
+      <SortableSections slideId={slide.id} count={sections.length}>
+        <div
+          className={card.grid}
+          ref={grid}
+          style={{ '--card-shape': `${canvas.width} / ${canvas.height}` } as CSSProperties}
+        >
+          {sections.map((section, index) => (
+            <SectionCard
+              key={index}
+              slideId={slide.id}
+              index={index}
+              section={section}
+              override={getSectionOverride(profile, slide.id, index)}
+              isPlain={typed !== undefined}
+              isCurrent={index === currentIndex}
+              designMark={!isDesigning ? undefined : index === designingIndex ? 'designing' : 'waiting'}
+              isSelectable={!isEditing && !isDesigning}
+              isSortable={isSortable}
+              canDelete={sections.length > 1}
+            />
+          ))}
+        </div>
+      </SortableSections>
+      {!isDesigning && <NumberHint />}
+    </>
+  )
+}

@@ -1,0 +1,18 @@
+import { useTranslation } from 'react-i18next'
+import { useProgramStore } from '../../shared/program/store'
+import styles from './NumberHint.module.css'
+import { useNumberBuffer } from './use-preview-keys'
+
+/** The number being typed for a jump, until Enter takes it. */
+export function NumberHint() {
+  const { t } = useTranslation('editor')
+  const number = useNumberBuffer()
+  const isEditing = useProgramStore((state) => state.editingSlideId !== null)
+  if (!number || isEditing) return null
+  return (
+    <div className={styles.hint} role="status">
+      <strong>{number}</strong>
+      {t('preview.pressEnterToJump')}
+    </div>
+  )
+}

@@ -1,0 +1,109 @@
+import { type CSSProperties, memo, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ProjectionProfile, Slide } from '../../../bridge/records/program'
+import type { SlideStyle } from '../../../bridge/records/style'
+import { useProgramStore } from '../../shared/program/store'
+import { computeEffectiveSlideStyle } from '../../shared/program/style'
+import { cssUrl } from '../../shared/render/css-url'
+import { useActiveProfile, useCanvasSize } from './displayed'
+import styles from './Overview.module.css'
+import { OverviewThumbnails } from './OverviewThumbnails'
+import { getOverviewKind, getOverviewTypeConfig, type OverviewKind } from './overview-kinds'
+import { useFileUrl } from './resource-folders'
+import { useKeptInView } from './use-kept-in-view'
+
+/** The whole service on one page: every part of every item, a click away from the screens. */
+export function Overview() {
+  const { t } = useTranslation('editor')
+  const program = useProgramStore((state) => state.program)
+  const currentIndex = useProgramStore((state) => state.currentIndex)
+  const defaultStyle = useProgramStore((state) => state.defaultStyle)
+  const profile = useActiveProfile()
+  const { width, height } = useCanvasSize()
+  const kinds = useMemo(() => getOverviewTypeConfig(t), [t])
+  const current = program[currentIndex]
+  const list = useKeptInView(true, current?.id, current)
+  return (
+    <div
+      className={styles.overview}
+      ref={list}
+      style={{ '--card-shape': `${width} / ${height}` } as CSSProperties}
+    >
+      {program.map((slide, index) => (
+        <OverviewGroup
+          key={slide.id}
+          slide={slide}
+          slideIndex={index}
+          isCurrent={index === currentIndex}
+          kind={getOverviewKind(kinds, slide.type)}
+          profile={profile}
+          defaultStyle={defaultStyle}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface OverviewGroupProps {
+  readonly slide: Slide
+  readonly slideIndex: number
+  readonly isCurrent: boolean
+  readonly kind: OverviewKind
+  readonly profile: ProjectionProfile | null
+  readonly defaultStyle: SlideStyle
+}
+
+const OverviewGroup = memo(function OverviewGroup(props: OverviewGroupProps) {
+  const { slide, slideIndex, isCurrent, kind, profile, defaultStyle } = props
+  const toUrl = useFileUrl()
+  const { video, ground } = useMemo(
+    () => getSlideThumbBg(slide, defaultStyle, profile, toUrl),
+    [slide, defaultStyle, profile, toUrl],
+  )
+  return (
+    <section className={styles.group} aria-label={slide.title}>
+      <header className={styles.header} data-current={isCurrent || undefined}>
+        <span className={styles.icon} style={{ color: kind.color }}>
+          {kind.icon}
+        </span>
+        <strong className={styles.title}>{slide.title}</strong>
+        <span style={{ color: kind.color }}>{kind.label}</span>
+        <span className={styles.position}>#{slideIndex + 1}</span>
+      </header>
+      <div className={styles.strip}>
+        {video && <video className={styles.video} src={video} muted playsInline preload="metadata" />}
+        <div className={styles.thumbnails}>
+          <OverviewThumbnails
+            slide={slide}
+            slideIndex={slideIndex}
+            isCurrent={isCurrent}
+            icon={kind.icon}
+            ground={ground}
+            profile={profile}
+            defaultStyle={defaultStyle}
+          />
+        </div>
+      </div>
+    </section>
+  )
+})
+
+interface ThumbnailBackground {
+  /** a film lies once behind the whole strip */
+  readonly video?: string
+  readonly ground?: CSSProperties
+}
+
+/** What lies behind the small pictures of an item. */
+export function getSlideThumbBg(
+  slide: Slide,
+  defaultStyle: SlideStyle,
+  profile: ProjectionProfile | null,
+  toUrl: (path: string) => string,
+): ThumbnailBackground {
+  const { background } = computeEffectiveSlideStyle(defaultStyle, slide.style, profile, slide.id)
+  const { type, path, color } = background ?? {}
+  if (type === 'video' && path) return { video: toUrl(path) }
+  if (type === 'image' && path) return { ground: { backgroundImage: cssUrl(toUrl(path)) } }
+  return type === 'color' && color ? { ground: { backgroundColor: color } } : {}
+}

@@ -1,0 +1,118 @@
+import { Empty } from 'antd'
+import { memo, type ReactNode, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useProgramStore } from '../../shared/program/store'
+import card from './card.module.css'
+import { EmptyPage } from './EmptyPage'
+import { NumberHint } from './NumberHint'
+import { gotoPage, type PagedSlide } from './navigation'
+import styles from './PageGrid.module.css'
+import { useFileUrl } from './resource-folders'
+import { useKeptInView } from './use-kept-in-view'
+
+/** What differs between slide decks, PDF files and picture sets. */
+export const PAGE_KINDS = {
+  ppt: { noPages: 'preview.pptNoPages', attribute: 'data-ppt-page', pageName: 'PPT' },
+  pdf: { noPages: 'preview.pdfNoPages', attribute: 'data-pdf-page', pageName: 'PDF' },
+  image: { noPages: 'preview.imageNoPages', attribute: 'data-image-page', pageName: '图片' },
+} as const
+
+/** All pages of a document; a click puts one on the screens. */
+export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
+  const { t } = useTranslation('editor')
+  const isEditing = useProgramStore((state) => state.editingSlideId !== null)
+  const kind = PAGE_KINDS[slide.type]
+  const pages = slide.pages ?? []
+  const currentPage = slide.currentPage ?? 0
+  const grid = useKeptInView(!isEditing, slide.id, currentPage)
+  if (pages.length === 0) return <EmptyPage text={t(kind.noPages)} />
+  return (
+    <>
+      <header className={card.heading}>
+        <strong className={card.title}>{slide.title}</strong>
+        <span className={card.progress}>{`${currentPage + 1} / ${pages.length}`}</span>
+      </header>
+      <div className={card.grid} ref={grid}>
+        {pages.map((page) => (
+          <PageThumbnail
+            key={page.index}
+            slideId={slide.id}
+            type={slide.type}
+            index={page.index}
+            path={page.thumbnailUrl || page.imageUrl}
+            isCurrent={page.index === currentPage}
+          />
+        ))}
+      </div>
+      <NumberHint />
+    </>
+  )
+}
+
+interface PageThumbnailProps {
+  readonly slideId: string
+  readonly type: PagedSlide['type']
+  readonly index: number
+  readonly path: string
+  readonly isCurrent: boolean
+}
+
+const PageThumbnail = memo(function PageThumbnail({
+  slideId,
+  type,
+  index,
+  path,
+  isCurrent,
+}: PageThumbnailProps) {
+  const { attribute, pageName } = PAGE_KINDS[type]
+  const show = () => {
+    const { program, editingSlideId, creationDraft } = useProgramStore.getState()
+    if (editingSlideId) return
+    const slide = [creationDraft, ...program].find((candidate) => candidate?.id === slideId)
+    if (slide) gotoPage(slide as PagedSlide, index)
+  }
+  return (
+    <button
+      type="button"
+      className={`${card.card} ${styles.page}`}
+      aria-current={isCurrent || undefined}
+      onClick={show}
+      {...{ [attribute]: index }}
+    >
+      <span className={`${card.number} ${styles.number}`} aria-hidden>
+        {index + 1}
+      </span>
+      <PagePicture path={path} name={`${pageName} ${index + 1}`} />
+    </button>
+  )
+})
+
+interface PagePictureProps {
+  readonly path: string
+  readonly name: string
+  /** for a page that has no file here */
+  readonly placeholder?: ReactNode
+}
+
+/** A page's picture, whole; its name where the file can't be shown. */
+export function PagePicture({ path, name, placeholder }: PagePictureProps) {
+  const url = useFileUrl()(path)
+  const [failedUrl, setFailedUrl] = useState<string>()
+  if (!url)
+    return (
+      placeholder ?? (
+        <Empty className={styles.placeholder} image={Empty.PRESENTED_IMAGE_SIMPLE} description={false} />
+      )
+    )
+  return (
+    <img
+      className={styles.picture}
+      data-missing={failedUrl === url || undefined}
+      src={url}
+      alt={name}
+      loading="lazy"
+      draggable={false}
+      onError={() => setFailedUrl(url)}
+    />
+  )
+}

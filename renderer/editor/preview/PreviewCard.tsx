@@ -1,0 +1,150 @@
+import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { AnnouncementSlide, BibleSlide, Slide } from '../../../bridge/records/program'
+import { getBibleFrameTitle, getBibleSlideContent } from '../../shared/program/scripture-html'
+import { useProgramStore } from '../../shared/program/store'
+import { SlideContentRenderer } from '../../shared/render'
+import { BibleStrip } from './BibleStrip'
+import { DesignCanvas } from './DesignCanvas'
+import { useDisplayedSlide, useDisplayedStyle, useOutputKey } from './displayed'
+import { EmptyPage } from './EmptyPage'
+import { LyricsGrid } from './LyricsGrid'
+import { Overview } from './Overview'
+import { PageGrid } from './PageGrid'
+import styles from './PreviewCard.module.css'
+import { PreviewHeader } from './PreviewHeader'
+import headerStyles from './PreviewHeader.module.css'
+import { ProjectorScreenshots } from './ProjectorScreenshots'
+import { useLoadedResourceFolders } from './resource-folders'
+import { SectionDialogs } from './SectionDialogs'
+import { SermonPreview } from './SermonPreview'
+import { useBibleFrames } from './use-bible-frames'
+import { useLiveFollow } from './use-live-follow'
+import { usePreviewKeys } from './use-preview-keys'
+import { useProjectorScreenshots } from './use-projector-screenshots'
+import { VideoPreview } from './VideoPreview'
+import { ZoomedSurface } from './ZoomedSurface'
+
+/** The middle of the editor: the item at hand as the chosen output shows it, and where the service is run from. */
+export const PreviewCard = memo(function PreviewCard() {
+  const { t } = useTranslation('editor')
+  const isOverview = useProgramStore((state) => state.overviewMode && state.program.length > 0)
+  const hasSlide = useDisplayedSlide() !== undefined
+  useLoadedResourceFolders()
+  return (
+    <article className={styles.card} aria-label={t('preview.title')}>
+      <ProgrammeFollower />
+      {isOverview ? (
+        <>
+          <TitleOnly title={t('preview.overview')} />
+          <Overview />
+        </>
+      ) : hasSlide ? (
+        <SlidePreview />
+      ) : (
+        <>
+          <TitleOnly title={t('preview.title')} />
+          <div className={styles.body}>
+            <EmptyPage text={t('preview.emptyHint')} />
+          </div>
+        </>
+      )}
+    </article>
+  )
+})
+
+/** Draws nothing, so that what it watches doesn't draw the card again. */
+function ProgrammeFollower() {
+  usePreviewKeys()
+  useLiveFollow()
+  useBibleFrames()
+  return null
+}
+
+function TitleOnly({ title }: { readonly title: string }) {
+  return (
+    <header className={headerStyles.header}>
+      <h2>{title}</h2>
+    </header>
+  )
+}
+
+function SlidePreview() {
+  const { projectorScreenshots, fetchScreenshots } = useProjectorScreenshots()
+  return (
+    <>
+      <PreviewHeader screenshotCount={projectorScreenshots.size} />
+      <SlideBody />
+      <ProjectorScreenshots screenshots={projectorScreenshots} onRefresh={fetchScreenshots} />
+      <SectionDialogs />
+    </>
+  )
+}
+
+const SlideBody = memo(function SlideBody() {
+  const slide = useDisplayedSlide()
+  return <div className={styles.body}>{slide && drawSlide(slide)}</div>
+})
+
+function drawSlide(slide: Slide) {
+  switch (slide.type) {
+    case 'bible':
+      return <BiblePreview slide={slide} />
+    case 'sermon':
+      return <SermonPreview slide={slide} />
+    case 'announcement':
+      return <AnnouncementPreview slide={slide} />
+    case 'lyrics':
+      return (
+        <ZoomedSurface>
+          <LyricsGrid slide={slide} />
+        </ZoomedSurface>
+      )
+    case 'ppt':
+    case 'pdf':
+    case 'image':
+      return (
+        <ZoomedSurface>
+          <PageGrid slide={slide} />
+        </ZoomedSurface>
+      )
+    case 'video':
+      return (
+        <ZoomedSurface>
+          <VideoPreview slide={slide} />
+        </ZoomedSurface>
+      )
+    default:
+      return null
+  }
+}
+
+function BiblePreview({ slide }: { readonly slide: BibleSlide }) {
+  const outputKey = useOutputKey()
+  const style = useDisplayedStyle()
+  return (
+    <>
+      <DesignCanvas>
+        <SlideContentRenderer
+          type="bible"
+          title={getBibleFrameTitle(slide, outputKey)}
+          content={getBibleSlideContent(slide, outputKey)}
+          style={style}
+        />
+      </DesignCanvas>
+      <BibleStrip slide={slide} />
+    </>
+  )
+}
+
+function AnnouncementPreview({ slide }: { readonly slide: AnnouncementSlide }) {
+  const style = useDisplayedStyle()
+  const draft = useProgramStore((state) => (state.editingSlideId === slide.id ? state.editingDraft : null))
+  const { title, content } =
+    draft?.content === undefined ? slide : { title: draft.title, content: draft.content }
+  return (
+    <DesignCanvas hasWidgets>
+      <SlideContentRenderer type="announcement" title={title} content={content} style={style} />
+    </DesignCanvas>
+  )
+}

@@ -1,0 +1,180 @@
+import {
+  BgColorsOutlined,
+  CopyOutlined,
+  DeleteOutlined,
+  EditOutlined,
+  UsergroupAddOutlined,
+} from '@ant-design/icons'
+import type { TFunction } from 'i18next'
+import { memo, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { LyricsSection } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from '../../shared/program/sections'
+import { useProgramStore } from '../../shared/program/store'
+import { CardMenu } from './CardMenu'
+import card from './card.module.css'
+import { dropMouseFocus } from './drop-mouse-focus'
+import { handleSectionClick } from './navigation'
+import styles from './SectionCard.module.css'
+import { SortableLyricsThumbnail } from './SortableLyricsThumbnail'
+import { sortableId } from './SortableSections'
+import { openSectionDialog } from './section-dialog'
+import { getCardText, layerSectionStyles } from './section-style'
+
+const MEN = '弟兄'
+const WOMEN = '姊妹'
+const SINGER_SIGNS: Readonly<Record<string, string>> = { [MEN]: '\u2642\uFE0F', [WOMEN]: '\u2640\uFE0F' }
+
+interface SectionCardProps {
+  readonly slideId: string
+  readonly index: number
+  readonly section: LyricsSection
+  /** what the active output has of its own for this section */
+  readonly override: PartialSlideStyle | undefined
+  /** only number and words, while the song is being written */
+  readonly isPlain: boolean
+  readonly isCurrent: boolean
+  /** while a section is being designed, the others wait in the dark */
+  readonly designMark: 'designing' | 'waiting' | undefined
+  readonly isSelectable: boolean
+  readonly isSortable: boolean
+  readonly canDelete: boolean
+}
+
+/** One section of a song: a click puts it on the screens, a drag moves it, its menu does the rest. */
+export const SectionCard = memo(function SectionCard({
+  slideId,
+  index,
+  section,
+  override,
+  isPlain,
+  isCurrent,
+  designMark,
+  isSelectable,
+  isSortable,
+  canDelete,
+}: SectionCardProps) {
+  const [isHovered, setHovered] = useState(false)
+  const [isMenuOpen, setMenuOpen] = useState(false)
+  const style = useMemo(() => layerSectionStyles(getSectionStyle(section), override), [section, override])
+  return (
+    <SortableLyricsThumbnail id={sortableId(index)} disabled={!isSortable}>
+      {(sortable) => (
+        <div
+          ref={sortable.setNodeRef}
+          className={styles.place}
+          style={sortable.style}
+          data-dragging={sortable.isDragging || undefined}
+          data-design={designMark}
+          onPointerEnter={() => setHovered(true)}
+          onPointerLeave={() => setHovered(false)}
+        >
+          <button
+            type="button"
+            className={`${card.card} ${styles.section}`}
+            aria-current={isCurrent || undefined}
+            disabled={!isSelectable}
+            onClick={(event) => {
+              dropMouseFocus(event)
+              handleSectionClick({ id: slideId }, index)
+            }}
+            {...sortable.listeners}
+          >
+            <span className={card.number}>{index + 1}</span>
+            {!isPlain && <Badges label={getSectionLabel(section)} isStyled={style !== undefined} />}
+            <span className={styles.words} style={isPlain ? undefined : getCardText(style?.text)}>
+              {getSectionContent(section)}
+            </span>
+          </button>
+          {isSortable && (isHovered || isMenuOpen) && (
+            <SectionMenu slideId={slideId} index={index} canDelete={canDelete} onOpenChange={setMenuOpen} />
+          )}
+        </div>
+      )}
+    </SortableLyricsThumbnail>
+  )
+})
+
+function Badges({ label, isStyled }: { readonly label?: string; readonly isStyled: boolean }) {
+  const { t } = useTranslation('editor')
+  return (
+    <span className={styles.badges}>
+      {label && label !== EVERYONE && (
+        <span title={t('preview.singerPartLabel', { label })}>{SINGER_SIGNS[label] ?? '🎤'}</span>
+      )}
+      {isStyled && <span title={t('preview.customStyleBadge')}>🎨</span>}
+    </span>
+  )
+}
+
+interface SectionMenuProps {
+  readonly slideId: string
+  readonly index: number
+  readonly canDelete: boolean
+  readonly onOpenChange: (isOpen: boolean) => void
+}
+
+function SectionMenu({ slideId, index, canDelete, onOpenChange }: SectionMenuProps) {
+  const { t } = useTranslation('editor')
+  return (
+    <div className={styles.menu}>
+      <CardMenu items={describeMenu(slideId, index, canDelete, t)} onOpenChange={onOpenChange} />
+    </div>
+  )
+}
+
+function describeMenu(slideId: string, index: number, canDelete: boolean, t: TFunction<'editor'>) {
+  const { updateSectionLabel, startDesigningSection, duplicateSection, deleteSection } =
+    useProgramStore.getState()
+  const label = (key: string, text: string, singers?: string) => ({
+    key,
+    label: text,
+    onClick: () => updateSectionLabel(slideId, index, singers),
+  })
+  return [
+    {
+      key: 'singers',
+      icon: <UsergroupAddOutlined />,
+      label: t('preview.singerPart'),
+      children: [
+        label('men', `${SINGER_SIGNS[MEN]} ${t('preview.singerMale')}`, MEN),
+        label('women', `${SINGER_SIGNS[WOMEN]} ${t('preview.singerFemale')}`, WOMEN),
+        label('everyone', t('preview.singerAll')),
+        { type: 'divider' as const },
+        {
+          key: 'other',
+          label: t('preview.singerCustom'),
+          onClick: () => openSectionDialog('label', slideId, index),
+        },
+      ],
+    },
+    { type: 'divider' as const },
+    {
+      key: 'design',
+      icon: <BgColorsOutlined />,
+      label: t('preview.designStyle'),
+      onClick: () => startDesigningSection(index),
+    },
+    {
+      key: 'edit',
+      icon: <EditOutlined />,
+      label: t('preview.editContent'),
+      onClick: () => openSectionDialog('content', slideId, index),
+    },
+    {
+      key: 'duplicate',
+      icon: <CopyOutlined />,
+      label: t('preview.duplicateSection'),
+      onClick: () => duplicateSection(slideId, index),
+    },
+    {
+      key: 'delete',
+      icon: <DeleteOutlined />,
+      label: t('preview.deleteSection'),
+      danger: true,
+      disabled: !canDelete,
+      onClick: () => deleteSection(slideId, index),
+    },
+  ]
+}

@@ -1,0 +1,70 @@
+import { Input, Modal } from 'antd'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useProgramStore } from '../../shared/program/store'
+import { closeSectionDialog, type SectionDialog, useSectionDialog } from './section-dialog'
+
+/** Asks for the words of a section, or for who sings it. */
+export function SectionDialogs() {
+  const { t } = useTranslation(['editor', 'common'])
+  const dialog = useSectionDialog((state) => state.dialog)
+  const [text, setText] = useState('')
+  // What was asked stays readable while the dialog fades out.
+  const [shown, setShown] = useState<SectionDialog | null>(null)
+  useEffect(() => {
+    if (!dialog) return
+    setShown(dialog)
+    setText(dialog.text)
+  }, [dialog])
+
+  useEscapeHandler(
+    'section-dialog',
+    () => {
+      closeSectionDialog()
+      return dialog !== null
+    },
+    ESCAPE_PRIORITY.MODAL,
+  )
+
+  const apply = () => {
+    if (!dialog) return
+    const { updateSectionContent, updateSectionLabel } = useProgramStore.getState()
+    if (dialog.asksFor === 'content') updateSectionContent(dialog.slideId, dialog.sectionIndex, text)
+    else updateSectionLabel(dialog.slideId, dialog.sectionIndex, text || undefined)
+    closeSectionDialog()
+  }
+
+  const asksForContent = shown?.asksFor === 'content'
+  const index = (shown?.sectionIndex ?? 0) + 1
+  return (
+    <Modal
+      open={dialog !== null}
+      title={t(asksForContent ? 'stylePanel.editSectionContent' : 'stylePanel.setSingerLabel', { index })}
+      width={asksForContent ? 500 : 360}
+      okText={t(asksForContent ? 'common:save' : 'common:confirm')}
+      cancelText={t('common:cancel')}
+      destroyOnHidden
+      onOk={apply}
+      onCancel={closeSectionDialog}
+    >
+      {asksForContent ? (
+        <Input.TextArea
+          autoFocus
+          rows={8}
+          value={text}
+          placeholder={t('stylePanel.inputContentPlaceholder')}
+          onChange={(event) => setText(event.target.value)}
+        />
+      ) : (
+        <Input
+          autoFocus
+          value={text}
+          placeholder={t('stylePanel.customLabelPlaceholder')}
+          onChange={(event) => setText(event.target.value)}
+          onPressEnter={apply}
+        />
+      )}
+    </Modal>
+  )
+}

@@ -1,0 +1,107 @@
+import { BgColorsOutlined, CloseOutlined } from '@ant-design/icons'
+import { memo, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SermonProjectionSlide } from '../../../bridge/records/program'
+import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
+import { useProgramStore } from '../../shared/program/store'
+import { SermonSlideRenderer } from '../../shared/render'
+import { CardMenu } from './CardMenu'
+import card from './card.module.css'
+import { useCanvasSize } from './displayed'
+import { dropMouseFocus } from './drop-mouse-focus'
+import { gotoSermonPage } from './navigation'
+import styles from './SermonPageCard.module.css'
+import { layerSectionStyles } from './section-style'
+import { getSermonProjectionMeta } from './sermon-meta'
+import { buildSermonThumbData, toPlainText } from './sermon-page'
+
+/** px, as wide as the style sheet makes the card */
+const CARD_WIDTH = 140
+
+interface SermonPageCardProps {
+  readonly slideId: string
+  readonly sermonTitle: string
+  readonly index: number
+  readonly page: SermonProjectionSlide
+  /** what the active output has of its own for this page */
+  readonly override: PartialSlideStyle | undefined
+  readonly baseStyle: SlideStyle
+  readonly isCurrent: boolean
+  readonly revealedCount: number | undefined
+  readonly isSelectable: boolean
+  readonly hasMenu: boolean
+  readonly isDesigning: boolean
+}
+
+/** One page of a sermon in small, with its kind and the marks that tell it apart. */
+export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCardProps) {
+  const { slideId, index, page, isCurrent, isSelectable, hasMenu, isDesigning } = props
+  const { t } = useTranslation('editor')
+  const { label, color } = getSermonProjectionMeta(page.projectionType, t)
+  const { startDesigningSection, stopDesigningSection } = useProgramStore.getState()
+  return (
+    <div className={styles.place} data-hidden={page.hidden || undefined}>
+      <button
+        type="button"
+        className={`${card.card} ${styles.page}`}
+        title={describePage(page, label)}
+        aria-label={`${index + 1} ${describePage(page, label)}`}
+        aria-current={isCurrent || undefined}
+        disabled={!isSelectable}
+        onClick={(event) => {
+          dropMouseFocus(event)
+          gotoSermonPage({ id: slideId }, index)
+        }}
+      >
+        <Miniature {...props} />
+        <span className={styles.kindBar} style={{ background: color }} />
+        <span className={card.number}>{index + 1}</span>
+        <span className={styles.kind} style={{ color }}>
+          {label}
+        </span>
+      </button>
+      <span className={styles.corner}>
+        {page.style && <span className={styles.styled}>🎨</span>}
+        {hasMenu && (
+          <CardMenu
+            items={[
+              {
+                key: 'design',
+                icon: <BgColorsOutlined />,
+                label: t('preview.designStyle'),
+                onClick: () => startDesigningSection(index),
+              },
+              {
+                key: 'exit',
+                icon: <CloseOutlined />,
+                label: t('preview.exitDesign'),
+                disabled: !isDesigning,
+                onClick: stopDesigningSection,
+              },
+            ]}
+          />
+        )}
+      </span>
+    </div>
+  )
+})
+
+function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: SermonPageCardProps) {
+  const { width, height } = useCanvasSize()
+  const data = useMemo(() => {
+    const pageStyle = layerSectionStyles(page.style, override)
+    return buildSermonThumbData({ page, sermonTitle, pageStyle, baseStyle, revealedCount })
+  }, [page, sermonTitle, override, baseStyle, revealedCount])
+  return (
+    <span className={styles.frame} style={{ aspectRatio: `${width} / ${height}` }} aria-hidden>
+      <span className={styles.canvas} style={{ width, height, transform: `scale(${CARD_WIDTH / width})` }}>
+        <SermonSlideRenderer data={data} />
+      </span>
+    </span>
+  )
+}
+
+function describePage({ title, content }: SermonProjectionSlide, label: string): string {
+  const words = title ? toPlainText(title) : toPlainText(content ?? '').slice(0, 30)
+  return `${label}: ${words}`
+}

@@ -1,0 +1,117 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SermonSlide } from '../../../bridge/records/program'
+import { getSermonRevealCountClamped } from '../../shared/program/sermon'
+import { useProgramStore } from '../../shared/program/store'
+import { SermonSlideRenderer } from '../../shared/render'
+import { DesignCanvas } from './DesignCanvas'
+import { useActiveProfile, useDisplayedStyle } from './displayed'
+import { EmptyPage } from './EmptyPage'
+import { NumberHint } from './NumberHint'
+import { stepOn } from './navigation'
+import { SermonPageCard } from './SermonPageCard'
+import styles from './SermonPreview.module.css'
+import { getEffectiveSermonProjStyle, getSectionOverride } from './section-style'
+import { buildSermonThumbData } from './sermon-page'
+import strip from './strip.module.css'
+
+/** The page of a sermon that is on, and all its pages below. A click on the picture goes on. */
+export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
+  const { t } = useTranslation('editor')
+  const pages = slide.projectionSlides ?? []
+  const current = slide.currentProjectionIndex ?? 0
+
+  const goOn = () => {
+    const { editingSlideId, designingSectionIndex } = useProgramStore.getState()
+    if (!editingSlideId && designingSectionIndex === null) stepOn(1)
+  }
+  return (
+    <>
+      {pages[current] ? (
+        <DesignCanvas onClick={goOn}>
+          <CurrentPage slide={slide} index={current} />
+        </DesignCanvas>
+      ) : (
+        <div className={styles.noPage}>
+          <EmptyPage text={t('preview.noProjectionContent')} />
+        </div>
+      )}
+      {pages.length > 0 && <PageStrip slide={slide} current={current} />}
+    </>
+  )
+}
+
+/** How many points of a page are on show right now. */
+function getRuntimeRevealCount(slide: SermonSlide, pageIndex: number): number {
+  const count = slide.projectionSlides[pageIndex]?.items?.length ?? 0
+  return getSermonRevealCountClamped(slide, pageIndex, count)
+}
+
+function CurrentPage({ slide, index }: { readonly slide: SermonSlide; readonly index: number }) {
+  const profile = useActiveProfile()
+  const baseStyle = useDisplayedStyle()
+  const page = slide.projectionSlides[index]
+  const revealedCount = getRuntimeRevealCount(slide, index)
+  const data = useMemo(
+    () =>
+      buildSermonThumbData({
+        page,
+        sermonTitle: slide.title,
+        pageStyle: getEffectiveSermonProjStyle(slide, index, page, profile),
+        baseStyle,
+        revealedCount,
+      }),
+    [page, slide, index, profile, baseStyle, revealedCount],
+  )
+  return <SermonSlideRenderer data={data} />
+}
+
+function PageStrip({ slide, current }: { readonly slide: SermonSlide; readonly current: number }) {
+  const { t } = useTranslation('editor')
+  const profile = useActiveProfile()
+  const baseStyle = useDisplayedStyle()
+  const isEditing = useProgramStore((state) => state.editingSlideId !== null)
+  const isNew = useProgramStore((state) => state.creationDraft !== null)
+  const designingIndex = useProgramStore((state) => state.designingSectionIndex)
+  const row = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const card = row.current?.children[current]
+    if (isEditing || !(card instanceof HTMLElement) || !row.current) return
+    const left = card.offsetLeft - (row.current.clientWidth - card.offsetWidth) / 2
+    row.current.scrollTo({ left, behavior: 'smooth' })
+  }, [current, isEditing])
+
+  return (
+    <footer className={strip.strip}>
+      <header className={strip.heading}>
+        <strong className={strip.title}>{slide.title}</strong>
+        {designingIndex !== null && (
+          <span className={styles.designing}>
+            {t('preview.designingPage', { index: designingIndex + 1 })}
+          </span>
+        )}
+        <span className={strip.progress}>{`${current + 1} / ${slide.projectionSlides.length}`}</span>
+      </header>
+      <div className={`${strip.row} ${styles.row}`} ref={row}>
+        {slide.projectionSlides.map((page, index) => (
+          <SermonPageCard
+            key={index}
+            slideId={slide.id}
+            sermonTitle={slide.title}
+            index={index}
+            page={page}
+            override={getSectionOverride(profile, slide.id, index)}
+            baseStyle={baseStyle}
+            isCurrent={index === current}
+            revealedCount={index === current ? getRuntimeRevealCount(slide, index) : undefined}
+            isSelectable={!isEditing}
+            hasMenu={!isEditing && !isNew}
+            isDesigning={designingIndex !== null}
+          />
+        ))}
+      </div>
+      <NumberHint />
+    </footer>
+  )
+}

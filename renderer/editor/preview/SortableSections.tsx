@@ -1,0 +1,56 @@
+import {
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  PointerSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core'
+import { rectSortingStrategy, SortableContext } from '@dnd-kit/sortable'
+import { type ReactNode, useMemo } from 'react'
+import { useProgramStore } from '../../shared/program/store'
+
+/** Sections have no identity of their own: the place is all that names one. */
+export const sortableId = (index: number) => `section-${index}`
+const indexOf = (id: string | number) => Number(String(id).split('-').at(-1))
+
+/** Cards are moved with the pointer only, so there is nothing for a screen reader to announce. */
+const silent = {
+  announcements: {
+    onDragStart: () => undefined,
+    onDragOver: () => undefined,
+    onDragEnd: () => undefined,
+    onDragCancel: () => undefined,
+  },
+  screenReaderInstructions: { draggable: '' },
+}
+
+interface SortableSectionsProps {
+  readonly slideId: string
+  readonly count: number
+  readonly children: ReactNode
+}
+
+/** Lets the cards of a song change places. */
+export function SortableSections({ slideId, count, children }: SortableSectionsProps) {
+  // A click is no drag, however unsteady the hand.
+  const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }))
+  const ids = useMemo(() => Array.from({ length: count }, (_, index) => sortableId(index)), [count])
+
+  const onDragEnd = ({ active, over }: DragEndEvent) => {
+    if (!over || over.id === active.id) return
+    useProgramStore.getState().moveSection(slideId, indexOf(active.id), indexOf(over.id))
+  }
+  return (
+    <DndContext
+      sensors={sensors}
+      collisionDetection={closestCenter}
+      accessibility={silent}
+      onDragEnd={onDragEnd}
+    >
+      <SortableContext items={ids} strategy={rectSortingStrategy}>
+        {children}
+      </SortableContext>
+    </DndContext>
+  )
+}

@@ -1,0 +1,64 @@
+import { useMemo } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../../bridge/records/program'
+import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
+import { type CanvasSize, getCanvasSize } from '../../shared/program/bible-frames'
+import { getSlideStyle } from '../../shared/program/payload'
+import { type ProgramStore, useProgramStore } from '../../shared/program/store'
+import { getProfileEffectiveStyle } from '../../shared/program/style'
+
+/** What the preview shows: the item being edited, else the new one being made, else the current item. */
+export function getDisplayedSlide(state: ProgramStore): Slide | undefined {
+  return state.getEditingSlide() ?? state.creationDraft ?? state.program[state.currentIndex]
+}
+
+export const useDisplayedSlide = () => useProgramStore(getDisplayedSlide)
+
+export const useActiveProfile = (): ProjectionProfile | null =>
+  useProgramStore((state) => state.getActiveProfile())
+
+/** Names the output whose Bible screens are shown, measured and moved. */
+export const useOutputKey = () => useProgramStore((state) => state.activeProfileId ?? DEFAULT_OUTPUT)
+
+export function useCanvasSize(): CanvasSize {
+  const profile = useActiveProfile()
+  return useMemo(() => getCanvasSize(profile), [profile])
+}
+
+/**
+ * The style of the displayed item on the active output, without the styles of its sections. It stays the same
+ * object while only the item's cursor moves, so a step draws no page again that it doesn't concern.
+ */
+export function useDisplayedStyle(): SlideStyle {
+  const defaultStyle = useProgramStore((state) => state.defaultStyle)
+  const profile = useActiveProfile()
+  const { id, type, style } = useProgramStore(
+    useShallow((state) => {
+      const slide = getDisplayedSlide(state)
+      return { id: slide?.id, type: slide?.type, style: slide?.style }
+    }),
+  )
+  return useMemo(() => {
+    if (id && type) return getSlideStyle(defaultStyle, { id, type, style }, profile)
+    return profile ? getProfileEffectiveStyle(profile, defaultStyle) : defaultStyle
+  }, [defaultStyle, profile, id, type, style])
+}
+
+interface CanvasLook {
+  readonly background: BackgroundConfig | null
+  readonly layout: LayoutStyle
+}
+
+/** What lies behind the page and where its text may stand; a section being designed shows its own. */
+export function useCanvasLook(): CanvasLook {
+  const style = useDisplayedStyle()
+  const designStyle = useProgramStore((state) => state.getSectionStyleForDesign())
+  return useMemo(
+    () => ({
+      // A null background means none; only an absent one leaves the item's in place.
+      background: designStyle?.background === undefined ? style.background : designStyle.background,
+      layout: { ...style.layout, ...designStyle?.layout },
+    }),
+    [style, designStyle],
+  )
+}

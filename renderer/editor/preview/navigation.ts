@@ -1,0 +1,143 @@
+import {
+  type BibleSlide,
+  DEFAULT_OUTPUT,
+  type DocumentSlide,
+  type ImageSlide,
+  type LyricsSlide,
+  type SermonSlide,
+  type Slide,
+} from '../../../bridge/records/program'
+import { getBibleMaxFrameCount, stepInside } from '../../shared/program/navigation'
+import { clampIndex } from '../../shared/program/plain-data'
+import { useProgramStore } from '../../shared/program/store'
+import { isProjecting, projectSoon } from '../projection/use-projector'
+
+export type PagedSlide = DocumentSlide | ImageSlide
+
+const programme = () => useProgramStore.getState()
+
+/** Every step ends with this: whoever is watching sees where the operator went. */
+function reproject(): void {
+  if (isProjecting()) projectSoon()
+}
+
+export function handleSectionClick(slide: Pick<LyricsSlide, 'id'>, sectionIndex: number): void {
+  programme().setCurrentSection(slide.id, sectionIndex)
+  reproject()
+}
+
+export function gotoPage(slide: PagedSlide, pageIndex: number): void {
+  showInside(slide, clampIndex(pageIndex, slide.pages.length))
+  reproject()
+}
+
+export function gotoBibleFrame(slide: BibleSlide, frameIndex: number): void {
+  const frameCount = getBibleMaxFrameCount(slide)
+  if (frameCount === 0) return
+  const { creationDraft, activeProfileId, setCreationDraftBibleFrame, setBibleFrame } = programme()
+  const outputKey = activeProfileId ?? DEFAULT_OUTPUT
+  const target = clampIndex(frameIndex, frameCount)
+  if (slide.id === creationDraft?.id) setCreationDraftBibleFrame(outputKey, target)
+  else setBibleFrame(slide.id, outputKey, target)
+  reproject()
+}
+
+export function gotoSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: number): void {
+  programme().setSermonProjectionIndex(slide.id, pageIndex)
+  reproject()
+}
+
+function showInside(slide: Slide, index: number): void {
+  const actions = programme()
+  switch (slide.type) {
+    case 'lyrics':
+      actions.setCurrentSection(slide.id, index)
+      break
+    case 'ppt':
+      actions.setCurrentPPTPage(slide.id, index)
+      break
+    case 'pdf':
+      actions.setCurrentPDFPage(slide.id, index)
+      break
+    case 'image':
+      actions.setCurrentImagePage(slide.id, index)
+      break
+    case 'bible':
+      actions.setBibleFrame(slide.id, actions.activeProfileId ?? DEFAULT_OUTPUT, index)
+      break
+    case 'sermon':
+      actions.setSermonProjectionIndex(slide.id, index)
+  }
+}
+
+/** On through the programme from wherever it stands: the next point, page or item. */
+export function stepOn(direction: 1 | -1): void {
+  const { navigateNext, navigatePrev } = programme()
+  if (direction === 1) navigateNext()
+  else navigatePrev()
+  reproject()
+}
+
+/** Left and right stay inside the current item; in the overview they walk through the whole programme. */
+export function stepSideways(direction: 1 | -1): void {
+  const { editingSlideId, overviewMode, program, currentIndex, setCurrentIndex } = programme()
+  if (editingSlideId) return
+  const slide = program[currentIndex]
+  if (overviewMode && !slide && program.length > 0) {
+    setCurrentIndex(direction === 1 ? 0 : program.length - 1)
+    reproject()
+  } else if (overviewMode || slide?.type === 'sermon') {
+    stepOn(direction)
+  } else if (slide) {
+    stepInItem(slide, direction)
+  }
+}
+
+function stepInItem(slide: Slide, direction: 1 | -1): void {
+  if (slide.type === 'video' || slide.type === 'announcement') return
+  // The programme's own step leaves an item only when there is nothing more inside it.
+  if (stepInside(slide, direction)) stepOn(direction)
+  // Pages are sent again at an item's end too; a song that stands still sends nothing.
+  else if (slide.type !== 'lyrics') reproject()
+}
+
+/** A sermon goes on with the space bar, like the slides of a talk. */
+export function stepSermon(): void {
+  const { editingSlideId, program, currentIndex } = programme()
+  if (!editingSlideId && program[currentIndex]?.type === 'sermon') stepOn(1)
+}
+
+function countParts(slide: Slide): number {
+  switch (slide.type) {
+    case 'lyrics':
+      return slide.sections.length
+    case 'ppt':
+    case 'pdf':
+    case 'image':
+      return slide.pages.length
+    case 'bible':
+      return getBibleMaxFrameCount(slide)
+    case 'sermon':
+      return slide.projectionSlides.length
+    default:
+      return 0
+  }
+}
+
+/** Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. */
+export function jumpTo(number: number): void {
+  const { editingSlideId, program, currentIndex } = programme()
+  const slide = program[currentIndex]
+  if (editingSlideId || !slide || number > countParts(slide)) return
+  showInside(slide, number - 1)
+  reproject()
+}
+
+/** Puts an item on air from the overview, at one of its sections, pages or screens when that was clicked. */
+export function handleOverviewItemClick(slideIndex: number, subPageIndex?: number): void {
+  const { program, setCurrentIndex } = programme()
+  const slide = program[slideIndex]
+  setCurrentIndex(slideIndex)
+  if (slide && subPageIndex !== undefined) showInside(slide, subPageIndex)
+  reproject()
+}

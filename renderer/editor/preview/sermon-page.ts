@@ -1,0 +1,53 @@
+import type { SermonProjectionSlide } from '../../../bridge/records/program'
+import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
+import type { SermonPageData } from '../../shared/render'
+
+interface SermonPage {
+  readonly page: SermonProjectionSlide
+  readonly sermonTitle: string
+  /** the page's own layer, the output's included */
+  readonly pageStyle: PartialSlideStyle | undefined
+  readonly baseStyle: SlideStyle
+  /** how many points are on show; all when absent */
+  readonly revealedCount?: number
+}
+
+/** What the projector would be sent for a page of a sermon. */
+export function buildSermonThumbData({
+  page,
+  sermonTitle,
+  pageStyle,
+  baseStyle,
+  revealedCount,
+}: SermonPage): SermonPageData {
+  const { projectionType, title, content, items = [], verseRef, imagePath, imageCaption } = page
+  return {
+    type: 'sermon',
+    title: projectionType === 'heading' && title ? title : sermonTitle,
+    content: content || title || '',
+    style: layPageStyle(baseStyle, pageStyle),
+    sermonProjectionType: projectionType,
+    sermonVerseRef: verseRef,
+    sermonImagePath: imagePath,
+    sermonImageCaption: imageCaption,
+    sermonReveal:
+      items.length > 0 ? { enabled: true, items, revealedCount: revealedCount ?? items.length } : undefined,
+  }
+}
+
+function layPageStyle(base: SlideStyle, own: PartialSlideStyle | undefined): SlideStyle {
+  if (!own) return base
+  return {
+    ...base,
+    background: own.background === undefined ? base.background : own.background,
+    text: { ...base.text, ...own.text },
+    layout: { ...base.layout, ...own.layout },
+  }
+}
+
+/** The words of a formatted text, for places that show plain text. */
+export function toPlainText(html: string): string {
+  const template = document.createElement('template')
+  template.innerHTML = html
+  return template.content.textContent ?? ''
+}

@@ -1,0 +1,19 @@
+import { type RefObject, useEffect, useRef } from 'react'
+
+/**
+ * Scrolls a list just as far as needed to show its current entry, whenever the programme has moved on to another
+ * item or another place in it.
+ */
+export function useKeptInView(
+  isFollowing: boolean,
+  slideId: string | undefined,
+  cursor: unknown,
+): RefObject<HTMLDivElement | null> {
+  const list = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is current is read from the page
+  useEffect(() => {
+    if (!isFollowing) return
+    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isFollowing, slideId, cursor])
+  return list
+}

@@ -1,0 +1,31 @@
+import { useEffect, useRef } from 'react'
+import { sameJson } from '../../shared/program/plain-data'
+import { useProgramStore } from '../../shared/program/store'
+import { useProjectorStore } from '../../shared/stores/projector'
+import { projectCurrent, useIsProjecting } from '../projection/use-projector'
+import { useDisplayedSlide } from './displayed'
+
+/**
+ * With the live switch on, the outputs follow each edit of what the preview shows. Going to another item is no
+ * edit: that one waits until the operator projects it.
+ */
+export function useLiveFollow(): void {
+  const isFollowing = useProjectorStore((state) => state.syncEnabled)
+  const isProjecting = useIsProjecting()
+  const slide = useDisplayedSlide()
+  const draft = useProgramStore((state) => state.editingDraft)
+  const style = useProgramStore((state) => state.getCurrentStyle())
+  const designStyle = useProgramStore((state) => state.getSectionStyleForDesign())
+  const seen = useRef<{ slideId?: string; parts: readonly unknown[] }>(undefined)
+
+  useEffect(() => {
+    if (!isFollowing || !isProjecting) return
+    const before = seen.current
+    const now = { slideId: slide?.id, parts: [slide, draft, style, designStyle] }
+    seen.current = now
+    const hasSwitched = before?.slideId !== undefined && before.slideId !== now.slideId
+    if (!before || hasSwitched || now.parts.every((part, index) => sameJson(part, before.parts[index])))
+      return
+    projectCurrent().catch((error) => console.warn('[projection]', error))
+  }, [isFollowing, isProjecting, slide, draft, style, designStyle])
+}

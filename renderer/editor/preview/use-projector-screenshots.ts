@@ -1,0 +1,45 @@
+import { useCallback, useEffect, useState } from 'react'
+import { projectorAPI } from '../../shared/api/projector'
+import { useProjectorStore } from '../../shared/stores/projector'
+
+const INTERVAL = 2000
+
+/** Profile id to picture, in the order in which the windows were opened. */
+export type Screenshots = ReadonlyMap<string, string>
+const none: Screenshots = new Map()
+
+const getOpenWindows = () => useProjectorStore.getState().getOpenInstances()
+
+/** What the outputs' windows really show, looked at anew every two seconds while any is open. */
+export function useProjectorScreenshots() {
+  const instances = useProjectorStore((state) => state.instances)
+  const [projectorScreenshots, setScreenshots] = useState(none)
+
+  const fetchScreenshots = useCallback(async () => {
+    const captured = new Map<string, string>()
+    for (const id of getOpenWindows()) {
+      // A window that can't be captured is left out this time.
+      const picture = await projectorAPI.captureScreenshot(id).catch(() => null)
+      if (picture) captured.set(id, picture)
+    }
+    // Windows may have closed meanwhile.
+    const stillOpen = getOpenWindows().flatMap((id) => {
+      const picture = captured.get(id)
+      return picture ? [[id, picture] as const] : []
+    })
+    setScreenshots(stillOpen.length > 0 ? new Map(stillOpen) : none)
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each report of a window starts the cycle anew
+  useEffect(() => {
+    if (getOpenWindows().length === 0) {
+      setScreenshots(none)
+      return
+    }
+    fetchScreenshots()
+    const timer = setInterval(fetchScreenshots, INTERVAL)
+    return () => clearInterval(timer)
+  }, [instances, fetchScreenshots])
+
+  return { projectorScreenshots, fetchScreenshots }
+}

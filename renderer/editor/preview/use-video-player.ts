@@ -1,0 +1,114 @@
+import { useRef } from 'react'
+import type { VideoPlaybackState, VideoSlide } from '../../../bridge/records/program'
+import { projectorAPI } from '../../shared/api/projector'
+import { useProgramStore } from '../../shared/program/store'
+import { isProjecting } from '../projection/use-projector'
+
+/** While the video plays, its stored position may trail by this many seconds. */
+const POSITION_TOLERANCE = 0.5
+
+/** What an item without a stored state starts from: silent, so that nothing bursts out in a service. */
+export function getPlaybackState({ playbackState, duration }: VideoSlide): VideoPlaybackState {
+  return (
+    playbackState ?? {
+      isPlaying: false,
+      currentTime: 0,
+      duration: duration || 0,
+      volume: 1,
+      muted: true,
+      playbackRate: 1,
+    }
+  )
+}
+
+/** The same, with a value for every field that the record may lack. */
+export function getWorkingState(slide: VideoSlide): VideoPlaybackState {
+  const { isPlaying, currentTime, duration, volume, muted, playbackRate } = getPlaybackState(slide)
+  return {
+    isPlaying: isPlaying ?? false,
+    currentTime: currentTime ?? 0,
+    duration: duration || slide.duration || 0,
+    volume: volume ?? 1,
+    muted: muted ?? true,
+    playbackRate: playbackRate || 1,
+  }
+}
+
+/** The address of a video file. Only the characters that would end or change an address are encoded. */
+export function getVideoUrl(filePath: string): string {
+  if (!filePath) return ''
+  return `file:///${filePath.replaceAll('\\', '/').replace(/[%#?]/g, encodeURIComponent)}`
+}
+
+export function broadcastToProjector(state: VideoPlaybackState): void {
+  if (isProjecting()) projectorAPI.broadcastVideoState(state)
+}
+
+/**
+ * The player in the preview leads: whatever happens to it is stored with the item and sent to the screens.
+ * Starting and pausing count only once the player has really done so.
+ */
+export function useVideoPlayer(slide: VideoSlide) {
+  const player = useRef<HTMLVideoElement>(null)
+  const position = () => player.current?.currentTime ?? 0
+
+  const share = (
+    changes: Partial<VideoPlaybackState>,
+    stored: Partial<VideoPlaybackState> | null = changes,
+  ) => {
+    if (stored) useProgramStore.getState().videoUpdateState(slide.id, stored)
+    broadcastToProjector({ ...getPlaybackState(slide), ...changes })
+  }
+  /** The player may be gone: its last events can arrive after the item has changed. */
+  const steer = (change: (video: HTMLVideoElement) => void) => player.current && change(player.current)
+
+  return {
+    player,
+
+    handleTimeUpdate() {
+      const currentTime = position()
+      const isOff = Math.abs(currentTime - getWorkingState(slide).currentTime) > POSITION_TOLERANCE
+      share({ currentTime, isPlaying: player.current?.paused === false }, isOff ? { currentTime } : null)
+    },
+    handlePlay: () => share({ isPlaying: true }),
+    handlePause: () =>
+      share({ isPlaying: false, currentTime: position() || getWorkingState(slide).currentTime }),
+    handleLoadedMetadata() {
+      const duration = player.current?.duration
+      if (!duration || !Number.isFinite(duration) || duration === getWorkingState(slide).duration) return
+      useProgramStore.getState().videoUpdateState(slide.id, { duration })
+    },
+
+    handlePlayPause: () =>
+      steer((video) => {
+        // A file that can't be played says so by its error event.
+        if (video.paused) video.play().catch(() => {})
+        else video.pause()
+      }),
+    handleSeek(currentTime: number) {
+      steer((video) => {
+        video.currentTime = currentTime
+      })
+      share({ currentTime })
+    },
+    handleVolumeChange(volume: number) {
+      steer((video) => {
+        video.volume = volume
+        video.muted = volume === 0
+      })
+      share({ volume, muted: volume === 0 })
+    },
+    handleMuteToggle() {
+      steer((video) => {
+        video.muted = !video.muted
+      })
+      share({ muted: !getWorkingState(slide).muted })
+    },
+    handleRateChange(playbackRate: number) {
+      steer((video) => {
+        video.playbackRate = playbackRate
+      })
+      share({ playbackRate })
+    },
+  }
+}

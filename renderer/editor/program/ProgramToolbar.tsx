@@ -1,0 +1,181 @@
+import {
+  AppstoreOutlined,
+  ClearOutlined,
+  FormatPainterOutlined,
+  ImportOutlined,
+  MoreOutlined,
+  ProfileOutlined,
+  StepBackwardOutlined,
+} from '@ant-design/icons'
+import { App, Button, type ButtonProps, Dropdown, type MenuProps, Popconfirm, Tooltip } from 'antd'
+import { useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useProgramStore } from '../../shared/program/store'
+import { startNewProgram } from '../files/new-program'
+import { withMenuKeys } from './menu-keys'
+import styles from './ProgramToolbar.module.css'
+import { TemplateBrowserModal } from './TemplateBrowserModal'
+import { useProgramImport } from './use-program-import'
+
+/** What can be done with the running order as a whole. */
+export function ProgramToolbar() {
+  const { t } = useTranslation('program')
+  const isEmpty = useProgramStore((state) => state.program.length === 0)
+  const overviewMode = useProgramStore((state) => state.overviewMode)
+  const batchSelectMode = useProgramStore((state) => state.batchSelectMode)
+  const isBusy = useProgramStore((state) => state.editingSlideId !== null || state.creationDraft !== null)
+  const { toggleOverviewMode, setBatchSelectMode } = useProgramStore.getState()
+  return (
+    <div className={styles.toolbar}>
+      <PlayFromStart disabled={isEmpty} />
+      <ToolButton
+        hint={t(overviewMode ? 'toolbar.exitOverview' : 'toolbar.overview')}
+        icon={<AppstoreOutlined />}
+        disabled={isEmpty}
+        aria-pressed={overviewMode}
+        onClick={toggleOverviewMode}
+      />
+      <ToolButton
+        hint={t(batchSelectMode ? 'toolbar.exitBatchEdit' : 'toolbar.batchEdit')}
+        icon={<FormatPainterOutlined />}
+        disabled={isEmpty || isBusy}
+        aria-pressed={batchSelectMode}
+        onClick={() => setBatchSelectMode(!batchSelectMode)}
+      />
+      <MoreMenu isEmpty={isEmpty} />
+    </div>
+  )
+}
+
+function ToolButton({ hint, ...button }: ButtonProps & { readonly hint: string }) {
+  return (
+    <Tooltip title={hint}>
+      <Button type="text" size="small" aria-label={hint} {...button} />
+    </Tooltip>
+  )
+}
+
+function PlayFromStart({ disabled }: { readonly disabled: boolean }) {
+  const { t } = useTranslation(['program', 'common'])
+  const [isAsking, setAsking] = useState(false)
+  useEscapeHandler(
+    'play-from-start',
+    () => {
+      setAsking(false)
+      return isAsking
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+  return (
+    <Popconfirm
+      open={isAsking}
+      placement="bottomRight"
+      title={t('toolbar.playFromStart')}
+      description={<div className={styles.question}>{t('toolbar.playFromStartDesc')}</div>}
+      okText={t('common:confirm')}
+      cancelText={t('common:cancel')}
+      disabled={disabled}
+      onOpenChange={setAsking}
+      onConfirm={() => useProgramStore.getState().resetToStart()}
+    >
+      {/* The popover needs an element of its own: the tooltip would answer to the same pointer. */}
+      <span>
+        <ToolButton
+          hint={isAsking ? '' : t('toolbar.playFromStart')}
+          aria-label={t('toolbar.playFromStart')}
+          icon={<StepBackwardOutlined />}
+          disabled={disabled}
+        />
+      </span>
+    </Popconfirm>
+  )
+}
+
+function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
+  const { t } = useTranslation(['program', 'common'])
+  const [isOpen, setOpen] = useState(false)
+  const [isBrowsing, setBrowsing] = useState(false)
+  const { startImport, importDialog } = useProgramImport()
+  const askToClear = useClearQuestion()
+  useEscapeHandler(
+    'program-menu',
+    () => {
+      setOpen(false)
+      return isOpen
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+
+  const items: MenuProps['items'] = [
+    { key: 'import', icon: <ImportOutlined />, label: t('toolbar.import'), onClick: startImport },
+    {
+      key: 'template',
+      icon: <ProfileOutlined />,
+      label: t('list.useTemplate'),
+      onClick: () => setBrowsing(true),
+    },
+    { type: 'divider' },
+    {
+      key: 'clear',
+      icon: <ClearOutlined />,
+      label: t('toolbar.clearProgram'),
+      danger: true,
+      disabled: isEmpty,
+      onClick: askToClear,
+    },
+  ]
+  return (
+    <>
+      <Dropdown
+        autoFocus
+        open={isOpen}
+        trigger={['click']}
+        placement="bottomRight"
+        menu={{ items }}
+        popupRender={withMenuKeys}
+        onOpenChange={setOpen}
+      >
+        <Button
+          type="text"
+          size="small"
+          icon={<MoreOutlined />}
+          aria-label={t('common:action')}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+        />
+      </Dropdown>
+      <TemplateBrowserModal open={isBrowsing} onClose={() => setBrowsing(false)} />
+      {importDialog}
+    </>
+  )
+}
+
+function useClearQuestion(): () => void {
+  const { t } = useTranslation(['program', 'common'])
+  const { modal } = App.useApp()
+  const question = useRef<{ destroy(): void } | null>(null)
+  useEscapeHandler(
+    'clear-program',
+    () => {
+      if (!question.current) return false
+      question.current.destroy()
+      question.current = null
+      return true
+    },
+    ESCAPE_PRIORITY.MODAL,
+  )
+  return () => {
+    question.current = modal.confirm({
+      title: t('toolbar.clearProgram'),
+      content: t('toolbar.clearProgramConfirm'),
+      okText: t('common:confirm'),
+      okButtonProps: { danger: true },
+      cancelText: t('common:cancel'),
+      onOk: startNewProgram,
+      afterClose: () => {
+        question.current = null
+      },
+    })
+  }
+}

@@ -1,0 +1,155 @@
+import { ClearOutlined, CloseOutlined, DesktopOutlined, ReloadOutlined } from '@ant-design/icons'
+import { Button, Select, Tag, Tooltip } from 'antd'
+import { type ReactNode, useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { projectorAPI } from '../../shared/api/projector'
+import { useProgramStore } from '../../shared/program/store'
+import { type InstanceWarning, useProjectorStore } from '../../shared/stores/projector'
+import styles from './ProjectorPanel.module.css'
+import { useProjector } from './use-projector'
+
+const report = (error: unknown) => console.warn('[projection]', error)
+
+/** The programme says which output belongs on which display; the projection controls read it from here. */
+function useMirroredAssignments() {
+  const assignments = useProgramStore((state) => state.displayAssignments)
+  useEffect(() => {
+    const { displayAssignments, assignDisplay, unassignDisplay } = useProjectorStore.getState()
+    for (const id of Object.keys(displayAssignments)) if (!(id in assignments)) unassignDisplay(id)
+    for (const [id, displayId] of Object.entries(assignments)) assignDisplay(id, displayId)
+  }, [assignments])
+  return assignments
+}
+
+/** All outputs at a glance: where each one goes, whether it runs, and the switches for one and for all. */
+export function ProjectorPanel() {
+  const { t } = useTranslation('editor')
+  const profiles = useProgramStore((state) => state.profiles)
+  const hasAssignments = Object.keys(useMirroredAssignments()).length > 0
+  const { isAnyOpen, projectToAll, openAllAssigned, closeAll, clearAll } = useProjector()
+
+  const refreshDisplays = () =>
+    projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, report)
+  useEffect(() => {
+    projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, report)
+  }, [])
+
+  return (
+    <section className={styles.panel} aria-label={t('projector.title')}>
+      <header className={styles.header}>
+        <h2>
+          <DesktopOutlined /> {t('projector.title')}
+        </h2>
+        <IconButton
+          label={t('projector.refreshDisplays')}
+          icon={<ReloadOutlined />}
+          onClick={refreshDisplays}
+        />
+        {hasAssignments && (
+          <IconButton
+            label={t('projector.openAll')}
+            icon={<DesktopOutlined />}
+            onClick={() => openAllAssigned().catch(report)}
+          />
+        )}
+        {hasAssignments && isAnyOpen && (
+          <>
+            <Tooltip title={t('projector.projectToAll')}>
+              <Button type="primary" size="small" onClick={() => projectToAll().catch(report)}>
+                {t('projector.project')}
+              </Button>
+            </Tooltip>
+            <IconButton
+              label={t('projector.clearAll')}
+              icon={<ClearOutlined />}
+              onClick={() => clearAll().catch(report)}
+            />
+            <IconButton
+              label={t('projector.closeAll')}
+              icon={<CloseOutlined />}
+              onClick={() => closeAll().catch(report)}
+            />
+          </>
+        )}
+      </header>
+      <OutputRow id={DEFAULT_OUTPUT} name={t('projector.defaultProfile')} />
+      {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
+        <OutputRow key={id} id={id} name={name} size={`${canvasWidth}×${canvasHeight}`} />
+      ))}
+    </section>
+  )
+}
+
+function IconButton({ label, ...button }: { label: string; icon: ReactNode; onClick(): void }) {
+  return (
+    <Tooltip title={label}>
+      <Button type="text" size="small" aria-label={label} {...button} />
+    </Tooltip>
+  )
+}
+
+function OutputRow({ id, name, size }: { id: string; name: string; size?: string }) {
+  const { t } = useTranslation('editor')
+  const displayId = useProgramStore((state) => state.displayAssignments[id])
+  const updateDisplayAssignment = useProgramStore((state) => state.updateDisplayAssignment)
+  const displays = useProjectorStore((state) => state.availableDisplays)
+  const isOpen = useProjectorStore((state) => state.instances[id] ?? false)
+  const warning = useProjectorStore((state) => state.instanceWarnings[id])
+  const clearWarning = useProjectorStore((state) => state.clearInstanceWarning)
+  const { openProfileProjector, closeProfileProjector } = useProjector()
+
+  const toggle = () => {
+    if (isOpen) return closeProfileProjector(id)
+    clearWarning(id)
+    return openProfileProjector(id)
+  }
+
+  return (
+    <div className={styles.output}>
+      <div className={styles.name}>
+        <strong>{name}</strong>
+        {size && <span className={styles.size}>{size}</span>}
+        {warning ? (
+          <WarningTag type={warning.type} />
+        ) : (
+          isOpen && <Tag color="success">{t('projector.projecting')}</Tag>
+        )}
+      </div>
+      <div className={styles.controls}>
+        <Select
+          size="small"
+          className={styles.display}
+          allowClear
+          aria-label={`${name}: ${t('projector.selectDisplay')}`}
+          placeholder={t('projector.selectDisplay')}
+          value={displayId}
+          options={displays.map((display) => ({
+            value: display.id,
+            label: `${display.label} (${display.bounds.width}×${display.bounds.height})`,
+          }))}
+          onChange={(chosen: number | undefined) => updateDisplayAssignment(id, chosen ?? null)}
+        />
+        {displayId !== undefined && (
+          <Button
+            size="small"
+            type={isOpen ? 'default' : 'primary'}
+            aria-label={`${name}: ${t(isOpen ? 'projector.close' : 'projector.project')}`}
+            onClick={() => toggle().catch(report)}
+          >
+            {t(isOpen ? 'projector.close' : 'projector.project')}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function WarningTag({ type }: { type: InstanceWarning['type'] }) {
+  const { t } = useTranslation('editor')
+  return (
+    <Tooltip title={t(`projector.${type}Hint`)}>
+      <Tag color={type === 'unresponsive' ? 'warning' : 'error'}>{t(`projector.${type}`)}</Tag>
+    </Tooltip>
+  )
+}

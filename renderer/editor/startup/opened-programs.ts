@@ -1,0 +1,20 @@
+import { useEffect } from 'react'
+import type { OpenedProgram } from '../../../bridge/records'
+import { programAPI } from '../../shared/api/program'
+import { takeOver } from '../files/take-over'
+
+/** Programme files that come from outside: with the start, from a second launch, from the system. */
+export function useOpenedPrograms(): void {
+  useEffect(() => {
+    const open = (opened: OpenedProgram) => {
+      try {
+        takeOver(opened)
+        programAPI.addRecentFile(opened.filePath)
+      } catch (error) {
+        console.error('[editor] the opened programme could not be shown:', error)
+      }
+    }
+    programAPI.getPendingFile().then((pending) => pending && open(pending))
+    return programAPI.onFileOpened(open)
+  }, [])
+}

@@ -1,0 +1,55 @@
+import { Checkbox, Modal } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { DisplayInfo } from '../../../bridge/records'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import styles from './TitleBar.module.css'
+
+interface DisplayChoiceProps {
+  displays: readonly DisplayInfo[]
+  /** in the order in which they were ticked */
+  onConfirm(displayIds: readonly number[]): void
+  onCancel(): void
+}
+
+/** On which of several displays to project. The external ones are ticked to begin with. */
+export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoiceProps) {
+  const { t } = useTranslation('common')
+  const [selectedIds, setSelectedIds] = useState(() =>
+    displays.filter((display) => !display.isPrimary).map((display) => display.id),
+  )
+  useEscapeHandler(
+    'display-select',
+    () => {
+      onCancel()
+      return true
+    },
+    ESCAPE_PRIORITY.MODAL,
+  )
+
+  const toggle = (id: number) =>
+    setSelectedIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]))
+
+  return (
+    <Modal
+      open
+      width={400}
+      title={t('titleBar.selectDisplay')}
+      okText={t('titleBar.project')}
+      okButtonProps={{ disabled: selectedIds.length === 0 }}
+      cancelText={t('cancel')}
+      onOk={() => onConfirm(selectedIds)}
+      onCancel={onCancel}
+    >
+      <p>{t('titleBar.selectDisplayHint')}</p>
+      <div className={styles.displays}>
+        {displays.map(({ id, label, bounds, isPrimary }) => (
+          <Checkbox key={id} checked={selectedIds.includes(id)} onChange={() => toggle(id)}>
+            {t('titleBar.displayLabel', { label, width: bounds.width, height: bounds.height })}
+            {isPrimary && ` ${t('titleBar.primaryDisplay')}`}
+          </Checkbox>
+        ))}
+      </div>
+    </Modal>
+  )
+}

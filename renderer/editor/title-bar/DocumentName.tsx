@@ -1,0 +1,20 @@
+import { useTranslation } from 'react-i18next'
+import { useProgramStore } from '../../shared/program/store'
+import { useCloudFileStore } from '../../shared/stores/cloud-file'
+import styles from './TitleBar.module.css'
+
+/** What is being edited, with a dot before it while there is something to save. */
+export function DocumentName() {
+  const { t } = useTranslation('common')
+  const filePath = useProgramStore((state) => state.currentFilePath)
+  const isDirty = useProgramStore((state) => state.isDirty)
+  const cloudName = useCloudFileStore((state) => state.currentCloudFile?.fileName)
+  const name = filePath?.split(/[\\/]/).at(-1) || cloudName || t('titleBar.untitled')
+
+  return (
+    <span className={styles.document} title={filePath ?? undefined}>
+      {isDirty && <span className={styles.dirty}>●</span>}
+      <span className={styles.documentName}>{name}</span>
+    </span>
+  )
+}

@@ -1,0 +1,121 @@
+import {
+  ClearOutlined,
+  FileAddOutlined,
+  FileTextOutlined,
+  FolderOpenOutlined,
+  HistoryOutlined,
+  MenuOutlined,
+  SaveOutlined,
+} from '@ant-design/icons'
+import { Button, Dropdown, type MenuProps } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { RecentFile } from '../../../bridge/records'
+import { programAPI } from '../../shared/api/program'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { modKey } from '../../shared/modifier-key'
+import { useFileState } from '../files/file-state'
+import { startNewProgram } from '../files/new-program'
+import { useFileOperations } from '../files/use-file-operations'
+import styles from './TitleBar.module.css'
+
+const fileName = (path: string) => path.split(/[\\/]/).at(-1) || path
+
+export function FileMenu() {
+  const { t } = useTranslation('common')
+  const [isOpen, setOpen] = useState(false)
+  const [recentFiles, setRecentFiles] = useState<readonly RecentFile[]>([])
+  const saving = useFileState((state) => state.saving)
+  const loading = useFileState((state) => state.loading)
+  const { handleLoad, handleLoadByPath, handleSaveClick, handleSaveAsClick } = useFileOperations()
+
+  useEscapeHandler(
+    'file-menu',
+    () => {
+      setOpen(false)
+      return isOpen
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+
+  const changeOpen = (open: boolean) => {
+    setOpen(open)
+    if (open) programAPI.getRecentFiles().then(setRecentFiles, () => setRecentFiles([]))
+  }
+  const clearRecent = () => {
+    programAPI.clearRecentFiles()
+    setRecentFiles([])
+  }
+
+  const recentItems: MenuProps['items'] =
+    recentFiles.length === 0
+      ? [{ key: 'no-recent', label: t('titleBar.noRecent'), disabled: true }]
+      : [
+          ...recentFiles.map(({ filePath }) => ({
+            key: filePath,
+            icon: <FileTextOutlined />,
+            label: fileName(filePath),
+            title: filePath,
+            onClick: () => handleLoadByPath(filePath),
+          })),
+          { type: 'divider' },
+          {
+            key: 'clear-recent',
+            icon: <ClearOutlined />,
+            label: t('titleBar.clearRecent'),
+            onClick: clearRecent,
+          },
+        ]
+
+  const items: MenuProps['items'] = [
+    {
+      key: 'new',
+      icon: <FileAddOutlined />,
+      label: t('titleBar.new'),
+      extra: `${modKey}+N`,
+      onClick: startNewProgram,
+    },
+    {
+      key: 'open',
+      icon: <FolderOpenOutlined />,
+      label: t('titleBar.open'),
+      extra: `${modKey}+O`,
+      disabled: loading,
+      onClick: handleLoad,
+    },
+    {
+      key: 'recent',
+      icon: <HistoryOutlined />,
+      label: t('titleBar.recentFiles'),
+      disabled: loading,
+      children: recentItems,
+    },
+    {
+      key: 'save',
+      icon: <SaveOutlined />,
+      label: t('titleBar.save'),
+      extra: `${modKey}+S`,
+      disabled: saving,
+      onClick: handleSaveClick,
+    },
+    {
+      key: 'save-as',
+      icon: <SaveOutlined />,
+      label: t('titleBar.saveAs'),
+      extra: `${modKey}+Shift+S`,
+      disabled: saving,
+      onClick: handleSaveAsClick,
+    },
+  ]
+
+  return (
+    <Dropdown
+      trigger={['click']}
+      open={isOpen}
+      onOpenChange={changeOpen}
+      menu={{ items, onClick: () => setOpen(false), className: styles.menu }}
+    >
+      <Button type="text" size="small" icon={<MenuOutlined />} aria-label="☰" aria-expanded={isOpen} />
+    </Dropdown>
+  )
+}

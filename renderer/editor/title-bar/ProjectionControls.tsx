@@ -1,0 +1,172 @@
+import { ClearOutlined, DesktopOutlined, ReloadOutlined, SyncOutlined } from '@ant-design/icons'
+import { App, Button, Popover, Switch, Tooltip } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { DisplayInfo } from '../../../bridge/records'
+import { projectorAPI } from '../../shared/api/projector'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useProgramStore } from '../../shared/program/store'
+import { useProjectorStore } from '../../shared/stores/projector'
+import { ProjectorPanel } from '../projection/ProjectorPanel'
+import { useProjector } from '../projection/use-projector'
+import { DisplayChoice } from './DisplayChoice'
+import styles from './TitleBar.module.css'
+
+/** The way to the screens: one window per output when the programme has outputs, else simply the projector. */
+export function ProjectionControls() {
+  const hasProfiles = useProgramStore((state) => state.profiles.length > 0)
+  return hasProfiles ? <OutputControls /> : <ProjectorControls />
+}
+
+function FollowSwitch() {
+  const { t } = useTranslation('common')
+  const isFollowing = useProjectorStore((state) => state.syncEnabled)
+  const setFollowing = useProjectorStore((state) => state.setSyncEnabled)
+  const label = t(isFollowing ? 'titleBar.syncDisable' : 'titleBar.syncEnable')
+  return (
+    <Tooltip title={label}>
+      <Switch
+        size="small"
+        aria-label={label}
+        checked={isFollowing}
+        checkedChildren={<SyncOutlined spin />}
+        unCheckedChildren={<SyncOutlined />}
+        onChange={setFollowing}
+      />
+    </Tooltip>
+  )
+}
+
+interface ProjectButtonProps {
+  isProjecting: boolean
+  hint?: string
+  onClick?(): void
+}
+
+function ProjectButton({ isProjecting, hint, ...button }: ProjectButtonProps) {
+  const { t } = useTranslation('common')
+  return (
+    <Tooltip title={hint}>
+      <Button
+        size="small"
+        className={isProjecting ? `${styles.project} ${styles.live}` : styles.project}
+        icon={<DesktopOutlined />}
+        aria-pressed={isProjecting}
+        {...button}
+      >
+        {t(isProjecting ? 'titleBar.projecting' : 'titleBar.project')}
+      </Button>
+    </Tooltip>
+  )
+}
+
+function OutputControls() {
+  const { isAnyOpen } = useProjector()
+  const [isPanelOpen, setPanelOpen] = useState(false)
+  useEscapeHandler(
+    'projector-panel',
+    () => {
+      setPanelOpen(false)
+      return isPanelOpen
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+  return (
+    <>
+      {isAnyOpen && <FollowSwitch />}
+      <Popover
+        trigger="click"
+        placement="bottomRight"
+        arrow={false}
+        open={isPanelOpen}
+        onOpenChange={setPanelOpen}
+        content={<ProjectorPanel />}
+      >
+        <span>
+          <ProjectButton isProjecting={isAnyOpen} />
+        </span>
+      </Popover>
+    </>
+  )
+}
+
+/** How long a new window takes before it can show its first page; longer on the screen it shares with us. */
+const FIRST_PAGE_DELAY = 300
+const FIRST_PAGE_DELAY_ON_PRIMARY = 500
+
+function ProjectorControls() {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const { isAnyOpen, openProjector, projectCurrent, closeAll, clearAll } = useProjector()
+  const [choice, setChoice] = useState<readonly DisplayInfo[] | null>(null)
+
+  const report = (error: unknown) => console.warn('[projection]', error)
+  const projectAfter = (delay: number) => setTimeout(() => projectCurrent().catch(report), delay)
+
+  const toggle = async () => {
+    if (isAnyOpen) return closeAll()
+    const displays = await projectorAPI.getDisplays()
+    const external = displays.filter((display) => !display.isPrimary)
+    if (external.length > 1) {
+      setChoice(displays)
+    } else if (external.length === 1) {
+      await openProjector({ displayId: external[0].id })
+      projectAfter(FIRST_PAGE_DELAY)
+    } else {
+      const { program, currentIndex, setCurrentIndex } = useProgramStore.getState()
+      if (program.length === 0) {
+        message.warning(t('titleBar.emptyProgram'))
+        return
+      }
+      if (currentIndex < 0) setCurrentIndex(0)
+      await openProjector({ fullscreenOnPrimary: true })
+      projectAfter(FIRST_PAGE_DELAY_ON_PRIMARY)
+    }
+  }
+
+  const openOn = async (displayIds: readonly number[]) => {
+    setChoice(null)
+    for (const id of displayIds) await projectorAPI.openOnDisplay(`__display_${id}`, id)
+    projectAfter(FIRST_PAGE_DELAY)
+  }
+
+  return (
+    <>
+      {isAnyOpen && (
+        <>
+          <FollowSwitch />
+          <Tooltip title={t('titleBar.projectCurrent')}>
+            <Button
+              type="text"
+              size="small"
+              aria-label={t('titleBar.projectCurrent')}
+              icon={<ReloadOutlined />}
+              onClick={() => projectCurrent().catch(report)}
+            />
+          </Tooltip>
+          <Tooltip title={t('titleBar.clearProjector')}>
+            <Button
+              type="text"
+              size="small"
+              aria-label={t('titleBar.clearProjector')}
+              icon={<ClearOutlined />}
+              onClick={() => clearAll().catch(report)}
+            />
+          </Tooltip>
+        </>
+      )}
+      <ProjectButton
+        isProjecting={isAnyOpen}
+        hint={t(isAnyOpen ? 'titleBar.closeProjector' : 'titleBar.openProjector')}
+        onClick={() => toggle().catch(report)}
+      />
+      {choice && (
+        <DisplayChoice
+          displays={choice}
+          onConfirm={(ids) => openOn(ids).catch(report)}
+          onCancel={() => setChoice(null)}
+        />
+      )}
+    </>
+  )
+}

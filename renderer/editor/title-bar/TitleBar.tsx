@@ -1,0 +1,86 @@
+import { RedoOutlined, UndoOutlined } from '@ant-design/icons'
+import { Button, Tooltip } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { appIcon } from '../../shared/app-icon'
+import { isMac, modKey } from '../../shared/modifier-key'
+import { ResumePrompt } from '../files/ResumePrompt'
+import { SaveDialog } from '../files/SaveDialog'
+import { useFileProgress } from '../files/use-file-operations'
+import { useUndoRedo } from '../files/use-undo-redo'
+import { DocumentName } from './DocumentName'
+import { FileMenu } from './FileMenu'
+import { LayoutButtons } from './LayoutButtons'
+import { OfflineSign } from './OfflineSign'
+import { ProjectionControls } from './ProjectionControls'
+import styles from './TitleBar.module.css'
+import { useShortcuts } from './use-shortcuts'
+
+/** The window's own title bar: the file, its history, the panels and the way to the outputs. */
+export function TitleBar() {
+  const { t } = useTranslation('common')
+  const { undo, redo, canUndo, canRedo } = useUndoRedo()
+  useFileProgress()
+  useShortcuts()
+
+  return (
+    <header className={isMac ? `${styles.bar} ${styles.mac}` : styles.bar}>
+      <div className={styles.group}>
+        {!isMac && <ProgramIcon />}
+        <FileMenu />
+        <span className={styles.divider} />
+        <Tooltip title={t('titleBar.undo', { modKey })}>
+          <Button
+            type="text"
+            size="small"
+            aria-label={t('titleBar.undo', { modKey })}
+            icon={<UndoOutlined />}
+            disabled={!canUndo}
+            onClick={undo}
+          />
+        </Tooltip>
+        <Tooltip title={t('titleBar.redo', { modKey })}>
+          <Button
+            type="text"
+            size="small"
+            aria-label={t('titleBar.redo', { modKey })}
+            icon={<RedoOutlined />}
+            disabled={!canRedo}
+            onClick={redo}
+          />
+        </Tooltip>
+      </div>
+
+      <div className={styles.centre}>
+        <DocumentName />
+        <span className={styles.product}>
+          <span>Sel</span>
+          <span>vane</span>
+        </span>
+      </div>
+
+      <div className={styles.group}>
+        <LayoutButtons />
+        <span className={styles.divider} />
+        <OfflineSign />
+        <ProjectionControls />
+      </div>
+      <SaveDialog />
+      <ResumePrompt />
+    </header>
+  )
+}
+
+function ProgramIcon() {
+  const { t } = useTranslation('common')
+  const verse = (
+    <>
+      <div>{`Selvane — "${t('titleBar.bibleVerse')}"`}</div>
+      <div>{`Your word is a lamp for my feet, a light on my path. — ${t('titleBar.psalmRef')}`}</div>
+    </>
+  )
+  return (
+    <Tooltip title={verse} placement="bottomRight">
+      <img className={styles.icon} src={appIcon} alt="Selvane" />
+    </Tooltip>
+  )
+}

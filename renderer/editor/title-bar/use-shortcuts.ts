@@ -1,0 +1,38 @@
+import { useEffect } from 'react'
+import { useProgramStore } from '../../shared/program/store'
+import { useProjectorStore } from '../../shared/stores/projector'
+import { systemAPI } from '../../shared/system-api'
+import { startNewProgram } from '../files/new-program'
+import { useFileOperations } from '../files/use-file-operations'
+import { useProjector } from '../projection/use-projector'
+
+const logFailure = (error: unknown) => console.warn('[projection]', error)
+
+/** The keys that the main process takes for the editor, wherever the focus is. */
+export function useShortcuts(): void {
+  const { handleLoad, handleSaveClick, handleSaveAsClick } = useFileOperations()
+  const { projectCurrent, clearAll } = useProjector()
+
+  useEffect(() => {
+    const programme = useProgramStore.getState
+    const whileProjecting = (act: () => Promise<void>) => () => {
+      if (useProjectorStore.getState().isAnyOpen()) act().catch(logFailure)
+    }
+    const subscriptions = [
+      systemAPI.onShortcutNew(startNewProgram),
+      systemAPI.onShortcutSave(handleSaveClick),
+      systemAPI.onShortcutSaveAs(handleSaveAsClick),
+      systemAPI.onShortcutOpen(handleLoad),
+      systemAPI.onShortcutToggleEditor(() => programme().setEditorCollapsed(!programme().editorCollapsed)),
+      systemAPI.onShortcutToggleStyle(() =>
+        programme().setStylePanelCollapsed(!programme().stylePanelCollapsed),
+      ),
+      systemAPI.onShortcutToggleBoth(() => programme().toggleBothCollapsed()),
+      systemAPI.onShortcutProjectCurrent(whileProjecting(projectCurrent)),
+      systemAPI.onShortcutClearProjector(whileProjecting(clearAll)),
+    ]
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
+  }, [handleLoad, handleSaveClick, handleSaveAsClick, projectCurrent, clearAll])
+}

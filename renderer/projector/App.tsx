@@ -1,0 +1,5 @@
+import { SlideDisplay } from './SlideDisplay'
+
+export function App() {
+  return <SlideDisplay />
+}

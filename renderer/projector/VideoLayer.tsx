@@ -1,0 +1,62 @@
+import { type CSSProperties, type TransitionEventHandler, useEffect, useRef } from 'react'
+import type { ProjectionData } from '../../bridge/records/payload'
+import type { VideoPlaybackState } from '../../bridge/records/program'
+import { SlideHeader, VideoOverlayText } from '../shared/render'
+import { videoPath } from './display-state'
+
+/** A player may drift this far from the operator's, in seconds, before a jump disturbs less than the difference. */
+const DRIFT = 1
+
+interface VideoLayerProps {
+  readonly data: ProjectionData
+  readonly className: string
+  readonly style?: CSSProperties
+  readonly toUrl: (path: string) => string
+  readonly onTransitionEnd?: TransitionEventHandler<HTMLElement>
+}
+
+export function VideoLayer({ data, className, style, toUrl, onTransitionEnd }: VideoLayerProps) {
+  const { title, videoState, videoOverlay } = data
+  const playerRef = useRef<HTMLVideoElement>(null)
+  const path = videoPath(data)
+  const source = path ? toUrl(path) : undefined
+
+  useEffect(() => {
+    if (playerRef.current && videoState) follow(playerRef.current, videoState)
+  }, [videoState])
+
+  return (
+    <div
+      className={`slide-content-layer video-layer ${className}`}
+      style={style}
+      onTransitionEnd={onTransitionEnd}
+    >
+      <SlideHeader title={title} />
+      <video
+        ref={playerRef}
+        src={source}
+        autoPlay={videoState?.isPlaying ?? false}
+        muted={videoState?.muted ?? true}
+        playsInline
+        onLoadedData={() => console.log('[SlideDisplay] Video loaded:', source)}
+        onError={() => console.error('[SlideDisplay] Video error:', source)}
+      />
+      <VideoOverlayText overlay={videoOverlay} />
+    </div>
+  )
+}
+
+/** Whatever a state leaves out stays as it is. */
+function follow(player: HTMLVideoElement, state: Partial<VideoPlaybackState>): void {
+  const { volume, playbackRate, currentTime, isPlaying } = state
+  if (volume !== undefined) player.volume = Math.min(1, Math.max(0, volume))
+  if (playbackRate) player.playbackRate = playbackRate
+  if (currentTime !== undefined && Math.abs(player.currentTime - currentTime) > DRIFT) {
+    player.currentTime = currentTime
+  }
+  if (isPlaying && player.paused) {
+    // Refused while the file loads or is missing: it then starts by itself, or shows black.
+    player.play().catch(() => undefined)
+  }
+  if (isPlaying === false && !player.paused) player.pause()
+}

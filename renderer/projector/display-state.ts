@@ -1,0 +1,117 @@
+import type { ProjectionData } from '../../bridge/records/payload'
+import type { VideoPlaybackState } from '../../bridge/records/program'
+import type { BackgroundConfig } from '../../bridge/records/style'
+import type { WidgetRuntimeState, WidgetStates } from '../../bridge/records/widgets'
+import { isSameBackground, isSermonRevealOnlyUpdate, keepKnownStates } from '../shared/render'
+import type { Size } from './canvas-placement'
+
+/** One page on its way over the screen. */
+export interface SlideLayer {
+  readonly id: number
+  readonly data: ProjectionData
+}
+
+/** What the screen shows: the page, the one it replaces, and what lies behind both. Nothing without a page. */
+export interface Display {
+  readonly background: BackgroundConfig | null
+  readonly current?: SlideLayer
+  readonly exiting?: SlideLayer
+  readonly hasEntered: boolean
+  readonly lastLayerId: number
+  /** kept when the screen is cleared */
+  readonly canvas?: Size
+  /** the last state of every countdown, on show or not */
+  readonly widgetStates: WidgetStates
+}
+
+export const EMPTY_DISPLAY: Display = {
+  background: null,
+  hasEntered: false,
+  lastLayerId: 0,
+  widgetStates: {},
+}
+
+export function showPayload(display: Display, payload: ProjectionData): Display {
+  const { current } = display
+  const data = withKnownWidgetStates(payload, display.widgetStates)
+  if (current && isSermonRevealOnlyUpdate(current.data, data)) {
+    return { ...display, current: { ...current, data } }
+  }
+  const background = data.style?.background ?? null
+  const { canvasWidth: width, canvasHeight: height } = data
+  return {
+    ...display,
+    ...(current && isSameVideo(current.data, data)
+      ? keepPlaying(current, data)
+      : changeLayers(display, data)),
+    background: isSameBackground(display.background, background) ? display.background : background,
+    canvas: width && height ? { width, height } : display.canvas,
+    widgetStates: { ...display.widgetStates, ...data.widgetStates },
+  }
+}
+
+export function clearDisplay({ canvas, lastLayerId, widgetStates }: Display): Display {
+  return { ...EMPTY_DISPLAY, canvas, lastLayerId, widgetStates }
+}
+
+/** Both steps of a hand-over name their layer: the next payload may have come in between. */
+export function enterLayer(display: Display, layerId: number): Display {
+  return display.current?.id === layerId ? { ...display, hasEntered: true } : display
+}
+
+export function dropExitingLayer(display: Display, layerId: number): Display {
+  return display.exiting?.id === layerId ? { ...display, exiting: undefined } : display
+}
+
+export function takeVideoState(display: Display, videoState: VideoPlaybackState): Display {
+  const { current } = display
+  if (current?.data.type !== 'video') return display
+  return { ...display, current: { ...current, data: { ...current.data, videoState } } }
+}
+
+export function takeWidgetState(display: Display, widgetId: string, state: WidgetRuntimeState): Display {
+  const { current } = display
+  if (!current) return display
+  const widgetStates = { ...current.data.widgetStates, [widgetId]: state }
+  return {
+    ...display,
+    widgetStates: { ...display.widgetStates, [widgetId]: state },
+    current: { ...current, data: { ...current.data, widgetStates } },
+  }
+}
+
+/** Where the file of a video item stands in its payload. */
+export function videoPath(data: ProjectionData): string {
+  return data.videoUrl || data.content || ''
+}
+
+function changeLayers(
+  { current, lastLayerId }: Display,
+  data: ProjectionData,
+): Pick<Display, 'current' | 'exiting' | 'hasEntered' | 'lastLayerId'> {
+  const id = lastLayerId + 1
+  return { current: { id, data }, exiting: current, hasEntered: false, lastLayerId: id }
+}
+
+/**
+ * The editor projects a video again whenever its position is stored; a new player each time would start over. A state
+ * that says nothing new is old by now and must not pull the player back.
+ */
+function keepPlaying(current: SlideLayer, data: ProjectionData): Pick<Display, 'current'> {
+  const { videoState } = current.data
+  const isUnchanged = JSON.stringify(videoState) === JSON.stringify(data.videoState)
+  return { current: { ...current, data: isUnchanged ? { ...data, videoState } : data } }
+}
+
+function isSameVideo(previous: ProjectionData, next: ProjectionData): boolean {
+  return (
+    previous.type === 'video' &&
+    next.type === 'video' &&
+    previous.title === next.title &&
+    videoPath(previous) === videoPath(next)
+  )
+}
+
+function withKnownWidgetStates(data: ProjectionData, known: WidgetStates): ProjectionData {
+  return data.widgetStates ? { ...data, widgetStates: keepKnownStates(known, data.widgetStates) } : data
+}

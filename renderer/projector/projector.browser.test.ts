@@ -1,0 +1,163 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { ProjectionData } from '../../bridge/records'
+import { type ProjectorPages, startProjectorPages } from '../../tests/support/projector-page'
+import { DEFAULT_STYLE } from '../shared/program/style'
+
+/** A player keeps its position and state without a file too. */
+const MISSING_VIDEO = '/no/such/见证 #1.mp4'
+const DUSK = { type: 'image', path: 'image/dusk.png' } as const
+
+let projector: ProjectorPages
+let page: Page
+
+beforeAll(async () => {
+  projector = await startProjectorPages()
+  page = await projector.open({ query: '?profileId=stage%201' })
+})
+afterAll(() => projector?.close())
+beforeEach(() => page.evaluate(() => standIn.clear()))
+
+const song = (content: string, more: Partial<ProjectionData> = {}): ProjectionData => ({
+  type: 'lyrics',
+  title: '脚前的灯',
+  content,
+  style: { ...DEFAULT_STYLE, background: DUSK },
+  ...more,
+})
+const points = (revealedCount: number, title = '灯'): ProjectionData => ({
+  ...song(''),
+  type: 'sermon',
+  title,
+  sermonProjectionType: 'points',
+  sermonReveal: { enabled: true, items: ['第一步', '第二步'], revealedCount },
+})
+const video = (currentTime: number, isPlaying = false): ProjectionData => ({
+  ...song(MISSING_VIDEO),
+  type: 'video',
+  videoUrl: MISSING_VIDEO,
+  videoState: { isPlaying, currentTime, duration: 60, volume: 0.5, playbackRate: 1, muted: true },
+})
+
+const show = (data: ProjectionData) => page.evaluate((data) => standIn.show(data), data)
+const settled = () => page.waitForFunction(() => !document.querySelector('.prev') && !isMoving())
+/** Later queries tell whether this element is still the same one. */
+const mark = (selector: string) => page.$eval(selector, (element) => element.setAttribute('data-mark', ''))
+const isMarked = (selector: string) => page.$eval(selector, (element) => element.hasAttribute('data-mark'))
+
+declare function isMoving(): boolean
+
+beforeAll(() =>
+  page.evaluate(() => {
+    Object.assign(window, {
+      isMoving: () => document.querySelector('.current')?.getAnimations().length !== 0,
+    })
+  }),
+)
+
+test('a new page fades in while the old one fades out, over the same background', async () => {
+  await show(song('你的话是我脚前的灯'))
+  await settled()
+  await mark('.slide-background')
+  await show(song('照亮我今天要走的路'))
+  await page.waitForFunction(() => {
+    const [leaving, entering] = ['.prev', '.current'].map((layer) => document.querySelector(layer)!)
+    return [leaving, entering].every(
+      (layer) => layer?.getAnimations()[0]?.effect?.getTiming().duration === 250,
+    )
+  })
+  await settled()
+  expect(await page.textContent('.slide-text')).toBe('照亮我今天要走的路')
+  expect(await page.$eval('.current', (layer) => getComputedStyle(layer).opacity)).toBe('1')
+  expect(await isMarked('.slide-background')).toBe(true)
+})
+
+test.each([
+  ['without a duration', { ...DEFAULT_STYLE.transition!, duration: 0 }],
+  ['switched off', { ...DEFAULT_STYLE.transition!, enabled: false }],
+])('the old page also leaves when its transition is %s', async (_name, transition) => {
+  await show(song('一', { style: { ...DEFAULT_STYLE, transition } }))
+  await show(song('二'))
+  await settled()
+  expect(await page.$$eval('.slide-text', (texts) => texts.map((text) => text.textContent))).toEqual(['二'])
+})
+
+test('points appear in place; another title changes pages', async () => {
+  await show(points(1))
+  await settled()
+  await mark('.current')
+  await show(points(2))
+  await page.waitForFunction(() => document.querySelectorAll('.sermon-point-item.visible').length === 2)
+  expect(await page.$('.prev')).toBeNull()
+  expect(await isMarked('.current')).toBe(true)
+  await show(points(1, '光'))
+  await page.waitForSelector('.prev')
+})
+
+test('a video projected again keeps its player and only follows jumps', async () => {
+  await show(song('一'))
+  await show(video(10))
+  const player = await page.waitForSelector('.video-layer video')
+  expect(await page.$('.slide-text')).toBeNull()
+  expect(
+    await player.evaluate((video: HTMLVideoElement) => [video.src, video.currentTime, video.volume]),
+  ).toEqual(['file:///no/such/%E8%A7%81%E8%AF%81%20%231.mp4', 10, 0.5])
+  await mark('.video-layer video')
+  const positions = []
+  for (const position of [10.8, 12.1]) {
+    await show(video(position))
+    await page.waitForTimeout(50)
+    positions.push(await player.evaluate((video: HTMLVideoElement) => video.currentTime))
+  }
+  expect(positions).toEqual([10, 12.1])
+  expect(await isMarked('.video-layer video')).toBe(true)
+})
+
+test('nothing in a programme runs', async () => {
+  const attack = '<b onclick="hacked = 1">爱</b><img src=x onerror="hacked = 1"><script>hacked = 1</script>'
+  await show(song(attack, { type: 'announcement', title: `${attack}<Chorus>` }))
+  await settled()
+  await page.click('.slide-text b')
+  expect(await page.textContent('.slide-title')).toBe('爱<Chorus>')
+  expect(await page.evaluate(() => 'hacked' in window)).toBe(false)
+})
+
+test('a page that can not be drawn leaves the last one on the screen', async () => {
+  await show(song('还在'))
+  await settled()
+  await show(song('坏', { widgets: [null as never] }))
+  await page.waitForTimeout(100)
+  expect(await page.textContent('.slide-canvas')).toContain('还在')
+  await show(song('又好了'))
+  await settled()
+  expect(await page.textContent('.slide-text')).toBe('又好了')
+})
+
+test('text that is too long for the canvas is drawn smaller, not cut', async () => {
+  const lines = Array.from({ length: 30 }, (_, index) => `第 ${index + 1} 行`).join('\n')
+  await show(song(lines, { canvasWidth: 1920, canvasHeight: 1080 }))
+  await settled()
+  const [first, last] = await page.$$eval('.slide-text p', (paragraphs) =>
+    [paragraphs[0], paragraphs[paragraphs.length - 1]].map((line) => line.getBoundingClientRect()),
+  )
+  expect(first.top).toBeGreaterThan(0)
+  expect(last.bottom).toBeLessThan(720)
+})
+
+test('keys and clicks step once each, and Escape closes this output alone', async () => {
+  await show(song('一'))
+  await page.evaluate(() => standIn.sent.splice(0))
+  await page.keyboard.down('ArrowRight')
+  await page.keyboard.down('ArrowRight')
+  await page.keyboard.up('ArrowRight')
+  await page.keyboard.press('PageUp')
+  await page.keyboard.press('a')
+  await page.click('.slide-canvas')
+  await page.keyboard.press('Escape')
+  expect(await page.evaluate(() => standIn.sent)).toEqual([
+    ['sendNavigate', 'next'],
+    ['sendNavigate', 'prev'],
+    ['sendNavigate', 'next'],
+    ['closeProjectorInstance', 'stage 1'],
+  ])
+})

@@ -1,0 +1,13 @@
+import type { AuthAPI, ChurchAPI, Environment, SyncAPI, UpdaterAPI } from '../../../bridge/page-bridge'
+import type { SecretsAPI } from '../../../bridge/records/settings'
+
+// The bridge puts these into every window of the program; a phone's browser has none of them.
+declare global {
+  var church: ChurchAPI
+  var sync: SyncAPI
+  var authAPI: AuthAPI
+  /** Missing in a build without updates. */
+  var updater: UpdaterAPI | undefined
+  var secrets: SecretsAPI
+  var environment: Environment
+}

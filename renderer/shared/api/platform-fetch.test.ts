@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { platformFetch, requestPlatform } from './platform-fetch'
+
+const send = vi.fn<typeof fetch>()
+
+beforeEach(() => {
+  vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test//' })
+  vi.stubGlobal('fetch', send)
+})
+
+afterEach(() => vi.unstubAllGlobals())
+
+const answer = (body: string | null, status = 200, statusText = '') =>
+  send.mockResolvedValueOnce(new Response(body, { status, statusText }))
+
+test('a request goes to the joined address with the token and as JSON, whatever headers were given', async () => {
+  answer('{"files":[]}')
+  const options = {
+    token: 'abc',
+    method: 'PATCH',
+    body: '{}',
+    headers: { 'content-type': 'text/plain', 'x-a': '1' },
+  }
+  expect(await platformFetch('/api/spaces?from=1', options)).toEqual({ files: [] })
+
+  const [address, { headers, ...init } = {}] = send.mock.lastCall ?? []
+  expect(address).toBe('https://cloud.test/api/spaces?from=1')
+  expect(init).toEqual({ method: 'PATCH', body: '{}' })
+  expect(Object.fromEntries(headers as Headers)).toEqual({
+    authorization: 'Bearer abc',
+    'content-type': 'application/json',
+    'x-a': '1',
+  })
+})
+
+test.each([
+  ['the text meant for people', '{"error":"没有权限"}', '没有权限', '没有权限'],
+  ['JSON without a text', '{"code":7}', 'HTTP 403', 'Forbidden'],
+  ['a web page', '<h1>No</h1>', 'Forbidden', 'Forbidden'],
+])('a refusal with %s', async (_name, body, forScreens, forLocks) => {
+  answer(body, 403, 'Forbidden')
+  await expect(platformFetch('api/spaces')).rejects.toThrow(new Error(forScreens))
+  answer(body, 403, 'Forbidden')
+  await expect(requestPlatform('api/spaces', 'abc')).rejects.toMatchObject({ message: forLocks, status: 403 })
+})
+
+test('only `requestPlatform` takes replies that are empty or plain text', async () => {
+  answer('')
+  expect(await requestPlatform('api/lock', 'abc')).toBeNull()
+  answer('released')
+  expect(await requestPlatform('api/lock', 'abc')).toBe('released')
+  answer('')
+  await expect(platformFetch('api/lock')).rejects.toThrow()
+})

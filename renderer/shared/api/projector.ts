@@ -1,0 +1,27 @@
+import { bridgeMembers } from './members'
+
+export const projectorAPI = bridgeMembers({
+  open: 'openProjector',
+  openWithOptions: 'openProjectorWithOptions',
+  close: 'closeProjector',
+  projectSlide: 'projectSlide',
+  clear: 'clearProjector',
+  onStatus: 'onProjectorStatus',
+  sendNavigate: 'sendNavigate',
+  onNavigate: 'onNavigate',
+  onShowSlide: 'onShowSlide',
+  onClearSlide: 'onClearSlide',
+  getDisplays: 'getDisplays',
+  identifyDisplays: 'identifyDisplays',
+  onDisplayChanged: 'onDisplayChanged',
+  openOnDisplay: 'openProjectorOnDisplay',
+  closeInstance: 'closeProjectorInstance',
+  projectSlideTo: 'projectSlideTo',
+  clearInstance: 'clearProjectorInstance',
+  onInstanceStatus: 'onProjectorInstanceStatus',
+  captureScreenshot: 'captureProjectorScreenshot',
+  broadcastVideoState: 'broadcastVideoState',
+  onVideoStateUpdate: 'onVideoStateUpdate',
+  broadcastWidgetState: 'broadcastWidgetState',
+  onWidgetStateUpdate: 'onWidgetStateUpdate',
+})

@@ -1,0 +1,28 @@
+import { bridgeMembers } from './members'
+
+export const resourcesAPI = bridgeMembers({
+  getBackgroundImages: 'getBackgroundImages',
+  getBackgroundVideos: 'getBackgroundVideos',
+  getResourcePath: 'getResourcePath',
+  getUserResourcePath: 'getUserResourcePath',
+  getBackgrounds: 'getBackgroundResources',
+  getMetadata: 'getResourceMetadata',
+  updateMetadata: 'updateResourceMetadata',
+  resetMetadata: 'resetResourceMetadata',
+  setFavorite: 'setResourceFavorite',
+  importImage: 'importBackgroundImage',
+  importVideo: 'importBackgroundVideo',
+  importClipboardImage: 'importClipboardImage',
+  deleteResource: 'deleteUserResource',
+  selectFile: 'selectBackgroundFile',
+  selectImageFiles: 'selectImageFiles',
+  onImportProgress: 'onBackgroundImportProgress',
+  syncCheck: 'syncCheckResources',
+  syncDownload: 'syncDownloadResource',
+  syncCancelDownload: 'syncCancelDownload',
+  syncGetCloudResources: 'syncGetCloudResources',
+  syncDeleteCloudResource: 'syncDeleteCloudResource',
+  syncClearAllCloudBackgrounds: 'syncClearAllCloudBackgrounds',
+  onSyncDownloadProgress: 'onSyncDownloadProgress',
+  onSyncCatalogUpdated: 'onSyncCatalogUpdated',
+})

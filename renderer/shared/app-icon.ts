@@ -1,0 +1,1 @@
+export { default as appIcon } from './icon-16.png?no-inline'

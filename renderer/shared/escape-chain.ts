@@ -1,0 +1,55 @@
+import { useEffect, useRef } from 'react'
+import { systemAPI } from './system-api'
+
+/** Acts on an Escape press and returns true, or returns false when it has nothing to close. */
+export type EscapeHandler = () => boolean
+
+/** Who is asked first: smaller comes earlier. Values between these place a handler before or after a level. */
+export const ESCAPE_PRIORITY = {
+  /** text typed inside a dialog */
+  INPUT_BUFFER: 5,
+  /** the page number typed into the preview */
+  NUMBER_BUFFER: 10,
+  DROPDOWN: 15,
+  MODAL: 20,
+  /** leaving an editing mode */
+  EDITING: 50,
+  /** closing the projection */
+  PROJECTOR: 100,
+} as const
+
+const escapeHandlers = new Map<string, { readonly priority: number; readonly handler: EscapeHandler }>()
+let isListening = false
+
+/** Lets the innermost open thing close, and nothing else. */
+export function handleEscapeEvent(): void {
+  const handlers = [...escapeHandlers.values()].sort((a, b) => a.priority - b.priority)
+  handlers.some(({ handler }) => handler())
+}
+
+/** Listens to the main process, which takes the Escape key before the page sees it. */
+export function initGlobalEscapeListener(): void {
+  if (isListening) return
+  isListening = true
+  systemAPI.onEscape(handleEscapeEvent)
+}
+
+/** Takes part in the chain while the component is on screen. Components with the same id share one place. */
+export function useEscapeHandler(
+  id: string,
+  handler: EscapeHandler,
+  priority: number = ESCAPE_PRIORITY.PROJECTOR,
+): void {
+  const newest = useRef(handler)
+  useEffect(() => {
+    newest.current = handler
+  })
+
+  useEffect(() => {
+    initGlobalEscapeListener()
+    escapeHandlers.set(id, { priority, handler: () => newest.current() })
+    return () => {
+      escapeHandlers.delete(id)
+    }
+  }, [id, priority])
+}

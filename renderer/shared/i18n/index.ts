@@ -1,0 +1,28 @@
+import i18n from 'i18next'
+import { initReactI18next } from 'react-i18next'
+import { getInitialLanguage } from './language'
+import { namespaces, resources } from './resources'
+import { traditionalChinesePlugin } from './traditional'
+
+// The texts are part of the page, so the instance is ready when this module has loaded.
+i18n
+  .use(initReactI18next)
+  .use(traditionalChinesePlugin)
+  .init({
+    lng: getInitialLanguage(),
+    resources,
+    supportedLngs: Object.keys(resources),
+    nonExplicitSupportedLngs: true,
+    load: 'languageOnly',
+    fallbackLng: ['zh', 'en'],
+    ns: namespaces,
+    defaultNS: 'common',
+    // Screens show every text as plain text.
+    interpolation: { escapeValue: false },
+    postProcess: [traditionalChinesePlugin.name],
+    returnedObjectHandler: (key) => key,
+    initAsync: false,
+  })
+
+/** This page's translator. */
+export default i18n

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { toSimplified, toTraditional } from './traditional'
+
+test.each([
+  ['奇异恩典 何等甘甜', '奇異恩典 何等甘甜'],
+  ['皇后的头发，发现之后', '皇后的頭髮，發現之後'],
+  ['软件和网络', '軟件和網絡'],
+  ['内置资源是只读的', '內置資源是只讀的'],
+  ['约翰福音 3:16', '約翰福音 3:16'],
+  ['', ''],
+])('%s', (simplified, traditional) => {
+  expect(toTraditional(simplified)).toBe(traditional)
+  expect(toTraditional(traditional)).toBe(traditional)
+  expect(toSimplified(traditional)).toBe(simplified)
+})

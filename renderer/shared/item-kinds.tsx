@@ -1,0 +1,79 @@
+import {
+  BookOutlined,
+  FilePdfOutlined,
+  FilePptOutlined,
+  NotificationOutlined,
+  PictureOutlined,
+  PlaySquareOutlined,
+  QuestionCircleOutlined,
+} from '@ant-design/icons'
+import type { CSSProperties, ReactNode } from 'react'
+import type { SlideType } from '../../bridge/records'
+
+interface ItemKind {
+  /** as the import preview names it, in every interface language */
+  readonly label: string
+  readonly color: string
+  readonly icon: (style?: CSSProperties) => ReactNode
+}
+
+const kinds: Readonly<Record<SlideType, ItemKind>> = {
+  bible: { label: '经文', color: '#1890ff', icon: (style) => <BookOutlined style={style} /> },
+  lyrics: { label: '歌词', color: '#e91e63', icon: (style) => <span style={style}>♪</span> },
+  announcement: { label: '公告', color: '#fa8c16', icon: (style) => <NotificationOutlined style={style} /> },
+  ppt: { label: 'PPT', color: '#f5222d', icon: (style) => <FilePptOutlined style={style} /> },
+  pdf: { label: 'PDF', color: '#52c41a', icon: (style) => <FilePdfOutlined style={style} /> },
+  video: { label: '视频', color: '#722ed1', icon: (style) => <PlaySquareOutlined style={style} /> },
+  image: { label: '图片', color: '#ff7875', icon: (style) => <PictureOutlined style={style} /> },
+  sermon: { label: '讲章', color: '#13c2c2', icon: (style) => <BookOutlined style={style} /> },
+}
+
+/** The kinds that can be inserted into the running order, in the order of its menu. */
+export const insertTypes: readonly SlideType[] = [
+  'bible',
+  'lyrics',
+  'announcement',
+  'ppt',
+  'pdf',
+  'video',
+  'image',
+  'sermon',
+]
+
+const forEachKind = <T,>(describe: (kind: ItemKind, type: SlideType) => T) =>
+  Object.fromEntries(insertTypes.map((type) => [type, describe(kinds[type], type)])) as Record<SlideType, T>
+
+export interface TypeConfig {
+  readonly icon: ReactNode
+  readonly label: string
+  readonly color: string
+}
+
+/** Icon, label and colour of each kind for the preview of another programme file. */
+export const typeConfig: Readonly<Record<SlideType, TypeConfig>> = forEachKind(({ icon, label, color }) => ({
+  icon: icon(),
+  label,
+  color,
+}))
+
+/** The icons of the running order. */
+export const typeIcons: Readonly<Record<SlideType, ReactNode>> = forEachKind(({ icon }, type) =>
+  icon(type === 'lyrics' ? { fontSize: 14 } : undefined),
+)
+
+/** The icons of the template browser, each in its kind's colour. */
+export const coloredTypeIcons: Readonly<Record<SlideType, ReactNode>> = forEachKind(({ icon, color }, type) =>
+  icon({ color, ...(type === 'lyrics' && { fontSize: 12 }) }),
+)
+
+// A programme written by a later version may hold kinds that this one doesn't know.
+
+export function getTypeConfig(type: string): TypeConfig {
+  return Object.hasOwn(typeConfig, type)
+    ? typeConfig[type as SlideType]
+    : { icon: null, label: type, color: '#999' }
+}
+
+export function getTypeIcon(type: string): ReactNode {
+  return Object.hasOwn(typeIcons, type) ? typeIcons[type as SlideType] : <QuestionCircleOutlined />
+}

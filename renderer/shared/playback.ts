@@ -1,0 +1,2 @@
+/** The speeds offered for a video. */
+export const PLAYBACK_RATES = [0.5, 0.75, 1, 1.25, 1.5, 2] as const

@@ -1,0 +1,25 @@
+/** What stands in for a family of one system on the others. */
+const RELATIVES: Readonly<Record<string, readonly string[]>> = {
+  KaiTi: ['Kaiti SC', 'STKaiti', 'AR PL UKai CN'],
+  SimSun: ['Songti SC', 'STSong', 'Noto Serif SC', 'Noto Serif CJK SC'],
+  FangSong: ['STFangsong', 'Songti SC', 'Noto Serif SC', 'Noto Serif CJK SC'],
+  SimHei: ['Heiti SC'],
+}
+
+/** The program's own font comes first: it has every weight and is the same on each computer. */
+const EVERYWHERE = ['Noto Sans SC Variable', 'PingFang SC', 'Noto Sans CJK SC']
+
+/**
+ * A style names one family, which this computer may not have: "Microsoft YaHei" exists on Windows only. Whoever
+ * draws or measures slide text uses this list, so that lines break at the same place everywhere.
+ */
+export function fontFamilyList(family: string | undefined): string {
+  const name = family?.trim()
+  // Programmes may hold a whole list in place of a name.
+  const first = !name ? [] : name.includes(',') ? [name] : [name, ...(RELATIVES[name] ?? [])].map(quote)
+  return [...first, ...EVERYWHERE.map(quote), 'sans-serif'].join(', ')
+}
+
+function quote(family: string): string {
+  return `"${family.replace(/["\\]/g, '\\$&')}"`
+}

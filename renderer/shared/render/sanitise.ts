@@ -1,0 +1,77 @@
+import createPurifier, { type Config, type DOMPurify } from 'dompurify'
+
+const PAGE_MARKUP: Config = {
+  ALLOWED_TAGS: [
+    ...['p', 'br', 'sup', 'span', 'div', 'u', 'b', 'i', 'strong', 'em', 'code', 'mark'],
+    ...['table', 'tbody', 'tr', 'th', 'td'],
+  ],
+  ALLOWED_ATTR: ['class', 'colspan', 'rowspan', 'style'],
+  ALLOW_ARIA_ATTR: false,
+  ALLOW_DATA_ATTR: false,
+  // An element that isn't allowed leaves its text behind, but for these, whose content was never text.
+  FORBID_CONTENTS: [
+    ...['script', 'style', 'template', 'iframe', 'object', 'embed', 'svg', 'math'],
+    ...['noscript', 'noembed', 'noframes', 'xmp', 'plaintext'],
+  ],
+}
+
+const SVG_MARKUP: Config = {
+  USE_PROFILES: { svg: true, svgFilters: true },
+  ADD_TAGS: ['animate', 'animateTransform', 'animateMotion', 'set'],
+  ADD_ATTR: ['from', 'to', 'repeatCount', 'keyPoints', 'calcMode'],
+}
+
+let pagePurifier: DOMPurify | undefined
+let svgPurifier: DOMPurify | undefined
+
+/**
+ * Markup that may be put into a page: the formatting that Bible text, titles and sermon tables carry, and
+ * nothing that runs, loads or links. Everything that becomes part of a page as markup goes through here.
+ */
+export function sanitiseMarkup(markup: string): string {
+  // Most lines are plain text, and pages are drawn again at every step.
+  if (!/[<&]/.test(markup)) return markup
+  pagePurifier ??= createPagePurifier()
+  // A "<" that nothing closes is a character: read as a tag, it would swallow the rest of the line.
+  return pagePurifier.sanitize(markup.replace(/<(?=[^>]*$)/g, '&lt;'), PAGE_MARKUP)
+}
+
+/**
+ * For what people type (lyrics, announcements, sermon titles): formatting works as in `sanitiseMarkup`, but
+ * a "<" that starts no HTML element, as in "<Chorus>" or "I <3 you", is a character of the text.
+ */
+export function sanitiseText(text: string): string {
+  return sanitiseMarkup(
+    text.replace(/<\/?([^\s/>]*)/g, (start, name: string) =>
+      isHtmlElement(name) ? start : start.replace('<', '&lt;'),
+    ),
+  )
+}
+
+function isHtmlElement(name: string): boolean {
+  // A page's <title> would take the line with it into the page's head; in a song it heads the text.
+  if (name.toLowerCase() === 'title') return false
+  return /^[a-z][a-z0-9]*$/i.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
+}
+
+/** A drawing that may be put into a page, with its animations but without scripts or HTML inside it. */
+export function sanitiseSvg(markup: string): string {
+  svgPurifier ??= createPurifier(window)
+  return svgPurifier.sanitize(markup, SVG_MARKUP)
+}
+
+function createPagePurifier(): DOMPurify {
+  const purifier = createPurifier(window)
+  // A style could cover the page or load an address; table cells and marks only need their colour.
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    if (!element.hasAttribute('style')) return
+    const { style } = element as HTMLElement
+    if (style.length === 1 && style.backgroundColor) return
+    if (style.backgroundColor && style.backgroundColor !== 'initial') {
+      element.setAttribute('style', `background-color: ${style.backgroundColor}`)
+    } else {
+      element.removeAttribute('style')
+    }
+  })
+  return purifier
+}

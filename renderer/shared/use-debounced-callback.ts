@@ -1,0 +1,56 @@
+import { useCallback, useEffect, useRef } from 'react'
+
+/** One frame of the display. */
+const FRAME = 16
+
+function useNewest<T>(value: T) {
+  const newest = useRef(value)
+  useEffect(() => {
+    newest.current = value
+  })
+  return newest
+}
+
+/**
+ * Runs the newest callback once, `delay` ms after the last call, with that call's arguments. Nothing runs after the
+ * component has gone. The function returned stays the same.
+ */
+export function useDebouncedCallback<Args extends unknown[]>(
+  callback: (...args: Args) => void,
+  delay = FRAME,
+): (...args: Args) => void {
+  const newest = useNewest(callback)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  return useCallback(
+    (...args: Args) => {
+      clearTimeout(timer.current)
+      timer.current = setTimeout(() => newest.current(...args), delay)
+    },
+    [delay, newest],
+  )
+}
+
+/** Like `useDebouncedCallback`, but hands over all values of a burst, merged into one. */
+export function useDebouncedMergeCallback<T>(
+  callback: (merged: T) => void,
+  merger: (pending: T | null, value: T) => T,
+  delay = FRAME,
+): (value: T) => void {
+  const newestMerger = useNewest(merger)
+  const pending = useRef<T | null>(null)
+  const run = useDebouncedCallback(() => {
+    const merged = pending.current
+    pending.current = null
+    if (merged !== null) callback(merged)
+  }, delay)
+
+  return useCallback(
+    (value: T) => {
+      pending.current = newestMerger.current(pending.current, value)
+      run()
+    },
+    [run, newestMerger],
+  )
+}

@@ -1,0 +1,110 @@
+// How long slide decks and PDF files take to become pictures, beside the tools that do one part of it alone.
+import { execFile } from 'node:child_process'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { promisify } from 'node:util'
+import { stopPdfThreads } from '../../main/programs/import/pdf-threads'
+import { makeDeck } from '../../main/programs/import/test-documents'
+import { presentationRunner } from '../../main/programs/office-runner'
+import { clearCache, importPDF } from '../../main/programs/pdf-import'
+import { importPPT } from '../../main/programs/slide-deck-import'
+import { setDataFolders } from '../../main/resources/resource-paths'
+import type { BenchRow } from './package.bench'
+
+const run = promisify(execFile)
+const ROUNDS = 3
+
+export async function benchImport(): Promise<BenchRow[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))
+  try {
+    setDataFolders({ userData: join(folder, 'user-data') })
+    const soffice = await presentationRunner.findLibreOffice()
+    if (!soffice) return []
+    const convert = (deck: string) => {
+      const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}/`
+      return run(soffice, ['--headless', profile, '--convert-to', 'pdf', '--outdir', folder, deck])
+    }
+    const deck = join(folder, 'deck.pptx')
+    const book = join(folder, 'book.pptx')
+    await makeDeck(deck, 30)
+    await makeDeck(book, 100)
+    await convert(book)
+    const pdf = join(folder, 'book.pdf')
+    const drawn = join(folder, 'drawn')
+    await mkdir(drawn)
+
+    const times = {
+      office: [] as number[],
+      deck: [] as number[],
+      mutool: [] as number[],
+      pdf: [] as number[],
+    }
+    let stall = 0
+    // Side by side in each round, so that a busy moment of the machine meets all of them; the first one warms up.
+    for (let round = 0; round <= ROUNDS; round++) {
+      // As after a pause: the threads have to start anew, like the tools.
+      stopPdfThreads()
+      const office = await measure(() => convert(deck))
+      const ownDeck = await measure(() => importPPT(deck))
+      stopPdfThreads()
+      const mutool = await measure(() =>
+        run('mutool', ['draw', '-o', join(drawn, '%d.png'), '-r', '144', '-F', 'png', pdf]),
+      )
+      const ownPdf = await measure(async () => clearCache(pdfIdOf(await importPDF(pdf))))
+      if (round === 0) continue
+      times.office.push(office.seconds)
+      times.deck.push(ownDeck.seconds)
+      times.mutool.push(mutool.seconds)
+      times.pdf.push(ownPdf.seconds)
+      stall = Math.max(stall, ownDeck.stall, ownPdf.stall)
+    }
+    return [
+      {
+        what: 'import a deck of 30 slides',
+        ours: seconds(times.deck),
+        yardstick: `office suite to PDF alone ${seconds(times.office)}`,
+        aim: 'at most 1.3 ×',
+      },
+      {
+        what: 'import a PDF file of 100 pages',
+        ours: seconds(times.pdf),
+        yardstick: `mutool ${seconds(times.mutool)}`,
+        aim: 'no slower',
+      },
+      {
+        what: 'longest time the windows wait meanwhile',
+        ours: `${Math.round(stall)} ms`,
+        yardstick: 'a noticeable delay: 100 ms',
+        aim: 'under it',
+      },
+    ]
+  } finally {
+    stopPdfThreads()
+    setDataFolders({})
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+/** The name of the folder that holds the images. */
+const pdfIdOf = (pages: Awaited<ReturnType<typeof importPDF>>) =>
+  pages[0].imageUrl.split(/[\\/]/).at(-2) ?? ''
+
+async function measure(work: () => Promise<unknown>): Promise<{ seconds: number; stall: number }> {
+  const started = performance.now()
+  let stall = 0
+  let last = started
+  const watch = setInterval(() => {
+    const now = performance.now()
+    stall = Math.max(stall, now - last - 10)
+    last = now
+  }, 10)
+  await work().finally(() => clearInterval(watch))
+  return { seconds: (performance.now() - started) / 1000, stall }
+}
+
+function seconds(times: readonly number[]): string {
+  const middle = [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]
+  return `${middle.toFixed(2)} s`
+}

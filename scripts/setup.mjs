@@ -1,0 +1,140 @@
+// Brings a fresh machine to the point where the program can run. Uses nothing but Node itself,
+// because it runs before any package is installed.
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const projectRoot = dirname(dirname(fileURLToPath(import.meta.url)))
+
+const stamps = join(projectRoot, 'node_modules', '.selvane')
+
+/** What the program uses of the system, with the Debian package that brings it. */
+const systemTools = [
+  { commands: ['chromium', 'google-chrome', 'chrome', 'microsoft-edge'], setting: 'SELVANE_CHROMIUM', package: 'chromium', use: 'the windows' },
+  { commands: ['soffice', 'libreoffice'], package: 'libreoffice-impress-nogui', use: 'slide decks' },
+  { commands: ['mutool'], package: 'mupdf-tools', use: 'PDF pages' },
+  { commands: ['pdftocairo'], package: 'poppler-utils', use: 'PDF pages' },
+  { commands: ['ffmpeg'], package: 'ffmpeg', use: 'video thumbnails' },
+  { commands: ['fc-list'], package: 'fontconfig', use: 'the font list' },
+]
+
+const say = (text) => console.log(`[set-up] ${text}`)
+
+function isOnPath(command) {
+  const names = process.platform === 'win32' ? [`${command}.exe`, `${command}.cmd`] : [command]
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => names.some((name) => existsSync(join(folder, name))))
+}
+
+function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: projectRoot, stdio: 'inherit', ...options })
+  if (error || status !== 0) {
+    throw new Error(`"${command} ${args.join(' ')}" ${error ? `could not run: ${error.message}` : `ended with code ${status}`}`)
+  }
+}
+
+function missingPackages() {
+  const missing = systemTools
+    .filter((tool) => !(tool.setting && process.env[tool.setting]) && !tool.commands.some(isOnPath))
+    .map((tool) => tool.package)
+  const hasChineseFont = ['/usr/share/fonts/opentype/noto', '/usr/share/fonts/noto-cjk'].some(
+    (folder) => existsSync(folder) && readdirSync(folder).some((name) => name.includes('CJK')),
+  )
+  if (!hasChineseFont) missing.push('fonts-noto-cjk')
+  return missing
+}
+
+/** Debian's packages are installed where we may; elsewhere one line names them and the program does without. */
+function installSystemPackages() {
+  if (process.platform !== 'linux') return
+  const missing = missingPackages()
+  if (missing.length === 0) return
+  const mayInstall = process.getuid?.() === 0 && isOnPath('apt-get')
+  if (!mayInstall) {
+    say(`please install: ${missing.join(' ')}   (Debian and Ubuntu: sudo apt-get install ${missing.join(' ')})`)
+    return
+  }
+  say(`installing system packages: ${missing.join(' ')}`)
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const quietly = { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }
+  const install = ['install', '-y', '-qq', '--no-install-recommends', ...missing]
+  try {
+    run('apt-get', install, quietly)
+  } catch {
+    // The package lists of a fresh machine may be missing or too old.
+    run('apt-get', ['update', '-qq'], quietly)
+    run('apt-get', install, quietly)
+  }
+}
+
+const readStamp = (name) => {
+  try {
+    return readFileSync(join(stamps, name), 'utf8')
+  } catch {
+    return ''
+  }
+}
+
+function writeStamp(name, value) {
+  mkdirSync(stamps, { recursive: true })
+  writeFileSync(join(stamps, name), value)
+}
+
+function installNpmPackages() {
+  const lock = createHash('sha256').update(readFileSync(join(projectRoot, 'package-lock.json'))).digest('hex')
+  const wanted = `${lock} ${process.version}`
+  if (readStamp('packages') === wanted) return
+  say('installing npm packages (the first time takes two to three minutes)')
+  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    shell: process.platform === 'win32',
+  })
+  writeStamp('packages', wanted)
+}
+
+const sourceFolders = ['bridge', 'main', 'renderer', 'shell', 'services', 'scripts']
+
+/** Names, sizes and times of all sources: quick to read, and different after any edit. */
+function sourceFingerprint() {
+  const hash = createHash('sha256').update(readStamp('packages'))
+  const visit = (folder) => {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const path = join(folder, entry.name)
+      if (entry.isDirectory()) visit(path)
+      else if (!/\.test\.tsx?$/.test(entry.name)) {
+        const { size, mtimeMs } = statSync(path)
+        hash.update(`${path} ${size} ${mtimeMs}\n`)
+      }
+    }
+  }
+  for (const folder of sourceFolders) visit(join(projectRoot, folder))
+  return hash.digest('hex')
+}
+
+async function buildWhenChanged() {
+  const fingerprint = sourceFingerprint()
+  if (readStamp('build') === fingerprint && existsSync(join(projectRoot, 'dist/main/app.js'))) return
+  say('building the program')
+  const { build } = await import('./build.mjs')
+  await build()
+  writeStamp('build', fingerprint)
+}
+
+/** Everything the program needs, each step only when it is needed. */
+export async function setUp() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 17)) throw new Error(`Node.js 20.17 or newer is needed, this is ${process.version}`)
+  installSystemPackages()
+  installNpmPackages()
+  await buildWhenChanged()
+}
+
+/** Runs a script's work; a failure ends in one clear line instead of a stack trace. */
+export async function runScript(work) {
+  try {
+    await work()
+  } catch (error) {
+    console.error(`[selvane] ${error instanceof Error ? error.message : error}`)
+    process.exitCode = 1
+  }
+}

@@ -1,0 +1,95 @@
+import express, { type Request, type Response, Router } from 'express'
+import type { Platform } from '../platform'
+import { devicePageTexts } from './device-page-texts'
+import { approvalForm, approvedMessage, type FormState } from './device-page-view'
+import { approveCode, type CodeState, codeState, normaliseUserCode } from './devices'
+
+const ACCOUNT_COOKIE = 'selvane_account'
+const YEAR_MS = 365 * 24 * 60 * 60 * 1000
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+/** The page on which a person approves a waiting device. It works without scripts. */
+export function devicePageRoutes(platform: Platform): Router {
+  const router = Router()
+
+  router.get('/device', (request, response) => {
+    const code = normaliseUserCode(text(request.query.code))
+    const state = code ? codeState(platform, code) : 'pending'
+    if (state === 'approved') return sendPage(response, approvedMessage(textsFor(request)))
+    sendPage(
+      response,
+      approvalForm(textsFor(request), {
+        code,
+        ...rememberedAccount(request),
+        errors: codeErrors(request, state),
+      }),
+    )
+  })
+
+  router.post('/device', express.urlencoded({ extended: false, limit: '10kb' }), (request, response) => {
+    const texts = textsFor(request)
+    const code = normaliseUserCode(text(request.body?.code))
+    const email = text(request.body?.email).trim()
+    const name = text(request.body?.name).trim()
+
+    const errors = {
+      ...codeErrors(request, codeState(platform, code)),
+      ...(!EMAIL.test(email) && { email: texts.errors.email }),
+      ...(!name && { name: texts.errors.name }),
+    }
+    if (Object.keys(errors).length > 0) {
+      response.status(400)
+      return sendPage(response, approvalForm(texts, { code, email, name, errors }))
+    }
+
+    approveCode(platform, code, email, name)
+    response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name }), {
+      httpOnly: true,
+      sameSite: 'strict',
+      maxAge: YEAR_MS,
+      path: '/device',
+    })
+    // Reloading the page that follows must not send the form again.
+    response.redirect(303, `/device?code=${encodeURIComponent(code)}`)
+  })
+
+  return router
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+const textsFor = (request: Request) =>
+  request.acceptsLanguages('zh', 'en') === 'zh' ? devicePageTexts.chinese : devicePageTexts.english
+
+function codeErrors(request: Request, state: CodeState): FormState['errors'] {
+  const { errors } = textsFor(request)
+  if (state === 'unknown') return { code: errors.unknownCode }
+  if (state === 'expired') return { code: errors.expiredCode }
+  return {}
+}
+
+/**
+ * The account this browser signed in with last. Without a password, a mistyped address would quietly open a new,
+ * empty account, so nobody should have to type it twice.
+ */
+function rememberedAccount(request: Request): { email: string; name: string } {
+  const cookie = request.headers.cookie?.split('; ').find((entry) => entry.startsWith(`${ACCOUNT_COOKIE}=`))
+  try {
+    const account = JSON.parse(decodeURIComponent(cookie?.slice(ACCOUNT_COOKIE.length + 1) ?? ''))
+    return { email: text(account.email), name: text(account.name) }
+  } catch {
+    return { email: '', name: '' }
+  }
+}
+
+function sendPage(response: Response, page: string): void {
+  response
+    .set({
+      'Content-Type': 'text/html; charset=utf-8',
+      'Content-Security-Policy':
+        "default-src 'none'; style-src 'unsafe-inline'; img-src data:; form-action 'self'; base-uri 'none'; frame-ancestors 'none'",
+      'Cache-Control': 'no-store',
+      Vary: 'Accept-Language',
+    })
+    .send(page)
+}

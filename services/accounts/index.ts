@@ -1,0 +1,56 @@
+import express, { Router } from 'express'
+import { Refusal, refuseForeignPages, requiredText } from '../http'
+import type { Domain, Platform } from '../platform'
+import { devicePageRoutes } from './device-page'
+import { claimAuthorization, renewSession, revokeDevice, startAuthorization } from './devices'
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS users (
+    id TEXT PRIMARY KEY,
+    email TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    display_name TEXT NOT NULL,
+    avatar_url TEXT,
+    created_at TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS devices (
+    id TEXT PRIMARY KEY,
+    user_id TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    token_hash TEXT UNIQUE,
+    bound_at TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS device_codes (
+    code_hash TEXT PRIMARY KEY,
+    user_code TEXT NOT NULL UNIQUE,
+    device_name TEXT NOT NULL,
+    expires_at INTEGER NOT NULL,
+    device_id TEXT REFERENCES devices (id) ON DELETE CASCADE
+  );
+`
+
+function openRoutes(platform: Platform): Router {
+  const router = Router()
+  router.use(['/api/auth', '/device'], refuseForeignPages(platform.url))
+  router.use('/api/auth', express.json())
+
+  router.post('/api/auth/device-authorize', (request, response) => {
+    response.json(startAuthorization(platform, requiredText(request.body, 'deviceName')))
+  })
+  router.post('/api/auth/device-token', (request, response) => {
+    response.json(claimAuthorization(platform, requiredText(request.body, 'deviceCode')))
+  })
+  router.post('/api/auth/device-verify', (request, response) => {
+    const renewed = renewSession(platform, requiredText(request.body, 'deviceToken'))
+    if (!renewed) throw new Refusal(401, '设备已解绑，请重新登录')
+    response.json(renewed)
+  })
+  router.post('/api/auth/device-revoke', (request, response) => {
+    revokeDevice(platform, requiredText(request.body, 'deviceToken'))
+    response.json({})
+  })
+
+  router.use(devicePageRoutes(platform))
+  return router
+}
+
+export const accounts: Domain = { schema, openRoutes }

@@ -1,0 +1,123 @@
+import { timingSafeEqual } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import express, { type Request, type RequestHandler, type Response, Router } from 'express'
+import { approveCode } from './accounts/devices'
+import { hashSecret } from './accounts/tokens'
+import { Refusal, requiredText } from './http'
+import type { Platform } from './platform'
+
+/** What happens to the next calls of a route instead of, or before, its normal answer. */
+export interface Fault {
+  /** Any method when absent. */
+  readonly method?: string
+  /** The whole path; `*` stands for one segment. */
+  readonly path: string
+  /** How many calls it hits; 1 when absent. */
+  readonly times?: number
+  readonly delayMs?: number
+  /** Closes the connection without an answer. */
+  readonly drop?: boolean
+  /** Answers with this status; without it the call goes on to its route after the delay. */
+  readonly status?: number
+  /** A text is sent as HTML, anything else as JSON. */
+  readonly body?: unknown
+}
+
+export interface RecordedRequest {
+  readonly method: string
+  readonly path: string
+  readonly query: Readonly<Record<string, unknown>>
+  readonly headers: Readonly<Record<string, string | string[] | undefined>>
+  readonly body?: unknown
+}
+
+export const CONTROL_HEADER = 'x-selvane-control'
+
+/** Lets tests play the person at the browser and the bad day of a server. Never open in normal use. */
+export function controlRoutes(platform: Platform, secret: string): Router {
+  let faults: (Fault & { times: number })[] = []
+  let requests: RecordedRequest[] = []
+
+  const control = Router()
+  control.use(requireSecret(secret), express.json())
+  control.post('/faults', (request, response) => {
+    faults.push({ ...request.body, times: request.body.times ?? 1 })
+    response.json({})
+  })
+  control.get('/requests', (_request, response) => {
+    response.json(requests)
+  })
+  /** Forgets faults and recorded requests, so that one test doesn't meet what another left. */
+  control.post('/reset', (_request, response) => {
+    faults = []
+    requests = []
+    response.json({})
+  })
+  control.post('/approve', (request, response) => {
+    const { body } = request
+    const state = approveCode(
+      platform,
+      requiredText(body, 'userCode'),
+      requiredText(body, 'email'),
+      requiredText(body, 'name'),
+    )
+    if (state !== 'pending') throw new Refusal(409, `The code is ${state}`)
+    response.json({})
+  })
+  control.post('/expire-code', (request, response) => {
+    platform.database
+      .prepare('UPDATE device_codes SET expires_at = 1 WHERE user_code = ?')
+      .run(requiredText(request.body, 'userCode'))
+    response.json({})
+  })
+  control.post('/access-token-lifetime', (request, response) => {
+    platform.accessTokenSeconds = Number(request.body.seconds)
+    response.json({})
+  })
+
+  const router = Router()
+  router.use('/__control', control)
+  router.use(async (request, response, next) => {
+    record(request, response, requests)
+    const fault = faults.find(
+      ({ method, path, times }) =>
+        times > 0 && (!method || method === request.method) && pathMatches(path, request.path),
+    )
+    if (!fault) return next()
+    fault.times -= 1
+    if (fault.delayMs) await wait(fault.delayMs)
+    if (fault.drop) return request.socket.destroy()
+    if (fault.status === undefined) return next()
+    response.status(fault.status)
+    if (typeof fault.body === 'string') response.type('html').send(fault.body)
+    else response.json(fault.body ?? {})
+  })
+  return router
+}
+
+const requireSecret =
+  (secret: string): RequestHandler =>
+  (request, _response, next) => {
+    const given = Buffer.from(hashSecret(request.get(CONTROL_HEADER) ?? ''))
+    if (!timingSafeEqual(given, Buffer.from(hashSecret(secret))))
+      throw new Refusal(403, 'Wrong control secret')
+    next()
+  }
+
+function record(request: Request, response: Response, requests: RecordedRequest[]): void {
+  const { method, path, query, headers } = request
+  const entry: { body?: unknown } & RecordedRequest = { method, path, query, headers }
+  requests.push(entry)
+  // The body is read only by the route itself.
+  response.once('finish', () => {
+    entry.body = request.body
+  })
+}
+
+function pathMatches(pattern: string, path: string): boolean {
+  const wanted = pattern.split('/')
+  const given = path.split('/')
+  return (
+    wanted.length === given.length && wanted.every((part, index) => part === '*' || part === given[index])
+  )
+}

@@ -1,0 +1,110 @@
+import { mkdirSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import express, { type Express } from 'express'
+import { requireSignIn } from './access'
+import { controlRoutes } from './control'
+import { openDatabase, readSetting, writeSetting } from './database'
+import { domains } from './domains'
+import { allowPages, answerFailure, loopbackNamesOnly, unknownRoute } from './http'
+import type { Platform } from './platform'
+
+export interface LocalServicesOptions {
+  /** Everything the services keep lives in this folder. */
+  readonly folder: string
+  /** Where to listen; 0 or absent: where they listened last time. A taken port is stepped over. */
+  readonly port?: number
+  /** Opens the control interface for tests, to requests that carry this secret. */
+  readonly controlSecret?: string
+}
+
+export interface LocalServices {
+  /** The cloud platform's address. */
+  readonly url: string
+  /** The address of the web service with songs, Bibles and backgrounds. */
+  readonly webServiceUrl: string
+  stop(): Promise<void>
+}
+
+const HOST = '127.0.0.1'
+// Below the range that operating systems hand out for outgoing connections, so it is rarely taken by chance.
+const FIRST_PORT = 18456
+const PORTS_TO_TRY = 20
+const HOUR_SECONDS = 60 * 60
+// A programme is sent as one JSON text with everything that was typed into it.
+const LARGEST_JSON = '256mb'
+
+/** Starts the cloud platform and the web service on this computer, reachable from this computer only. */
+export async function startLocalServices({
+  folder,
+  port,
+  controlSecret,
+}: LocalServicesOptions): Promise<LocalServices> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const database = openDatabase(
+    folder,
+    domains.flatMap(({ schema }) => schema ?? []),
+  )
+  const server = createServer()
+  try {
+    const firstPort = port || Number(readSetting(database, 'port')) || FIRST_PORT
+    const url = `http://${HOST}:${await listen(server, firstPort)}`
+    writeSetting(database, 'port', new URL(url).port)
+    server.on('request', buildApp({ database, folder, url, accessTokenSeconds: HOUR_SECONDS }, controlSecret))
+    return {
+      url,
+      webServiceUrl: url,
+      async stop() {
+        const closed = new Promise((resolve) => server.close(resolve))
+        server.closeAllConnections()
+        await closed
+        database.close()
+      },
+    }
+  } catch (error) {
+    server.close()
+    database.close()
+    throw error
+  }
+}
+
+function buildApp(platform: Platform, controlSecret: string | undefined): Express {
+  const app = express()
+  app.disable('x-powered-by')
+  app.use(loopbackNamesOnly, allowPages)
+  if (controlSecret) app.use(controlRoutes(platform, controlSecret))
+
+  for (const { openRoutes } of domains) if (openRoutes) app.use(openRoutes(platform))
+  app.use('/api', requireSignIn(platform), express.json({ limit: LARGEST_JSON }))
+  for (const { routes } of domains) if (routes) app.use(routes(platform))
+
+  app.use(unknownRoute, answerFailure)
+  return app
+}
+
+/** Takes the first free port from the given one on; when a whole stretch is taken, any free one. */
+async function listen(server: Server, firstPort: number): Promise<number> {
+  const candidates = Array.from({ length: PORTS_TO_TRY }, (_, step) => firstPort + step).filter(
+    (port) => port < 65536,
+  )
+  for (const port of [...candidates, 0]) {
+    if (await tryPort(server, port)) return (server.address() as AddressInfo).port
+  }
+  throw new Error('No free port for the local services')
+}
+
+function tryPort(server: Server, port: number): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const onError = (error: NodeJS.ErrnoException) => {
+      server.off('listening', onListening)
+      // EACCES: some systems keep stretches of ports to themselves.
+      if (error.code === 'EADDRINUSE' || error.code === 'EACCES') resolve(false)
+      else reject(error)
+    }
+    const onListening = () => {
+      server.off('error', onError)
+      resolve(true)
+    }
+    server.once('error', onError).once('listening', onListening).listen(port, HOST)
+  })
+}

@@ -1,0 +1,23 @@
+import type { Router } from 'express'
+import type { PlatformDatabase } from './database'
+
+/** What every route of the local services works with. */
+export interface Platform {
+  readonly database: PlatformDatabase
+  /** Where uploaded files may be kept. Names inside are ours, never taken from a request. */
+  readonly folder: string
+  /** The address the services answer on, without a trailing slash. */
+  readonly url: string
+  /** How long a new access token lasts. Tests shorten it. */
+  accessTokenSeconds: number
+}
+
+/** One subject of the services: its tables and its routes. Listed in `domains.ts`. */
+export interface Domain {
+  /** Statements that create the tables if they aren't there yet. */
+  readonly schema?: string
+  /** Routes that need no sign-in. */
+  readonly openRoutes?: (platform: Platform) => Router
+  /** Routes that only a signed-in person reaches. */
+  readonly routes?: (platform: Platform) => Router
+}

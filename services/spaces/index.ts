@@ -1,0 +1,38 @@
+import { Router } from 'express'
+import { signedInPerson } from '../access'
+import type { Domain, Platform } from '../platform'
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS spaces (
+    id TEXT PRIMARY KEY,
+    type TEXT NOT NULL CHECK (type IN ('personal', 'team')),
+    name TEXT NOT NULL,
+    owner_id TEXT REFERENCES users (id) ON DELETE CASCADE,
+    team_id TEXT UNIQUE REFERENCES teams (id) ON DELETE CASCADE,
+    used_bytes INTEGER NOT NULL DEFAULT 0,
+    quota_bytes INTEGER NOT NULL
+  );
+`
+
+const COLUMNS = `spaces.id, spaces.type, spaces.used_bytes AS storageUsedBytes, spaces.quota_bytes AS storageQuotaBytes`
+
+function routes(platform: Platform): Router {
+  const { database } = platform
+  const personalSpaces = database.prepare(`SELECT ${COLUMNS}, spaces.name FROM spaces WHERE owner_id = ?`)
+  const teamSpaces = database.prepare(
+    `SELECT ${COLUMNS}, teams.name, teams.id AS teamId, teams.name AS teamName
+     FROM spaces
+     JOIN teams ON teams.id = spaces.team_id
+     JOIN team_members ON team_members.team_id = teams.id
+     WHERE team_members.user_id = ? ORDER BY team_members.joined_at`,
+  )
+
+  const router = Router()
+  router.get('/api/spaces', (_request, response) => {
+    const { userId } = signedInPerson(response)
+    response.json({ personal: personalSpaces.all(userId), team: teamSpaces.all(userId) })
+  })
+  return router
+}
+
+export const spaces: Domain = { schema, routes }

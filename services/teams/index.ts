@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto'
+import { Router } from 'express'
+import { accessTeam, signedInPerson } from '../access'
+import { requiredText } from '../http'
+import type { Domain, Platform } from '../platform'
+import { createTeamSpace } from '../spaces/create'
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS teams (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS team_members (
+    team_id TEXT NOT NULL REFERENCES teams (id) ON DELETE CASCADE,
+    user_id TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    role TEXT NOT NULL CHECK (role IN ('owner', 'admin', 'editor', 'viewer')),
+    joined_at TEXT NOT NULL,
+    PRIMARY KEY (team_id, user_id)
+  );
+`
+
+/** Founds a team with its space; the founder owns it. */
+function createTeam(platform: Platform, founderId: string, name: string) {
+  return platform.database.transaction(() => {
+    const teamId = randomUUID()
+    platform.database.prepare('INSERT INTO teams (id, name) VALUES (?, ?)').run(teamId, name)
+    platform.database
+      .prepare(`INSERT INTO team_members (team_id, user_id, role, joined_at) VALUES (?, ?, 'owner', ?)`)
+      .run(teamId, founderId, new Date().toISOString())
+    return { teamId, spaceId: createTeamSpace(platform, teamId) }
+  })()
+}
+
+function routes(platform: Platform): Router {
+  const router = Router()
+  router.post('/api/teams', (request, response) => {
+    response.json(createTeam(platform, signedInPerson(response).userId, requiredText(request.body, 'name')))
+  })
+  router.patch('/api/teams/:teamId', (request, response) => {
+    const team = accessTeam(platform, response, request.params.teamId, 'admin')
+    const name = requiredText(request.body, 'name')
+    platform.database.prepare('UPDATE teams SET name = ? WHERE id = ?').run(name, team.id)
+    response.json({})
+  })
+  router.delete('/api/teams/:teamId', (request, response) => {
+    const team = accessTeam(platform, response, request.params.teamId, 'owner')
+    platform.database.prepare('DELETE FROM teams WHERE id = ?').run(team.id)
+    response.json({})
+  })
+  return router
+}
+
+export const teams: Domain = { schema, routes }

@@ -1,0 +1,42 @@
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'microsoft-edge']
+
+export function findChromium(): string {
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  const found =
+    process.env.SELVANE_CHROMIUM ||
+    BROWSERS.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync)
+  if (!found) throw new Error('No Chromium found: install it, or name one in SELVANE_CHROMIUM')
+  return found
+}
+
+/**
+ * Opens a blank page in a real browser with a module of the pages on `window.subject`: for what a
+ * simulated DOM can't answer, such as the height of a text.
+ */
+export async function openWithModule(entry: URL): Promise<{ page: Page; close: () => Promise<void> }> {
+  const bundles = await build({
+    configFile: false,
+    logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"development"' },
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: fileURLToPath(entry), formats: ['iife'], name: 'subject' },
+    },
+  })
+  const files = [bundles].flat().flatMap((bundle) => ('output' in bundle ? bundle.output : []))
+
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const page = await browser.newPage()
+  for (const file of files) {
+    if (file.type === 'asset') await page.addStyleTag({ content: String(file.source) })
+    else await page.addScriptTag({ content: `${file.code}\nwindow.subject = subject` })
+  }
+  return { page, close: () => browser.close() }
+}
