@@ -20,6 +20,7 @@ export default defineConfig({
           // Each story starts the whole program with a browser of its own: a few side by side are enough.
           name: 'stories',
           include: ['tests/**/*.test.ts'],
+          globalSetup: './tests/support/sign-in-once.ts',
           testTimeout: 120_000,
           hookTimeout: 60_000,
           maxWorkers: 3,

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
 import { onAuthStateChange, restoreSession } from './cloud/auth'
 import { startPlatform, stopPlatform } from './cloud/platform'
@@ -10,6 +11,9 @@ import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
 import { closeAllOutputs } from './windows/output-windows'
 import { closeProjectorWindow } from './windows/projector-window'
+
+/** A service that hangs mustn't keep the program in memory, out of sight. */
+const LONGEST_STOP_MS = 5000
 
 /** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
 function start(): void {
@@ -70,13 +74,18 @@ app.on('activate', () => {
 })
 app.on('will-quit', (event) => {
   event.preventDefault()
-  void stop().finally(() => app.exit())
+  void Promise.race([stop(), wait(LONGEST_STOP_MS)]).finally(() => app.exit())
 })
 
-if (await app.requestSingleInstanceLock()) {
+async function launch(): Promise<void> {
+  // The instance that runs already has received our command line.
+  if (!(await app.requestSingleInstanceLock())) return app.quit()
   openFileFromArgs(process.argv, process.cwd())
   await Promise.all([app.whenReady(), startPlatform(app.getPath('userData'))])
   start()
-} else {
-  app.quit()
 }
+
+launch().catch((error: Error) => {
+  console.error('Selvane 无法启动:', error.message)
+  app.exit(1)
+})

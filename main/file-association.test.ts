@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { checkQzFileAssociation, fixQzFileAssociation } from './file-association'
 import { parseRegistryValue } from './windows-registry'
 
-const { app, registry } = vi.hoisted(() => ({ app: { isPackaged: true }, registry: new Map<string, string>() }))
+const { app, registry } = vi.hoisted(() => ({
+  app: { isPackaged: true },
+  registry: new Map<string, string>(),
+}))
 
 vi.mock('../shell', () => ({ app, shell: { openExternal: async () => {} } }))
 vi.mock('./windows-registry', async (importOriginal) => ({

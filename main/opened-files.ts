@@ -37,7 +37,7 @@ export async function takePendingFile(page: WebContents): Promise<OpenedProgram 
   try {
     return { program: await loadPackage(filePath), filePath }
   } catch (error) {
-    console.error('加载待打开文件失败:', error)
+    console.error('加载待打开文件失败:', (error as Error).message)
     return null
   }
 }
@@ -48,6 +48,6 @@ async function loadAndSendFile(filePath: string): Promise<void> {
     addRecentFile(filePath)
     pushToEditor('onFileOpened', { program, filePath })
   } catch (error) {
-    console.error('打开文件失败:', error)
+    console.error('打开文件失败:', (error as Error).message)
   }
 }

@@ -42,6 +42,7 @@ function missingPackages() {
     (folder) => existsSync(folder) && readdirSync(folder).some((name) => name.includes('CJK')),
   )
   if (!hasChineseFont) missing.push('fonts-noto-cjk')
+  if (!existsSync('/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf')) missing.push('fonts-noto-color-emoji')
   return missing
 }
 

@@ -1,13 +1,178 @@
-/** The page's side of the bridge, for a preload program. */
+// The page's side of the bridge. A preload program bundles this file; the shell starts that program with the
+// address and secret of its window in a closure of its own.
+import type { MainMessage, PageMessage, TransportStart } from './bridge/messages'
+import { ByteStreams, pack, unpack } from './bridge/wire'
+
+type Listener = (...args: unknown[]) => void
+
+/** For a preload program: everything a page can say to the main process and hear from it. */
 export interface Transport {
   /** Completes with the handler's reply; fails with an Error that carries the handler's message. */
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, ...args: unknown[]): void
   /** Each call makes a registration of its own; the returned function removes just that one. */
-  on(channel: string, listener: (...args: unknown[]) => void): () => void
+  on(channel: string, listener: Listener): () => void
   /** Removes every registration on the channel. */
   off(channel: string): void
-  /** Plain data the main process supplied for the start of the page (`platform`, `systemLanguage`, …). */
+  /** Plain data the main process supplied for the start of the page. */
   readonly values: Readonly<Record<string, unknown>>
 }
-export declare function openTransport(): Transport
+
+declare const __shell: TransportStart
+
+const LONGEST_PAUSE_MS = 1000
+
+/** Connects to the main process. What is said before the connection stands waits for it. */
+export function openTransport(start: TransportStart = __shell): Transport {
+  const listeners = new Map<string, { listener: Listener }[]>()
+  const requests = new Map<number, { resolve(reply: unknown): void; reject(error: Error): void }>()
+  const streams = new ByteStreams()
+  let lastRequest = 0
+  let pause = 50
+  let messages: Line<string>
+  let bytes: Line<Uint8Array<ArrayBuffer>>
+
+  function connect(): void {
+    messages = openLine(
+      start,
+      'messages',
+      messages?.waiting,
+      (data) => take(JSON.parse(data as string)),
+      lose,
+    )
+    bytes = openLine(
+      start,
+      'bytes',
+      bytes?.waiting,
+      (data) => streams.receive(new Uint8Array(data as ArrayBuffer)),
+      lose,
+    )
+  }
+
+  function lose(): void {
+    // What was never sent still waits for the next connection; of the rest nobody knows how far it came.
+    if (messages.isOpen()) {
+      for (const { reject } of requests.values()) reject(new Error('The connection to the program was lost'))
+      requests.clear()
+      bytes.waiting.length = 0
+    }
+    messages.close()
+    bytes.close()
+    streams.clear()
+    setTimeout(connect, pause)
+    pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+  }
+
+  const write = (message: object, args: unknown[]) => {
+    const packed = pack(args, (array) => streams.send(array, bytes.send))
+    messages.send(JSON.stringify({ ...message, ...packed } as PageMessage))
+  }
+
+  // Pushes keep their order, also when one of them still waits for its byte arrays; and none comes before the
+  // page's scripts have run and can listen.
+  let pushes: Promise<unknown> | undefined = new Promise((resolve) => {
+    if (document.readyState !== 'loading') resolve(undefined)
+    else document.addEventListener('DOMContentLoaded', () => setTimeout(resolve), { once: true })
+  })
+
+  function take(message: MainMessage): void {
+    pause = 50
+    if (message.type === 'push') {
+      takePush(message)
+      return
+    }
+    const request = requests.get(message.id)
+    requests.delete(message.id)
+    if (message.type === 'failure') request?.reject(new Error(message.message))
+    else request?.resolve(unpack(message, streams.take))
+  }
+
+  function takePush(message: MainMessage & { type: 'push' }): void {
+    const args = unpack(message, streams.take)
+    if (!pushes && !(args instanceof Promise)) {
+      deliver(message.channel, args as unknown[])
+      return
+    }
+    const delivered: Promise<unknown> = Promise.all([args, pushes])
+      .then(([complete]) => deliver(message.channel, complete as unknown[]))
+      .catch(() => {}) // Its bytes were lost with the connection.
+      .then(() => {
+        if (pushes === delivered) pushes = undefined
+      })
+    pushes = delivered
+  }
+
+  function deliver(channel: string, args: unknown[]): void {
+    for (const { listener } of listeners.get(channel) ?? []) {
+      try {
+        listener(...args)
+      } catch (error) {
+        // Shows up like any error of the page, and the other listeners still get the event.
+        reportError(error)
+      }
+    }
+  }
+
+  connect()
+
+  return {
+    values: start.values,
+    invoke: (channel, ...args) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastRequest
+        write({ type: 'request', id, channel }, args)
+        requests.set(id, { resolve, reject })
+      }),
+    send: (channel, ...args) => write({ type: 'send', channel }, args),
+    on(channel, listener) {
+      const entry = { listener }
+      listeners.set(channel, [...(listeners.get(channel) ?? []), entry])
+      return () => {
+        const rest = (listeners.get(channel) ?? []).filter((other) => other !== entry)
+        listeners.set(channel, rest)
+      }
+    },
+    off: (channel) => void listeners.delete(channel),
+  }
+}
+
+interface Line<Data> {
+  /** What was said before the line stood. */
+  readonly waiting: Data[]
+  isOpen(): boolean
+  send(data: Data): void
+  close(): void
+}
+
+function openLine<Data extends string | Uint8Array<ArrayBuffer>>(
+  { address, secret }: TransportStart,
+  carries: 'messages' | 'bytes',
+  waiting: Data[] = [],
+  receive: (data: unknown) => void,
+  lose: () => void,
+): Line<Data> {
+  const socket = new WebSocket(address)
+  socket.binaryType = 'arraybuffer'
+  let isOpen = false
+  socket.onopen = () => {
+    socket.send(JSON.stringify({ secret, carries }))
+    isOpen = true
+    for (const data of waiting.splice(0)) socket.send(data)
+  }
+  socket.onmessage = ({ data }) => receive(data)
+  socket.onclose = lose
+  return {
+    waiting,
+    isOpen: () => isOpen,
+    send(data) {
+      if (isOpen) socket.send(data)
+      else waiting.push(data)
+    },
+    close() {
+      isOpen = false
+      socket.onclose = null
+      socket.onmessage = null
+      socket.close()
+    },
+  }
+}

@@ -98,7 +98,14 @@ export interface KeyRow {
 }
 
 export interface RenderProcessGone {
-  readonly reason: 'clean-exit' | 'abnormal-exit' | 'killed' | 'crashed' | 'oom' | 'launch-failed' | 'integrity-failure'
+  readonly reason:
+    | 'clean-exit'
+    | 'abnormal-exit'
+    | 'killed'
+    | 'crashed'
+    | 'oom'
+    | 'launch-failed'
+    | 'integrity-failure'
   readonly exitCode: number
 }
 

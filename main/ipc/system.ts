@@ -29,7 +29,7 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
       await download(address, filePath)
       return filePath
     } catch (error) {
-      console.error('下载文件到磁盘失败:', error)
+      console.error('下载文件到磁盘失败:', (error as Error).message)
       return false
     }
   },

@@ -19,7 +19,6 @@ import {
   convertSinglePagePdfsToPngWithLibreOffice,
   type ProgressListener,
   pdfRaster,
-  prepareRendering,
   renderPdfToPngFast,
 } from './pdf-raster'
 
@@ -54,8 +53,6 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
 
   const step1 = stopwatch()
   onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
-  const isNew = (await listGeneratedPngNames(outputDir)).length === 0
-  if (isNew) prepareRendering(pdfRaster)
   const pageCount = await countPdfPages(filePath)
   const step1Ms = step1()
   onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms } })

@@ -58,7 +58,7 @@ const allows = ({ choice }: RasterSettings, renderer: FastRenderer) =>
 
 /** Gets ready for pages that are about to come. */
 export function prepareRendering(settings: RasterSettings): void {
-  if (allows(settings, 'pdfium')) preparePdfThreads()
+  if (allows(settings, 'pdfium')) preparePdfThreads().catch(() => {})
 }
 
 /**

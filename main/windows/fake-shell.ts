@@ -48,9 +48,10 @@ export class BrowserWindow extends EventEmitter {
   show(): void {
     this.shown.push('shown')
   }
-  focus(): void {
-    this.shown.push('focused')
+  showInactive(): void {
+    this.shown.push('shown beside the focus')
   }
+  focus(): void {}
   setFullScreen(): void {
     this.shown.push('full screen')
   }

@@ -113,9 +113,10 @@ function openWindow(profileId: string, output: Output): void {
 
   window.webContents.setKeyTable(outputKeys(window))
   window.once('ready-to-show', () => {
-    window.show()
     window.setFullScreen(true)
-    if (!alwaysOnTop) window.focus()
+    // On displays of their own, outputs open while the operator goes on typing in the editor.
+    if (alwaysOnTop) window.showInactive()
+    else window.show()
   })
   window.webContents.on('did-finish-load', () => {
     setTimeout(() => {

@@ -64,9 +64,8 @@ function openWindow(options: ProjectorOptions): void {
   projectorWindow = window
 
   window.once('ready-to-show', () => {
-    window.show()
     if (!windowed) window.setFullScreen(true)
-    window.focus()
+    window.show()
   })
   window.webContents.once('did-finish-load', () => {
     setTimeout(() => {

@@ -82,9 +82,9 @@ test('full screen is taken once the page is ready, and never the focus of an ope
     window.emit('ready-to-show')
   }
   expect(projectors().map((window) => window.shown)).toEqual([
-    ['shown', 'full screen'],
-    ['shown', 'full screen', 'focused'],
-    ['shown', 'full screen', 'focused'],
+    ['full screen', 'shown beside the focus'],
+    ['full screen', 'shown'],
+    ['full screen', 'shown'],
   ])
 })
 

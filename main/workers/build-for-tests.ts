@@ -1,4 +1,4 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { build } from 'vite'
 
@@ -6,7 +6,7 @@ const root = path.resolve(import.meta.dirname, '../..')
 
 /** Builds one worker alone where `workerUrl` finds it, so that a test never runs yesterday's code. */
 export async function buildWorkerForTests(name: string): Promise<void> {
-  const outDir = path.join(root, 'dist', `.${name}-${process.pid}`)
+  const outDir = path.join(root, 'dist/workers', `${name}-${process.pid}`)
   try {
     await build({
       root,
@@ -25,9 +25,8 @@ export async function buildWorkerForTests(name: string): Promise<void> {
         },
       },
     })
-    await mkdir(path.join(root, 'dist/main'), { recursive: true })
     // In one step, since another test run may be starting the worker right now.
-    await rename(path.join(outDir, `${name}.js`), path.join(root, 'dist/main', `${name}.js`))
+    await rename(path.join(outDir, `${name}.js`), path.join(root, 'dist/workers', `${name}.js`))
   } finally {
     await rm(outDir, { recursive: true, force: true })
   }

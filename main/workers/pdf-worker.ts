@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { parentPort } from 'node:worker_threads'
 import type { Canvas } from '@napi-rs/canvas'
-import type { PDFDocumentLoadingTask } from 'pdfjs-dist'
+import type { PDFDocumentLoadingTask, PDFPageProxy } from 'pdfjs-dist'
 import type { DrawnPage, DrawTask, PdfAnswer, PdfRequest, PdfTask } from '../programs/import/pdf-threads'
 import { encodeRgbaToPngFast } from '../programs/import/png'
 
@@ -31,7 +31,7 @@ parentPort?.on('message', async ({ id, task }: PdfRequest) => {
 async function perform(task: PdfTask): Promise<PdfAnswer['value']> {
   switch (task.type) {
     case 'prepare':
-      await loadLibrary()
+      await prepare()
       return
     case 'count':
       return countPages(task.job, task.file)
@@ -57,25 +57,36 @@ function loadLibrary() {
   return library
 }
 
+async function prepare(): Promise<void> {
+  const { makeSamplePage } = await import('../programs/import/sample-page')
+  const sample = await load(makeSamplePage())
+  for (let time = 0; time < 2; time++) await drawAsPng(await (await sample.promise).getPage(1), 3)
+  await sample.destroy()
+}
+
 async function open(job: number, file: string) {
-  const { getDocument, VerbosityLevel } = await loadLibrary()
   let task = openFiles.get(job)
   if (!task) {
-    task = getDocument({
-      data: new Uint8Array(await readFile(file)),
-      // Files that only forbid changes open with an empty password.
-      password: '',
-      cMapUrl: `${libraryFolder}cmaps/`,
-      iccUrl: `${libraryFolder}iccs/`,
-      standardFontDataUrl: `${libraryFolder}standard_fonts/`,
-      wasmUrl: `${libraryFolder}wasm/`,
-      useSystemFonts: true,
-      isEvalSupported: false,
-      verbosity: VerbosityLevel.ERRORS,
-    })
+    task = await load(await readFile(file))
     openFiles.set(job, task)
   }
   return task.promise
+}
+
+async function load(bytes: Buffer): Promise<PDFDocumentLoadingTask> {
+  const { getDocument, VerbosityLevel } = await loadLibrary()
+  return getDocument({
+    data: new Uint8Array(bytes),
+    // Files that only forbid changes open with an empty password.
+    password: '',
+    cMapUrl: `${libraryFolder}cmaps/`,
+    iccUrl: `${libraryFolder}iccs/`,
+    standardFontDataUrl: `${libraryFolder}standard_fonts/`,
+    wasmUrl: `${libraryFolder}wasm/`,
+    useSystemFonts: true,
+    isEvalSupported: false,
+    verbosity: VerbosityLevel.ERRORS,
+  })
 }
 
 async function countPages(job: number, file: string): Promise<number> {
@@ -95,6 +106,12 @@ async function countPages(job: number, file: string): Promise<number> {
 async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<DrawnPage> {
   const started = performance.now()
   const page = await (await open(job, file)).getPage(index + 1)
+  const { png, ...figures } = await drawAsPng(page, scale)
+  await writeFile(target, png)
+  return { ...figures, pageMs: performance.now() - started }
+}
+
+async function drawAsPng(page: PDFPageProxy, scale: number) {
   const { createCanvas } = await import('@napi-rs/canvas')
   const { width: fullWidth, height: fullHeight } = page.getViewport({ scale })
   const viewport = page.getViewport({
@@ -114,10 +131,8 @@ async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<
   }).promise
   const drawn = performance.now()
   const png = encodeRgbaToPngFast(width, height, canvas.data())
-  const encoded = performance.now()
   page.cleanup()
-  await writeFile(target, png)
-  return { width, height, pageMs: performance.now() - started, encodeMs: encoded - drawn }
+  return { width, height, png, encodeMs: performance.now() - drawn }
 }
 
 async function loadForSplitting(file: string) {

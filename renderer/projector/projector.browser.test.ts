@@ -72,6 +72,18 @@ test('a new page fades in while the old one fades out, over the same background'
   expect(await isMarked('.slide-background')).toBe(true)
 })
 
+test('the old background stays until the new one can be seen', async () => {
+  const backgrounds = () => page.$$eval('.slide-background', (elements) => elements.length)
+  await show(song('一'))
+  await settled()
+  await show(
+    song('二', { style: { ...DEFAULT_STYLE, background: { type: 'video', path: 'video/sea.mp4' } } }),
+  )
+  expect(await backgrounds()).toBe(2)
+  await settled()
+  expect(await backgrounds()).toBe(1)
+})
+
 test.each([
   ['without a duration', { ...DEFAULT_STYLE.transition!, duration: 0 }],
   ['switched off', { ...DEFAULT_STYLE.transition!, enabled: false }],

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
+import { setImmediate } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { workerUrl } from '../../workers/worker-url'
 
@@ -41,6 +42,10 @@ export interface PdfAnswer {
 
 /** One core stays free for the windows: an import may run in the middle of a service. */
 const MAX_THREADS = Math.max(1, Math.min(8, availableParallelism() - 1))
+/** A thread needs a second of work before its first page: a few pages aren't worth another one. */
+const PAGES_PER_THREAD = 7
+/** Enough for the decks of a usual Sunday; more would slow down what makes the pages. */
+const PREPARED_THREADS = 4
 /** A page that takes longer is given up; its thread can only be ended from outside. */
 const TASK_TIMEOUT_MS = 120_000
 /** Each thread holds some 100 MB; the next import starts them again within half a second. */
@@ -48,6 +53,7 @@ const IDLE_MS = 60_000
 
 interface Thread {
   readonly worker: Worker
+  /** Has one task at a time. */
   busy: boolean
 }
 
@@ -57,14 +63,19 @@ let lastId = 0
 let lastJob = 0
 let idleTimer: NodeJS.Timeout | undefined
 
-/** Starts threads ahead of the pages to come, so that loading the library costs the import no time. */
-export function preparePdfThreads(): void {
-  while (threads.size < MAX_THREADS) {
-    // A thread that can't start says so again when it gets its first page.
+/** Starts threads while something else makes the pages to come: the first ones are then drawn as fast as the others. */
+export async function preparePdfThreads(): Promise<void> {
+  // One after another, since they take their time from the very program that makes the pages.
+  while (threads.size < Math.min(PREPARED_THREADS, MAX_THREADS)) {
     const thread = startThread()
-    perform(thread, { type: 'prepare' }).catch(() => {})
+    const isReady = await perform(thread, { type: 'prepare' }).then(
+      () => true,
+      () => false,
+    )
+    release(thread)
+    // A thread that can't start says so again when it gets its first page.
+    if (!isReady) return
   }
-  restWhenIdle()
 }
 
 export async function countPdfPages(file: string): Promise<number> {
@@ -90,25 +101,29 @@ export interface DrawOptions {
 export async function drawPdfPages({ file, pageCount, scale, target, onPage }: DrawOptions): Promise<void> {
   await inJob(async (job) => {
     let next = 0
-    let failed = false
+    let failure: unknown
     const drawNext = async () => {
-      while (next < pageCount && !failed) {
+      while (next < pageCount && !failure) {
         const index = next++
-        try {
-          onPage(
-            await run<DrawnPage>({ type: 'draw', job, file, index, scale, target: target(index) }),
-            index,
-          )
-        } catch (error) {
-          failed = true
-          throw error
-        }
+        const task: DrawTask = { type: 'draw', job, file, index, scale, target: target(index) }
+        await run<DrawnPage>(task).then(
+          (page) => onPage(page, index),
+          (error) => {
+            failure ??= error
+          },
+        )
       }
     }
     const { size } = await stat(file)
-    const lanes = Array.from({ length: Math.min(MAX_THREADS, pageCount, fitting(size)) }, drawNext)
-    const failure = (await Promise.allSettled(lanes)).find((lane) => lane.status === 'rejected')
-    if (failure) throw failure.reason
+    const laneCount = Math.min(MAX_THREADS, Math.ceil(pageCount / PAGES_PER_THREAD), fitting(size))
+    const lanes: Promise<void>[] = []
+    while (lanes.length < laneCount) {
+      lanes.push(drawNext())
+      // Starting a thread holds up this one: the windows get their turn in between.
+      await setImmediate()
+    }
+    await Promise.all(lanes)
+    if (failure) throw failure
   })
 }
 
@@ -145,18 +160,14 @@ function freeThread(): Thread | Promise<Thread> {
       return thread
     }
   }
-  if (threads.size < MAX_THREADS) {
-    const thread = startThread()
-    thread.busy = true
-    return thread
-  }
+  if (threads.size < MAX_THREADS) return startThread()
   return new Promise((resolve) => waiting.push(resolve))
 }
 
 function release(thread: Thread): void {
   const next = waiting.shift()
   if (next) {
-    next(threads.has(thread) ? thread : Object.assign(startThread(), { busy: true }))
+    next(threads.has(thread) ? thread : startThread())
     return
   }
   thread.busy = false
@@ -183,7 +194,7 @@ function startThread(): Thread {
   // An idle thread must not keep the program from ending.
   worker.unref()
   worker.setMaxListeners(0)
-  const thread: Thread = { worker, busy: false }
+  const thread: Thread = { worker, busy: true }
   threads.add(thread)
   worker.on('error', () => threads.delete(thread))
   worker.on('exit', () => threads.delete(thread))

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { AnnouncementSlide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../shared/program/store'
 import { formKey, showCreationDraft, useTextForm } from './drafts'
-import { EditorCard, Field, FinishButtons } from './EditorCard'
+import { EditorCard, Field } from './EditorCard'
 import styles from './EditorCard.module.css'
 import { ScriptButtons } from './ScriptButtons'
 
@@ -65,6 +65,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
       title={t(isEditing ? 'announcement.editTitle' : 'announcement.createTitle')}
       isEditing={isEditing}
       onFinish={finish}
+      canFinish={isComplete}
     >
       <Field label={t('announcement.titleLabel')} id={`${id}-title`}>
         <Input
@@ -86,7 +87,6 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
       <div className={styles.tools}>
         <ScriptButtons fields={fields} onChange={change} />
       </div>
-      <FinishButtons isEditing={isEditing} canFinish={isComplete} />
     </EditorCard>
   )
 }

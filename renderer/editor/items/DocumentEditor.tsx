@@ -11,7 +11,7 @@ import styles from './DocumentEditor.module.css'
 import { type DocumentKind, FinishedImport, type ImportSummary, RunningImport } from './DocumentImport'
 import { DocumentPages } from './DocumentPages'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
-import { EditorCard, Field, FinishButtons } from './EditorCard'
+import { EditorCard, Field } from './EditorCard'
 import { titleFromPath } from './file-title'
 import { Notice } from './Notice'
 import { OfficeSuiteNeeded, useOfficeSuite } from './office-suite'
@@ -131,6 +131,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
       title={t(isEditing ? `${kind}.editTitle` : `${kind}.createTitle`)}
       isEditing={isEditing}
       onFinish={finish}
+      canFinish={hasPages ? item !== null : undefined}
     >
       <LimitsNotice kind={kind} />
       <div className={styles.choose}>
@@ -163,7 +164,6 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
             activeIndex={previewIndex}
             onSelect={(index) => change({ previewIndex: index })}
           />
-          <FinishButtons isEditing={isEditing} canFinish={item !== null} />
         </>
       )}
     </EditorCard>

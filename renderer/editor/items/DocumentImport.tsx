@@ -46,7 +46,7 @@ export function RunningImport({ kind, startedAt, progress }: RunningImportProps)
         <Spin size="small" />
         <span>{text}</span>
       </output>
-      <Progress percent={reached} showInfo={false} size={['100%', 4]} aria-label={text} />
+      {reached > 0 && <Progress percent={reached} showInfo={false} size={['100%', 4]} aria-label={text} />}
       <Elapsed startedAt={startedAt} />
       {details.length > 0 && <p>{details.join('；')}</p>}
       {timings && <p>{t(`${kind}.stepTimings`, { timings })}</p>}
@@ -54,7 +54,7 @@ export function RunningImport({ kind, startedAt, progress }: RunningImportProps)
   )
 }
 
-/** Some steps tell no percentage; the bar then stays where it was. */
+/** Later steps tell no percentage; the bar then stays where it was. */
 function useFurthest(percent: number | undefined): number {
   const [reached, setReached] = useState(0)
   if (percent !== undefined && percent > reached) setReached(percent)

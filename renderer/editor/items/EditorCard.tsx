@@ -12,11 +12,13 @@ interface EditorCardProps {
   readonly isEditing: boolean
   /** Adds or saves the item; runs only while the form's own button for it can be pressed. */
   onFinish?(): void
+  /** false while something is missing; absent while there is nothing to finish */
+  readonly canFinish?: boolean
   readonly children: ReactNode
 }
 
 /** What the editors of all kinds share: a heading, a way out of an edit, and Enter as in any form. */
-export function EditorCard({ title, isEditing, onFinish, children }: EditorCardProps) {
+export function EditorCard({ title, isEditing, onFinish, canFinish, children }: EditorCardProps) {
   const { t } = useTranslation('common')
   return (
     <form
@@ -35,17 +37,18 @@ export function EditorCard({ title, isEditing, onFinish, children }: EditorCardP
         )}
       </header>
       <div className={styles.body}>{children}</div>
+      {canFinish !== undefined && <FinishButtons isEditing={isEditing} canFinish={canFinish} />}
     </form>
   )
 }
 
 /** The end of every form: into the running order, or out. */
-export function FinishButtons({ isEditing, canFinish }: { isEditing: boolean; canFinish: boolean }) {
+function FinishButtons({ isEditing, canFinish }: { isEditing: boolean; canFinish: boolean }) {
   const { t } = useTranslation('common')
   const isDrafting = useProgramStore((state) => state.creationDraft !== null)
   return (
     <div className={styles.finish}>
-      <Button type="primary" htmlType="submit" disabled={!canFinish} className={styles.primary}>
+      <Button type="primary" htmlType="submit" disabled={!canFinish}>
         {t(isEditing ? 'finishEdit' : 'addToProgram')}
       </Button>
       {isEditing ? <Button onClick={cancelEdit}>{t('cancel')}</Button> : isDrafting && <DiscardButton />}
@@ -96,7 +99,13 @@ export function Field({ label, id, hint, extra, children }: FieldProps) {
       <div className={styles.label}>
         <div>
           <label htmlFor={id}>{label}</label>
-          {hint && <span id={`${id}-hint`}>{hint}</span>}
+          {/* A full-width bracket brings its own space along. */}
+          {hint?.startsWith('(') && ' '}
+          {hint && (
+            <span id={`${id}-hint`} className={styles.hint}>
+              {hint}
+            </span>
+          )}
         </div>
         {extra}
       </div>

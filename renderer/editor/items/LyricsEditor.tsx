@@ -5,7 +5,7 @@ import type { LyricsSlide } from '../../../bridge/records/program'
 import { getSectionContent, parseLyricsToSections } from '../../shared/program/sections'
 import { useProgramStore } from '../../shared/program/store'
 import { formKey, showCreationDraft, useTextForm } from './drafts'
-import { EditorCard, Field, FinishButtons } from './EditorCard'
+import { EditorCard, Field } from './EditorCard'
 import styles from './EditorCard.module.css'
 import { mergeSectionsWithOriginalStyles, removePunctuation } from './lyrics-text'
 import { ScriptButtons } from './ScriptButtons'
@@ -73,6 +73,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
       title={t(isEditing ? 'lyrics.editTitle' : 'lyrics.createTitle')}
       isEditing={isEditing}
       onFinish={finish}
+      canFinish={song !== null}
     >
       <Field label={t('lyrics.songName')} id={`${id}-title`}>
         <Input
@@ -102,7 +103,6 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
           {t('lyrics.removePunctuation')}
         </Button>
       </div>
-      <FinishButtons isEditing={isEditing} canFinish={song !== null} />
     </EditorCard>
   )
 }

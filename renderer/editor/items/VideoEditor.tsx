@@ -9,7 +9,7 @@ import { withoutMissing } from '../../shared/program/plain-data'
 import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../shared/program/records'
 import { useProgramStore } from '../../shared/program/store'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
-import { EditorCard, Field, FinishButtons } from './EditorCard'
+import { EditorCard, Field } from './EditorCard'
 import { titleFromPath } from './file-title'
 import { type FileSource, useFileImport } from './use-file-import'
 import styles from './VideoEditor.module.css'
@@ -128,6 +128,7 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
       title={t(isEditing ? 'video.editTitle' : 'video.createTitle')}
       isEditing={isEditing}
       onFinish={finish}
+      canFinish={fields.filePath && !isImporting ? video !== null : undefined}
     >
       {run ? (
         <output className={styles.importing}>
@@ -162,7 +163,6 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
             onSettingsChange={change}
           />
           <OverlayFields id={`${id}-overlay`} fields={fields} onChange={change} />
-          <FinishButtons isEditing={isEditing} canFinish={video !== null} />
         </>
       ) : (
         <>

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
 import type { CanvasSize } from '../../shared/program/bible-frames'
 import { CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
@@ -35,12 +35,15 @@ export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProp
     <div ref={viewport} className={styles.viewport} onClick={onClick}>
       <div
         className={styles.canvas}
-        style={{
-          width: canvas.width,
-          height: canvas.height,
-          backgroundColor: getBaseColor(background),
-          transform: `translate(${canvasOffsetX}px, ${canvasOffsetY}px) scale(${canvasScale})`,
-        }}
+        style={
+          {
+            width: canvas.width,
+            height: canvas.height,
+            backgroundColor: getBaseColor(background),
+            transform: `translate(${canvasOffsetX}px, ${canvasOffsetY}px) scale(${canvasScale})`,
+            '--screen-pixel': 1 / (canvasScale || 1),
+          } as CSSProperties
+        }
       >
         <CanvasLayers paddings={getPaddings(layout)} hasWidgets={hasWidgets}>
           {children}

@@ -28,7 +28,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const isDesigning = !typed && designingIndex !== null
   const currentIndex = typed ? 0 : (slide.currentSection ?? 0)
   const isSortable = !isEditing && !isDesigning && !isNew
-  const grid = useKeptInView(!typed, slide.id, currentIndex)
+  const grid = useKeptInView(!typed, slide.id, `${currentIndex} ${designingIndex}`)
 
   if (sections.length === 0) return <EmptyPage text={t('preview.noProjectionContent')} />
   return (

@@ -1,3 +1,4 @@
+import { FileUnknownOutlined } from '@ant-design/icons'
 import { Empty } from 'antd'
 import { memo, type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -98,16 +99,24 @@ interface PagePictureProps {
 export function PagePicture({ path, name, placeholder }: PagePictureProps) {
   const url = useFileUrl()(path)
   const [failedUrl, setFailedUrl] = useState<string>()
-  if (!url)
+  if (!url) {
     return (
       placeholder ?? (
         <Empty className={styles.placeholder} image={Empty.PRESENTED_IMAGE_SIMPLE} description={false} />
       )
     )
+  }
+  if (failedUrl === url) {
+    return (
+      <span className={styles.missing} role="img" aria-label={name}>
+        <FileUnknownOutlined />
+        {name}
+      </span>
+    )
+  }
   return (
     <img
       className={styles.picture}
-      data-missing={failedUrl === url || undefined}
       src={url}
       alt={name}
       loading="lazy"

@@ -6,7 +6,7 @@ import { useProgramStore } from '../../shared/program/store'
 import { SlideContentRenderer } from '../../shared/render'
 import { BibleStrip } from './BibleStrip'
 import { DesignCanvas } from './DesignCanvas'
-import { useDisplayedSlide, useDisplayedStyle, useOutputKey } from './displayed'
+import { getDisplayedSlide, useDisplayedSlide, useDisplayedStyle, useOutputKey } from './displayed'
 import { EmptyPage } from './EmptyPage'
 import { LyricsGrid } from './LyricsGrid'
 import { Overview } from './Overview'
@@ -29,7 +29,7 @@ import { ZoomedSurface } from './ZoomedSurface'
 export const PreviewCard = memo(function PreviewCard() {
   const { t } = useTranslation('editor')
   const isOverview = useProgramStore((state) => state.overviewMode && state.program.length > 0)
-  const hasSlide = useDisplayedSlide() !== undefined
+  const hasSlide = useProgramStore((state) => getDisplayedSlide(state) !== undefined)
   useLoadedResourceFolders()
   return (
     <article className={styles.card} aria-label={t('preview.title')}>
@@ -83,7 +83,12 @@ function SlidePreview() {
 
 const SlideBody = memo(function SlideBody() {
   const slide = useDisplayedSlide()
-  return <div className={styles.body}>{slide && drawSlide(slide)}</div>
+  const isUnfinished = useProgramStore((state) => Boolean(state.editingSlideId ?? state.creationDraft))
+  return (
+    <div className={styles.body} data-unfinished={isUnfinished || undefined}>
+      {slide && drawSlide(slide)}
+    </div>
+  )
 })
 
 function drawSlide(slide: Slide) {

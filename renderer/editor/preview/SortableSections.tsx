@@ -25,6 +25,9 @@ const silent = {
   screenReaderInstructions: { draggable: '' },
 }
 
+/** A click is no drag, however unsteady the hand. Defined once: new options would draw every card again. */
+const grip = { activationConstraint: { distance: 5 } }
+
 interface SortableSectionsProps {
   readonly slideId: string
   readonly count: number
@@ -33,8 +36,7 @@ interface SortableSectionsProps {
 
 /** Lets the cards of a song change places. */
 export function SortableSections({ slideId, count, children }: SortableSectionsProps) {
-  // A click is no drag, however unsteady the hand.
-  const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }))
+  const sensors = useSensors(useSensor(PointerSensor, grip))
   const ids = useMemo(() => Array.from({ length: count }, (_, index) => sortableId(index)), [count])
 
   const onDragEnd = ({ active, over }: DragEndEvent) => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import {
   type BibleFrame,
   type BibleSlide,
@@ -14,9 +14,7 @@ import { type ProgramStore, useProgramStore } from '../../shared/program/store'
 import { fontFamilyList } from '../../shared/render'
 import { getDisplayedSlide, useActiveProfile } from './displayed'
 
-const keyOf = (profile: ProjectionProfile | null) => profile?.id ?? DEFAULT_OUTPUT
-
-const isBible = (slide: Slide | undefined): slide is BibleSlide => slide?.type === 'bible'
+const isBible = (slide: Slide | null | undefined): slide is BibleSlide => slide?.type === 'bible'
 
 function getDisplayedBible(state: ProgramStore): BibleSlide | undefined {
   const slide = getDisplayedSlide(state)
@@ -24,64 +22,82 @@ function getDisplayedBible(state: ProgramStore): BibleSlide | undefined {
 }
 
 /**
- * Cuts Bible items into screens, one output after another, since each has its own canvas and text size. Measuring
- * text is the dearest work of the preview: it happens when something that decides about the screens has changed.
+ * Cuts Bible items into screens, for each output apart, since each has its own canvas and text size. Measuring text
+ * is the dearest work of the preview: it happens once for the same words in the same looks.
  */
 export function useBibleFrames(): void {
   const slide = useProgramStore(getDisplayedBible)
-  const overview = useProgramStore((state) => (state.overviewMode ? state.program : undefined))
+  const program = useProgramStore((state) => state.program)
   const isCreating = useProgramStore((state) => state.creationDraft !== null)
   const defaultStyle = useProgramStore((state) => state.defaultStyle)
   const profiles = useProgramStore((state) => state.profiles)
   const profile = useActiveProfile()
-  const measuredFrom = useRef('')
 
-  // What is on show is measured whenever its words or looks differ from the last time, drafts included.
+  // What is on show can't wait: its next step may be projected at once.
   useEffect(() => {
     if (!slide) return
-    const { text, layout } = getSlideStyle(defaultStyle, slide, profile)
-    const inputs = JSON.stringify([
-      [slide.id, keyOf(profile), getCanvasSize(profile), slide.passages, slide.versionName],
-      [text?.fontFamily, text?.fontSize, text?.lineHeight, text?.letterSpacing, layout],
-    ])
-    if (inputs === measuredFrom.current) return
-    measuredFrom.current = inputs
-    measureFrames(slide, profile, defaultStyle)
-  }, [slide, profile, defaultStyle])
-
-  useEffect(() => {
-    for (const candidate of overview ?? []) {
-      if (isBible(candidate)) measureIfNeeded(candidate, profile, defaultStyle)
+    const others = isCreating ? [] : [...profiles, null]
+    for (const output of [profile, ...others]) {
+      if (!isMeasured(findBible(slide.id) ?? slide, output, defaultStyle)) {
+        measureFrames(slide, output, defaultStyle)
+      }
     }
-  }, [overview, profile, defaultStyle])
+  }, [slide, isCreating, profile, profiles, defaultStyle])
 
+  // The rest of the service follows one by one in quiet moments: the overview shows all screens, and stepping
+  // into a long passage must not have to wait for them.
   useEffect(() => {
-    if (!slide || isCreating) return
-    for (const output of [...profiles, null]) measureIfNeeded(slide, output, defaultStyle)
-  }, [slide, isCreating, profiles, defaultStyle])
+    for (const output of [profile, ...profiles, null]) {
+      const next = program.find((candidate) => isBible(candidate) && !hasFrames(candidate, output))
+      if (!isBible(next)) continue
+      const turn = requestIdleCallback(() => measureFrames(next, output, defaultStyle))
+      return () => cancelIdleCallback(turn)
+    }
+  }, [program, profile, profiles, defaultStyle])
 }
 
-function measureIfNeeded(
+const keyOf = (profile: ProjectionProfile | null) => profile?.id ?? DEFAULT_OUTPUT
+
+/** An item without verses has no screens to measure. */
+function hasFrames({ passages, framesByProfile }: BibleSlide, profile: ProjectionProfile | null): boolean {
+  const state = framesByProfile?.[keyOf(profile)]
+  return passages.length === 0 || state?.dirty === false
+}
+
+/** The looks that the screens of some verses were last measured in, by output. */
+const measuredLooks = new WeakMap<BibleSlide['passages'], Map<string, string>>()
+
+function describeLooks(
   slide: BibleSlide,
   profile: ProjectionProfile | null,
   defaultStyle: SlideStyle,
-): void {
-  // The item may have been measured since it was drawn.
-  const current = findBible(slide.id) ?? slide
-  const state = current.framesByProfile?.[keyOf(profile)]
-  if (!state || state.dirty) measureFrames(current, profile, defaultStyle)
+): string {
+  const { text, layout } = getSlideStyle(defaultStyle, slide, profile)
+  const { fontFamily, fontSize, lineHeight, letterSpacing } = text
+  const font = [fontFamily, fontSize, lineHeight, letterSpacing]
+  return JSON.stringify([getCanvasSize(profile), font, layout, slide.versionName])
+}
+
+/** Screens that came with the programme were cut for the fonts of another computer: they don't count. */
+function isMeasured(slide: BibleSlide, profile: ProjectionProfile | null, defaultStyle: SlideStyle): boolean {
+  const looks = measuredLooks.get(slide.passages)?.get(keyOf(profile))
+  return hasFrames(slide, profile) && looks === describeLooks(slide, profile, defaultStyle)
 }
 
 function measureFrames(slide: BibleSlide, profile: ProjectionProfile | null, defaultStyle: SlideStyle): void {
+  const { passages, versionName } = slide
   const style = getSlideStyle(defaultStyle, slide, profile)
-  const measure = () => calculateAllFrames(slide.passages, style, getCanvasSize(profile), slide.versionName)
+  const measure = () => calculateAllFrames(passages, style, getCanvasSize(profile), versionName)
 
+  const looks = describeLooks(slide, profile, defaultStyle)
+  const known = measuredLooks.get(passages) ?? new Map<string, string>()
+  measuredLooks.set(passages, known.set(keyOf(profile), looks))
   const frames = measure()
   storeFrames(slide.id, keyOf(profile), frames)
   if (isFontLoaded(style, slide)) return
   // The screens can't wait for the font, but they are cut anew when it has come.
-  loadFrameFont(style, slide.passages).then(() => {
-    const isUnchanged = findBible(slide.id)?.passages === slide.passages
+  loadFrameFont(style, passages).then(() => {
+    const isUnchanged = findBible(slide.id)?.passages === passages && known.get(keyOf(profile)) === looks
     const remeasured = isUnchanged ? measure() : frames
     if (!sameJson(remeasured, frames)) storeFrames(slide.id, keyOf(profile), remeasured)
   })
@@ -95,7 +111,7 @@ function isFontLoaded({ text }: SlideStyle, slide: BibleSlide): boolean {
 function findBible(id: string): BibleSlide | undefined {
   const { program, creationDraft } = useProgramStore.getState()
   const slide = creationDraft?.id === id ? creationDraft : program.find((candidate) => candidate.id === id)
-  return isBible(slide ?? undefined) ? (slide as BibleSlide) : undefined
+  return isBible(slide) ? slide : undefined
 }
 
 function storeFrames(slideId: string, outputKey: string, frames: readonly BibleFrame[]): void {

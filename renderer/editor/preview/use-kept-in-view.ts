@@ -1,5 +1,8 @@
 import { type RefObject, useEffect, useRef } from 'react'
 
+/** What the operator looks for: the card being designed, else the one on air, else its item. */
+const WANTED = ['[data-design="designing"]', '[aria-current]', '[data-current]']
+
 /**
  * Scrolls a list just as far as needed to show its current entry, whenever the programme has moved on to another
  * item or another place in it.
@@ -13,7 +16,8 @@ export function useKeptInView(
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is current is read from the page
   useEffect(() => {
     if (!isFollowing) return
-    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const entry = WANTED.map((mark) => list.current?.querySelector(mark)).find(Boolean)
+    entry?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [isFollowing, slideId, cursor])
   return list
 }

@@ -71,12 +71,15 @@ function sectionStyle(section: LyricsSection): CSSProperties | undefined {
   return { fontSize, color: text.color, fontFamily: text.fontFamily }
 }
 
+/** The pages of a sermon hold markup; the parser makes text of it without running or loading anything. */
+const plainText = (markup = '') => new DOMParser().parseFromString(markup, 'text/html').body.textContent
+
 function sermonExcerpt({ manuscript, manuscriptMeta, projectionSlides }: SermonSlide): string {
   const firstPage = projectionSlides[0]
   return (
     manuscriptMeta?.scripture ||
-    firstPage?.title ||
-    firstPage?.content ||
+    plainText(firstPage?.title) ||
+    plainText(firstPage?.content) ||
     manuscript.slice(0, 80) ||
     '讲章内容预览'
   )

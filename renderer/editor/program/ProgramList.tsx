@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../shared/program/store'
 import { useFileState } from '../files/file-state'
 import { useFileOperations } from '../files/use-file-operations'
+import { createListedItems } from './listed-items'
 import styles from './ProgramList.module.css'
 import { ProgramRow } from './ProgramRow'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
@@ -76,7 +77,7 @@ function EmptyProgram({ isReading, onImport, onBrowseTemplates }: EmptyProgramPr
 function RunningOrder() {
   const { t } = useTranslation(['program', 'common'])
   const { token } = theme.useToken()
-  const program = useProgramStore((state) => state.program)
+  const items = useProgramStore(useState(createListedItems)[0])
   const currentIndex = useProgramStore((state) => state.currentIndex)
   const editingSlideId = useProgramStore((state) => state.editingSlideId)
   const batchSelectMode = useProgramStore((state) => state.batchSelectMode)
@@ -95,7 +96,7 @@ function RunningOrder() {
     >
       {batchSelectMode && <BatchHeader />}
       <ol className={styles.rows} aria-label={t('title')}>
-        {program.map((slide, index) => (
+        {items.map((slide, index) => (
           <ProgramRow
             key={slide.id}
             t={t}

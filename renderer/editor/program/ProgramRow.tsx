@@ -77,7 +77,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
   const remove = () => {
     if (isBusy()) return
     const neighbour = row.current?.nextElementSibling ?? row.current?.previousElementSibling
-    programme().removeSlide(id)
+    flushSync(() => programme().removeSlide(id))
     if (neighbour instanceof HTMLElement) neighbour.focus({ preventScroll: true })
   }
   const move = (by: 1 | -1) => {
@@ -249,7 +249,7 @@ function Hinted({ hint, children }: { readonly hint: string; readonly children: 
     >
       {children}
       {isPointedAt && (
-        <Tooltip open title={hint}>
+        <Tooltip open title={hint} placement="topRight">
           <span className={styles.anchor} />
         </Tooltip>
       )}

@@ -25,7 +25,7 @@ export function useReordering() {
   const dragHandlers = {
     onDragStart: (event: DragEvent) => {
       // Text dragged out of a field starts here too.
-      if (!(event.target instanceof HTMLElement) || !event.target.draggable) return
+      if (!(event.target instanceof Element) || !event.target.matches('[draggable="true"]')) return
       if (isEditing()) {
         event.preventDefault()
         return

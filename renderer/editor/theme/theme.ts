@@ -49,6 +49,8 @@ export function kitConfiguration(
 
   return {
     locale: locales[language as keyof typeof locales] ?? zhCN,
+    // The kit would write "取 消" for "取消".
+    button: { autoInsertSpace: false },
     theme: {
       algorithm: dark ? theme.darkAlgorithm : theme.defaultAlgorithm,
       token: {

@@ -21,6 +21,9 @@ const SVG_MARKUP: Config = {
   ADD_ATTR: ['from', 'to', 'repeatCount', 'keyPoints', 'calcMode'],
 }
 
+/** What verses are marked up with. Without attributes of their own these tags can't do anything. */
+const VERSE_TAGS = /<\/?(?:u|b|i|strong|em|sup)>|<sup class="verse-number">/g
+
 let pagePurifier: DOMPurify | undefined
 let svgPurifier: DOMPurify | undefined
 
@@ -29,8 +32,8 @@ let svgPurifier: DOMPurify | undefined
  * nothing that runs, loads or links. Everything that becomes part of a page as markup goes through here.
  */
 export function sanitiseMarkup(markup: string): string {
-  // Most lines are plain text, and pages are drawn again at every step.
-  if (!/[<&]/.test(markup)) return markup
+  // Most lines are plain text or verses, and pages are drawn again at every step.
+  if (!/[<&]/.test(markup.replace(VERSE_TAGS, ''))) return markup
   pagePurifier ??= createPagePurifier()
   // A "<" that nothing closes is a character: read as a tag, it would swallow the rest of the line.
   return pagePurifier.sanitize(markup.replace(/<(?=[^>]*$)/g, '&lt;'), PAGE_MARKUP)

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentImportProgress } from '../../../bridge/records/import'
+import type { DocumentSlide, SlidePage, VideoSlide } from '../../../bridge/records/program'
+import { deck, held, openProgram, video } from '../../shared/program/samples'
+import { useProgramStore } from '../../shared/program/store'
+import { PPTEditor } from './DocumentEditor'
+import { describeTimings } from './DocumentImport'
+import { titleFromPath } from './file-title'
+import { button, closeEditor, field, press, show, type } from './form.fixture'
+import { VideoEditor } from './VideoEditor'
+import { formatTime } from './VideoPlayer'
+
+test.each([
+  ['C:\\Sunday\\Deck.PPTX', /\.(pptx?|odp)$/i, 'Deck'],
+  ['/home/ann/notes.pdf.pdf', /\.pdf$/i, 'notes.pdf'],
+])('%s gives its title', (path, ending, title) => {
+  expect(titleFromPath(path, ending)).toBe(title)
+})
+
+test('durations are short and readable', () => {
+  expect(describeTimings({ totalMs: 1234.6 })).toBe('T:1235ms')
+  expect(describeTimings({ step1Ms: 1, step3Ms: 0 })).toBe('S1:1ms；S3:0ms')
+  expect(describeTimings(undefined)).toBe('')
+  expect([75.9, 0, 3605].map(formatTime)).toEqual(['1:15', '0:00', '60:05'])
+})
+
+const pages = deck('new', 3).pages
+const inHand = () => document.body.textContent ?? ''
+let finishImport: { resolve(pages: readonly SlidePage[]): void; reject(error: Error): void }
+let tellProgress: (progress: Partial<DocumentImportProgress>) => void
+let chosenFile: string
+
+beforeEach(() => {
+  chosenFile = '/new/Deck.pptx'
+  const silent = () => () => {}
+  vi.stubGlobal('church', {
+    onEscape: () => {},
+    getResourcePath: async () => '',
+    getUserResourcePath: async () => '',
+    checkLibreOffice: async () => true,
+    warmupPPT: async () => {},
+    selectPPTFile: async () => chosenFile,
+    importPPT: () =>
+      new Promise((resolve, reject) => {
+        finishImport = { resolve, reject }
+      }),
+    onPptImportProgress: (listener: typeof tellProgress) => {
+      tellProgress = (progress) => act(() => listener(progress))
+      return () => {}
+    },
+    selectVideoFile: async () => chosenFile,
+    importVideo: async () => ({ thumbnailUrl: 'thumb.png', duration: 9 }),
+    onVideoImportProgress: silent,
+  })
+})
+afterEach(closeEditor)
+
+function Decks() {
+  return (
+    <PPTEditor editingSlide={useProgramStore((state) => state.getEditingSlide()) as DocumentSlide | null} />
+  )
+}
+
+test('an import tells its own progress and becomes an item', async () => {
+  openProgram({ program: [] })
+  await show(<Decks />)
+  await press('Select PPT File')
+  tellProgress({ filePath: '/other.pptx', message: 'Somebody else' })
+  tellProgress({ filePath: chosenFile, message: 'Page 1 of 3', percent: 33.4 })
+  expect(inHand()).toContain('Page 1 of 3')
+  expect(inHand()).toContain('Progress: 33%')
+  expect(inHand()).not.toContain('Backend')
+
+  await act(async () => finishImport.resolve(pages))
+  await press('Next page')
+  expect(held().creationDraft).toMatchObject({ title: 'Deck', filePath: chosenFile, currentPage: 1 })
+  await type('Title', ' ')
+  expect(held().creationDraft).toBeNull()
+  await type('Title', 'Communion')
+  await press('Add to Program')
+  expect(held().program).toMatchObject([{ type: 'ppt', title: 'Communion', pages, currentPage: 0 }])
+  expect(field('Title')).toBeNull()
+})
+
+test('a failed import says why and leaves the pages at hand', async () => {
+  openProgram({ program: [{ ...deck('a', 2), filePath: '' }] })
+  await show(<Decks />)
+  await act(async () => held().startEditing('a'))
+  await press('Select PPT File')
+  await act(async () => finishImport.reject(new Error('The file is damaged')))
+  expect(inHand()).toContain('The file is damaged')
+  await press('Done')
+  expect(held().program[0]).toMatchObject({ title: 'Deck a', pages: deck('a', 2).pages })
+})
+
+test('pages that arrive after another item was opened don’t land in that one', async () => {
+  openProgram({ program: [deck('a', 2)] })
+  await show(<Decks />)
+  await press('Select PPT File')
+  await act(async () => held().startEditing('a'))
+  await act(async () => finishImport.resolve(pages))
+  expect(field('Title')?.value).toBe('Deck a')
+  expect(held().creationDraft).toMatchObject({ title: 'Deck a' })
+})
+
+test('a replaced deck keeps the look it was given during the edit and forgets the old file’s copy', async () => {
+  const cloudCopy = { bucket: 'b', checksum: 'c', ext: '.pptx' }
+  openProgram({ program: [{ ...deck('a', 2), style: { text: { fontSize: 60 } }, fileCloudRef: cloudCopy }] })
+  await show(<Decks />)
+  await act(async () => held().startEditing('a'))
+  expect(held().creationDraft?.style).toEqual({ text: { fontSize: 60 } })
+  const style = { text: { fontSize: 90 } }
+  await act(async () => held().setCreationDraft({ ...held().creationDraft!, style }))
+  await press('Select PPT File')
+  await act(async () => finishImport.resolve(pages))
+  await press('Done')
+  expect(held().program[0]).toMatchObject({ filePath: chosenFile, style, pages })
+  expect(held().program[0]).not.toHaveProperty('fileCloudRef')
+  expect(held().creationDraft).toBeNull()
+})
+
+test('without an office suite there is its link and another look', async () => {
+  const openExternal = vi.fn()
+  const checkLibreOffice = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
+  Object.assign(church, { openExternal, checkLibreOffice })
+  await show(<Decks />)
+  expect(button('Select PPT File')).toBeUndefined()
+  await press('Download LibreOffice')
+  expect(openExternal).toHaveBeenCalledWith(expect.stringContaining('libreoffice.org'))
+  await press('Recheck')
+  expect(button('Select PPT File')).toBeDefined()
+})
+
+test('another film keeps volume, speed and text of the first', async () => {
+  const overlay = { enabled: true, content: 'Welcome', position: 'top' } as const
+  const stored: VideoSlide = {
+    ...video('a'),
+    playbackState: { ...video('a').playbackState, volume: 0.4, playbackRate: 1.5, currentTime: 30 },
+    overlay,
+  }
+  openProgram({ program: [stored] })
+  chosenFile = '/films/a.b.mkv'
+  await show(<VideoEditor editingSlide={stored} />)
+  await press('Reselect')
+  await press('Done')
+  expect(held().program[0]).toMatchObject({
+    title: 'a.b',
+    filePath: chosenFile,
+    duration: 9,
+    playbackState: { volume: 0.4, playbackRate: 1.5, currentTime: 0, isPlaying: false },
+    overlay,
+  })
+})

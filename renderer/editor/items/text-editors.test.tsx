@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AnnouncementSlide, LyricsSlide } from '../../../bridge/records/program'
+import { held, notice, openProgram, song } from '../../shared/program/samples'
+import { useProgramStore } from '../../shared/program/store'
+import { AnnouncementEditor } from './AnnouncementEditor'
+import { button, closeEditor, field, press, show, type } from './form.fixture'
+import { LyricsEditor } from './LyricsEditor'
+
+const pause = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
+
+function Songs() {
+  return (
+    <LyricsEditor editingSlide={useProgramStore((state) => state.getEditingSlide()) as LyricsSlide | null} />
+  )
+}
+
+function Notices() {
+  const editingSlide = useProgramStore((state) => state.getEditingSlide()) as AnnouncementSlide | null
+  return <AnnouncementEditor editingSlide={editingSlide} />
+}
+
+beforeEach(() => {
+  vi.stubGlobal('church', { onEscape: () => {} })
+  vi.useFakeTimers()
+})
+afterEach(async () => {
+  await closeEditor()
+  vi.useRealTimers()
+})
+
+test('a song shows in the preview once the typing rests, and is added from there', async () => {
+  openProgram({ program: [song('a', ['A'])] })
+  await show(<Songs />)
+  await type('Song Name', ' Lamp ')
+  await type('Lyrics', 'One\n   \n\nTwo')
+  await pause(49)
+  expect(held().creationDraft).toBeNull()
+  await pause(1)
+  const lamp = { type: 'lyrics', title: 'Lamp', sections: ['One', 'Two'], currentSection: 0 }
+  expect(held().creationDraft).toMatchObject(lamp)
+
+  await type('Lyrics', 'One\n\nTwo')
+  await press('Add to Program')
+  await pause(50)
+  expect(held()).toMatchObject({ currentIndex: 1, creationDraft: null, program: [{ id: 'a' }, lamp] })
+  expect(field('Lyrics')?.value).toBe('')
+})
+
+test('an edit is live, survives a reset, and leaves nothing when it is cancelled', async () => {
+  const stored = { ...song('a', ['A', { content: 'B', label: '女声' }]), placeholder: true }
+  openProgram({ program: [stored] })
+  await show(<Songs />)
+  await act(async () => held().startEditing('a'))
+  expect(field('Lyrics')?.value).toBe('A\n\nB')
+  await type('Lyrics', 'A\n\nB2 ')
+  await pause(50)
+  expect(held().editingDraft?.sections).toEqual(['A', { content: 'B2', label: '女声' }])
+  expect(held().program).toEqual([stored])
+
+  await act(async () => held().resetEditor())
+  expect(field('Lyrics')?.value).toBe('A\n\nB2 ')
+  await press('Cancel')
+  expect(held()).toMatchObject({ program: [stored], editingSlideId: null, editingDraft: null })
+  expect(field('Lyrics')?.value).toBe('')
+
+  await act(async () => held().startEditing('a'))
+  await type('Lyrics', 'A\n\nB3')
+  await press('Done')
+  expect(held().program[0]).toMatchObject({
+    sections: ['A', { content: 'B3', label: '女声' }],
+    placeholder: false,
+  })
+})
+
+test('half a notice is seen but can’t be added, and keeps the look it was given', async () => {
+  openProgram({ program: [notice('a')] })
+  await show(<Notices />)
+  await type('Title', 'Tea')
+  await pause(50)
+  expect(held().creationDraft).toMatchObject({ title: 'Tea', content: '' })
+  expect(button('Add to Program')?.disabled).toBe(true)
+
+  const style = { text: { fontSize: 80 } }
+  await act(async () => held().setCreationDraft({ ...held().creationDraft!, style }))
+  await type('Title', 'Tea time')
+  await pause(50)
+  expect(held().creationDraft).toMatchObject({ title: 'Tea time', style })
+
+  await act(async () => held().resetEditor())
+  expect(field('Title')?.value).toBe('')
+  await type('Title', 'Tea')
+  await closeEditor()
+  await pause(50)
+  expect(held().creationDraft).toBeNull()
+})

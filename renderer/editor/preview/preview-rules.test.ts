@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { describe, expect, test, vi } from 'vitest'
+
+vi.stubGlobal('church', { onEscape: () => {} })
+const { fitCanvas } = await import('./DesignCanvas')
+const { clampPreviewScale } = await import('./preview-scale')
+const { getCardText, layerSectionStyles } = await import('./section-style')
+const { getVideoUrl } = await import('./use-video-player')
+const { formatTime } = await import('./VideoPreview')
+
+test.each([
+  [1920, 1080, [0.4167, 0, 75]],
+  [1024, 768, [0.7813, 0, 0]],
+])('a canvas of %s × %s fills the viewport and is centred', (width, height, expected) => {
+  const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(
+    { width, height },
+    { width: 800, height: 600 },
+  )
+  expect([canvasScale, canvasOffsetX, canvasOffsetY].map((value) => Number(value.toFixed(4)))).toEqual(
+    expected,
+  )
+})
+
+test.each([
+  [1.97 + 0.05, 2],
+  [0.2 - 0.05, 0.2],
+  [1 - 0.05, 0.95],
+])('a zoom of %s becomes %s', (wanted, kept) => expect(clampPreviewScale(wanted)).toBe(kept))
+
+test.each([
+  [0, '0:00'],
+  [59.99, '0:59'],
+  [60, '1:00'],
+  [3725, '62:05'],
+])('%s seconds read %s', (seconds, text) => expect(formatTime(seconds)).toBe(text))
+
+test.each([
+  ['', ''],
+  ['C:\\films\\a b.mp4', 'file:///C:/films/a b.mp4'],
+  ['/films/50% #1?.mp4', 'file:////films/50%25 %231%3F.mp4'],
+])('the film %s plays from %s', (path, url) => expect(getVideoUrl(path)).toBe(url))
+
+describe('the own style of a section', () => {
+  const own = {
+    text: { fontSize: 48, color: '#ffd700' },
+    background: { type: 'color', color: '#102030' },
+  } as const
+
+  test('is absent when neither section nor output has one', () => {
+    expect(layerSectionStyles(undefined, undefined)).toBeUndefined()
+  })
+
+  test('keeps what the output says nothing about', () => {
+    expect(layerSectionStyles(own, { text: { fontSize: 100 }, background: null })).toEqual({
+      text: { fontSize: 100, color: '#ffd700' },
+      background: null,
+    })
+  })
+
+  test.each([
+    [48, 11],
+    [100, 22],
+    [20, 9],
+  ])('shows %s px as %s px on a card', (fontSize, shown) => {
+    expect(getCardText({ fontSize }).fontSize).toBe(shown)
+  })
+})

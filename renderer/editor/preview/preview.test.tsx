@@ -1,0 +1,218 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { BibleSlide, Slide } from '../../../bridge/records/program'
+import {
+  bible,
+  deck,
+  held,
+  notice,
+  openProgram,
+  output,
+  screens,
+  sermon,
+  song,
+} from '../../shared/program/samples'
+import { useProgramStore } from '../../shared/program/store'
+import { useProjectorStore } from '../../shared/stores/projector'
+import { handleOverviewItemClick } from './navigation'
+import { useBibleFrames } from './use-bible-frames'
+import { useLiveFollow } from './use-live-follow'
+import { useNumberBuffer, usePreviewKeys } from './use-preview-keys'
+
+const projectSlide = vi.fn(async (_page: { content: string; slideIndex?: number }) => {})
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.stubGlobal('church', { projectSlide, onEscape: () => {} })
+vi.stubGlobal('requestIdleCallback', () => 0)
+vi.stubGlobal('cancelIdleCallback', () => {})
+Object.defineProperty(document, 'fonts', { value: { check: () => true } })
+
+let root: Root
+const digits = { shown: '' }
+
+function Preview() {
+  usePreviewKeys()
+  useLiveFollow()
+  useBibleFrames()
+  digits.shown = useNumberBuffer()
+  return null
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  root = createRoot(document.createElement('div'))
+  act(() => root.render(<Preview />))
+  useProjectorStore.setState({ isOpen: true, syncEnabled: false, syncRunning: false, instances: {} })
+})
+afterEach(() => {
+  act(() => root.unmount())
+  vi.useRealTimers()
+})
+
+/** Opens a programme and forgets what was sent for it. */
+async function open(program: Slide[], fields: Parameters<typeof openProgram>[0] = {}) {
+  await act(async () => {
+    openProgram({ program, ...fields })
+  })
+  await settle()
+}
+
+/** Lets the projection come to rest and tells how often it was sent. */
+async function settle(): Promise<number> {
+  await act(() => vi.advanceTimersByTimeAsync(10))
+  const { length } = projectSlide.mock.calls
+  projectSlide.mockClear()
+  return length
+}
+
+async function press(keys: string): Promise<number> {
+  for (const key of keys.split(' ')) {
+    const name = { '→': 'ArrowRight', '←': 'ArrowLeft', '↵': 'Enter', '␣': ' ' }[key] ?? key
+    act(() => {
+      window.dispatchEvent(new KeyboardEvent('keydown', { key: name }))
+    })
+  }
+  return settle()
+}
+
+const frames = (slide: Slide) =>
+  Object.values((slide as BibleSlide).framesByProfile ?? {}).map((state) => state.currentFrame)
+
+function place(): unknown {
+  const { program, currentIndex } = held()
+  const slide = program[currentIndex]
+  switch (slide?.type) {
+    case 'lyrics':
+      return slide.currentSection
+    case 'ppt':
+      return slide.currentPage
+    case 'bible':
+      return frames(slide)
+    case 'sermon':
+      return [
+        slide.currentProjectionIndex,
+        slide._revealedCountByProjection?.[slide.currentProjectionIndex] ?? 0,
+      ]
+    default:
+      return currentIndex
+  }
+}
+
+const psalm = () => ({ ...bible('b', { a: screens(5), b: screens(3), c: screens(4) }), passages: [] })
+const talk = () =>
+  sermon('s', [{}, { projectionType: 'points', items: ['one', 'two'] }, { hidden: true }, {}])
+
+describe('the keys', () => {
+  test.each<[name: string, slide: Slide, keys: string, place: unknown, sent: number]>([
+    ['right goes to the next section', song('a', ['x', 'y']), '→', 1, 1],
+    ['right at the last section sends nothing', song('a', ['x', 'y'], 1), '→', 1, 0],
+    ['left finds back from past the end', song('a', ['x', 'y'], 7), '←', 1, 1],
+    ['a page at the end is sent again', deck('d', 2, 1), '→', 1, 1],
+    ['a number counts from 1', song('a', ['x', 'y', 'z']), '0 2 ↵', 1, 1],
+    ['a number past the end is ignored', deck('d', 12, 3), '1 3 ↵', 3, 0],
+    ['zero is ignored', deck('d', 12, 3), '0 ↵', 3, 0],
+    ['the last page can be typed', deck('d', 12), '1 2 ↵', 11, 1],
+    ['outputs with fewer screens stay on their last', psalm(), '5 ↵', [4, 2, 3], 1],
+    ['and all step back together', psalm(), '5 ↵ ←', [3, 2, 3], 2],
+    ['space reveals the points', talk(), '␣ ␣', [1, 1], 2],
+    ['and then leaves hidden pages out', talk(), '␣ ␣ ␣ ␣', [3, 0], 4],
+    ['a hidden page can be typed', talk(), '3 ↵', [2, 0], 1],
+    ['an announcement has no pages', notice('n'), '→ ␣ 2 ↵', 0, 0],
+  ])('%s', async (_name, slide, keys, expected, sent) => {
+    await open([slide])
+    expect([await press(keys), place()]).toEqual([sent, expected])
+    expect(digits.shown).toBe('')
+  })
+
+  test('do nothing while an item is edited, but the digits still collect', async () => {
+    await open([song('a', ['x', 'y'])], { editingSlideId: 'a' })
+    expect([await press('→ 2'), place(), digits.shown]).toEqual([0, 0, '2'])
+    expect([await press('↵'), place(), digits.shown]).toEqual([0, 0, ''])
+  })
+
+  test('walk through the whole programme in the overview', async () => {
+    await open([song('a', ['x', 'y']), notice('n')], { overviewMode: true, currentIndex: -1 })
+    const stops = []
+    for (const key of ['→', '→', '→', '←', '←']) {
+      await press(key)
+      stops.push([held().currentIndex, (held().program[0] as { currentSection: number }).currentSection])
+    }
+    expect(stops).toEqual([
+      [0, 0],
+      [0, 1],
+      [1, 1],
+      [0, 1],
+      [0, 0],
+    ])
+  })
+})
+
+test('a click in the overview puts that part of that item on air', async () => {
+  await open([notice('n'), song('a', ['x', 'y', 'z'])], { overviewMode: true, currentIndex: -1 })
+  act(() => handleOverviewItemClick(1, 2))
+  await act(() => vi.advanceTimersByTimeAsync(10))
+  expect(projectSlide.mock.lastCall?.[0]).toMatchObject({ content: 'z', slideIndex: 2 })
+})
+
+describe('with the live switch on', () => {
+  const song1 = song('a', ['x', 'y'])
+  beforeEach(async () => {
+    await open([song1, notice('n')])
+    act(() => useProjectorStore.setState({ syncEnabled: true }))
+    await settle()
+  })
+
+  test.each<[name: string, change: () => void, sent: number]>([
+    ['the words follow', () => held().updateSectionContent('a', 0, 'new'), 1],
+    ['the looks follow', () => held().updateSlideStyle('a', { text: { fontSize: 90 } }), 1],
+    ['another item waits to be projected', () => held().setCurrentIndex(1), 0],
+    ['a change of something else sends nothing', () => held().renameSlide('n', 'Tea'), 0],
+  ])('%s', async (_name, change, sent) => {
+    act(change)
+    expect(await settle()).toBe(sent)
+  })
+})
+
+test('the newest state is what stays on the screens, however slow they are', async () => {
+  await open([song('a', ['one', 'two', 'three', 'four'])])
+  const answers: (() => void)[] = []
+  projectSlide.mockImplementation(() => new Promise<void>((done) => answers.push(done)))
+  await press('→')
+  await press('→')
+  await press('→')
+  expect(answers).toHaveLength(1)
+  answers[0]()
+  await act(() => vi.advanceTimersByTimeAsync(10))
+  expect(projectSlide.mock.calls.map(([page]) => page.content)).toEqual(['four'])
+  answers[1]()
+  projectSlide.mockReset()
+})
+
+describe('the screens of a passage', () => {
+  /** Typed text is divided by its length, which needs no layout. */
+  const typed = (length: number) => {
+    const slide = bible('b')
+    return { ...slide, passages: [{ ...slide.passages[0], editedContent: 'x'.repeat(length) }] }
+  }
+  const counts = () =>
+    Object.entries((held().program[0] as BibleSlide).framesByProfile ?? {}).map(([key, { frames }]) => [
+      key,
+      frames.length,
+    ])
+
+  test('are cut for every output, and anew when its words or looks change', async () => {
+    const large = output('large', { styleOverrides: { text: { fontSize: 96 } } })
+    await open([typed(700)], { profiles: [large] })
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 2, large: 3 })
+
+    act(() => held().updateSlide('b', { passages: typed(300).passages }))
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 2 })
+
+    act(() => held().updateProfileStyleOverrides('large', undefined))
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 1 })
+
+    act(() => useProgramStore.temporal.getState().undo())
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 2 })
+  })
+})

@@ -1,0 +1,171 @@
+import { CaretRightOutlined, PauseOutlined, UndoOutlined } from '@ant-design/icons'
+import { Button, Input } from 'antd'
+import { useTranslation } from 'react-i18next'
+import type { CountdownWidget, WidgetRuntimeState } from '../../../bridge/records/widgets'
+import { getCountdownState, type WidgetChanges } from '../../shared/program/widgets'
+import { DURATION_PRESETS } from '../../shared/widget-tables'
+import { NumberField } from './NumberField'
+import { Choice, Setting, Toggle } from './settings'
+import { WidgetPositionPicker } from './WidgetPositionPicker'
+import styles from './widgets.module.css'
+
+interface CountdownWidgetConfigProps {
+  readonly widget: CountdownWidget
+  readonly state?: WidgetRuntimeState
+  onChange(changes: WidgetChanges): void
+  onStateChange(state: WidgetRuntimeState): void
+}
+
+/** How long a countdown takes and how it looks, and the buttons that run it. */
+export function CountdownWidgetConfig({
+  widget,
+  state,
+  onChange,
+  onStateChange,
+}: CountdownWidgetConfigProps) {
+  const { t } = useTranslation('editor')
+  const { isRunning } = getCountdownState(widget, state)
+
+  const setDuration = (duration: number) => {
+    onChange({ duration })
+    // A running countdown goes on; a waiting one shows its new length at once.
+    if (!isRunning) onStateChange({ isRunning: false, remainingTime: duration })
+  }
+
+  return (
+    <>
+      <Setting label={t('widget.countdownQuickSet')}>
+        <div className={styles.presets}>
+          {DURATION_PRESETS.map(({ key, seconds }) => (
+            <Button
+              key={key}
+              size="small"
+              type={seconds === widget.duration ? 'primary' : 'default'}
+              aria-pressed={seconds === widget.duration}
+              onClick={() => setDuration(seconds)}
+            >
+              {t(`widget.${key}`)}
+            </Button>
+          ))}
+        </div>
+      </Setting>
+      <DurationFields duration={widget.duration} disabled={isRunning} onChange={setDuration} />
+      <Choice
+        label={t('widget.countdownDisplayFormat')}
+        value={widget.displayMode}
+        options={[
+          ['hms', t('widget.countdownHMS')],
+          ['ms', t('widget.countdownMS')],
+          ['seconds', t('widget.countdownSecondsOnly')],
+        ]}
+        onChange={(displayMode) => onChange({ displayMode })}
+      />
+      <Toggle
+        label={t('widget.countdownShowProgress')}
+        checked={widget.showProgressBar}
+        onChange={(showProgressBar) => onChange({ showProgressBar })}
+      />
+      <Toggle
+        label={t('widget.countdownShowEndMessage')}
+        checked={widget.showEndMessage}
+        onChange={(showEndMessage) => onChange({ showEndMessage })}
+      />
+      {widget.showEndMessage && (
+        <Input
+          aria-label={t('widget.countdownEndPlaceholder')}
+          placeholder={t('widget.countdownEndPlaceholder')}
+          value={widget.endMessage}
+          onChange={(event) => onChange({ endMessage: event.target.value })}
+        />
+      )}
+      <WidgetPositionPicker
+        {...widget}
+        onPositionChange={(position) => onChange({ position })}
+        onOffsetChange={(offsetX, offsetY) => onChange({ offsetX, offsetY })}
+      />
+      <PlayControls widget={widget} state={state} onStateChange={onStateChange} />
+    </>
+  )
+}
+
+interface DurationFieldsProps {
+  readonly duration: number
+  readonly disabled: boolean
+  onChange(duration: number): void
+}
+
+function DurationFields({ duration, disabled, onChange }: DurationFieldsProps) {
+  const { t } = useTranslation('editor')
+  const parts = [Math.floor(duration / 3600), Math.floor((duration % 3600) / 60), duration % 60] as const
+  const fields = [
+    { unit: t('widget.countdownHour'), max: 23 },
+    { unit: t('widget.countdownMin'), max: 59 },
+    { unit: t('widget.countdownSec'), max: 59 },
+  ]
+  const change = (part: number, value: number) => {
+    const [hours, minutes, seconds] = parts.with(part, value)
+    onChange(Math.max(1, hours * 3600 + minutes * 60 + seconds))
+  }
+  return (
+    <Setting label={t('widget.countdownCustomDuration')}>
+      <div className={styles.duration}>
+        {fields.map(({ unit, max }, part) => (
+          <span key={unit}>
+            <NumberField
+              isWhole
+              min={0}
+              max={max}
+              disabled={disabled}
+              aria-label={unit}
+              value={parts[part]}
+              emptyValue={0}
+              onChange={(value) => change(part, value)}
+            />
+            {unit}
+          </span>
+        ))}
+      </div>
+    </Setting>
+  )
+}
+
+type PlayControlsProps = Pick<CountdownWidgetConfigProps, 'widget' | 'state' | 'onStateChange'>
+
+/** The outputs count by themselves and never report back: a pause shows the time of the last start again. */
+function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
+  const { t } = useTranslation('editor')
+  const { isRunning, remainingTime } = getCountdownState(widget, state)
+  const isOver = remainingTime <= 0
+  return (
+    <div className={styles.play}>
+      <Setting label={t('widget.countdownPlayControl')}>
+        <div className={styles.pair}>
+          {isRunning ? (
+            <Button
+              icon={<PauseOutlined />}
+              onClick={() => onStateChange({ isRunning: false, remainingTime })}
+            >
+              {t('widget.countdownPause')}
+            </Button>
+          ) : (
+            <Button
+              type="primary"
+              icon={<CaretRightOutlined />}
+              onClick={() =>
+                onStateChange({ isRunning: true, remainingTime: isOver ? widget.duration : remainingTime })
+              }
+            >
+              {t(isOver ? 'widget.countdownRestart' : 'widget.countdownStart')}
+            </Button>
+          )}
+          <Button
+            icon={<UndoOutlined />}
+            onClick={() => onStateChange({ isRunning: false, remainingTime: widget.duration })}
+          >
+            {t('widget.countdownReset')}
+          </Button>
+        </div>
+      </Setting>
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import { useTranslation } from 'react-i18next'
+import type { Widget } from '../../../bridge/records/widgets'
+import type { WidgetChanges } from '../../shared/program/widgets'
+import { ColorField } from './ColorField'
+import { NumberField } from './NumberField'
+import { Setting } from './settings'
+import styles from './widgets.module.css'
+
+interface WidgetCommonConfigProps {
+  readonly widget: Widget
+  onChange(changes: WidgetChanges): void
+}
+
+/** What every widget has: how large, how solid and in which colour it is drawn. */
+export function WidgetCommonConfig({ widget, onChange }: WidgetCommonConfigProps) {
+  const { t } = useTranslation('editor')
+  return (
+    <div className={styles.common}>
+      <Setting label={t('widget.fontSize')}>
+        <NumberField
+          aria-label={t('widget.fontSize')}
+          min={8}
+          max={300}
+          value={widget.fontSize ?? 32}
+          emptyValue={32}
+          onChange={(fontSize) => onChange({ fontSize })}
+        />
+      </Setting>
+      <Setting label={t('widget.opacity')}>
+        <NumberField
+          aria-label={t('widget.opacity')}
+          min={0}
+          max={100}
+          suffix="%"
+          value={widget.opacity ?? 100}
+          emptyValue={100}
+          onChange={(opacity) => onChange({ opacity })}
+        />
+      </Setting>
+      <Setting label={t('widget.color')}>
+        <ColorField
+          label={t('widget.color')}
+          value={widget.color ?? '#ffffff'}
+          onChange={(color) => onChange({ color })}
+        />
+      </Setting>
+    </div>
+  )
+}

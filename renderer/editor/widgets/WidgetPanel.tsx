@@ -1,0 +1,73 @@
+import { Divider } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
+import type { Widget, WidgetRuntimeState } from '../../../bridge/records/widgets'
+import { projectorAPI } from '../../shared/api/projector'
+import { useProgramStore } from '../../shared/program/store'
+import { EditorCard } from '../items/EditorCard'
+import { giveKeysBack, keepOwnKeys } from '../keyboard/own-keys'
+import { EmptyNotice, WidgetList } from './WidgetList'
+import styles from './widgets.module.css'
+
+/** One list for every item without widgets, so that the panel isn't drawn again for a new empty one. */
+const NONE: readonly Widget[] = []
+
+/** The current item as far as this panel is concerned; turning its pages draws nothing here again. */
+function useCurrentItem() {
+  return useProgramStore(
+    useShallow(({ program, currentIndex }) => {
+      const slide = program[currentIndex]
+      return { id: slide?.id, name: slide?.title || slide?.id, widgets: slide?.widgets ?? NONE }
+    }),
+  )
+}
+
+/** The overlays: those that stay throughout the service, and those of the item on show. */
+export function WidgetPanel() {
+  const { t } = useTranslation('editor')
+  const globalWidgets = useProgramStore((state) => state.globalWidgets)
+  const states = useProgramStore((state) => state.widgetStates)
+  const { id: slideId, name, widgets } = useCurrentItem()
+  const programme = useProgramStore.getState()
+
+  const changeState = (widgetId: string, state: WidgetRuntimeState) => {
+    programme.setWidgetState(widgetId, state)
+    projectorAPI.broadcastWidgetState(widgetId, state)
+  }
+
+  return (
+    <div className={styles.panel} onKeyDown={keepOwnKeys} onClick={giveKeysBack}>
+      <EditorCard title={t('widget.title')} isEditing={false}>
+        <WidgetList
+          title={t('widget.globalTitle')}
+          widgets={globalWidgets}
+          states={states}
+          onAdd={programme.addGlobalWidget}
+          onUpdate={programme.updateGlobalWidget}
+          onRemove={programme.removeGlobalWidget}
+          onStateChange={changeState}
+        />
+        <Divider />
+        {slideId ? (
+          <WidgetList
+            key={slideId}
+            title={t('widget.slideTitle', { name })}
+            widgets={widgets}
+            states={states}
+            onAdd={(widget) => programme.addSlideWidget(slideId, widget)}
+            onUpdate={(id, changes) => programme.updateSlideWidget(slideId, id, changes)}
+            onRemove={(id) => programme.removeSlideWidget(slideId, id)}
+            onStateChange={changeState}
+          />
+        ) : (
+          <section className={styles.list}>
+            <header className={styles.heading}>
+              <h3>{t('widget.slideWidgets')}</h3>
+            </header>
+            <EmptyNotice text={t('widget.selectSlideFirst')} />
+          </section>
+        )}
+      </EditorCard>
+    </div>
+  )
+}

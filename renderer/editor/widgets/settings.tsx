@@ -1,0 +1,59 @@
+import { Radio, Switch } from 'antd'
+import type { ReactNode } from 'react'
+import styles from './widgets.module.css'
+
+interface SettingProps {
+  readonly label: string
+  readonly children: ReactNode
+}
+
+/** A heading over what belongs to it. */
+export function Setting({ label, children }: SettingProps) {
+  return (
+    <fieldset className={styles.setting} aria-label={label}>
+      <div className={styles.label}>{label}</div>
+      {children}
+    </fieldset>
+  )
+}
+
+interface ChoiceProps<Value> {
+  readonly label: string
+  readonly value: Value
+  readonly options: readonly (readonly [value: Value, label: string])[]
+  onChange(value: Value): void
+}
+
+/** One of a few, all in sight. */
+export function Choice<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
+  return (
+    <Setting label={label}>
+      <Radio.Group
+        block
+        className={styles.choice}
+        size="small"
+        optionType="button"
+        aria-label={label}
+        value={value}
+        options={options.map(([option, text]) => ({ value: option, label: text }))}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </Setting>
+  )
+}
+
+interface ToggleProps {
+  readonly label: string
+  readonly checked: boolean
+  onChange(checked: boolean): void
+}
+
+export function Toggle({ label, ...toggle }: ToggleProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may name
+    <label className={styles.toggle}>
+      {label}
+      <Switch size="small" aria-label={label} {...toggle} />
+    </label>
+  )
+}

@@ -1,0 +1,23 @@
+import type { Packed } from './wire'
+
+/** The first text on each of a page's two connections. */
+export interface Hello {
+  readonly secret: string
+  readonly carries: 'messages' | 'bytes'
+}
+
+export type PageMessage =
+  | ({ readonly type: 'request'; readonly id: number; readonly channel: string } & Packed)
+  | ({ readonly type: 'send'; readonly channel: string } & Packed)
+
+export type MainMessage =
+  | ({ readonly type: 'reply'; readonly id: number } & Packed)
+  | { readonly type: 'failure'; readonly id: number; readonly message: string }
+  | ({ readonly type: 'push'; readonly channel: string } & Packed)
+
+/** What a preload program is started with. Only its own closure ever holds the secret. */
+export interface TransportStart {
+  readonly address: string
+  readonly secret: string
+  readonly values: Readonly<Record<string, unknown>>
+}

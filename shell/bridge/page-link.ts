@@ -1,0 +1,102 @@
+import { randomBytes } from 'node:crypto'
+import type { WebSocket } from 'ws'
+import type { WebContents } from '../web-contents'
+import { answerRequest, deliverMessage } from './ipc-main'
+import type { MainMessage, PageMessage } from './messages'
+import { ByteStreams, pack, unpack } from './wire'
+
+/** The main process's end of the bridge to one window's page. */
+export class PageLink {
+  readonly secret = randomBytes(32).toString('hex')
+  readonly #page: WebContents
+  readonly #streams = new ByteStreams()
+  #messages?: WebSocket
+  #bytes?: WebSocket
+  /** Pushes for a page that is still loading; it gets them in order once it has connected. */
+  #waitingTexts: string[] = []
+  #waitingPieces: Uint8Array[] = []
+
+  constructor(page: WebContents) {
+    this.#page = page
+  }
+
+  push(channel: string, args: unknown[]): void {
+    const text = this.#write({ type: 'push', channel }, args)
+    if (this.#messages) this.#messages.send(text)
+    else this.#waitingTexts.push(text)
+  }
+
+  takeMessages(socket: WebSocket): void {
+    this.#messages?.terminate()
+    this.#messages = socket
+    socket.on('message', (data) => this.#take(socket, JSON.parse(String(data)) as PageMessage))
+    socket.on('close', () => {
+      if (this.#messages === socket) this.#messages = undefined
+    })
+    for (const text of this.#waitingTexts) socket.send(text)
+    this.#waitingTexts = []
+  }
+
+  takeBytes(socket: WebSocket): void {
+    this.#bytes?.terminate()
+    this.#streams.clear()
+    this.#bytes = socket
+    socket.on('message', (piece) => this.#streams.receive(piece as Buffer))
+    socket.on('close', () => {
+      if (this.#bytes !== socket) return
+      this.#bytes = undefined
+      this.#streams.clear()
+    })
+    for (const piece of this.#waitingPieces) socket.send(piece)
+    this.#waitingPieces = []
+  }
+
+  /** The page has gone: what was meant for it is dropped. */
+  reset(): void {
+    this.#messages?.terminate()
+    this.#bytes?.terminate()
+    this.#messages = undefined
+    this.#bytes = undefined
+    this.#streams.clear()
+    this.#waitingTexts = []
+    this.#waitingPieces = []
+  }
+
+  #take(socket: WebSocket, message: PageMessage): void {
+    const args = unpack(message, this.#streams.take)
+    if (args instanceof Promise) {
+      args.then(
+        (complete) => this.#dispatch(socket, message, complete),
+        () => {}, // The page has gone before its bytes arrived.
+      )
+    } else this.#dispatch(socket, message, args as unknown[])
+  }
+
+  #dispatch(socket: WebSocket, message: PageMessage, args: unknown[]): void {
+    if (message.type === 'send') {
+      deliverMessage(this.#page, message.channel, args)
+      return
+    }
+    const { id, channel } = message
+    const answer = (write: () => string) => {
+      // The answer is for the document that asked, not for one loaded meanwhile.
+      if (socket === this.#messages) socket.send(write())
+    }
+    answerRequest(this.#page, channel, args)
+      .then((result) => answer(() => this.#write({ type: 'reply', id }, result)))
+      .catch((error) => {
+        const text = error instanceof Error ? error.message : String(error)
+        answer(() => JSON.stringify({ type: 'failure', id, message: text } satisfies MainMessage))
+      })
+  }
+
+  #write(message: { type: 'reply'; id: number } | { type: 'push'; channel: string }, value: unknown): string {
+    const packed = pack(value, (bytes) =>
+      this.#streams.send(bytes, (piece) => {
+        if (this.#bytes) this.#bytes.send(piece)
+        else this.#waitingPieces.push(piece)
+      }),
+    )
+    return JSON.stringify({ ...message, ...packed })
+  }
+}

@@ -1,0 +1,161 @@
+// How values cross between the main process and a page. Used on both sides, so it knows neither Node nor the DOM.
+// Most of a message is JSON. What JSON would lose is taken out first and noted in `marks`; byte arrays then
+// travel beside the message, in pieces, and a large one doesn't hold up the messages after it.
+
+type Path = (string | number)[]
+type Mark =
+  | { at: Path; kind: 'undefined' }
+  | { at: Path; kind: 'number'; text: string }
+  | { at: Path; kind: 'date'; time: number }
+  | { at: Path; kind: 'bytes'; stream: number; isBuffer?: true }
+
+/** A value made ready for JSON. */
+export interface Packed {
+  readonly value: unknown
+  readonly marks?: Mark[]
+}
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+export const PIECE_LENGTH = 1024 * 1024
+const HEADER_LENGTH = 16
+
+/** Collects what goes beside one message. */
+export function pack(value: unknown, sendBytes: (bytes: Uint8Array) => number): Packed {
+  const marks: Mark[] = []
+  const packed = strip(value, [], marks, sendBytes)
+  return marks.length > 0 ? { value: packed, marks } : { value: packed }
+}
+
+function strip(value: unknown, at: Path, marks: Mark[], sendBytes: (bytes: Uint8Array) => number): unknown {
+  if (value === undefined) {
+    marks.push({ at: [...at], kind: 'undefined' })
+    return null
+  }
+  if (typeof value === 'number' && !Number.isFinite(value)) {
+    marks.push({ at: [...at], kind: 'number', text: String(value) })
+    return null
+  }
+  if (typeof value !== 'object' || value === null) return value
+  if (value instanceof Date) {
+    marks.push({ at: [...at], kind: 'date', time: value.getTime() })
+    return null
+  }
+  if (ArrayBuffer.isView(value)) {
+    const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
+    marks.push({ at: [...at], kind: 'bytes', stream: sendBytes(bytes) })
+    return null
+  }
+  if (value instanceof ArrayBuffer) {
+    const stream = sendBytes(new Uint8Array(value))
+    marks.push({ at: [...at], kind: 'bytes', stream, isBuffer: true })
+    return null
+  }
+  if ('toJSON' in value) return value
+
+  // Copied only where something was taken out: most messages are plain throughout.
+  let copy: Record<string | number, unknown> | undefined
+  const source = value as Record<string | number, unknown>
+  const isList = Array.isArray(value)
+  const keys = isList ? value.keys() : Object.keys(value)
+  for (const key of keys) {
+    const part = source[key]
+    // An absent field and an undefined one mean the same; in a list the place counts.
+    if (part === undefined && !isList) continue
+    at.push(key)
+    const packed = strip(part, at, marks, sendBytes)
+    at.pop()
+    if (packed === part) continue
+    copy ??= (isList ? [...value] : { ...value }) as Record<string | number, unknown>
+    copy[key] = packed
+  }
+  return copy ?? value
+}
+
+/** Needs all its byte arrays; without any, it answers at once. */
+export function unpack(
+  { value, marks }: Packed,
+  takeBytes: (stream: number) => Promise<Uint8Array>,
+): unknown {
+  if (!marks) return value
+  const root = { value }
+  const put = ({ at }: Mark, part: unknown) => {
+    const path = ['value', ...at]
+    const key = path.pop() as string | number
+    let holder: Record<string | number, unknown> = root
+    for (const step of path) {
+      // The message says where to go, but never into what it didn't bring along itself.
+      if (!Object.hasOwn(holder, step)) throw new Error('A message is damaged')
+      holder = holder[step] as Record<string | number, unknown>
+    }
+    Object.defineProperty(holder, key, { value: part, writable: true, enumerable: true, configurable: true })
+  }
+  const coming: Promise<void>[] = []
+  for (const mark of marks) {
+    if (mark.kind === 'undefined') put(mark, undefined)
+    else if (mark.kind === 'number') put(mark, Number(mark.text))
+    else if (mark.kind === 'date') put(mark, new Date(mark.time))
+    else {
+      const arrived = takeBytes(mark.stream)
+      coming.push(arrived.then((bytes) => put(mark, mark.isBuffer ? bytes.buffer : bytes)))
+    }
+  }
+  return coming.length > 0 ? Promise.all(coming).then(() => root.value) : root.value
+}
+
+/** The byte arrays under way in both directions of one socket. */
+export class ByteStreams {
+  readonly #arrived = new Map<number, { bytes: Bytes; filled: number }>()
+  readonly #awaited = new Map<number, { resolve(bytes: Uint8Array): void; reject(error: Error): void }>()
+  #lastStream = 0
+
+  /** Gives the array a number and hands its pieces to `send`, each with a header of its own. */
+  send(bytes: Uint8Array, send: (piece: Bytes) => void): number {
+    const stream = ++this.#lastStream
+    for (let at = 0; at === 0 || at < bytes.length; at += PIECE_LENGTH) {
+      const part = bytes.subarray(at, at + PIECE_LENGTH)
+      const piece = new Uint8Array(HEADER_LENGTH + part.length)
+      const header = new DataView(piece.buffer)
+      header.setUint32(0, stream)
+      header.setFloat64(8, bytes.length)
+      piece.set(part, HEADER_LENGTH)
+      send(piece)
+    }
+    return stream
+  }
+
+  receive(piece: Uint8Array): void {
+    const header = new DataView(piece.buffer, piece.byteOffset, HEADER_LENGTH)
+    const stream = header.getUint32(0)
+    let array = this.#arrived.get(stream)
+    if (!array) {
+      array = { bytes: new Uint8Array(header.getFloat64(8)), filled: 0 }
+      this.#arrived.set(stream, array)
+    }
+    array.bytes.set(piece.subarray(HEADER_LENGTH), array.filled)
+    array.filled += piece.length - HEADER_LENGTH
+    this.#handOver(stream)
+  }
+
+  take = (stream: number): Promise<Uint8Array> =>
+    new Promise((resolve, reject) => {
+      this.#awaited.set(stream, { resolve, reject })
+      this.#handOver(stream)
+    })
+
+  /** The connection is lost, and with it whatever was under way. */
+  clear(): void {
+    for (const { reject } of this.#awaited.values()) reject(new Error('The connection was lost'))
+    this.#awaited.clear()
+    this.#arrived.clear()
+  }
+
+  #handOver(stream: number): void {
+    const array = this.#arrived.get(stream)
+    const awaited = this.#awaited.get(stream)
+    if (!array || !awaited || array.filled < array.bytes.length) return
+    this.#arrived.delete(stream)
+    this.#awaited.delete(stream)
+    awaited.resolve(array.bytes)
+  }
+}

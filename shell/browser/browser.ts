@@ -1,0 +1,395 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { hostname } from 'node:os'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import { Emitter } from '../emitter'
+import { settings, userDataFolder } from '../settings'
+import type { Rectangle } from '../types'
+import { Connection } from './connection'
+import { findChromium } from './find'
+import { chromiumFlags } from './flags'
+import { prepareProfile } from './preferences'
+import workerScript from './worker.js?raw'
+
+const RESTART_LIMIT = 3
+const RESTART_PERIOD_MS = 60_000
+/** A browser whose main process was killed a moment ago still holds the profile for about a second. */
+const START_ATTEMPTS = 6
+
+/** The fragment tells it from the page every window has for a moment before its first. */
+const EMPTY_PAGE = 'about:blank#new'
+
+interface TargetInfo {
+  readonly targetId: string
+  readonly type: string
+  readonly url: string
+  readonly openerId?: string
+}
+
+export interface OpenPage {
+  readonly targetId: string
+  readonly sessionId: string
+  readonly windowId: number
+}
+
+export interface NewPage {
+  readonly bounds: Rectangle
+  readonly isFocused: boolean
+}
+
+type BrowserEvents = {
+  /** Chromium ended by itself; 'restarted' or 'failed' follows. */
+  lost: []
+  restarted: []
+  failed: [message: string]
+  'displays-changed': []
+  'bounds-changed': [windowId: number]
+  'page-closed': [targetId: string]
+  'page-crashed': [targetId: string, status: string, errorCode: number]
+  /** The user called the browser itself, as macOS does for a click on its icon. */
+  activated: []
+}
+
+/** The running Chromium: starts it, brings it back when it dies, opens and watches its pages. */
+class Browser extends Emitter<BrowserEvents> {
+  #process?: ChildProcess
+  #connection?: Connection
+  #workerSession?: string
+  #isStopping = false
+  #restarts: number[] = []
+  #opening: Promise<unknown> = Promise.resolve()
+  #takeNewPage?: (page: { targetId: string; sessionId: string }) => void
+  readonly #ownPages = new Set<string>()
+  #isHeadless = false
+
+  get isHeadless(): boolean {
+    return this.#isHeadless
+  }
+
+  get isRunning(): boolean {
+    return this.#connection?.isOpen === true && !this.#isStopping
+  }
+
+  get processId(): number | undefined {
+    return this.#process?.pid
+  }
+
+  async start(): Promise<void> {
+    const program = findChromium()
+    const hasX11 = Boolean(process.env.DISPLAY)
+    this.#isHeadless = settings.isHeadless
+    if (!this.#isHeadless && process.platform === 'linux' && !hasX11 && !process.env.WAYLAND_DISPLAY) {
+      console.warn('There is no display here: the windows are open, but nobody can see them.')
+      this.#isHeadless = true
+    }
+    const profileFolder = join(userDataFolder(), 'chromium')
+    prepareProfile(profileFolder)
+    const flags = chromiumFlags({
+      profileFolder,
+      isHeadless: this.#isHeadless,
+      screens: settings.screens,
+      debugPort: settings.debugPort,
+      platform: process.platform,
+      isRoot: process.getuid?.() === 0,
+      hasX11,
+    })
+
+    for (let attempt = 1; ; attempt++) {
+      removeStaleLock(profileFolder)
+      rmSync(join(profileFolder, 'DevToolsActivePort'), { force: true })
+      const problem = await this.#launch(program, flags)
+      if (problem === undefined) break
+      if (attempt === START_ATTEMPTS || this.#isStopping) {
+        throw new Error(`Chromium (${program}) doesn't start. ${problem}`)
+      }
+      await wait(500)
+    }
+    if (settings.debugPort !== undefined) await publishDebugPort(profileFolder)
+  }
+
+  /** Ends Chromium in good order, so that it saves what its pages have stored. */
+  async stop(): Promise<void> {
+    this.#isStopping = true
+    const connection = this.#connection
+    if (!connection?.isOpen) return
+    connection.call('Browser.close').catch(() => {})
+    await Promise.race([connection.closed, wait(3000, undefined, { ref: false })])
+    this.kill()
+  }
+
+  /** The last resort, also for its helper processes. */
+  kill(): void {
+    const child = this.#process
+    if (!child?.pid) return
+    try {
+      if (process.platform === 'win32') child.kill()
+      else process.kill(-child.pid, 'SIGKILL')
+    } catch {
+      // Gone already.
+    }
+  }
+
+  call<Result = Record<string, unknown>>(method: string, params = {}, sessionId?: string): Promise<Result> {
+    if (!this.#connection) return Promise.reject(new Error('The browser is not running'))
+    return this.#connection.call<Result>(method, params, sessionId)
+  }
+
+  listen(sessionId: string, listener: (method: string, params: Record<string, unknown>) => void): void {
+    this.#connection?.listen(sessionId, listener)
+  }
+
+  forget(sessionId: string): void {
+    this.#connection?.forget(sessionId)
+  }
+
+  /** Opens an empty window without tabs and address bar. One at a time, so that each finds its own page. */
+  openPage(page: NewPage): Promise<OpenPage> {
+    const opened = this.#opening.catch(() => {}).then(() => this.#openPage(page))
+    this.#opening = opened
+    return opened
+  }
+
+  /** A smaller PNG of a picture; undefined when Chromium gave us no worker. */
+  async scaleImage(dataAddress: string, width: number): Promise<string | undefined> {
+    if (!this.#workerSession) return undefined
+    return this.#askWorker<string>(`scaleImage(${JSON.stringify(dataAddress)}, ${width})`)
+  }
+
+  async #openPage({ bounds, isFocused }: NewPage): Promise<OpenPage> {
+    const { x: left, y: top, width, height } = bounds
+    const place = { left, top, width, height }
+    let giveUp: (error: Error) => void = () => {}
+    const attached = new Promise<{ targetId: string; sessionId: string }>((resolve, reject) => {
+      this.#takeNewPage = resolve
+      giveUp = reject
+    })
+    const created = this.#workerSession
+      ? this.#askWorker(`openWindow('${EMPTY_PAGE}', ${JSON.stringify(place)}, ${isFocused})`)
+      : this.call('Target.createTarget', {
+          url: EMPTY_PAGE,
+          ...place,
+          newWindow: true,
+          background: !isFocused,
+        })
+    created.catch(giveUp)
+    const { targetId, sessionId } = await attached
+    await this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
+    // A navigation that begins before the empty page is there is lost.
+    const deadline = Date.now() + 5000
+    while ((await this.#readAddress(sessionId)) !== EMPTY_PAGE && Date.now() < deadline) await wait(5)
+    const { windowId } = await this.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
+    return { targetId, sessionId, windowId }
+  }
+
+  async #readAddress(sessionId: string): Promise<string | undefined> {
+    const { result } = await this.call<{ result: { value?: string } }>(
+      'Runtime.evaluate',
+      { expression: 'location.href' },
+      sessionId,
+    )
+    return result.value
+  }
+
+  /** Answers with what went wrong, or nothing. */
+  async #launch(program: string, flags: string[]): Promise<string | undefined> {
+    const child = spawn(program, flags, {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal is for us alone: the windows are closed in order, and then Chromium.
+      detached: process.platform !== 'win32',
+      windowsHide: true,
+    })
+    let errors = ''
+    child.stderr?.on('data', (part: Buffer) => {
+      errors = (errors + part.toString()).slice(-2000)
+    })
+    const failed = new Promise<string>((resolve) => {
+      child.on('error', (error) => resolve(error.message))
+      child.on('exit', () => resolve(errors.trim().split('\n').at(-1) ?? ''))
+    })
+    this.#process = child
+    const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    this.#connection = connection
+    this.#workerSession = undefined
+
+    const ready = this.#prepare(connection).then(
+      () => undefined,
+      (error: Error) => error.message,
+    )
+    const problem = await Promise.race([ready, failed])
+    if (problem !== undefined) {
+      this.kill()
+      return problem
+    }
+    void connection.closed.then(() => this.#recover())
+    return undefined
+  }
+
+  async #prepare(connection: Connection): Promise<void> {
+    connection.listen('', (method, params) => this.#takeEvent(method, params))
+    await connection.call('Browser.getVersion')
+    await this.#startWorker().catch((error: Error) => {
+      console.warn(`Windows will have tabs and an address bar: ${error.message}`)
+    })
+    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts']
+    await connection.call('Browser.grantPermissions', { permissions }).catch(() => {})
+    await connection.call('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+    await connection.call('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+  }
+
+  async #startWorker(): Promise<void> {
+    const folder = join(userDataFolder(), 'chromium-worker')
+    mkdirSync(folder, { recursive: true })
+    const manifest = {
+      manifest_version: 3,
+      name: 'Windows',
+      version: '1.0',
+      background: { service_worker: 'worker.js' },
+      permissions: ['system.display'],
+    }
+    writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest))
+    writeFileSync(join(folder, 'worker.js'), workerScript)
+    const { id } = await this.call<{ id: string }>('Extensions.loadUnpacked', { path: folder })
+
+    const deadline = Date.now() + 10_000
+    const untilFound = async <Found>(look: () => Promise<Found | undefined>): Promise<Found> => {
+      for (;;) {
+        const found = await look()
+        if (found) return found
+        if (Date.now() > deadline) throw new Error('its worker does not answer')
+        await wait(10)
+      }
+    }
+    const { targetId } = await untilFound(async () => {
+      const { targetInfos } = await this.call<{ targetInfos: TargetInfo[] }>('Target.getTargets')
+      return targetInfos.find(({ type, url }) => type === 'service_worker' && url.includes(id))
+    })
+    const { sessionId } = await this.call<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    })
+    this.listen(sessionId, (method, params) => {
+      if (method !== 'Runtime.bindingCalled') return
+      const [subject, windowId] = String(params.payload).split(' ')
+      if (subject === 'bounds') this.emit('bounds-changed', Number(windowId))
+      else this.emit('displays-changed')
+    })
+    await this.call('Runtime.addBinding', { name: 'report' }, sessionId)
+    await untilFound(async () => {
+      const { result } = await this.call<{ result: { value?: boolean } }>(
+        'Runtime.evaluate',
+        { expression: 'Boolean(self.openWindow)', returnByValue: true },
+        sessionId,
+      )
+      return result.value
+    })
+    this.#workerSession = sessionId
+  }
+
+  async #askWorker<Answer>(expression: string): Promise<Answer> {
+    const { result, exceptionDetails } = await this.call<{
+      result: { value: Answer }
+      exceptionDetails?: { exception?: { description?: string } }
+    }>('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true }, this.#workerSession)
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? 'The worker failed')
+    return result.value
+  }
+
+  #takeEvent(method: string, params: Record<string, unknown>): void {
+    if (method === 'Target.attachedToTarget') {
+      this.#takePage(params.targetInfo as TargetInfo, params.sessionId as string)
+    } else if (method === 'Target.targetDestroyed') {
+      this.#ownPages.delete(params.targetId as string)
+      this.emit('page-closed', params.targetId as string)
+    } else if (method === 'Target.targetCrashed') {
+      this.emit('page-crashed', params.targetId as string, String(params.status), Number(params.errorCode))
+    }
+  }
+
+  #takePage({ targetId, type, url, openerId }: TargetInfo, sessionId: string): void {
+    if (type !== 'page' || this.#ownPages.has(targetId)) return
+    const release = () => this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
+    if (url.startsWith('devtools://')) {
+      release().catch(() => {})
+      return
+    }
+    const isCalledByUser = /^(chrome|edge):/.test(url)
+    if (this.#takeNewPage && !openerId && !isCalledByUser) {
+      this.#ownPages.add(targetId)
+      this.#takeNewPage({ targetId, sessionId })
+      this.#takeNewPage = undefined
+      return
+    }
+    // A page tried to open another one. It goes at once; it must run for that, or its opener would hang.
+    release()
+      .then(() => this.call('Target.closeTarget', { targetId }))
+      .catch(() => {})
+    if (isCalledByUser) this.emit('activated')
+  }
+
+  async #recover(): Promise<void> {
+    this.#workerSession = undefined
+    if (this.#isStopping) return
+    this.kill()
+    this.emit('lost')
+    const now = Date.now()
+    this.#restarts = [...this.#restarts.filter((time) => now - time < RESTART_PERIOD_MS), now]
+    if (this.#restarts.length > RESTART_LIMIT) {
+      this.emit('failed', `Chromium has ended ${this.#restarts.length} times within a minute; giving up.`)
+      return
+    }
+    console.warn('Chromium has ended unexpectedly: the windows are coming back.')
+    try {
+      await this.start()
+      this.emit('restarted')
+    } catch (error) {
+      if (!this.#isStopping) this.emit('failed', (error as Error).message)
+    }
+  }
+}
+
+/** Chromium refuses a profile whose lock names a computer of another name, or a process that has gone. */
+function removeStaleLock(profileFolder: string): void {
+  const lock = join(profileFolder, 'SingletonLock')
+  try {
+    if (!lstatSync(lock).isSymbolicLink()) return
+    const [, host, processId] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? []
+    if (host === hostname() && isRunning(Number(processId))) return
+    rmSync(lock)
+  } catch {
+    // No lock at all, the usual case.
+  }
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    process.kill(processId, 0)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** For tests: other programs can drive the pages through this port, so it is opened on request only. */
+async function publishDebugPort(profileFolder: string): Promise<void> {
+  for (let attempt = 0; attempt < 200; attempt++) {
+    try {
+      const [port] = readFileSync(join(profileFolder, 'DevToolsActivePort'), 'utf8').split('\n')
+      if (port) {
+        writeFileSync(join(userDataFolder(), 'debug-port'), port)
+        return
+      }
+    } catch {
+      // Not written yet.
+    }
+    await wait(10)
+  }
+}
+
+export const browser = new Browser()

@@ -1,0 +1,24 @@
+import { execFile } from 'node:child_process'
+
+export interface Ended {
+  readonly code: number
+  readonly output: string
+}
+
+/** Undefined when the program isn't there. Its arguments go to it as they are, past any command line. */
+export function run(program: string, args: string[], environment = {}): Promise<Ended | undefined> {
+  return new Promise((resolve) => {
+    const options = {
+      env: { ...process.env, ...environment },
+      maxBuffer: 16 * 1024 * 1024,
+      windowsHide: true,
+    }
+    execFile(program, args, options, (error, output) => {
+      if (!error) resolve({ code: 0, output })
+      else if (typeof error.code === 'number') resolve({ code: error.code, output })
+      else resolve(undefined)
+    })
+  })
+}
+
+export const lines = (output: string) => output.split(/\r?\n/).filter(Boolean)

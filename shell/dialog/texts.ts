@@ -1,0 +1,36 @@
+import { locale } from '../system/locale'
+
+const english = {
+  open: 'Open',
+  save: 'Save',
+  ok: 'OK',
+  cancel: 'Cancel',
+  replace: 'Replace',
+  name: 'Name',
+  up: 'Up',
+  home: 'Home',
+  hiddenFolder: 'This folder can’t be read.',
+  empty: 'Nothing to choose here.',
+  replaceQuestion: (name: string) => `“${name}” exists already. Replace it?`,
+}
+
+const chinese: typeof english = {
+  open: '打开',
+  save: '保存',
+  ok: '确定',
+  cancel: '取消',
+  replace: '替换',
+  name: '名称',
+  up: '上一级',
+  home: '主目录',
+  hiddenFolder: '无法读取此文件夹。',
+  empty: '这里没有可选的内容。',
+  replaceQuestion: (name) => `“${name}”已存在，要替换吗？`,
+}
+
+export type DialogTexts = typeof english
+
+/** The shell's own dialogs are few, and speak the system's language. */
+export function dialogTexts(): DialogTexts {
+  return locale().startsWith('zh') ? chinese : english
+}

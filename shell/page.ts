@@ -1,0 +1,425 @@
+import { pathToFileURL } from 'node:url'
+import type { TransportStart } from './bridge/messages'
+import { PageLink } from './bridge/page-link'
+import { bridgeServer } from './bridge/server'
+import { browser, type OpenPage } from './browser/browser'
+import { KeyTable, sharedKeys } from './key-table'
+import { openExternal } from './system/open'
+import type { BrowserWindowOptions, KeyInput, KeyRow, Rectangle, RenderProcessGone } from './types'
+import type { WebContents } from './web-contents'
+import windowScript from './window-script.js?raw'
+
+const HANG_CHECK_MS = 1000
+const HANG_LIMIT_MS = 4000
+const CAPTURE_LIMIT_MS = 5000
+/** As browsers count zoom levels. */
+const ZOOM_STEP = 1.2
+/** The name under which `windowScript` keeps apart from the page's own scripts. */
+const WORLD = 'shell'
+
+/** Lets the window script open the address outside; pages get no windows of their own. */
+const pageOpenScript = `if (window === window.top) window.open = (address) => {
+  const detail = new URL(String(address ?? ''), location.href).href
+  window.dispatchEvent(new CustomEvent('shell:open', { detail }))
+  return null
+}`
+
+type Params = Record<string, unknown>
+
+/** What a window learns from its page. */
+export interface PageOwner {
+  closeRequested(): void
+  focusChanged(isFocused: boolean): void
+  placeChanged(): void
+  responsivenessChanged(isResponsive: boolean): void
+  loaded(): void
+}
+
+/** The page of one window, through reloads, crashes and restarts of the browser. */
+export class Page {
+  readonly #contents: WebContents
+  readonly #options: BrowserWindowOptions
+  readonly #owner: PageOwner
+  readonly #link?: PageLink
+  readonly #keys = new KeyTable()
+  #open?: OpenPage
+  #isPrepared = false
+  #url = 'about:blank'
+  #title: string | undefined
+  #barColor: string | undefined
+  #zoomLevel = 0
+  #loading?: { resolve(): void; reject(error: Error): void }
+  #scriptId?: string
+  #preloadId?: string
+  /** Where `windowScript` runs: one place for each frame. */
+  #worlds = new Set<number>()
+  #hangCheck?: NodeJS.Timeout
+  #unansweredSince?: number
+  #isResponsive = true
+  #hasDialog = false
+  #isLeaving = false
+  isCrashed = false
+  isDestroyed = false
+
+  constructor(contents: WebContents, options: BrowserWindowOptions, owner: PageOwner) {
+    this.#contents = contents
+    this.#options = options
+    this.#owner = owner
+    this.#title = options.title
+    this.#barColor = options.titleBarOverlay?.color
+    if (options.preload) this.#link = new PageLink(contents)
+  }
+
+  get url(): string {
+    return this.#url
+  }
+
+  get isLoading(): boolean {
+    return this.#loading !== undefined
+  }
+
+  get targetId(): string | undefined {
+    return this.#open?.targetId
+  }
+
+  get zoomLevel(): number {
+    return this.#zoomLevel
+  }
+
+  /** Says where to go. A page that isn't open yet goes there when it is. */
+  load(url: string): Promise<void> {
+    this.#loading?.reject(new Error(`Another page was loaded instead of ${this.#url}`))
+    this.#url = url
+    const loaded = new Promise<void>((resolve, reject) => {
+      this.#loading = { resolve, reject }
+    })
+    // Whoever doesn't wait for the page shouldn't have to care either.
+    loaded.catch(() => {})
+    if (this.#isPrepared) this.#navigate()
+    return loaded
+  }
+
+  async open(bounds: Rectangle, isFocused: boolean): Promise<OpenPage> {
+    const open = await browser.openPage({ bounds, isFocused })
+    this.#open = open
+    await this.#prepare(open.sessionId)
+    this.#isPrepared = true
+    this.#navigate()
+    this.#hangCheck ??= setInterval(() => this.#checkForHang(), HANG_CHECK_MS)
+    return open
+  }
+
+  reload(): void {
+    this.isCrashed = false
+    this.#isLeaving = true
+    void this.#call('Page.reload')
+  }
+
+  stop(): void {
+    void this.#call('Page.stopLoading')
+    this.#endLoading(new Error('Loading was stopped'))
+  }
+
+  /** The browser has gone and will come back; what is sent meanwhile waits. */
+  lose(): void {
+    this.#open = undefined
+    this.#isPrepared = false
+    this.#worlds.clear()
+    this.#unansweredSince = undefined
+    this.#hasDialog = false
+  }
+
+  destroy(): void {
+    this.isDestroyed = true
+    clearInterval(this.#hangCheck)
+    this.#endLoading(new Error('The window was closed'))
+    if (this.#link) bridgeServer.dismiss(this.#link)
+    if (this.#open) browser.forget(this.#open.sessionId)
+    this.#open = undefined
+    this.#contents.emit('destroyed')
+  }
+
+  crash(details: RenderProcessGone): void {
+    this.isCrashed = true
+    this.#worlds.clear()
+    this.#unansweredSince = undefined
+    this.#link?.reset()
+    this.#contents.emit('render-process-gone', details)
+  }
+
+  send(channel: string, args: unknown[]): void {
+    if (!this.isDestroyed && !this.isCrashed) this.#link?.push(channel, args)
+  }
+
+  setKeys(rows: readonly KeyRow[]): void {
+    this.#keys.set(rows)
+    this.updateKeys()
+  }
+
+  updateKeys(): void {
+    this.#updateScript()
+    this.#runInWorlds(`setKeys(${JSON.stringify(this.#keyTexts())})`)
+  }
+
+  setTitle(title: string): void {
+    this.#title = title
+    this.#updateScript()
+    this.#runInWorlds(`if (window === window.top) document.title = ${JSON.stringify(title)}`)
+  }
+
+  setBarColor(color: string): void {
+    this.#barColor = color
+    this.#updateScript()
+    this.#runInWorlds(`if (window === window.top) colorBar(${JSON.stringify(color)})`)
+  }
+
+  setZoomLevel(level: number): void {
+    this.#zoomLevel = level
+    this.#updateScript()
+    this.#runInWorlds(
+      `if (window === window.top) document.documentElement.style.zoom = ${this.#zoomFactor()}`,
+    )
+  }
+
+  async evaluate(expression: string): Promise<unknown> {
+    const answer = (await this.#ask('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    })) as { result: { value?: unknown }; exceptionDetails?: ExceptionDetails }
+    if (answer.exceptionDetails) throw new Error(describe(answer.exceptionDetails))
+    return answer.result.value
+  }
+
+  async capture(width?: number): Promise<Buffer> {
+    const format = width === undefined ? 'png' : 'jpeg'
+    const picture = this.#ask('Page.captureScreenshot', { format, quality: 95, optimizeForSpeed: true })
+    let limit: NodeJS.Timeout | undefined
+    const tooLate = new Promise<never>((_resolve, reject) => {
+      limit = setTimeout(() => reject(new Error('The page shows no picture')), CAPTURE_LIMIT_MS)
+    })
+    const { data } = (await Promise.race([picture, tooLate]).finally(() => clearTimeout(limit))) as {
+      data: string
+    }
+    if (width === undefined) return Buffer.from(data, 'base64')
+    const smaller = await browser.scaleImage(`data:image/jpeg;base64,${data}`, width)
+    return smaller === undefined ? this.capture() : Buffer.from(smaller, 'base64')
+  }
+
+  async openDevTools(): Promise<void> {
+    await browser.call('Target.openDevTools', { targetId: this.targetId })
+  }
+
+  focus(): void {
+    void this.#call('Page.bringToFront')
+  }
+
+  // ---- Setting up ----
+
+  async #prepare(sessionId: string): Promise<void> {
+    this.#scriptId = undefined
+    browser.listen(sessionId, (method, params) => this.#takeEvent(method, params))
+    const { backgroundColor, transparent } = this.#options
+    const color = readColor(backgroundColor ?? (transparent ? '#141414' : undefined))
+    this.#preloadId = undefined
+    await Promise.all([
+      this.#ask('Page.enable'),
+      this.#ask('Runtime.enable'),
+      this.#ask('Runtime.addBinding', { name: 'report', executionContextName: WORLD }),
+      this.#addWindowScript(),
+      this.#ask('Page.addScriptToEvaluateOnNewDocument', { source: pageOpenScript }),
+      this.#addPreload(),
+      color && this.#ask('Emulation.setDefaultBackgroundColorOverride', { color }),
+    ])
+  }
+
+  /** Only pages from where this window was told to load get the bridge, and only in the top frame. */
+  async #addPreload(): Promise<void> {
+    const link = this.#link
+    const isFile = this.#url.startsWith('file:')
+    if (!link || !(isFile || /^https?:/.test(this.#url))) return
+    const home = new URL(isFile ? '.' : '/', this.#url).href
+    if (this.#preloadId !== undefined) {
+      void this.#call('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#preloadId })
+    }
+    bridgeServer.admit(link, home)
+    const { script = '', values = {} } = this.#options.preload ?? {}
+    const start: TransportStart = { address: bridgeServer.address, secret: link.secret, values }
+    const { identifier } = await this.#ask('Page.addScriptToEvaluateOnNewDocument', {
+      source: `if (window === window.top && location.href.startsWith(new URL(${JSON.stringify(home)}).href)) {
+(function (__shell) {
+${script}
+})(${JSON.stringify(start)})
+}`,
+    })
+    this.#preloadId = identifier as string
+  }
+
+  async #addWindowScript(): Promise<void> {
+    const config = {
+      platform: process.platform,
+      keys: this.#keyTexts(),
+      title: this.#title,
+      barColor: this.#barColor,
+      zoom: this.#zoomFactor(),
+    }
+    const answer = await this.#ask('Page.addScriptToEvaluateOnNewDocument', {
+      source: `((config) => {\n${windowScript}\n})(${JSON.stringify(config)})`,
+      worldName: WORLD,
+    })
+    this.#scriptId = answer.identifier as string
+  }
+
+  /** Later loads start with what has changed since. */
+  #updateScript(): void {
+    const identifier = this.#scriptId
+    if (!this.#open || identifier === undefined) return
+    void this.#call('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+    this.#addWindowScript().catch(() => {})
+  }
+
+  #keyTexts() {
+    return [...this.#keys.toTexts(), ...sharedKeys.toTexts()]
+  }
+
+  #zoomFactor(): number {
+    return ZOOM_STEP ** this.#zoomLevel
+  }
+
+  #navigate(): void {
+    this.isCrashed = false
+    this.#isLeaving = true
+    this.#addPreload().catch(() => {})
+    this.#ask('Page.navigate', { url: this.#url })
+      .then(({ errorText }) => {
+        if (errorText) this.#endLoading(new Error(`${this.#url} can't be loaded: ${errorText}`))
+      })
+      .catch((error) => this.#endLoading(error))
+  }
+
+  // ---- News from the page ----
+
+  #takeEvent(method: string, params: Params): void {
+    if (method === 'Runtime.bindingCalled') {
+      if (params.name === 'report') this.#takeReport(JSON.parse(String(params.payload)))
+    } else if (method === 'Runtime.executionContextCreated') {
+      const { id, name } = params.context as { id: number; name: string }
+      if (name === WORLD) this.#worlds.add(id)
+    } else if (method === 'Runtime.executionContextDestroyed') {
+      this.#worlds.delete(params.executionContextId as number)
+    } else if (method === 'Runtime.executionContextsCleared') {
+      this.#worlds.clear()
+    } else if (method === 'Runtime.exceptionThrown') {
+      console.error(`[${this.#title ?? 'page'}] ${describe(params.exceptionDetails as ExceptionDetails)}`)
+    } else if (method === 'Page.frameNavigated') {
+      const { parentId, unreachableUrl } = params.frame as { parentId?: string; unreachableUrl?: string }
+      if (parentId !== undefined) return
+      this.#isLeaving = false
+      if (unreachableUrl) this.#endLoading(new Error(`${unreachableUrl} can't be loaded`))
+    } else if (method === 'Page.loadEventFired') {
+      this.#takeLoad()
+    } else if (method === 'Page.javascriptDialogOpening') {
+      this.#takeDialog(String(params.type))
+    } else if (method === 'Page.javascriptDialogClosed') {
+      this.#hasDialog = false
+    }
+  }
+
+  #takeReport([subject, ...details]: [string, ...unknown[]]): void {
+    if (subject === 'key') {
+      const [id, input] = details as [number, KeyInput]
+      this.#contents.emit('before-input-event', input)
+      this.#keys.press(id, input)
+      sharedKeys.press(id, input)
+    } else if (subject === 'open') {
+      openExternal(String(details[0])).catch((error) => console.error('The link was not opened:', error))
+    } else if (subject === 'focus' || subject === 'blur') {
+      this.#owner.focusChanged(subject === 'focus')
+    } else if (subject === 'place') {
+      this.#owner.placeChanged()
+    }
+  }
+
+  #takeLoad(): void {
+    // Without a gesture the browser would skip 'beforeunload', our only sign that the user closes the window.
+    void this.#call('Runtime.evaluate', { expression: '0', userGesture: true })
+    this.#endLoading()
+    this.#owner.loaded()
+    this.#contents.emit('did-finish-load')
+  }
+
+  #takeDialog(type: string): void {
+    if (type === 'beforeunload') {
+      const accept = this.#isLeaving
+      void this.#call('Page.handleJavaScriptDialog', { accept })
+      if (!accept) this.#owner.closeRequested()
+    } else if (browser.isHeadless) {
+      void this.#call('Page.handleJavaScriptDialog', { accept: type === 'alert' })
+    } else this.#hasDialog = true
+  }
+
+  #checkForHang(): void {
+    if (!this.#open || this.isCrashed || this.#hasDialog) return
+    if (this.#unansweredSince !== undefined) {
+      if (this.#isResponsive && Date.now() - this.#unansweredSince > HANG_LIMIT_MS) this.#setResponsive(false)
+      return
+    }
+    this.#unansweredSince = Date.now()
+    const { sessionId } = this.#open
+    void this.#call('Runtime.evaluate', { expression: '0' }).then(() => {
+      if (this.#open?.sessionId !== sessionId) return
+      this.#unansweredSince = undefined
+      if (!this.#isResponsive) this.#setResponsive(true)
+    })
+  }
+
+  #setResponsive(isResponsive: boolean): void {
+    this.#isResponsive = isResponsive
+    this.#owner.responsivenessChanged(isResponsive)
+  }
+
+  #endLoading(error?: Error): void {
+    const loading = this.#loading
+    this.#loading = undefined
+    if (error) loading?.reject(error)
+    else loading?.resolve()
+  }
+
+  // ---- Speaking to the browser ----
+
+  #ask(method: string, params: Params = {}): Promise<Params> {
+    if (!this.#open) return Promise.reject(new Error('The page is not open'))
+    return browser.call(method, params, this.#open.sessionId)
+  }
+
+  /** For what may be in vain: the page can go away at any moment. */
+  async #call(method: string, params: Params = {}): Promise<void> {
+    await this.#ask(method, params).catch(() => {})
+  }
+
+  #runInWorlds(expression: string): void {
+    for (const contextId of this.#worlds) void this.#call('Runtime.evaluate', { expression, contextId })
+  }
+}
+
+interface ExceptionDetails {
+  readonly text: string
+  readonly exception?: { readonly description?: string }
+}
+
+function describe({ text, exception }: ExceptionDetails): string {
+  return exception?.description ?? text
+}
+
+/** "#rrggbb" as the browser wants it. */
+function readColor(text: string | undefined) {
+  const [, red, green, blue] = /^#(..)(..)(..)$/.exec(text ?? '') ?? []
+  if (!blue) return undefined
+  return { r: Number.parseInt(red, 16), g: Number.parseInt(green, 16), b: Number.parseInt(blue, 16), a: 1 }
+}
+
+export function fileAddress(path: string, query?: Record<string, string>): string {
+  const address = pathToFileURL(path)
+  if (query) address.search = new URLSearchParams(query).toString()
+  return address.href
+}

@@ -1,0 +1,292 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { bridgeServer } from './bridge/server'
+import { browser } from './browser/browser'
+import { app, BrowserWindow, type BrowserWindowOptions, dialog, ipcMain, screen } from './index'
+
+// The real browser, without a screen of its own but with two simulated displays.
+
+const folder = mkdtempSync(join(tmpdir(), 'shell-'))
+const pageFile = join(folder, 'pages', 'page.html')
+const openedFile = join(folder, 'opened')
+let preload: string
+
+beforeAll(async () => {
+  process.env.SELVANE_HEADLESS = '1'
+  process.env.SELVANE_USER_DATA = join(folder, 'data')
+  process.env.SELVANE_OPENED = openedFile
+  process.env.SELVANE_SCREENS = '{0,0 1920x1080 label=Main}{1920,0 1280x720 label=Beamer}'
+  preload = await bundlePreload()
+  app.on('window-all-closed', () => {})
+  await app.whenReady()
+})
+
+afterEach(() => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy()
+})
+
+afterAll(async () => {
+  screen.stop()
+  bridgeServer.stop()
+  await browser.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+/** What an application would build: a script that publishes the bridge to its pages. */
+async function bundlePreload(): Promise<string> {
+  const { mkdirSync } = await import('node:fs')
+  mkdirSync(join(folder, 'pages'))
+  writeFileSync(pageFile, '<!doctype html><title>Page</title><body><input autofocus></body>')
+  const entry = join(folder, 'preload.ts')
+  const transport = JSON.stringify(join(import.meta.dirname, 'page-transport'))
+  writeFileSync(
+    entry,
+    `import { openTransport } from ${transport}\nObject.assign(window, { bridge: openTransport() })`,
+  )
+  const output = await build({
+    configFile: false,
+    logLevel: 'error',
+    root: folder,
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'preload' } },
+  })
+  const [{ output: chunks }] = [output].flat() as { output: { code: string }[] }[]
+  return chunks[0].code
+}
+
+async function openWindow(options: BrowserWindowOptions = {}): Promise<BrowserWindow> {
+  const window = new BrowserWindow({ width: 600, height: 400, preload: { script: preload }, ...options })
+  await window.loadFile(pageFile, { query: { window: String(window.id) } })
+  return window
+}
+
+const happened = (target: { once(name: never, listener: () => void): unknown }, name: string) =>
+  new Promise<void>((resolve) => target.once(name as never, () => resolve()))
+
+const ask = (window: BrowserWindow, code: string) => window.webContents.executeJavaScript(code)
+
+/** Speaks to the browser about the window's page, as a user's hand would. */
+async function touch(window: BrowserWindow, method: string, params = {}): Promise<unknown> {
+  const { targetInfos } = await browser.call<{ targetInfos: { targetId: string; url: string }[] }>(
+    'Target.getTargets',
+  )
+  const targetId = targetInfos.find(({ url }) => url === window.webContents.getURL())?.targetId
+  const { sessionId } = await browser.call<{ sessionId: string }>('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  })
+  return browser.call(method, params, sessionId)
+}
+
+async function pressKey(window: BrowserWindow, key: string, modifiers = 0) {
+  await touch(window, 'Input.dispatchKeyEvent', { type: 'keyDown', key, modifiers })
+  await touch(window, 'Input.dispatchKeyEvent', { type: 'keyUp', key, modifiers })
+}
+
+test('requests, pushes and byte arrays cross the bridge unharmed', async () => {
+  const bytes = new Uint8Array(3_000_000).map((_, index) => index % 251)
+  ipcMain.handle('echo', (_event, ...args) => args)
+  ipcMain.handle('fail', () => {
+    throw new Error('The code has expired')
+  })
+  const window = await openWindow({ preload: { script: preload, values: { systemLanguage: 'zh-CN' } } })
+
+  expect(await ask(window, 'bridge.values.systemLanguage')).toBe('zh-CN')
+  const echoed = await ask(
+    window,
+    `(async () => {
+      const bytes = new Uint8Array(3_000_000).map((_, index) => index % 251)
+      const [first, second, third] = await bridge.invoke('echo', undefined, { list: [bytes, undefined, NaN] }, new Date(5))
+      const [same] = second.list
+      return [first === undefined, same instanceof Uint8Array && same.every((byte, index) => byte === bytes[index]),
+        1 in second.list && second.list[1] === undefined, Number.isNaN(second.list[2]), third.getTime()]
+    })()`,
+  )
+  expect(echoed).toEqual([true, true, true, true, 5])
+  expect(await ask(window, `bridge.invoke('fail').catch((error) => error.message)`)).toContain('has expired')
+
+  // A large push must not be overtaken by the small one after it.
+  await ask(
+    window,
+    `window.got = []; bridge.on('news', (...args) => got.push(args.map((arg) => arg.length ?? arg))); 0`,
+  )
+  window.webContents.send('news', bytes)
+  window.webContents.send('news', 1, 2)
+  await expect.poll(() => ask(window, 'got')).toEqual([[3_000_000], [1, 2]])
+  ipcMain.removeHandler('echo')
+  ipcMain.removeHandler('fail')
+})
+
+test('a page hears what was sent while it was loading, also after a reload', async () => {
+  writeFileSync(
+    join(folder, 'pages', 'listener.html'),
+    `<script type="module">window.got = []; bridge.on('news', (text) => got.push(text))</script>`,
+  )
+  const window = new BrowserWindow({ preload: { script: preload } })
+  const loaded = window.loadFile(join(folder, 'pages', 'listener.html'))
+  window.webContents.send('news', 'one')
+  window.webContents.send('news', 'two')
+  await loaded
+  await expect.poll(() => ask(window, 'got')).toEqual(['one', 'two'])
+
+  await ask(window, 'setTimeout(() => location.reload()); 0')
+  await happened(window.webContents, 'did-finish-load')
+  window.webContents.send('news', 'three')
+  await expect.poll(() => ask(window, 'got')).toEqual(['three'])
+})
+
+test('closing asks first, and a refusal keeps the window', async () => {
+  const window = await openWindow()
+  window.once('close', (event) => event.preventDefault())
+  const asked = happened(window, 'close')
+  void touch(window, 'Page.close')
+  await asked
+  expect(await ask(window, '1 + 1')).toBe(2)
+
+  const closed = happened(window, 'closed')
+  void touch(window, 'Page.close').catch(() => {})
+  await closed
+  expect(window.isDestroyed()).toBe(true)
+  expect(BrowserWindow.getAllWindows()).toEqual([])
+})
+
+test('keys in the table are taken before the page sees them', async () => {
+  const window = await openWindow()
+  await ask(window, `window.seen = []; addEventListener('keydown', ({ key }) => seen.push(key), true); 0`)
+  const pressed: string[] = []
+  window.webContents.setKeyTable([
+    { key: 's', mod: true, press: () => pressed.push('save') },
+    { key: 's', mod: true, shift: true, press: () => pressed.push('save as') },
+    { key: 'Escape', press: () => pressed.push('escape') },
+  ])
+  await ask(window, 'document.hasFocus()')
+  const control = 2
+  const shift = 8
+  await pressKey(window, 's', control)
+  await pressKey(window, 'S', control | shift)
+  await pressKey(window, 'Escape')
+  await pressKey(window, 's', control | 1)
+  await pressKey(window, 'a')
+  await expect.poll(() => pressed).toEqual(['save', 'save as', 'escape'])
+  expect(await ask(window, 'seen')).toEqual(['s', 'a'])
+})
+
+test('a window fills the second display, and displays can come and go', async () => {
+  const [main, beamer] = screen.getAllDisplays()
+  expect([main.label, beamer.label]).toEqual(['Main', 'Beamer'])
+  const window = new BrowserWindow({ ...beamer.bounds, show: false, frame: false })
+  window.once('ready-to-show', () => {
+    window.show()
+    window.setFullScreen(true)
+  })
+  await window.loadFile(pageFile)
+  await expect.poll(() => window.getBounds()).toEqual(beamer.bounds)
+  expect(await ask(window, '[innerWidth, innerHeight]')).toEqual([1280, 720])
+  expect((await window.webContents.capturePage({ width: 320 })).readUInt32BE(16)).toBe(320)
+
+  const changes: string[] = []
+  screen.on('display-added', (_event, { label }) => changes.push(`+${label}`))
+  screen.on('display-removed', (_event, { label }) => changes.push(`-${label}`))
+  const id = await screen.simulateDisplay({ x: 3200, y: 0, width: 800, height: 600 }, 'Stage')
+  await screen.removeSimulatedDisplay(id)
+  expect(changes).toEqual(['+Stage', '-Stage'])
+})
+
+test('a crashed page is reported and can be loaded again', async () => {
+  const window = await openWindow()
+  const gone = new Promise((resolve) => {
+    window.webContents.once('render-process-gone', (_event, details) => resolve(details.reason))
+  })
+  touch(window, 'Page.crash').catch(() => {})
+  expect(await gone).toBe('crashed')
+  expect(window.webContents.isCrashed()).toBe(true)
+  window.webContents.send('news', 'nobody hears this')
+
+  const loaded = happened(window.webContents, 'did-finish-load')
+  window.webContents.reload()
+  await loaded
+  expect(await ask(window, 'typeof bridge.invoke')).toBe('function')
+})
+
+test('a page that hangs is reported until it answers again', async () => {
+  const window = await openWindow()
+  const hung = happened(window, 'unresponsive')
+  ask(window, 'const end = Date.now() + 6500; while (Date.now() < end);').catch(() => {})
+  const other = await openWindow()
+  await hung
+  expect(await ask(other, '1 + 1')).toBe(2)
+  await happened(window, 'responsive')
+}, 15_000)
+
+test('windows come back when the whole browser was killed', async () => {
+  ipcMain.handle('echo', (_event, text) => text)
+  const { bounds } = screen.getAllDisplays()[1]
+  const window = await openWindow({ ...bounds, fullscreen: true })
+  const loaded = happened(window.webContents, 'did-finish-load')
+  browser.kill()
+  await happened(browser, 'lost')
+  window.webContents.send('news', 'waits')
+  await loaded
+  expect(await ask(window, `bridge.invoke('echo', 'back')`)).toBe('back')
+  await expect.poll(() => window.getBounds()).toEqual(bounds)
+  expect(window.isDestroyed()).toBe(false)
+  ipcMain.removeHandler('echo')
+})
+
+test('foreign pages and frames get no bridge, and links leave through the system', async () => {
+  writeFileSync(join(folder, 'foreign.html'), '<title>Foreign</title>')
+  const window = await openWindow()
+  await ask(window, `location.href = '../foreign.html'; 0`)
+  await ask(window, `open('https://example.org/help'); 0`)
+  await ask(
+    window,
+    `const a = document.createElement('a'); a.href = 'mailto:help@example.org'; document.body.append(a); a.click(); 0`,
+  )
+  await expect
+    .poll(() => readFileSync(openedFile, 'utf8'))
+    .toBe('https://example.org/help\nmailto:help@example.org\n')
+  expect(await ask(window, 'document.title')).toBe('Page')
+  expect(BrowserWindow.getAllWindows()).toHaveLength(1)
+  const inFrame = `new Promise((resolve) => {
+    const frame = document.createElement('iframe')
+    frame.onload = () => resolve(typeof frame.contentWindow.bridge)
+    frame.src = location.href
+    document.body.append(frame)
+  })`
+  expect(await ask(window, inFrame)).toBe('undefined')
+
+  // Another program on this computer finds the port, but not the secret.
+  const { WebSocket } = await import('ws')
+  const intruder = new WebSocket(bridgeServer.address, { origin: 'file://' })
+  intruder.on('open', () => intruder.send(JSON.stringify({ secret: 'guessed', carries: 'messages' })))
+  expect(await new Promise((resolve) => intruder.on('close', resolve))).toBe(1008)
+})
+
+test('dialogs are answered from a file, or by the shell’s own window', async () => {
+  const answers = join(folder, 'answers')
+  vi.stubEnv('SELVANE_DIALOGS', answers)
+  writeFileSync(answers, '{"filePath":"/tmp/sunday"}\n{"canceled":true}\n')
+  const filters = [{ name: 'Programme', extensions: ['qz'] }]
+  expect(await dialog.showSaveDialog(null, { title: 'Save it', filters })).toEqual({
+    canceled: false,
+    filePath: '/tmp/sunday.qz',
+  })
+  expect(await dialog.showOpenDialog(null, { filters })).toEqual({ canceled: true, filePaths: [] })
+  expect(JSON.parse(readFileSync(`${answers}.asked`, 'utf8').split('\n')[0])).toMatchObject({
+    kind: 'save',
+    title: 'Save it',
+  })
+  vi.unstubAllEnvs()
+
+  writeFileSync(join(folder, 'pages', 'a.qz'), '')
+  const opened = dialog.showOpenDialog(null, { defaultPath: join(folder, 'pages'), filters })
+  await expect.poll(() => BrowserWindow.getAllWindows().length).toBe(1)
+  const [window] = BrowserWindow.getAllWindows()
+  await expect
+    .poll(() => ask(window, `[...document.querySelectorAll('li span')].map((name) => name.textContent)`))
+    .toEqual(['a.qz'])
+  await ask(window, `document.querySelector('li').click(); document.querySelector('.main').click(); 0`)
+  expect(await opened).toEqual({ canceled: false, filePaths: [join(folder, 'pages', 'a.qz')] })
+})

@@ -1,0 +1,108 @@
+import koffi from 'koffi'
+import type { Accelerator, HotKeys } from './global-shortcut'
+
+const LOOK_EVERY_MS = 20
+const SHIFT = 1
+const CAPS_LOCK = 2
+const CONTROL = 4
+const ALT = 8
+const NUM_LOCK = 16
+const KEY_PRESS = 2
+const KEY_RELEASE = 3
+/** XEvent is a union of this size. */
+const EVENT_LENGTH = 192
+/** Within XKeyEvent on 64-bit systems. */
+const STATE_OFFSET = 80
+const KEY_CODE_OFFSET = 84
+
+/** Takes keys from every other program of the X display. Throws when the display can't be reached. */
+export function grabKeysOnX11(): HotKeys {
+  const x11 = koffi.load('libX11.so.6')
+  const openDisplay = x11.func('void *XOpenDisplay(const char *name)')
+  const defaultRootWindow = x11.func('ulong XDefaultRootWindow(void *display)')
+  const stringToKeysym = x11.func('ulong XStringToKeysym(const char *name)')
+  const keysymToKeycode = x11.func('uint8_t XKeysymToKeycode(void *display, ulong keysym)')
+  const grabKey = x11.func(
+    'int XGrabKey(void *display, int keycode, uint modifiers, ulong window, int ownerEvents, int pointerMode, int keyboardMode)',
+  )
+  const ungrabKey = x11.func('int XUngrabKey(void *display, int keycode, uint modifiers, ulong window)')
+  const pending = x11.func('int XPending(void *display)')
+  const nextEvent = x11.func('int XNextEvent(void *display, _Out_ uint8_t *event)')
+  const sync = x11.func('int XSync(void *display, int discard)')
+  const detectAutoRepeat = x11.func(
+    'int XkbSetDetectableAutoRepeat(void *display, int detectable, void *supported)',
+  )
+  const setErrorHandler = x11.func('void *XSetErrorHandler(void *handler)')
+
+  const display = openDisplay(null)
+  if (!display) throw new Error('no X display answers')
+  const root = defaultRootWindow(display)
+  detectAutoRepeat(display, 1, null)
+
+  // Xlib ends the whole program at an error, such as a key that another program holds, unless somebody listens.
+  let hadError = false
+  const errorHandler = koffi.register(
+    () => {
+      hadError = true
+      return 0
+    },
+    koffi.pointer(koffi.proto('int XErrorHandler(void *display, void *error)')),
+  )
+  setErrorHandler(errorHandler)
+
+  const held = new Set<number>()
+  const grabbed = new Map<string, () => void>()
+  let timer: NodeJS.Timeout | undefined
+
+  const look = () => {
+    while (pending(display) > 0) {
+      const event = new Uint8Array(EVENT_LENGTH)
+      nextEvent(display, event)
+      const view = new DataView(event.buffer)
+      const type = view.getInt32(0, true)
+      const keycode = view.getUint32(KEY_CODE_OFFSET, true)
+      if (type === KEY_RELEASE) held.delete(keycode)
+      // A key that is held down repeats its press.
+      if (type !== KEY_PRESS || held.has(keycode)) continue
+      held.add(keycode)
+      const modifiers = view.getUint32(STATE_OFFSET, true) & (SHIFT | CONTROL | ALT)
+      grabbed.get(`${keycode} ${modifiers}`)?.()
+    }
+  }
+
+  const find = ({ key, mod, shift, alt }: Accelerator) => ({
+    keycode: keysymToKeycode(display, stringToKeysym(key.length === 1 ? key.toLowerCase() : key)) as number,
+    modifiers: (mod ? CONTROL : 0) | (shift ? SHIFT : 0) | (alt ? ALT : 0),
+  })
+  /** To X11 a key is another one while Caps Lock or Num Lock is on. */
+  const withLocks = (modifiers: number) =>
+    [0, CAPS_LOCK, NUM_LOCK, CAPS_LOCK | NUM_LOCK].map((locks) => modifiers | locks)
+
+  const release = (accelerator: Accelerator) => {
+    const { keycode, modifiers } = find(accelerator)
+    grabbed.delete(`${keycode} ${modifiers}`)
+    for (const each of withLocks(modifiers)) ungrabKey(display, keycode, each, root)
+    sync(display, 0)
+    if (grabbed.size > 0) return
+    clearInterval(timer)
+    timer = undefined
+  }
+
+  return {
+    grab(accelerator, press) {
+      const { keycode, modifiers } = find(accelerator)
+      if (!keycode) return false
+      hadError = false
+      for (const each of withLocks(modifiers)) grabKey(display, keycode, each, root, 0, 1, 1)
+      sync(display, 0)
+      if (hadError) {
+        release(accelerator)
+        return false
+      }
+      grabbed.set(`${keycode} ${modifiers}`, press)
+      timer ??= setInterval(look, LOOK_EVERY_MS).unref()
+      return true
+    },
+    release,
+  }
+}

@@ -1,0 +1,99 @@
+import { Emitter } from './emitter'
+import { Page, type PageOwner } from './page'
+import type { BrowserWindowOptions, KeyInput, KeyRow, RenderProcessGone } from './types'
+
+type PageEvents = {
+  /** After each load of the page. */
+  'did-finish-load': []
+  /** The process that ran the page has ended; the window stays, with a dead picture. */
+  'render-process-gone': [details: RenderProcessGone]
+  /** A key press that matched the window's key table. */
+  'before-input-event': [input: KeyInput]
+  destroyed: []
+}
+
+let lastId = 0
+
+/** What the main process can do with the page of a window. */
+export class WebContents extends Emitter<PageEvents> {
+  readonly id = ++lastId
+  readonly #page: Page
+
+  /** Windows make their own; `adopt` hands the page's inner side to the window alone. */
+  constructor(options: BrowserWindowOptions, owner: PageOwner, adopt: (page: Page) => void) {
+    super()
+    this.#page = new Page(this, options, owner)
+    adopt(this.#page)
+  }
+
+  /** Dropped silently when the page is closed or crashed; waits while the page is still connecting. */
+  send(channel: string, ...args: unknown[]): void {
+    this.#page.send(channel, args)
+  }
+
+  isDestroyed(): boolean {
+    return this.#page.isDestroyed
+  }
+
+  isCrashed(): boolean {
+    return this.#page.isCrashed
+  }
+
+  isLoading(): boolean {
+    return this.#page.isLoading
+  }
+
+  getURL(): string {
+    return this.#page.url
+  }
+
+  /** Also brings a crashed page back. */
+  reload(): void {
+    this.#page.reload()
+  }
+
+  stop(): void {
+    this.#page.stop()
+  }
+
+  /** Keys seen (and taken) before the page; replaces the earlier table. */
+  setKeyTable(rows: readonly KeyRow[]): void {
+    this.#page.setKeys(rows)
+  }
+
+  /** Takes over what has changed in the keys of the whole program. */
+  refreshKeys(): void {
+    this.#page.updateKeys()
+  }
+
+  openDevTools(): void {
+    this.#page.openDevTools().catch((error: Error) => {
+      console.warn(
+        `No developer tools here (${error.message}). Start with SELVANE_DEBUG_PORT=9222 and open chrome://inspect in another browser.`,
+      )
+    })
+  }
+
+  toggleDevTools(): void {
+    this.openDevTools()
+  }
+
+  /** A PNG of what the page shows. With `width` it has that width in pixels and the page's shape. */
+  capturePage({ width }: { width?: number } = {}): Promise<Buffer> {
+    return this.#page.capture(width)
+  }
+
+  /** For this window alone. Level 0 is the page's own size, each step a fifth more. */
+  setZoomLevel(level: number): void {
+    this.#page.setZoomLevel(level)
+  }
+
+  getZoomLevel(): number {
+    return this.#page.zoomLevel
+  }
+
+  /** Completes with the value of the code's last expression, as plain data. */
+  executeJavaScript(code: string): Promise<unknown> {
+    return this.#page.evaluate(code)
+  }
+}

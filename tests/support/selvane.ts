@@ -1,0 +1,199 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { appendFile, readFile, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { controlServices } from '../../services/control-client'
+
+/** The build of this work tree, or another copy of the program. */
+const PROGRAM =
+  process.env.SELVANE_PROGRAM || fileURLToPath(new URL('../../dist/main/app.js', import.meta.url))
+const CONTROL_SECRET = 'only-for-tests'
+
+/** The operator's screen and two projectors beside it. */
+export const THREE_SCREENS =
+  '{0,0 1600x1000 label=Desk}{1600,0 1920x1080 label=Hall}{3520,0 1024x768 label=Stage}'
+
+export interface StartOptions {
+  /** what the user has already; a fresh folder without it */
+  readonly userData?: string
+  /** in the form of Chromium's `--screen-info` */
+  readonly screens?: string
+  readonly args?: readonly string[]
+  readonly environment?: Readonly<Record<string, string>>
+}
+
+/** The answer to one native dialog. */
+export type DialogAnswer =
+  | { readonly canceled: true }
+  | { readonly filePath: string }
+  | { readonly filePaths: readonly string[] }
+  | { readonly response: number }
+
+/** What a native dialog asked. */
+export interface AskedDialog {
+  readonly kind: string
+  readonly title?: string
+  readonly defaultPath?: string
+}
+
+/** Waits for a state, and says what didn't come. */
+export async function until<T>(what: string, look: () => T | Promise<T>, timeout = 15_000): Promise<NonNullable<T>> {
+  const end = Date.now() + timeout
+  for (;;) {
+    const found = await look()
+    if (found) return found as NonNullable<T>
+    if (Date.now() > end) throw new Error(`Waited ${timeout} ms in vain: ${what}`)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+}
+
+/** The real program, started without a screen of its own, and everything a story needs to play with it. */
+export class Selvane {
+  readonly userData: string
+  private readonly process: ChildProcess
+  private output = ''
+  private browser?: Browser
+
+  private constructor(private readonly options: StartOptions) {
+    this.userData = options.userData ?? mkdtempSync(join(tmpdir(), 'selvane-test-'))
+    mkdirSync(this.userData, { recursive: true })
+    rmSync(join(this.userData, 'debug-port'), { force: true })
+    this.process = spawn(process.execPath, [PROGRAM, ...(options.args ?? [])], {
+      env: {
+        ...process.env,
+        LANG: 'zh_CN.UTF-8',
+        LANGUAGE: 'zh_CN',
+        LC_ALL: 'zh_CN.UTF-8',
+        SELVANE_USER_DATA: this.userData,
+        SELVANE_HEADLESS: '1',
+        SELVANE_SCREENS: options.screens ?? THREE_SCREENS,
+        SELVANE_DEBUG_PORT: '0',
+        SELVANE_DIALOGS: this.dialogs,
+        SELVANE_OPENED: join(this.userData, 'opened-addresses'),
+        SELVANE_SECRET_KEY: '5e'.repeat(32),
+        SELVANE_SERVICES_CONTROL: CONTROL_SECRET,
+        ...options.environment,
+      },
+    })
+    for (const stream of [this.process.stdout, this.process.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        this.output += text
+      })
+    }
+  }
+
+  static async start(options: StartOptions = {}): Promise<Selvane> {
+    const program = new Selvane(options)
+    try {
+      await program.connect()
+      return program
+    } catch (error) {
+      await program.quit()
+      throw new Error(`The program did not start:\n${program.log}`, { cause: error })
+    }
+  }
+
+  /** Starts with the user signed in, as after any first start. */
+  static async startSignedIn(options: StartOptions = {}): Promise<Selvane> {
+    const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'selvane-test-'))
+    const template = process.env.SELVANE_SIGNED_IN_FOLDER
+    if (template && !existsSync(join(userData, 'auth.enc'))) cpSync(template, userData, { recursive: true })
+    const program = await Selvane.start({ ...options, userData })
+    await (await program.editor()).getByRole('tablist').first().waitFor()
+    return program
+  }
+
+  private async connect(): Promise<void> {
+    const port = await until('the debugging port', () => {
+      if (this.process.exitCode !== null) throw new Error(`ended with code ${this.process.exitCode}`)
+      const file = join(this.userData, 'debug-port')
+      return existsSync(file) && readFileSync(file, 'utf8').trim()
+    })
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    await this.editor()
+  }
+
+  /** Everything the program has said on its console. */
+  get log(): string {
+    return this.output
+  }
+
+  get pages(): Page[] {
+    return (this.browser?.contexts() ?? []).flatMap((context) => context.pages())
+  }
+
+  /** The page of a window by the name of its file, and for projector windows the output it belongs to. */
+  window(name: 'editor' | 'projector' | 'sermon', profileId?: string): Promise<Page> {
+    const isWanted = (page: Page) => {
+      const { pathname, searchParams } = new URL(page.url())
+      return pathname.endsWith(`/${name}.html`) && (searchParams.get('profileId') ?? undefined) === profileId
+    }
+    return until(`the ${name} window ${profileId ?? ''}`, () =>
+      this.pages.find((page) => page.url().startsWith('file:') && isWanted(page)),
+    )
+  }
+
+  editor = () => this.window('editor')
+
+  /** The control interface of the cloud services that the program started itself. */
+  async services() {
+    const url = await (await this.editor()).evaluate(() => environment.platformApiUrl)
+    return controlServices(url, CONTROL_SECRET)
+  }
+
+  /** Signs in as a person does, except that the code is approved without a second browser. */
+  async signIn(email = 'lydia@example.org', name = 'Lydia'): Promise<void> {
+    const editor = await this.editor()
+    await editor.getByRole('button', { name: '登录' }).click()
+    const code = await until('the code to type', () => editor.getByRole('status').first().textContent())
+    await (await this.services()).approve(code.trim(), email, name)
+    await editor.getByRole('tablist').first().waitFor()
+  }
+
+  private get dialogs(): string {
+    return join(this.userData, 'dialog-answers')
+  }
+
+  /** Answers the next native dialogs, in their order. */
+  async answerDialogs(...answers: DialogAnswer[]): Promise<void> {
+    await appendFile(this.dialogs, answers.map((answer) => `${JSON.stringify(answer)}\n`).join(''))
+  }
+
+  async askedDialogs(): Promise<AskedDialog[]> {
+    const text = await readFile(`${this.dialogs}.asked`, 'utf8').catch(() => '')
+    return text
+      .split('\n')
+      .filter(Boolean)
+      .map((line) => JSON.parse(line))
+  }
+
+  async writeFile(name: string, content: string | Uint8Array): Promise<string> {
+    const path = join(this.userData, name)
+    await writeFile(path, content)
+    return path
+  }
+
+  /** Ends the program as the system does, and waits until it has gone. */
+  async quit(): Promise<void> {
+    await this.browser?.close().catch(() => {})
+    if (this.process.exitCode === null && this.process.signalCode === null) {
+      const gone = new Promise((resolve) => this.process.once('exit', resolve))
+      this.process.kill('SIGTERM')
+      await gone
+    }
+  }
+
+  async restart(args?: readonly string[]): Promise<Selvane> {
+    await this.quit()
+    return Selvane.start({ ...this.options, args: args ?? [], userData: this.userData })
+  }
+
+  /** Quits and leaves nothing on the disk. */
+  async dispose(): Promise<void> {
+    await this.quit()
+    rmSync(this.userData, { recursive: true, force: true, maxRetries: 5 })
+  }
+}

@@ -1,0 +1,22 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Selvane } from './selvane'
+
+/**
+ * Signing in takes its time, since the program asks only every five seconds whether the code was approved. It is
+ * done for real once a run; every story then starts with a copy of what that left on the disk.
+ */
+export async function setup(): Promise<() => void> {
+  const program = await Selvane.start()
+  const template = join(mkdtempSync(join(tmpdir(), 'selvane-signed-in-')), 'user-data')
+  try {
+    await program.signIn()
+    await program.quit()
+    cpSync(program.userData, template, { recursive: true })
+  } finally {
+    await program.dispose()
+  }
+  process.env.SELVANE_SIGNED_IN_FOLDER = template
+  return () => rmSync(template, { recursive: true, force: true })
+}
