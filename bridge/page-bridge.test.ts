@@ -50,7 +50,15 @@ beforeEach(() => {
 })
 
 test('the globals are frozen, and a language that the system did not tell is an empty text', () => {
-  expect(Object.keys(bridge)).toEqual(['church', 'sync', 'authAPI', 'updater', 'secrets', 'environment'])
+  expect(Object.keys(bridge)).toEqual([
+    'church',
+    'sync',
+    'authAPI',
+    'updater',
+    'secrets',
+    'files',
+    'environment',
+  ])
   expect(Object.values(bridge).every(Object.isFrozen)).toBe(true)
   expect(bridge.church).toMatchObject({ platform: 'darwin', systemLanguage: '' })
 })

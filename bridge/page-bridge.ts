@@ -35,7 +35,10 @@ export type PageObject<D extends Domain> = { readonly [Name in keyof D]: Member<
 export type ChurchAPI = PageObject<typeof pageGlobals.church>
 export type SyncAPI = PageObject<typeof pageGlobals.sync>
 export type AuthAPI = PageObject<typeof pageGlobals.authAPI>
+export type WorkingCopyAPI = PageObject<typeof pageGlobals.workingCopy>
 export type UpdaterAPI = PageObject<typeof pageGlobals.updater>
+
+export type FilesAPI = PageObject<typeof pageGlobals.files>
 
 export type Environment = PageObject<typeof pageGlobals.environment>
 

@@ -7,6 +7,7 @@ import { watchDisplays } from './displays'
 import { registerIpcHandlers } from './ipc/register'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
+import { finishWriting } from './programs/replace-safely'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
 import { closeAllOutputs } from './windows/output-windows'
@@ -28,11 +29,12 @@ function start(): void {
   initNetworkService()
 }
 
-/** In this order: the screens go first, the databases last. */
+/** In this order: the screens go first, the databases last. A save that is still running isn't cut off. */
 async function stop(): Promise<void> {
   globalShortcut.unregisterAll()
   closeProjectorWindow()
   closeAllOutputs()
+  await finishWriting()
   closeAllDbs()
   await stopPlatform()
 }

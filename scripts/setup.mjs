@@ -20,7 +20,7 @@ const systemTools = [
   { commands: ['fc-list'], package: 'fontconfig', use: 'the font list' },
 ]
 
-const say = (text) => console.log(`[set-up] ${text}`)
+export const say = (text) => console.log(`[set-up] ${text}`)
 
 function isOnPath(command) {
   const names = process.platform === 'win32' ? [`${command}.exe`, `${command}.cmd`] : [command]
@@ -51,22 +51,26 @@ function installSystemPackages() {
   if (process.platform !== 'linux') return
   const missing = missingPackages()
   if (missing.length === 0) return
-  const mayInstall = process.getuid?.() === 0 && isOnPath('apt-get')
-  if (!mayInstall) {
+  if (mayInstallPackages()) {
+    if (!installDebianPackages(missing)) throw new Error(`these packages could not be installed: ${missing.join(' ')}`)
+  } else {
     say(`please install: ${missing.join(' ')}   (Debian and Ubuntu: sudo apt-get install ${missing.join(' ')})`)
-    return
   }
-  say(`installing system packages: ${missing.join(' ')}`)
-  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const quietly = { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }
-  const install = ['install', '-y', '-qq', '--no-install-recommends', ...missing]
-  try {
-    run('apt-get', install, quietly)
-  } catch {
-    // The package lists of a fresh machine may be missing or too old.
-    run('apt-get', ['update', '-qq'], quietly)
-    run('apt-get', install, quietly)
+}
+
+const mayInstallPackages = () => process.getuid?.() === 0 && isOnPath('apt-get')
+
+/** Answers whether the packages are there now. */
+export function installDebianPackages(packages) {
+  if (!mayInstallPackages()) return false
+  say(`installing system packages: ${packages.join(' ')}`)
+  const aptGet = (...args) => {
+    const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    return spawnSync('apt-get', args, { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }).status === 0
   }
+  const install = () => aptGet('install', '-y', '-qq', '--no-install-recommends', ...packages)
+  // The package lists of a fresh machine may be missing or too old.
+  return install() || (aptGet('update', '-qq') && install())
 }
 
 const readStamp = (name) => {
@@ -127,6 +131,8 @@ export async function setUp() {
   if (major < 20 || (major === 20 && minor < 17)) throw new Error(`Node.js 20.17 or newer is needed, this is ${process.version}`)
   installSystemPackages()
   installNpmPackages()
+  const { prepareBibles } = await import('./prepare-bibles.mjs')
+  await prepareBibles()
   await buildWhenChanged()
 }
 

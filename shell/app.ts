@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { bridgeServer } from './bridge/server'
 import { browser } from './browser/browser'
 import { Emitter } from './emitter'
@@ -122,7 +123,9 @@ class App extends Emitter<AppEvents> {
   }
 
   async #start(): Promise<void> {
-    // A program that hands its arguments to another instance never gets this far.
+    // Whoever asks for the lock in the same turn decides first: a program that hands its arguments to another
+    // instance never becomes ready.
+    await nextTurn()
     if (this.#claim && !(await this.#claim)) await new Promise(() => {})
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => this.#takeSignal())

@@ -1,6 +1,6 @@
 // The page's side of the bridge. A preload program bundles this file; the shell starts that program with the
 // address and secret of its window in a closure of its own.
-import type { MainMessage, PageMessage, TransportStart } from './bridge/messages'
+import type { Hello, MainMessage, PageMessage, TransportStart } from './bridge/messages'
 import { ByteStreams, pack, unpack } from './bridge/wire'
 
 type Listener = (...args: unknown[]) => void
@@ -33,16 +33,17 @@ export function openTransport(start: TransportStart = __shell): Transport {
   let bytes: Line<Uint8Array<ArrayBuffer>>
 
   function connect(): void {
+    const pair = String(Math.random())
     messages = openLine(
       start,
-      'messages',
+      { carries: 'messages', pair },
       messages?.waiting,
       (data) => take(JSON.parse(data as string)),
       lose,
     )
     bytes = openLine(
       start,
-      'bytes',
+      { carries: 'bytes', pair },
       bytes?.waiting,
       (data) => streams.receive(new Uint8Array(data as ArrayBuffer)),
       lose,
@@ -146,7 +147,7 @@ interface Line<Data> {
 
 function openLine<Data extends string | Uint8Array<ArrayBuffer>>(
   { address, secret }: TransportStart,
-  carries: 'messages' | 'bytes',
+  hello: Omit<Hello, 'secret'>,
   waiting: Data[] = [],
   receive: (data: unknown) => void,
   lose: () => void,
@@ -155,7 +156,7 @@ function openLine<Data extends string | Uint8Array<ArrayBuffer>>(
   socket.binaryType = 'arraybuffer'
   let isOpen = false
   socket.onopen = () => {
-    socket.send(JSON.stringify({ secret, carries }))
+    socket.send(JSON.stringify({ secret, ...hello }))
     isOpen = true
     for (const data of waiting.splice(0)) socket.send(data)
   }

@@ -51,6 +51,7 @@ export class Page {
   #loading?: { resolve(): void; reject(error: Error): void }
   #scriptId?: string
   #preloadId?: string
+  #devToolsId?: string
   /** Where `windowScript` runs: one place for each frame. */
   #worlds = new Set<number>()
   #hangCheck?: NodeJS.Timeout
@@ -191,6 +192,20 @@ export class Page {
     return answer.result.value
   }
 
+  /** Where a File object of the page lies on this computer; browsers tell that to nobody but their debugger. */
+  async filePath(expression: string): Promise<string | undefined> {
+    const { result } = (await this.#ask('Runtime.evaluate', { expression })) as {
+      result: { objectId?: string }
+    }
+    if (result.objectId === undefined) return undefined
+    const { objectId } = result
+    try {
+      return ((await this.#ask('DOM.getFileInfo', { objectId })).path as string) || undefined
+    } finally {
+      void this.#call('Runtime.releaseObject', { objectId })
+    }
+  }
+
   async capture(width?: number): Promise<Buffer> {
     const format = width === undefined ? 'png' : 'jpeg'
     const picture = this.#ask('Page.captureScreenshot', { format, quality: 95, optimizeForSpeed: true })
@@ -207,7 +222,22 @@ export class Page {
   }
 
   async openDevTools(): Promise<void> {
-    await browser.call('Target.openDevTools', { targetId: this.targetId })
+    const { targetId } = await browser.call<{ targetId: string }>('Target.openDevTools', {
+      targetId: this.targetId,
+    })
+    this.#devToolsId = targetId
+  }
+
+  /** False when there were none. */
+  async closeDevTools(): Promise<boolean> {
+    const targetId = this.#devToolsId
+    this.#devToolsId = undefined
+    if (targetId === undefined) return false
+    // The user may have closed them already.
+    return browser.call('Target.closeTarget', { targetId }).then(
+      () => true,
+      () => false,
+    )
   }
 
   focus(): void {

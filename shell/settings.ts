@@ -27,6 +27,9 @@ export const settings = {
   get secretKey() {
     return process.env.SELVANE_SECRET_KEY || undefined
   },
+  get isDevelopment() {
+    return process.env.NODE_ENV === 'development'
+  },
   get isPackaged() {
     return process.env.SELVANE_PACKAGED === '1'
   },

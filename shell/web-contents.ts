@@ -66,16 +66,15 @@ export class WebContents extends Emitter<PageEvents> {
     this.#page.updateKeys()
   }
 
+  /** There are developer tools only while developing: with them, full-screen windows show the browser's hints. */
   openDevTools(): void {
     this.#page.openDevTools().catch((error: Error) => {
-      console.warn(
-        `No developer tools here (${error.message}). Start with SELVANE_DEBUG_PORT=9222 and open chrome://inspect in another browser.`,
-      )
+      console.warn(`No developer tools (${error.message}). They are there when NODE_ENV is "development".`)
     })
   }
 
-  toggleDevTools(): void {
-    this.openDevTools()
+  async toggleDevTools(): Promise<void> {
+    if (!(await this.#page.closeDevTools())) this.openDevTools()
   }
 
   /** A PNG of what the page shows. With `width` it has that width in pixels and the page's shape. */
@@ -90,6 +89,11 @@ export class WebContents extends Emitter<PageEvents> {
 
   getZoomLevel(): number {
     return this.#page.zoomLevel
+  }
+
+  /** The path of a file that the user gave the page; the code leads to the File object. Fails for anything else. */
+  getFilePath(code: string): Promise<string | undefined> {
+    return this.#page.filePath(code)
   }
 
   /** Completes with the value of the code's last expression, as plain data. */

@@ -3,6 +3,7 @@ import { browser } from './browser/browser'
 import { Emitter } from './emitter'
 import { fileAddress, type Page } from './page'
 import { screen } from './screen'
+import { nativeWindows } from './system/native-windows'
 import type { BrowserWindowOptions, Rectangle, RenderProcessGone, TitleBarColors } from './types'
 import { WebContents } from './web-contents'
 
@@ -28,6 +29,8 @@ const DEFAULT_SIZE = { width: 800, height: 600 }
 const WAITING_SIZE = { width: 160, height: 90 }
 /** The browser may just be ending, which closes its pages first. */
 const CLOSE_CHECK_MS = 300
+/** After the last change of size, so as not to pull against the user's hand. */
+const SIZE_CHECK_MS = 400
 
 const windows = new Set<BrowserWindow>()
 
@@ -67,6 +70,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #isOpening = false
   #arranging?: Promise<void>
   #mustArrange = false
+  #sizeCheck?: NodeJS.Timeout
 
   constructor(options: BrowserWindowOptions = {}) {
     super()
@@ -223,7 +227,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.#isOpening = true
     try {
       const bounds = this.#isShown ? this.#bounds : waitingBounds(this.#bounds)
-      const { windowId, targetId } = await this.#page.open(
+      const { windowId, targetId, nativeWindow } = await this.#page.open(
         bounds,
         this.#isShown && this.#options.focusable !== false,
       )
@@ -232,6 +236,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
         return
       }
       this.#windowId = windowId
+      if (nativeWindow !== undefined) nativeWindows()?.dress(nativeWindow, this.#options)
       this.#arrange()
     } catch (error) {
       // When the browser is lost, all its windows are opened again.
@@ -243,6 +248,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   #finish(): void {
     this.#isDestroyed = true
+    clearTimeout(this.#sizeCheck)
     this.#isFocused = false
     windows.delete(this)
     this.#page.destroy()
@@ -352,6 +358,16 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     if (state === 'minimized' || isSame(before, bounds)) return
     if (before.width !== bounds.width || before.height !== bounds.height) this.emit('resize')
     if (before.x !== bounds.x || before.y !== bounds.y) this.emit('move')
+    clearTimeout(this.#sizeCheck)
+    this.#sizeCheck = setTimeout(() => this.#keepMinimumSize(), SIZE_CHECK_MS)
+  }
+
+  /** The browser lets the user make a window as small as they like. */
+  #keepMinimumSize(): void {
+    const { minWidth = 0, minHeight = 0 } = this.#options
+    const { width, height } = this.#bounds
+    if (this.#state !== 'normal' || (width >= minWidth && height >= minHeight)) return
+    this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
   }
 
   #takeFocus(isFocused: boolean): void {

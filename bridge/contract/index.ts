@@ -13,8 +13,9 @@ import {
 } from './resources'
 import type { Row } from './rows'
 import { secrets } from './secrets'
-import { environment, network, openedFiles, sermon, system } from './system'
+import { environment, givenFiles, network, openedFiles, sermon, system } from './system'
 import { updater } from './updater'
+import { workingCopy } from './working-copy'
 
 /** Everything that pages and main process say to each other, by subject. Each subject is served as a whole. */
 export const domains = {
@@ -46,6 +47,8 @@ export const domains = {
   chat,
   updater,
   secrets,
+  givenFiles,
+  workingCopy,
 }
 
 /** The members of the page-global `church`: a fixed set, new operations go on objects of their own. */
@@ -90,7 +93,16 @@ export const signIn = {
 }
 
 /** The page-global objects and what they are made of. */
-export const pageGlobals = { church, sync: localNetwork, authAPI: signIn, updater, secrets, environment }
+export const pageGlobals = {
+  church,
+  sync: localNetwork,
+  authAPI: signIn,
+  updater,
+  secrets,
+  files: givenFiles,
+  workingCopy,
+  environment,
+}
 
 /** Constant name to channel string of everything that `church` and `sync` say. */
 export const IPC_CHANNELS: Readonly<Record<string, string>> = Object.freeze(
@@ -114,6 +126,7 @@ export {
   documentImport,
   environment,
   fonts,
+  givenFiles,
   imageImport,
   localNetwork,
   network,
@@ -132,4 +145,5 @@ export {
   updater,
   uploads,
   videoImport,
+  workingCopy,
 }

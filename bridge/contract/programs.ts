@@ -1,11 +1,11 @@
 import type {
-  BackgroundResource,
   BufferedProgram,
   ClipboardImage,
   CloudProgramResult,
   ContentVideo,
   DocumentImportProgress,
   FileProgress,
+  ImportedBackground,
   ImportedVideo,
   OpenedProgram,
   PackageSaveOptions,
@@ -87,5 +87,5 @@ export const videoImport = {
 
 export const imageImport = {
   selectImageFiles: request<() => readonly string[]>('SELECT_IMAGE_FILES'),
-  importClipboardImage: request<(image: ClipboardImage) => BackgroundResource>('IMPORT_CLIPBOARD_IMAGE'),
+  importClipboardImage: request<(image: ClipboardImage) => ImportedBackground>('IMPORT_CLIPBOARD_IMAGE'),
 }

@@ -37,6 +37,12 @@ export const network = {
   onNetworkStatusChanged: push<[status: NetworkStatus]>('NETWORK_STATUS_CHANGED'),
 }
 
+/** Files that the user drops on a page or chooses in it; pages reach this as `files`. */
+export const givenFiles = {
+  /** where the File object lies that the page has stored under this global name */
+  getPathOf: request<(globalName: string) => string | null>('GET_GIVEN_FILE_PATH'),
+}
+
 /** Programme files that the system hands over or remembers. */
 export const openedFiles = {
   getRecentFiles: request<() => readonly RecentFile[]>('GET_RECENT_FILES'),

@@ -45,6 +45,9 @@ export interface BackgroundResource {
   readonly stylePresets?: readonly StylePreset[]
 }
 
+/** What an import answers; the rest is known when the library is listed again. */
+export type ImportedBackground = Omit<BackgroundResource, 'isFavorite' | 'source'>
+
 /** What is known of a background and how text reads best on it. */
 export interface ResourceMetadata {
   readonly nameZh: string

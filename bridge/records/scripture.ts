@@ -14,9 +14,10 @@ export interface AvailableBible {
   readonly chineseName: string
   readonly englishName: string
   readonly language: string
-  readonly scope: string
-  readonly bookCount: number
-  readonly size: number
+  readonly scope?: string
+  readonly bookCount?: number
+  /** of the download, in bytes */
+  readonly size?: number
   readonly downloaded: boolean
   /** shipped with the program; can't be deleted */
   readonly bundled: boolean

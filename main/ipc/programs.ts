@@ -83,7 +83,8 @@ export function createCloudProgramHandlers({
       try {
         // Two in one millisecond must not meet in one file.
         lastUploadStamp = Math.max(Date.now(), lastUploadStamp + 1)
-        const tempPath = join(await getUploadCacheDir(), `qz-upload-${lastUploadStamp}.qz`)
+        const name = `qz-upload-${lastUploadStamp}.qz`
+        const tempPath = join(await getUploadCacheDir(), name)
         const strippedResourcesSize = await savePackage(program, tempPath, forCloud(options))
         return { tempPath, size: (await stat(tempPath)).size, strippedResourcesSize }
       } catch (error) {

@@ -51,9 +51,12 @@ export const projectionHandlers: Handlers<typeof projection> = {
   projectSlideTo: (_page, profileId, data) => showOnOutput(profileId, data),
   clearProjectorInstance: (_page, profileId) => clearOnOutput(profileId),
   captureProjectorScreenshot: async (_page, profileId) => {
+    const window = getOutputWindow(profileId)
+    // One that still opens has no picture yet.
+    if (!window?.isVisible()) return null
     try {
-      const image = await getOutputWindow(profileId)?.webContents.capturePage({ width: SCREENSHOT_WIDTH })
-      return image ? `data:image/png;base64,${image.toString('base64')}` : null
+      const image = await window.webContents.capturePage({ width: SCREENSHOT_WIDTH })
+      return `data:image/png;base64,${image.toString('base64')}`
     } catch (error) {
       console.error('Failed to capture projector screenshot:', error)
       return null

@@ -2,11 +2,22 @@ import { NOT_YET_SERVED, registerAllHandlers } from '../../bridge/handlers'
 import { ipcMain } from '../../shell'
 import { authHandlers, networkHandlers } from '../cloud/handlers'
 import { displayHandlers } from './displays'
+import { fontHandlers } from './fonts'
+import { documentImportHandlers, videoImportHandlers } from './import'
 import { openedFileHandlers } from './opened-files'
+import { programFileHandlers } from './programs'
 import { projectionHandlers } from './projection'
+import {
+  backgroundHandlers,
+  givenFileHandlers,
+  imageImportHandlers,
+  resourceFolderHandlers,
+} from './resources'
+import { scriptureHandlers } from './scripture'
 import { secretHandlers } from './secrets'
 import { sermonHandlers } from './sermon'
 import { systemHandlers } from './system'
+import { workingCopyHandlers } from './working-copy'
 
 /** Called once, before the first window exists: the shell refuses a second handler on a channel. */
 export function registerIpcHandlers(): void {
@@ -17,25 +28,27 @@ export function registerIpcHandlers(): void {
     network: networkHandlers,
     openedFiles: openedFileHandlers,
     sermon: sermonHandlers,
-    programFiles: NOT_YET_SERVED,
+    programFiles: programFileHandlers,
     cloudPrograms: NOT_YET_SERVED,
-    documentImport: NOT_YET_SERVED,
-    videoImport: NOT_YET_SERVED,
-    imageImport: NOT_YET_SERVED,
+    documentImport: documentImportHandlers,
+    videoImport: videoImportHandlers,
+    imageImport: imageImportHandlers,
     localNetwork: NOT_YET_SERVED,
-    scripture: NOT_YET_SERVED,
+    scripture: scriptureHandlers,
     songs: NOT_YET_SERVED,
     arrangement: NOT_YET_SERVED,
-    resourceFolders: NOT_YET_SERVED,
-    backgrounds: NOT_YET_SERVED,
+    resourceFolders: resourceFolderHandlers,
+    backgrounds: backgroundHandlers,
     backgroundAnalysis: NOT_YET_SERVED,
     catalogue: NOT_YET_SERVED,
     spaceResources: NOT_YET_SERVED,
-    fonts: NOT_YET_SERVED,
+    fonts: fontHandlers,
     auth: authHandlers,
     uploads: NOT_YET_SERVED,
     chat: NOT_YET_SERVED,
     updater: NOT_YET_SERVED,
     secrets: secretHandlers,
+    givenFiles: givenFileHandlers,
+    workingCopy: workingCopyHandlers,
   })
 }

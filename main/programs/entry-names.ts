@@ -6,7 +6,7 @@ const WINDOWS_DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
  * A file name that every system takes, as close to the given one as can be. Names and ids come from other people's
  * files, so nothing in them may lead out of the folder either.
  */
-export function toPortableName(name: string): string {
+export function toPortableName(name = ''): string {
   const lastPart = name.split(/[\\/]/).at(-1) ?? ''
   const plain = lastPart.replace(REFUSED_BY_WINDOWS, '_').replace(/[. ]+$/, '')
   const named = !plain || WINDOWS_DEVICE.test(plain) ? `_${plain}` : plain

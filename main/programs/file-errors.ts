@@ -5,6 +5,10 @@ const EXPLANATIONS: Readonly<Record<string, string>> = {
   EPERM: '没有访问权限',
   EROFS: '磁盘或文件夹是只读的',
   EBUSY: '文件正被其他程序使用',
+  ENOENT: '找不到文件或文件夹，磁盘可能已移除',
+  EIO: '磁盘读写出错',
+  // Memory sticks are often formatted so that no file can be larger than 4 GB.
+  EFBIG: '文件超过此磁盘允许的大小',
 }
 
 /** Says in the operator's words what the system says in its own; other errors stay as they are. */

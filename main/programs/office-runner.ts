@@ -147,6 +147,8 @@ export function createRunner(settings: RunnerSettings) {
       const child = spawn(program, args, {
         stdio: ['ignore', 'pipe', 'pipe'],
         windowsHide: true,
+        // Without a UTF-8 locale that is really installed, the suite finds no file with a Chinese name.
+        env: process.platform === 'linux' ? { ...process.env, LC_ALL: 'C.UTF-8' } : process.env,
         // The suite's program only starts the real one: a group of their own lets both be ended together.
         detached: process.platform !== 'win32',
       })

@@ -28,18 +28,29 @@ export async function loadPackage(filePath: string, onProgress?: SendProgress): 
     await mkdir(extractDir, { recursive: true })
 
     onProgress?.({ stage: 'extracting', percent: 20, message: '正在解压...' })
-    await extractZip(filePath, extractDir, (percentDone) => {
+    const damaged = await extractZip(filePath, extractDir, (percentDone) => {
       onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, message: '正在解压...' })
     })
 
     onProgress?.({ stage: 'resolving', percent: 80, message: '正在解析流程单...' })
     const manifest = await readManifest(extractDir)
     const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(manifest, extractDir))
+    if (damaged.length > 0) {
+      // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
+      console.warn('[QZ Load] 文件校验失败:', damaged)
+      onProgress?.({ stage: 'error', percent: 80, message: describeDamage(damaged) })
+    }
     onProgress?.({ stage: 'done', percent: 100, message: '加载完成' })
     return { ...programme, profiles: programme.profiles ?? [] }
   } catch (error) {
     throw explainFileError(error)
   }
+}
+
+function describeDamage(entryNames: readonly string[]): string {
+  const names = entryNames.slice(0, 3).map((name) => name.slice(name.lastIndexOf('/') + 1))
+  const rest = entryNames.length > names.length ? ` 等${entryNames.length}个` : ''
+  return `文件已部分损坏，请检查以下内容：${names.join('、')}${rest}`
 }
 
 async function readManifest(extractDir: string): Promise<ProgramDocument> {
@@ -71,7 +82,7 @@ export function convertFromPackagePaths(programme: ProgramDocument, extractDir: 
       ...(fileCloudRef && { fileCloudRef }),
     }),
     imagePage: (page) => {
-      const isKept = isCloudRefPath(page.imageUrl) || isPackagePath(page.imageUrl)
+      const isKept = !page.imageUrl || isCloudRefPath(page.imageUrl) || isPackagePath(page.imageUrl)
       const imageUrl = isKept ? unpacked(page.imageUrl) : toAbsolutePath(page.imageUrl)
       return { ...page, imageUrl, thumbnailUrl: imageUrl }
     },

@@ -19,7 +19,7 @@ import {
 import { isMediaBackground, rewriteMedia } from './program-media'
 import { buildProgramSummary } from './program-summary'
 import { inTurn, writeBeside } from './replace-safely'
-import { Copier } from './zip/copier'
+import { copyBytes } from './zip/copy-bytes'
 import { SideBySide } from './zip/side-by-side'
 import { ZipWriter } from './zip/zip-writer'
 
@@ -239,10 +239,10 @@ async function writeArchive(
     reportEntry()
   }
 
-  const copier = new Copier()
   const copies = new SideBySide(FILES_AT_ONCE)
   try {
     for (const { absolutePath, packagePath } of embeddedResources) {
+      if (copies.hasFailed) break
       const source = await openExisting(absolutePath)
       if (!source) {
         console.warn(`资源文件不存在，跳过: ${absolutePath}`)
@@ -252,7 +252,7 @@ async function writeArchive(
       await copies.start(async () => {
         try {
           await archive.addEntry(packagePath, size, (toPosition) =>
-            copier.copy({ from: source.fd, fromPosition: 0, to: target.fd, toPosition, length: size }),
+            copyBytes({ from: source.fd, fromPosition: 0, to: target.fd, toPosition, length: size }),
           )
         } finally {
           await source.close()
@@ -261,7 +261,7 @@ async function writeArchive(
       })
     }
   } finally {
-    await copies.end().finally(() => copier.stop())
+    await copies.end()
   }
 
   onProgress?.({ stage: 'writing', percent: 90, message: '正在写入文件...', totalFiles, processedFiles })
@@ -286,13 +286,8 @@ export async function writeDebugJsonSidecar(savePath: string, data: unknown): Pr
   }
 }
 
-function isDevMode(): boolean {
-  try {
-    return !app.isPackaged
-  } catch {
-    return process.env.NODE_ENV !== 'production'
-  }
-}
+/** Only then: beside a church's own files the copies would be in the way. */
+const isDevMode = () => !app.isPackaged && process.env.NODE_ENV === 'development'
 
 function readAppVersion(): string {
   try {

@@ -6,7 +6,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 /** Short whatever the programme's name: file systems limit names, and Chinese ones are close to the limit soon. */
 const UNFINISHED_FILE = /^\.qz-[0-9a-f]{12}\.unfinished$/
-const ABANDONED_AFTER_MS = 60 * 60 * 1000
+/** A save that is still going on touches its file all the time. */
+const ABANDONED_AFTER_MS = 10 * 60 * 1000
 
 /** What is being written now, by the file it is for. */
 const running = new Map<string, Promise<unknown>>()
@@ -46,6 +47,7 @@ export async function writeBeside<T>(path: string, write: (file: FileHandle) => 
   if (old) await access(target, constants.W_OK)
 
   const folder = dirname(target)
+  await removeAbandoned(folder)
   const unfinished = join(folder, `.qz-${randomUUID().slice(-12)}.unfinished`)
   const file = await open(unfinished, 'wx')
   try {
@@ -62,7 +64,6 @@ export async function writeBeside<T>(path: string, write: (file: FileHandle) => 
     }
     await renamePatiently(unfinished, target)
     if (!old) void flush(target)
-    void removeAbandoned(folder)
     return result
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => {})
@@ -93,7 +94,7 @@ async function flush(path: string): Promise<void> {
   }
 }
 
-/** Takes away what saves have left that were cut off by a crash. */
+/** Makes room by taking away what saves have left that were cut off by a crash. */
 async function removeAbandoned(folder: string): Promise<void> {
   try {
     for (const name of await readdir(folder)) {
@@ -102,6 +103,6 @@ async function removeAbandoned(folder: string): Promise<void> {
       if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(join(folder, name))
     }
   } catch {
-    // They only take up room.
+    // Then they stay a little longer.
   }
 }

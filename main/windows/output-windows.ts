@@ -76,6 +76,11 @@ export function clearOnOutput(profileId: string): void {
   safeSendToWindow(getOutputWindow(profileId), 'onClearSlide')
 }
 
+/** Tells an editor page that has just started which outputs are open already. */
+export function reportOutputs(): void {
+  for (const [profileId, { window }] of outputs) if (window) pushStatus({ profileId, isOpen: true })
+}
+
 export function getOutputWindow(profileId: string): BrowserWindow | null {
   return outputs.get(profileId)?.window ?? null
 }

@@ -25,6 +25,11 @@ export function isProjectorOpen(): boolean {
   return projectorWindow !== null || reopening !== undefined
 }
 
+/** Tells an editor page that has just started. */
+export function reportProjector(): void {
+  pushToEditor('onProjectorStatus', projectorWindow !== null)
+}
+
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()

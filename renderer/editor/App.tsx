@@ -1,4 +1,6 @@
-import { App as KitApp, ConfigProvider } from 'antd'
+import { ConfigProvider, App as KitApp } from 'antd'
+import { useEffect } from 'react'
+import { startFocusRules } from '../shared/input/focus-rules'
 import { ItemEditorPane, useEditorTab } from './ItemEditorPane'
 import { useArrowKeys } from './keyboard/use-arrow-keys'
 import { useEscapeLayers } from './keyboard/use-escape-layers'
@@ -9,9 +11,11 @@ import { PreviewCard } from './preview/PreviewCard'
 import { ProfileManager } from './profiles/ProfileManager'
 import { ProgramList } from './program/ProgramList'
 import { ProgramToolbar } from './program/ProgramToolbar'
+import { StylePane } from './StylePane'
 import { useOpenedPrograms } from './startup/opened-programs'
 import { useSermonSaves } from './startup/sermon-saves'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
+import { useWorkingCopy } from './startup/working-copy'
 import { TypeTab } from './TypeTab'
 import { LanguageNotice } from './theme/LanguageNotice'
 import { useInterfaceLanguage } from './theme/use-interface-language'
@@ -22,12 +26,14 @@ import { TitleBar } from './title-bar/TitleBar'
 export function App() {
   const { effective, detected } = useInterfaceLanguage()
   const kit = useTheme(effective)
+  useEffect(startFocusRules, [])
   useEscapeLayers()
   const { selectedType, selectType, isEditing } = useEditorTab()
   useWindowWiring()
   useUndoKeys()
   const zoomLevel = useZoomLevel()
   useProjectorNavigation()
+  useWorkingCopy()
   useOpenedPrograms()
   useSermonSaves()
   useArrowKeys()
@@ -44,7 +50,7 @@ export function App() {
             itemEditor={<ItemEditorPane selectedType={selectedType} />}
             preview={<PreviewCard />}
             profiles={<ProfileManager />}
-            stylePanel={null}
+            stylePanel={<StylePane />}
             programTools={<ProgramToolbar />}
             programList={<ProgramList />}
           />

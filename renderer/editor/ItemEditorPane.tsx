@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Slide } from '../../bridge/records/program'
 import { useProgramStore } from '../shared/program/store'
 import { AnnouncementEditor } from './items/AnnouncementEditor'
+import { BibleEditor } from './items/BibleEditor'
 import { PDFEditor, PPTEditor } from './items/DocumentEditor'
 import { LyricsEditor } from './items/LyricsEditor'
 import { VideoEditor } from './items/VideoEditor'
@@ -33,6 +34,8 @@ export function ItemEditorPane({ selectedType }: { selectedType: EditorTab }) {
     editingSlide?.type === type ? (editingSlide as Extract<Slide, { type: Type }>) : null
 
   switch (selectedType) {
+    case 'bible':
+      return <BibleEditor editingSlide={edited('bible')} />
     case 'lyrics':
       return <LyricsEditor editingSlide={edited('lyrics')} />
     case 'announcement':
@@ -45,7 +48,6 @@ export function ItemEditorPane({ selectedType }: { selectedType: EditorTab }) {
       return <VideoEditor editingSlide={edited('video')} />
     case 'widgets':
       return <WidgetPanel />
-    case 'bible':
     case 'image':
     case 'sermon':
       // These editors come with their libraries; until then their place stays free.

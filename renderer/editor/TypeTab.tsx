@@ -12,6 +12,7 @@ import type { TFunction } from 'i18next'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SlideType } from '../../bridge/records/program'
+import { walkTabs } from '../shared/input/walk-tabs'
 import styles from './TypeTab.module.css'
 
 export type EditorTab = SlideType | 'widgets'
@@ -42,6 +43,7 @@ export function TypeTab({ selectedType, onTypeChange, disabled }: TypeTabProps) 
       className={disabled ? `${styles.column} ${styles.disabled}` : styles.column}
       role="tablist"
       aria-orientation="vertical"
+      onKeyDown={walkTabs}
     >
       {tabs.map(({ key, icon, label }) => (
         <button
@@ -53,7 +55,9 @@ export function TypeTab({ selectedType, onTypeChange, disabled }: TypeTabProps) 
           className={key === selectedType ? `${styles.tab} ${styles.selected}` : styles.tab}
           onClick={() => onTypeChange(key)}
         >
-          <span className={styles.icon}>{icon}</span>
+          <span className={styles.icon} aria-hidden="true">
+            {icon}
+          </span>
           {label(t)}
         </button>
       ))}

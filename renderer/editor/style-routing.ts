@@ -1,5 +1,8 @@
-import type { ProjectionProfile, Slide } from '../../bridge/records/program'
+import type { Slide } from '../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, StylePart } from '../../bridge/records/style'
+import { getSlideStyle } from '../shared/program/payload'
+import { rememberLast, unlessEmpty, withoutMissing } from '../shared/program/plain-data'
+import { resetOverrideByPanel } from '../shared/program/profiles'
 import { getLinkedSermonVerseSplitIndexes } from '../shared/program/sermon'
 import { useProgramStore } from '../shared/program/store'
 import {
@@ -14,19 +17,53 @@ import { isProjecting, projectSoon } from './projection/use-projector'
  * Where an edit of the style panel goes. The panel always shows and reports a whole style; a level stores
  * only what differs from the level below, so that later changes below still come through.
  */
-export type EditingContext =
-  | { readonly type: 'profile-slide'; readonly profileName: string; readonly slideName: string }
-  | { readonly type: 'profile'; readonly profileName: string }
-  | { readonly type: 'slide'; readonly slideName: string }
-  | { readonly type: 'default' }
+export interface EditingContext {
+  readonly type: 'profile-slide' | 'profile' | 'slide' | 'default'
+  readonly profileName?: string
+  readonly slideName?: string
+}
 
 const store = () => useProgramStore.getState()
 const currentSlide = (): Slide | undefined => store().program[store().currentIndex]
 
-export function editingContext(profile: ProjectionProfile | null, slide: Slide | undefined): EditingContext {
+/**
+ * What the operator styles. A new item belongs to no output yet, so while one is made it is shown and changed
+ * without the active profile.
+ */
+function editedLevel() {
+  const { creationDraft: draft, getActiveProfile } = store()
+  return draft ? { draft } : { profile: getActiveProfile() ?? undefined, slide: currentSlide() }
+}
+
+export function editingContext(): EditingContext {
+  const { draft, profile, slide } = editedLevel()
+  if (draft) return { type: 'slide', slideName: draft.title }
   if (profile && slide) return { type: 'profile-slide', profileName: profile.name, slideName: slide.title }
   if (profile) return { type: 'profile', profileName: profile.name }
   return slide ? { type: 'slide', slideName: slide.title } : { type: 'default' }
+}
+
+/** Which levels hold something that can be reset. */
+export function storedStyles() {
+  const { draft, profile, slide } = editedLevel()
+  const { background, text, layout, transition } = profile?.styleOverrides ?? {}
+  return {
+    hasProfileOverride: background !== undefined || Boolean(text || layout || transition),
+    hasProfileSlideOverride: Boolean(
+      profile && slide && store().hasProfileSlideOverride(profile.id, slide.id),
+    ),
+    hasSlideStyle: unlessEmpty((draft ?? slide)?.style) !== undefined,
+  }
+}
+
+// The page takes it as a snapshot, which has to stay the same object while nothing changes.
+const draftStyle = rememberLast(getSlideStyle)
+
+/** The style the panel shows: that of the level an edit will reach. */
+export function shownStyle(): SlideStyle {
+  const { creationDraft, defaultStyle, getCurrentStyle, getActiveDefaultStyle } = store()
+  if (creationDraft) return draftStyle(defaultStyle, creationDraft, null)
+  return currentSlide() ? getCurrentStyle() : getActiveDefaultStyle()
 }
 
 const baseStyleFor = (type: Slide['type']) =>
@@ -34,13 +71,11 @@ const baseStyleFor = (type: Slide['type']) =>
 
 /** Takes a whole edited style to the level that the operator is working on. */
 export function routeStyle(style: SlideStyle): void {
-  const { creationDraft, defaultStyle, ...programme } = store()
-  const profile = programme.getActiveProfile()
-  const slide = currentSlide()
+  const { defaultStyle, ...programme } = store()
+  const { draft, profile, slide } = editedLevel()
 
-  if (creationDraft) {
-    const delta = computeStyleDelta(style, baseStyleFor(creationDraft.type))
-    programme.setCreationDraft({ ...creationDraft, style: delta })
+  if (draft) {
+    changeDraftStyle(draft, computeStyleDelta(style, baseStyleFor(draft.type)))
   } else if (profile && slide) {
     const itemStyle = computeEffectiveSlideStyle(baseStyleFor(slide.type), slide.style, null, slide.id)
     const base = mergeStyleOverride(itemStyle, profile.styleOverrides)
@@ -57,16 +92,8 @@ export function routeStyle(style: SlideStyle): void {
   }
 }
 
-/**
- * The style the panel shows: that of the level an edit will reach. A new item belongs to no output yet, so
- * while one is made the active profile doesn't count, neither here nor in `routeStyle`.
- */
-export function shownStyle(): SlideStyle {
-  const { creationDraft, getCurrentStyle, getActiveDefaultStyle } = store()
-  if (creationDraft) {
-    return computeEffectiveSlideStyle(baseStyleFor(creationDraft.type), creationDraft.style, null, '')
-  }
-  return currentSlide() ? getCurrentStyle() : getActiveDefaultStyle()
+function changeDraftStyle(draft: Slide, style: PartialSlideStyle | undefined): void {
+  store().setCreationDraft(withoutMissing({ ...draft, style: unlessEmpty(style) }))
 }
 
 /** Takes the style of the lyrics section or sermon page being designed; nothing clears it. */
@@ -77,8 +104,9 @@ export function routeSectionStyle(style: PartialSlideStyle | undefined): void {
   const profile = programme.getActiveProfile()
 
   if (profile) {
-    const pages = slide.type === 'sermon' ? getLinkedSermonVerseSplitIndexes(slide, index) : [index]
-    for (const page of pages) programme.setProfileSectionOverride(profile.id, slide.id, page, style)
+    for (const page of pagesStyledWith(slide, index)) {
+      programme.setProfileSectionOverride(profile.id, slide.id, page, style)
+    }
   } else if (slide.type === 'lyrics') {
     programme.updateSectionStyle(slide.id, index, style)
   } else if (slide.type === 'sermon') {
@@ -87,12 +115,37 @@ export function routeSectionStyle(style: PartialSlideStyle | undefined): void {
   if (isProjecting()) projectSoon()
 }
 
+/** None when the design was begun on another, longer item. */
+function pagesStyledWith(slide: Slide, index: number): readonly number[] {
+  if (slide.type === 'sermon') return getLinkedSermonVerseSplitIndexes(slide, index)
+  return slide.type === 'lyrics' && !(index in slide.sections) ? [] : [index]
+}
+
 /** Gives single panels of the level being edited back to the level below. */
 export function resetStyleParts(parts: readonly StylePart[]): void {
   const programme = store()
-  const profile = programme.getActiveProfile()
-  const slide = currentSlide()
-  if (profile && slide) programme.resetProfileSlideStyleParts(profile.id, slide.id, parts)
+  const { draft, profile, slide } = editedLevel()
+  if (draft) changeDraftStyle(draft, draft.style && resetOverrideByPanel(draft.style, parts))
+  else if (profile && slide) programme.resetProfileSlideStyleParts(profile.id, slide.id, parts)
   else if (profile) programme.resetProfileStyleParts(profile.id, parts)
   else if (slide) programme.resetSlideStyleParts(slide.id, parts)
+}
+
+// What takes a whole level away, in the context of that name.
+
+export function clearProfileOverride(): void {
+  const { profile } = editedLevel()
+  if (profile) store().clearProfileStyleOverrides(profile.id)
+}
+
+/** The styles of the item's sections go with it, as far as they belong to this output. */
+export function clearProfileSlideOverride(): void {
+  const { profile, slide } = editedLevel()
+  if (profile && slide) store().clearProfileSlideOverride(profile.id, slide.id)
+}
+
+export function clearSlideStyle(): void {
+  const { draft, slide } = editedLevel()
+  if (draft) changeDraftStyle(draft, undefined)
+  else if (slide) store().updateSlideStyle(slide.id)
 }

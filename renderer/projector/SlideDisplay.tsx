@@ -6,6 +6,7 @@ import { placeCanvas } from './canvas-placement'
 import { type Display, dropExitingLayer } from './display-state'
 import { PageLayer } from './PageLayer'
 import { PictureBoundary } from './PictureBoundary'
+import { useCornerRoom } from './use-corner-room'
 import { useProjection } from './use-projection'
 import { goNext, useProjectorKeys } from './use-projector-keys'
 import { useResourceUrls } from './use-resource-urls'
@@ -48,6 +49,8 @@ interface PictureProps {
 
 function Picture({ display, toUrl, onExited, onShown }: PictureProps) {
   const windowSize = useWindowSize()
+  const canvasRef = useRef<HTMLDivElement>(null)
+  useCornerRoom(canvasRef, display.current?.data.widgets)
   useEffect(() => onShown(display), [display, onShown])
 
   const { current, exiting, hasEntered, background, canvas } = display
@@ -58,7 +61,7 @@ function Picture({ display, toUrl, onExited, onShown }: PictureProps) {
   const layers = exiting && type !== 'video' ? [exiting, current] : [current]
   return (
     <div className="slide-display visible">
-      <div className="slide-canvas" style={placeCanvas(canvas, windowSize)} onClick={goNext}>
+      <div ref={canvasRef} className="slide-canvas" style={placeCanvas(canvas, windowSize)} onClick={goNext}>
         <Backdrop background={background} toUrl={toUrl} />
         {layers.map((layer) => (
           <PageLayer

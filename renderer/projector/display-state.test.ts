@@ -27,6 +27,11 @@ test('of quick pages only the last two are on the screen', () => {
   expect(enterLayer(display, 3).hasEntered).toBe(true)
 })
 
+test('a page that is sent again stays as it is', () => {
+  const display = showAll(page('1'), page('2'))
+  expect(showPayload(display, page('2'))).toBe(display)
+})
+
 test('the canvas outlives pages without one and a cleared screen', () => {
   const display = showAll(page('1', { canvasWidth: 1920, canvasHeight: 1080 }), page('2'))
   expect(clearDisplay(display)).toEqual({

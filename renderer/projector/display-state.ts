@@ -34,6 +34,8 @@ export const EMPTY_DISPLAY: Display = {
 export function showPayload(display: Display, payload: ProjectionData): Display {
   const { current } = display
   const data = withKnownWidgetStates(payload, display.widgetStates)
+  // Quick steps project their last page twice: it must not fade into itself.
+  if (current && JSON.stringify(current.data) === JSON.stringify(data)) return display
   if (current && isSermonRevealOnlyUpdate(current.data, data)) {
     return { ...display, current: { ...current, data } }
   }

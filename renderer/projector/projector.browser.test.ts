@@ -50,7 +50,10 @@ declare function isMoving(): boolean
 beforeAll(() =>
   page.evaluate(() => {
     Object.assign(window, {
-      isMoving: () => document.querySelector('.current')?.getAnimations().length !== 0,
+      isMoving: () => {
+        const layer = document.querySelector('.current')
+        return !layer || layer.getAnimations().length > 0 || getComputedStyle(layer).opacity !== '1'
+      },
     })
   }),
 )
@@ -154,6 +157,41 @@ test('text that is too long for the canvas is drawn smaller, not cut', async () 
   )
   expect(first.top).toBeGreaterThan(0)
   expect(last.bottom).toBeLessThan(720)
+})
+
+test('no text covers the title in its corner or what comes next, and the title keeps clear of a clock', async () => {
+  const lines = Array.from({ length: 7 }, () => 'Through many dangers, toils and snares').join('\n')
+  await show(
+    song(lines, {
+      canvasWidth: 1024,
+      canvasHeight: 768,
+      slideIndex: 0,
+      totalSlides: 4,
+      teleprompter: { nextContent: '一\n二', previewLines: 2, previewOpacity: 50, separator: '' },
+      widgets: [{ type: 'clock', id: 'clock', position: 'top-right', format: '24h', showSeconds: true }],
+    }),
+  )
+  await settled()
+  const overlaps = await page.evaluate(() => {
+    const placesOf = (selector: string) =>
+      [...document.querySelectorAll(selector)].flatMap((element) => {
+        const range = document.createRange()
+        range.selectNodeContents(element)
+        return [...range.getClientRects()]
+      })
+    const isOver = (one: DOMRect, other: DOMRect) =>
+      one.left < other.right && one.right > other.left && one.top < other.bottom && one.bottom > other.top
+    const pairs = [
+      ['.slide-text p', '.slide-header-title'],
+      ['.slide-text p', '.slide-teleprompter-next'],
+      ['.slide-header-title', '.widget-clock'],
+    ]
+    return pairs.filter(([one, other]) => {
+      const others = placesOf(other)
+      return placesOf(one).some((place) => others.some((otherPlace) => isOver(place, otherPlace)))
+    })
+  })
+  expect(overlaps).toEqual([])
 })
 
 test('keys and clicks step once each, and Escape closes this output alone', async () => {

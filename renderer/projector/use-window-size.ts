@@ -8,6 +8,8 @@ export function useWindowSize(): Size {
   useEffect(() => {
     const onResize = () => setSize(readSize())
     window.addEventListener('resize', onResize)
+    // A projector window grows to its display while the page starts: that may have happened just before.
+    onResize()
     return () => window.removeEventListener('resize', onResize)
   }, [])
   return size

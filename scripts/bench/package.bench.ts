@@ -37,10 +37,12 @@ export async function benchPackages(): Promise<BenchRow[]> {
     const times = { copy: [] as number[], save: [] as number[], open: [] as number[] }
     let growth = 0
     // Side by side in each round, so that a busy moment of the machine meets all of them; the first one warms up.
+    // Each finds as much memory that was freed a moment ago, which counts for more than anything else here.
     for (let round = 0; round <= ROUNDS; round++) {
+      const saved = await measure(() => savePackage(programme, file))
+      await run('sync', [file])
       const copied = await measure(() => run('cp', ['-r', join(folder, 'media'), copy]))
       await rm(copy, { recursive: true })
-      const saved = await measure(() => savePackage(programme, file))
       const opened = await measure(() => loadPackage(file))
       await rm(file)
       await rm(join(folder, 'user-data'), { recursive: true })

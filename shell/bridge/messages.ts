@@ -4,6 +4,8 @@ import type { Packed } from './wire'
 export interface Hello {
   readonly secret: string
   readonly carries: 'messages' | 'bytes'
+  /** The same for both connections of a pair; another one after a reload. */
+  readonly pair: string
 }
 
 export type PageMessage =

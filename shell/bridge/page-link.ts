@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import type { WebContents } from '../web-contents'
 import { answerRequest, deliverMessage } from './ipc-main'
-import type { MainMessage, PageMessage } from './messages'
+import type { Hello, MainMessage, PageMessage } from './messages'
 import { ByteStreams, pack, unpack } from './wire'
 
 /** The main process's end of the bridge to one window's page. */
@@ -10,6 +10,7 @@ export class PageLink {
   readonly secret = randomBytes(32).toString('hex')
   readonly #page: WebContents
   readonly #streams = new ByteStreams()
+  #pair?: string
   #messages?: WebSocket
   #bytes?: WebSocket
   /** Pushes for a page that is still loading; it gets them in order once it has connected. */
@@ -26,40 +27,41 @@ export class PageLink {
     else this.#waitingTexts.push(text)
   }
 
-  takeMessages(socket: WebSocket): void {
-    this.#messages?.terminate()
-    this.#messages = socket
-    socket.on('message', (data) => this.#take(socket, JSON.parse(String(data)) as PageMessage))
+  /** The two connections of a page come in any order, also after its first message has arrived. */
+  connect(socket: WebSocket, { carries, pair }: Hello): void {
+    if (pair !== this.#pair) this.#disconnect()
+    this.#pair = pair
+    if (carries === 'messages') {
+      this.#messages = socket
+      listen(socket, (data) => this.#take(socket, JSON.parse(String(data)) as PageMessage))
+      for (const text of this.#waitingTexts.splice(0)) socket.send(text)
+    } else {
+      this.#bytes = socket
+      listen(socket, (piece) => this.#streams.receive(piece))
+      for (const piece of this.#waitingPieces.splice(0)) socket.send(piece)
+    }
+    // One is no use without the other: the page then opens a new pair.
     socket.on('close', () => {
-      if (this.#messages === socket) this.#messages = undefined
+      if (pair === this.#pair) this.#disconnect()
     })
-    for (const text of this.#waitingTexts) socket.send(text)
-    this.#waitingTexts = []
-  }
-
-  takeBytes(socket: WebSocket): void {
-    this.#bytes?.terminate()
-    this.#streams.clear()
-    this.#bytes = socket
-    socket.on('message', (piece) => this.#streams.receive(piece as Buffer))
-    socket.on('close', () => {
-      if (this.#bytes !== socket) return
-      this.#bytes = undefined
-      this.#streams.clear()
-    })
-    for (const piece of this.#waitingPieces) socket.send(piece)
-    this.#waitingPieces = []
   }
 
   /** The page has gone: what was meant for it is dropped. */
   reset(): void {
+    this.#disconnect()
+    this.#waitingTexts = []
+    this.#waitingPieces = []
+  }
+
+  #disconnect(): void {
+    this.#pair = undefined
+    // They belong to a message that has been sent, and has been lost.
+    if (this.#messages) this.#waitingPieces = []
     this.#messages?.terminate()
     this.#bytes?.terminate()
     this.#messages = undefined
     this.#bytes = undefined
     this.#streams.clear()
-    this.#waitingTexts = []
-    this.#waitingPieces = []
   }
 
   #take(socket: WebSocket, message: PageMessage): void {
@@ -99,4 +101,16 @@ export class PageLink {
     )
     return JSON.stringify({ ...message, ...packed })
   }
+}
+
+/** A page that sends what can't be read is disconnected; it must not be able to end the program. */
+function listen(socket: WebSocket, take: (data: Buffer<ArrayBuffer>) => void): void {
+  socket.on('message', (data) => {
+    try {
+      take(data as Buffer<ArrayBuffer>)
+    } catch (error) {
+      console.error('A page sent something unreadable:', error)
+      socket.terminate()
+    }
+  })
 }

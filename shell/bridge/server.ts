@@ -62,8 +62,7 @@ class BridgeServer {
       const hello = readHello(String(data))
       const entry = hello && this.#links.get(hello.secret)
       if (!entry || entry.origin !== origin) socket.close(1008, 'Not admitted')
-      else if (hello.carries === 'bytes') entry.link.takeBytes(socket)
-      else entry.link.takeMessages(socket)
+      else entry.link.connect(socket, hello)
     })
     socket.once('close', () => clearTimeout(tooLate))
   }
@@ -71,8 +70,8 @@ class BridgeServer {
 
 function readHello(text: string): Hello | undefined {
   try {
-    const { secret, carries } = JSON.parse(text)
-    return typeof secret === 'string' ? { secret, carries } : undefined
+    const { secret, carries, pair } = JSON.parse(text)
+    return typeof secret === 'string' ? { secret, carries, pair } : undefined
   } catch {
     return undefined
   }

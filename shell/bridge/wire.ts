@@ -17,8 +17,7 @@ export interface Packed {
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-export const PIECE_LENGTH = 1024 * 1024
-const HEADER_LENGTH = 16
+const PIECE_LENGTH = 1024 * 1024
 
 /** Collects what goes beside one message. */
 export function pack(value: unknown, sendBytes: (bytes: Uint8Array) => number): Packed {
@@ -97,43 +96,51 @@ export function unpack(
     else if (mark.kind === 'date') put(mark, new Date(mark.time))
     else {
       const arrived = takeBytes(mark.stream)
-      coming.push(arrived.then((bytes) => put(mark, mark.isBuffer ? bytes.buffer : bytes)))
+      coming.push(arrived.then((bytes) => put(mark, mark.isBuffer ? wholeBuffer(bytes) : bytes)))
     }
   }
   return coming.length > 0 ? Promise.all(coming).then(() => root.value) : root.value
 }
 
-/** The byte arrays under way in both directions of one socket. */
+function wholeBuffer({ buffer, byteOffset, byteLength }: Uint8Array): ArrayBufferLike {
+  return byteLength === buffer.byteLength ? buffer : buffer.slice(byteOffset, byteOffset + byteLength)
+}
+
+/**
+ * The byte arrays under way on one connection, in both directions. Each is sent as a header and then, without
+ * anything in between, in pieces small enough not to keep the receiver busy for long.
+ */
 export class ByteStreams {
-  readonly #arrived = new Map<number, { bytes: Bytes; filled: number }>()
+  readonly #arrived = new Map<number, Bytes>()
   readonly #awaited = new Map<number, { resolve(bytes: Uint8Array): void; reject(error: Error): void }>()
+  #arriving?: { stream: number; bytes: Bytes; filled: number }
   #lastStream = 0
 
-  /** Gives the array a number and hands its pieces to `send`, each with a header of its own. */
+  /** Gives the array a number, and its header and pieces to `send`. */
   send(bytes: Uint8Array, send: (piece: Bytes) => void): number {
     const stream = ++this.#lastStream
-    for (let at = 0; at === 0 || at < bytes.length; at += PIECE_LENGTH) {
-      const part = bytes.subarray(at, at + PIECE_LENGTH)
-      const piece = new Uint8Array(HEADER_LENGTH + part.length)
-      const header = new DataView(piece.buffer)
-      header.setUint32(0, stream)
-      header.setFloat64(8, bytes.length)
-      piece.set(part, HEADER_LENGTH)
-      send(piece)
+    send(new Uint8Array(Float64Array.of(stream, bytes.length).buffer))
+    for (let at = 0; at < bytes.length; at += PIECE_LENGTH) {
+      send(bytes.subarray(at, at + PIECE_LENGTH) as Bytes)
     }
     return stream
   }
 
-  receive(piece: Uint8Array): void {
-    const header = new DataView(piece.buffer, piece.byteOffset, HEADER_LENGTH)
-    const stream = header.getUint32(0)
-    let array = this.#arrived.get(stream)
-    if (!array) {
-      array = { bytes: new Uint8Array(header.getFloat64(8)), filled: 0 }
-      this.#arrived.set(stream, array)
+  receive(piece: Bytes): void {
+    if (this.#arriving) {
+      const { bytes, filled } = this.#arriving
+      // Most arrays come in one piece, which then is the array.
+      if (piece.length === bytes.length) this.#arriving.bytes = piece
+      else bytes.set(piece, filled)
+      this.#arriving.filled += piece.length
+    } else {
+      const [stream, length] = new Float64Array(new Uint8Array(piece).buffer)
+      this.#arriving = { stream, bytes: new Uint8Array(length), filled: 0 }
     }
-    array.bytes.set(piece.subarray(HEADER_LENGTH), array.filled)
-    array.filled += piece.length - HEADER_LENGTH
+    const { stream, bytes, filled } = this.#arriving
+    if (filled < bytes.length) return
+    this.#arriving = undefined
+    this.#arrived.set(stream, bytes)
     this.#handOver(stream)
   }
 
@@ -148,14 +155,15 @@ export class ByteStreams {
     for (const { reject } of this.#awaited.values()) reject(new Error('The connection was lost'))
     this.#awaited.clear()
     this.#arrived.clear()
+    this.#arriving = undefined
   }
 
   #handOver(stream: number): void {
-    const array = this.#arrived.get(stream)
+    const bytes = this.#arrived.get(stream)
     const awaited = this.#awaited.get(stream)
-    if (!array || !awaited || array.filled < array.bytes.length) return
+    if (!bytes || !awaited) return
     this.#arrived.delete(stream)
     this.#awaited.delete(stream)
-    awaited.resolve(array.bytes)
+    awaited.resolve(bytes)
   }
 }

@@ -6,6 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Emitter } from '../emitter'
 import { settings, userDataFolder } from '../settings'
+import { nativeWindows } from '../system/native-windows'
 import type { Rectangle } from '../types'
 import { Connection } from './connection'
 import { findChromium } from './find'
@@ -32,6 +33,8 @@ export interface OpenPage {
   readonly targetId: string
   readonly sessionId: string
   readonly windowId: number
+  /** The system's own number for the window, where it is known. */
+  readonly nativeWindow?: number
 }
 
 export interface NewPage {
@@ -94,6 +97,7 @@ class Browser extends Emitter<BrowserEvents> {
       platform: process.platform,
       isRoot: process.getuid?.() === 0,
       hasX11,
+      wantsDevTools: settings.isDevelopment,
     })
 
     for (let attempt = 1; ; attempt++) {
@@ -180,7 +184,20 @@ class Browser extends Emitter<BrowserEvents> {
     const deadline = Date.now() + 5000
     while ((await this.#readAddress(sessionId)) !== EMPTY_PAGE && Date.now() < deadline) await wait(5)
     const { windowId } = await this.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
-    return { targetId, sessionId, windowId }
+    return { targetId, sessionId, windowId, nativeWindow: await this.#findNativeWindow() }
+  }
+
+  async #findNativeWindow(): Promise<number | undefined> {
+    const browserId = this.#process?.pid
+    const windows = this.#isHeadless ? undefined : nativeWindows()
+    if (!windows || browserId === undefined) return undefined
+    // The window manager takes a moment to notice a window.
+    for (let look = 0; look < 20; look++) {
+      const window = windows.takeNew(browserId)
+      if (window !== undefined) return window
+      await wait(10)
+    }
+    return undefined
   }
 
   async #readAddress(sessionId: string): Promise<string | undefined> {

@@ -42,7 +42,6 @@ export class Connection {
   call<Result = Json>(method: string, params: Json = {}, sessionId?: string): Promise<Result> {
     if (!this.#isOpen) return Promise.reject(new Error('The browser has ended'))
     const id = ++this.#lastId
-    if (process.env.TRACE) process.stderr.write(`> ${Date.now()%100000} ${id} ${method} ${sessionId?.slice(0,4)} ${JSON.stringify(params).slice(0,150)}\n`)
     return new Promise<Result>((resolve, reject) => {
       this.#waiting.set(id, { resolve, reject })
       this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
@@ -65,7 +64,6 @@ export class Connection {
       const text = (this.#parts.length === 1 ? this.#parts[0] : Buffer.concat(this.#parts)).toString('utf8')
       this.#parts = []
       rest = rest.subarray(end + 1)
-      if (process.env.TRACE) process.stderr.write(`< ${Date.now()%100000} ${text.slice(0,200)}\n`)
       this.#take(JSON.parse(text))
     }
     if (rest.length > 0) this.#parts.push(rest)

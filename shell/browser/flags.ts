@@ -1,3 +1,5 @@
+import { appName } from '../settings'
+
 export interface LaunchOptions {
   readonly profileFolder: string
   readonly isHeadless: boolean
@@ -7,6 +9,7 @@ export interface LaunchOptions {
   readonly platform: NodeJS.Platform
   readonly isRoot: boolean
   readonly hasX11: boolean
+  readonly wantsDevTools: boolean
 }
 
 const always = [
@@ -14,8 +17,6 @@ const always = [
   // Opens windows through an extension of our own (worker.js); allowed only to whoever holds the pipe.
   '--enable-unsafe-extension-debugging',
   '--no-startup-window',
-  // Full-screen windows would otherwise tell the congregation which key leaves full screen.
-  '--kiosk',
   // Pages are files, and show pictures and videos of the whole disk. In return no window ever opens a foreign page.
   '--disable-web-security',
   '--allow-file-access-from-files',
@@ -44,9 +45,13 @@ const always = [
 export function chromiumFlags(options: LaunchOptions): string[] {
   const { platform, isHeadless } = options
   const flags = [...always, `--user-data-dir=${options.profileFolder}`]
+  // Full-screen windows would otherwise tell the congregation which key leaves full screen. There are no developer
+  // tools then.
+  if (!options.wantsDevTools) flags.push('--kiosk')
   if (isHeadless) flags.push('--headless', `--screen-info=${options.screens ?? '{1920x1080}'}`)
   // Under Wayland a program can't place its windows; its X11 layer lets it.
   else if (platform === 'linux' && options.hasX11) flags.push('--ozone-platform=x11')
+  if (platform === 'linux') flags.push(`--class=${appName}`)
   if (options.debugPort !== undefined) flags.push(`--remote-debugging-port=${options.debugPort}`)
   if (platform === 'linux' && options.isRoot) flags.push('--no-sandbox')
   return flags

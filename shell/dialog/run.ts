@@ -13,11 +13,15 @@ export function run(program: string, args: string[], environment = {}): Promise<
       maxBuffer: 16 * 1024 * 1024,
       windowsHide: true,
     }
-    execFile(program, args, options, (error, output) => {
+    const child = execFile(program, args, options, (error, output) => {
+      process.off('exit', end)
       if (!error) resolve({ code: 0, output })
       else if (typeof error.code === 'number') resolve({ code: error.code, output })
       else resolve(undefined)
     })
+    // Nobody could use the answer of a dialog that outlives the program.
+    const end = () => void child.kill()
+    process.once('exit', end)
   })
 }
 

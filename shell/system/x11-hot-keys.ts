@@ -1,5 +1,5 @@
-import koffi from 'koffi'
 import type { Accelerator, HotKeys } from './global-shortcut'
+import { connectX11, EVENT_LENGTH } from './x11'
 
 const LOOK_EVERY_MS = 20
 const SHIFT = 1
@@ -9,46 +9,26 @@ const ALT = 8
 const NUM_LOCK = 16
 const KEY_PRESS = 2
 const KEY_RELEASE = 3
-/** XEvent is a union of this size. */
-const EVENT_LENGTH = 192
 /** Within XKeyEvent on 64-bit systems. */
 const STATE_OFFSET = 80
 const KEY_CODE_OFFSET = 84
 
 /** Takes keys from every other program of the X display. Throws when the display can't be reached. */
 export function grabKeysOnX11(): HotKeys {
-  const x11 = koffi.load('libX11.so.6')
-  const openDisplay = x11.func('void *XOpenDisplay(const char *name)')
-  const defaultRootWindow = x11.func('ulong XDefaultRootWindow(void *display)')
-  const stringToKeysym = x11.func('ulong XStringToKeysym(const char *name)')
-  const keysymToKeycode = x11.func('uint8_t XKeysymToKeycode(void *display, ulong keysym)')
-  const grabKey = x11.func(
+  const { library, display, root, accepts } = connectX11()
+  const stringToKeysym = library.func('ulong XStringToKeysym(const char *name)')
+  const keysymToKeycode = library.func('uint8_t XKeysymToKeycode(void *display, ulong keysym)')
+  const grabKey = library.func(
     'int XGrabKey(void *display, int keycode, uint modifiers, ulong window, int ownerEvents, int pointerMode, int keyboardMode)',
   )
-  const ungrabKey = x11.func('int XUngrabKey(void *display, int keycode, uint modifiers, ulong window)')
-  const pending = x11.func('int XPending(void *display)')
-  const nextEvent = x11.func('int XNextEvent(void *display, _Out_ uint8_t *event)')
-  const sync = x11.func('int XSync(void *display, int discard)')
-  const detectAutoRepeat = x11.func(
-    'int XkbSetDetectableAutoRepeat(void *display, int detectable, void *supported)',
+  const ungrabKey = library.func('int XUngrabKey(void *display, int keycode, uint modifiers, ulong window)')
+  const pending = library.func('int XPending(void *display)')
+  const nextEvent = library.func('int XNextEvent(void *display, _Out_ uint8_t *event)')
+  library.func('int XkbSetDetectableAutoRepeat(void *display, int detectable, void *supported)')(
+    display,
+    1,
+    null,
   )
-  const setErrorHandler = x11.func('void *XSetErrorHandler(void *handler)')
-
-  const display = openDisplay(null)
-  if (!display) throw new Error('no X display answers')
-  const root = defaultRootWindow(display)
-  detectAutoRepeat(display, 1, null)
-
-  // Xlib ends the whole program at an error, such as a key that another program holds, unless somebody listens.
-  let hadError = false
-  const errorHandler = koffi.register(
-    () => {
-      hadError = true
-      return 0
-    },
-    koffi.pointer(koffi.proto('int XErrorHandler(void *display, void *error)')),
-  )
-  setErrorHandler(errorHandler)
 
   const held = new Set<number>()
   const grabbed = new Map<string, () => void>()
@@ -81,8 +61,9 @@ export function grabKeysOnX11(): HotKeys {
   const release = (accelerator: Accelerator) => {
     const { keycode, modifiers } = find(accelerator)
     grabbed.delete(`${keycode} ${modifiers}`)
-    for (const each of withLocks(modifiers)) ungrabKey(display, keycode, each, root)
-    sync(display, 0)
+    accepts(() => {
+      for (const each of withLocks(modifiers)) ungrabKey(display, keycode, each, root)
+    })
     if (grabbed.size > 0) return
     clearInterval(timer)
     timer = undefined
@@ -92,10 +73,10 @@ export function grabKeysOnX11(): HotKeys {
     grab(accelerator, press) {
       const { keycode, modifiers } = find(accelerator)
       if (!keycode) return false
-      hadError = false
-      for (const each of withLocks(modifiers)) grabKey(display, keycode, each, root, 0, 1, 1)
-      sync(display, 0)
-      if (hadError) {
+      const isGranted = accepts(() => {
+        for (const each of withLocks(modifiers)) grabKey(display, keycode, each, root, 0, 1, 1)
+      })
+      if (!isGranted) {
         release(accelerator)
         return false
       }

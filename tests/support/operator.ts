@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { OutputPage } from './output-page'
-import type { Selvane } from './selvane'
+import { type Selvane, until } from './selvane'
 
 /** The person at the editor, who runs the service with mouse and keys. */
 export class Operator {
@@ -9,36 +9,86 @@ export class Operator {
     readonly editor: Page,
   ) {}
 
+  /** When a programme has been opened. */
   static async sitsDownAt(program: Selvane): Promise<Operator> {
-    return new Operator(program, await program.editor())
+    const operator = new Operator(program, await program.editor())
+    await operator.currentItem.waitFor()
+    return operator
   }
 
-  get currentItem() {
+  get runningOrder(): Locator {
+    return this.editor.getByRole('list', { name: '流程单' })
+  }
+
+  get currentItem(): Locator {
     return this.runningOrder.locator('[aria-current]')
   }
 
-  get runningOrder() {
-    return this.editor.getByRole('list', { name: '流程单' })
+  item(title: string): Locator {
+    return this.runningOrder.getByRole('listitem').filter({ hasText: title })
   }
 
   async press(...keys: string[]): Promise<void> {
     for (const key of keys) await this.editor.keyboard.press(key)
   }
 
+  /** Goes to an item and puts it on the screens. */
+  async choosesItem(title: string): Promise<void> {
+    await this.item(title).getByRole('button', { name: '投影' }).click()
+  }
+
+  async renames(title: string, newTitle: string): Promise<void> {
+    await this.item(title).press('F2')
+    await this.editor.keyboard.insertText(newTitle)
+    await this.press('Enter')
+    await this.item(newTitle).waitFor()
+  }
+
+  async startsEditing(title: string): Promise<void> {
+    await this.item(title).dblclick()
+    await until('the item being edited', () => this.isEditing())
+  }
+
+  async isEditing(): Promise<boolean> {
+    return (await this.runningOrder.getByText('编辑中').count()) > 0
+  }
+
+  /** Long enough for the last step to be safe from a crash. */
+  async keepsWorking(): Promise<void> {
+    await this.editor.waitForTimeout(1000)
+  }
+
+  /** Plays the film that the preview shows. */
+  async startsFilm(): Promise<void> {
+    await this.editor
+      .getByRole('article', { name: '预览' })
+      .getByRole('button', { name: '开始' })
+      .first()
+      .click()
+  }
+
+  async startsCountdown(): Promise<void> {
+    await this.editor.getByRole('tab', { name: '小组件' }).click()
+    const widgets = this.editor.getByRole('region', { name: '全局小组件' })
+    await widgets.getByRole('button', { name: '倒计时' }).click()
+    await widgets.getByRole('button', { name: '开始' }).click()
+  }
+
   /** Puts an output on a display, and projects there. */
   async opensOutput(output: string, display: string): Promise<void> {
     const panel = await this.opensOutputPanel()
     await panel.getByRole('combobox', { name: output }).click()
-    // Lists that were open before stay in the page, hidden.
-    await this.editor.getByTitle(new RegExp(`^${display} `)).filter({ visible: true }).click()
+    const lists = this.editor.locator('.ant-select-dropdown:visible')
+    await lists.getByTitle(new RegExp(`^${display} `)).click()
     await panel.getByRole('button', { name: `${output}: 投影` }).click()
     await panel.getByRole('button', { name: `${output}: 关闭` }).waitFor()
     await this.closesOutputPanel()
   }
 
-  async opensOutputPanel() {
+  async opensOutputPanel(): Promise<Locator> {
     const panel = this.editor.getByRole('region', { name: '投影管理' })
-    if (!(await panel.isVisible())) await this.editor.getByRole('banner').getByRole('button', { name: /投影中?$/ }).click()
+    const button = this.editor.getByRole('banner').getByRole('button', { name: /投影中?$/ })
+    if (!(await panel.isVisible())) await button.click()
     await panel.waitFor()
     return panel
   }
@@ -48,7 +98,8 @@ export class Operator {
     await this.editor.getByRole('region', { name: '投影管理' }).waitFor({ state: 'hidden' })
   }
 
-  async output(profileId?: string): Promise<OutputPage> {
-    return new OutputPage(await this.program.window('projector', profileId))
+  /** The page of an output's window; a new one when the one seen before has gone. */
+  async output(profileId?: string, seen?: OutputPage): Promise<OutputPage> {
+    return new OutputPage(await this.program.window('projector', profileId, seen?.page))
   }
 }

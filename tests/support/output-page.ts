@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { until } from './selvane'
 
 /** What the people in front of a screen see. */
 export interface Picture {
@@ -9,7 +10,7 @@ export interface Picture {
   readonly header?: string
   /** the name of the file behind the text, or its colour */
   readonly background?: string
-  /** the name of the picture that is the page itself */
+  /** the name of the picture or film that is the page itself */
   readonly page?: string
   /** the lines that come next */
   readonly next?: string
@@ -19,32 +20,13 @@ export interface Picture {
 export class OutputPage {
   constructor(readonly page: Page) {}
 
-  /** What the screen shows once the last page has left it. */
+  /** What the screen shows; nothing while one page still gives way to another. */
   read(): Promise<Picture | null> {
-    return this.page.evaluate(() => {
-      const layer = document.querySelector<HTMLElement>('.current')
-      if (!layer || document.querySelector('.prev')) return null
-      const fileName = (address: string | null | undefined) =>
-        address ? decodeURIComponent(address).split('/').at(-1) : undefined
-      const pictureIn = (style: CSSStyleDeclaration) => /url\("(.*)"\)/.exec(style.backgroundImage)?.[1]
+    return this.page.evaluate(readPicture)
+  }
 
-      // Points still to come are there, but nobody sees them.
-      const texts = [...layer.querySelectorAll<HTMLElement>('h1, p, li, td, th, .sermon-verse-text, .sermon-verse-ref, .sermon-title-subtitle, .video-overlay-text')]
-      const isSeen = (element: HTMLElement) => getComputedStyle(element).opacity !== '0' && !element.closest('.hidden')
-      const backgrounds = document.querySelectorAll<HTMLElement>('.slide-background')
-      const background = backgrounds[backgrounds.length - 1]
-      const colour = background && getComputedStyle(background).backgroundColor
-      const find = (selector: string) => document.querySelector(selector)?.textContent ?? undefined
-      return {
-        text: texts.filter(isSeen).map((element) => element.innerText.trim()).filter(Boolean).join('\n'),
-        header: layer.querySelector<HTMLElement>('.slide-header-info')?.innerText.replace(/\s+/g, ' '),
-        background: background
-          ? (fileName(background.getAttribute('src') ?? pictureIn(background.style)) ?? colour)
-          : undefined,
-        page: fileName(layer.querySelector('img')?.src ?? layer.querySelector('video')?.src),
-        next: find('.slide-teleprompter-next'),
-      }
-    })
+  settled(): Promise<Picture> {
+    return until('a page at rest', () => this.read())
   }
 
   /** Waits until the screen shows a picture with these parts. */
@@ -54,5 +36,68 @@ export class OutputPage {
 
   async isEmpty(): Promise<boolean> {
     return (await this.page.$('.slide-display.empty')) !== null
+  }
+
+  hasBrokenPictures(): Promise<boolean> {
+    return this.page.$$eval('img', (images) => images.some((image) => image.complete && !image.naturalWidth))
+  }
+
+  size() {
+    return this.page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  }
+
+  /** Remembers an element, to tell later whether it is still the same one. */
+  async marks(selector: string) {
+    const element = await this.page.waitForSelector(selector)
+    return {
+      isStillThere: () =>
+        element.evaluate((marked, selector) => document.querySelector(selector) === marked, selector),
+      /** of a video, in seconds */
+      position: () => element.evaluate((video) => (video as HTMLVideoElement).currentTime),
+    }
+  }
+
+  /** Keeps the page busy, as an endless loop would. */
+  hangs(milliseconds: number): Promise<void> {
+    return this.page.evaluate((duration) => {
+      const end = Date.now() + duration
+      while (Date.now() < end);
+    }, milliseconds)
+  }
+
+  /** Ends the page's process, as a fault in a graphics driver does. */
+  async crashes(): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page)
+    // The answer never comes.
+    session.send('Page.crash').catch(() => {})
+    await until('the end of the crashed page', () => this.page.isClosed())
+  }
+}
+
+/** Runs in the page. */
+function readPicture(): Picture | null {
+  const layer = document.querySelector<HTMLElement>('.current')
+  const backgrounds = [...document.querySelectorAll<HTMLElement>('.slide-background')]
+  if (!layer || document.querySelector('.prev') || backgrounds.length > 1) return null
+
+  const lines =
+    'h1, p, li, td, th, .sermon-verse-text, .sermon-verse-ref, .sermon-title-subtitle, .video-overlay-text'
+  const texts = [...layer.querySelectorAll<HTMLElement>(lines)]
+    // Points still to come are there, but nobody sees them.
+    .filter((line) => !line.classList.contains('hidden'))
+    .map((line) => line.textContent.trim())
+
+  const fileName = (address: string | null | undefined) =>
+    address ? decodeURIComponent(address).split('/').at(-1) : undefined
+  const [background] = backgrounds
+  const picture =
+    background?.getAttribute('src') ?? /url\("(.*)"\)/.exec(background?.style.backgroundImage ?? '')?.[1]
+  const corner = [...layer.querySelectorAll('.slide-header-info > span')].map((part) => part.textContent)
+  return {
+    text: texts.filter(Boolean).join('\n'),
+    header: corner.join(' ') || undefined,
+    background: fileName(picture) ?? background?.style.backgroundColor,
+    page: fileName(layer.querySelector('img')?.src ?? layer.querySelector('video')?.src),
+    next: document.querySelector('.slide-teleprompter-next')?.textContent,
   }
 }

@@ -3,7 +3,6 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type {
-  BibleVerse,
   ImagePage,
   ProgramDocument,
   ProjectionProfile,
@@ -20,14 +19,14 @@ const run = promisify(execFile)
 export const HALL = 'hall'
 export const STAGE = 'stage'
 
-const PSALM = [
+export const PSALM = [
   '耶和华是我的牧者，我必不至缺乏。',
   '他使我躺卧在青草地上，领我在可安歇的水边。',
   '他使我的灵魂苏醒，为自己的名引导我走义路。',
   '我虽然行过死荫的幽谷，也不怕遭害，因为你与我同在；你的杖，你的竿，都安慰我。',
   '在我敌人面前，你为我摆设筵席；你用油膏了我的头，使我的福杯满溢。',
   '我一生一世必有恩惠慈爱随着我；我且要住在耶和华的殿中，直到永远。',
-].map((Scripture, index): BibleVerse => ({ Verse: index + 1, Scripture }))
+]
 
 const SONG = [
   '你的话是我脚前的灯\n照亮我今天要走的路\n黑夜再长 我不惧怕\n因你的光 与我同住',
@@ -53,7 +52,7 @@ const SERMON: readonly Omit<SermonProjectionSlide, 'id'>[] = [
   { projectionType: 'points', items: ['灯照亮脚前的一步', '光指明前面的方向', '信心从今天就起行'] },
   { projectionType: 'custom', title: '不投影的页', hidden: true },
   { projectionType: 'table', content: TABLE },
-  { projectionType: 'custom', title: '回应', content: '这一周，\n我要把哪一步交给他？' },
+  { projectionType: 'custom', content: '这一周，\n我要把哪一步交给他？' },
 ]
 
 export interface SampleProgram {
@@ -126,7 +125,13 @@ export function sampleItems(media: SampleMedia): Slide[] {
       versionId: 'cuv',
       versionName: '和合本',
       passages: [
-        { bookName: '诗篇', bookAbbName: '诗', chapter: 23, reference: '诗篇 23:1-6', verses: PSALM },
+        {
+          bookName: '诗篇',
+          bookAbbName: '诗',
+          chapter: 23,
+          reference: '诗篇 23:1-6',
+          verses: PSALM.map((Scripture, index) => ({ Verse: index + 1, Scripture })),
+        },
       ],
       style: {
         background: { type: 'image', path: media.dusk, glass: true, glassOpacity: 40, glassBlur: 12 },
@@ -206,7 +211,14 @@ export async function makeSampleMedia(folder: string): Promise<SampleMedia> {
   const ffmpeg = (...args: string[]) => run('ffmpeg', ['-y', '-loglevel', 'error', ...args])
   await Promise.all([
     ffmpeg('-f', 'lavfi', '-i', `gradients=s=1920x1080:${dusk}`, '-frames:v', '1', media.dusk),
-    ffmpeg('-f', 'lavfi', '-i', 'gradients=s=1280x720:c0=#0a1128:c1=#23506e:speed=0.02:d=4', ...encode, media.waves),
+    ffmpeg(
+      '-f',
+      'lavfi',
+      '-i',
+      'gradients=s=1280x720:c0=#0a1128:c1=#23506e:speed=0.02:d=4',
+      ...encode,
+      media.waves,
+    ),
     ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=25:d=60', ...encode, media.film),
     ...PAGE_COLOURS.map((colour, index) =>
       ffmpeg('-f', 'lavfi', '-i', `color=${colour}:s=1600x900`, '-frames:v', '1', pages[index]),

@@ -4,7 +4,7 @@ import { appendFile, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
 
 /** The build of this work tree, or another copy of the program. */
@@ -40,7 +40,11 @@ export interface AskedDialog {
 }
 
 /** Waits for a state, and says what didn't come. */
-export async function until<T>(what: string, look: () => T | Promise<T>, timeout = 15_000): Promise<NonNullable<T>> {
+export async function until<T>(
+  what: string,
+  look: () => T | Promise<T>,
+  timeout = 15_000,
+): Promise<NonNullable<T>> {
   const end = Date.now() + timeout
   for (;;) {
     const found = await look()
@@ -48,6 +52,32 @@ export async function until<T>(what: string, look: () => T | Promise<T>, timeout
     if (Date.now() > end) throw new Error(`Waited ${timeout} ms in vain: ${what}`)
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
+}
+
+const dialogsIn = (userData: string) => join(userData, 'dialog-answers')
+
+/** A launch as from a desktop icon: when the program runs already for this folder, it hands over and ends. */
+export function launch(
+  userData: string,
+  { args = [], screens, environment }: StartOptions = {},
+): ChildProcess {
+  return spawn(process.execPath, [PROGRAM, ...args], {
+    env: {
+      ...process.env,
+      LANG: 'zh_CN.UTF-8',
+      LANGUAGE: 'zh_CN',
+      LC_ALL: 'zh_CN.UTF-8',
+      SELVANE_USER_DATA: userData,
+      SELVANE_HEADLESS: '1',
+      SELVANE_SCREENS: screens ?? THREE_SCREENS,
+      SELVANE_DEBUG_PORT: '0',
+      SELVANE_DIALOGS: dialogsIn(userData),
+      SELVANE_OPENED: join(userData, 'opened-addresses'),
+      SELVANE_SECRET_KEY: '5e'.repeat(32),
+      SELVANE_SERVICES_CONTROL: CONTROL_SECRET,
+      ...environment,
+    },
+  })
 }
 
 /** The real program, started without a screen of its own, and everything a story needs to play with it. */
@@ -61,23 +91,7 @@ export class Selvane {
     this.userData = options.userData ?? mkdtempSync(join(tmpdir(), 'selvane-test-'))
     mkdirSync(this.userData, { recursive: true })
     rmSync(join(this.userData, 'debug-port'), { force: true })
-    this.process = spawn(process.execPath, [PROGRAM, ...(options.args ?? [])], {
-      env: {
-        ...process.env,
-        LANG: 'zh_CN.UTF-8',
-        LANGUAGE: 'zh_CN',
-        LC_ALL: 'zh_CN.UTF-8',
-        SELVANE_USER_DATA: this.userData,
-        SELVANE_HEADLESS: '1',
-        SELVANE_SCREENS: options.screens ?? THREE_SCREENS,
-        SELVANE_DEBUG_PORT: '0',
-        SELVANE_DIALOGS: this.dialogs,
-        SELVANE_OPENED: join(this.userData, 'opened-addresses'),
-        SELVANE_SECRET_KEY: '5e'.repeat(32),
-        SELVANE_SERVICES_CONTROL: CONTROL_SECRET,
-        ...options.environment,
-      },
-    })
+    this.process = launch(this.userData, options)
     for (const stream of [this.process.stdout, this.process.stderr]) {
       stream?.setEncoding('utf8').on('data', (text: string) => {
         this.output += text
@@ -125,18 +139,66 @@ export class Selvane {
     return (this.browser?.contexts() ?? []).flatMap((context) => context.pages())
   }
 
-  /** The page of a window by the name of its file, and for projector windows the output it belongs to. */
-  window(name: 'editor' | 'projector' | 'sermon', profileId?: string): Promise<Page> {
+  /**
+   * The page of a window by the name of its file, and for projector windows the output it belongs to. After a crash
+   * or an unplugged display the window that returns has a new page: `before` is the one that no longer counts.
+   */
+  window(name: 'editor' | 'projector' | 'sermon', profileId?: string, before?: Page): Promise<Page> {
     const isWanted = (page: Page) => {
       const { pathname, searchParams } = new URL(page.url())
       return pathname.endsWith(`/${name}.html`) && (searchParams.get('profileId') ?? undefined) === profileId
     }
     return until(`the ${name} window ${profileId ?? ''}`, () =>
-      this.pages.find((page) => page.url().startsWith('file:') && isWanted(page)),
+      this.pages.find((page) => page !== before && page.url().startsWith('file:') && isWanted(page)),
     )
   }
 
   editor = () => this.window('editor')
+
+  /** Takes a simulated display away, as when its cable is pulled. */
+  async unplugs(label: string): Promise<void> {
+    await this.askBrowser(async (browser) => {
+      const { screenInfos } = await browser.send('Emulation.getScreenInfos')
+      const screen = screenInfos.find((info) => info.label === label)
+      if (screen) await browser.send('Emulation.removeScreen', { screenId: screen.id })
+    })
+  }
+
+  /** Ends the editor's page as a fault in it would. All pages of the windows have to be asked for anew. */
+  async losesEditorPage(): Promise<void> {
+    const editor = await this.editor()
+    const session = await editor.context().newCDPSession(editor)
+    const crashed = editor.waitForEvent('crash')
+    // The answer never comes.
+    session.send('Page.crash').catch(() => {})
+    await crashed
+    // This connection takes the window for dead, also when its page is there again.
+    await this.browser?.close()
+    await this.connect()
+  }
+
+  /** Kills Chromium with all its windows, and waits for the ones that come back. */
+  async losesBrowser(): Promise<void> {
+    const session = await this.browser!.newBrowserCDPSession()
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+    const browser = processInfo.find(({ type }) => type === 'browser')
+    rmSync(join(this.userData, 'debug-port'))
+    process.kill(browser!.id, 'SIGKILL')
+    await this.connect()
+  }
+
+  async plugsIn(label: string, left: number, width: number, height: number): Promise<void> {
+    await this.askBrowser((browser) =>
+      browser.send('Emulation.addScreen', { left, top: 0, width, height, label }),
+    )
+  }
+
+  private async askBrowser(ask: (session: CDPSession) => Promise<unknown>): Promise<void> {
+    const editor = await this.editor()
+    const session = await editor.context().newCDPSession(editor)
+    await ask(session)
+    await session.detach()
+  }
 
   /** The control interface of the cloud services that the program started itself. */
   async services() {
@@ -154,7 +216,7 @@ export class Selvane {
   }
 
   private get dialogs(): string {
-    return join(this.userData, 'dialog-answers')
+    return dialogsIn(this.userData)
   }
 
   /** Answers the next native dialogs, in their order. */

@@ -1,7 +1,7 @@
 import { crc32 } from 'node:zlib'
 
 /** Large enough that calls cost little, small enough to stay in the processor's cache. */
-export const BUFFER_SIZE = Number(process.env.B ?? 512) * 1024
+export const BUFFER_SIZE = 512 * 1024
 
 /** A run of bytes to be copied from one open file into another. */
 export interface Span {

@@ -4,7 +4,7 @@ import { dirname, isAbsolute, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { crc32 } from 'node:zlib'
 import { type Entry, fromFdPromise, type ZipFile } from 'yauzl'
-import { Copier } from './copier'
+import { copyBytes } from './copy-bytes'
 import { SideBySide } from './side-by-side'
 
 const STORED = 0
@@ -16,15 +16,18 @@ const ALWAYS_ALLOWED_BYTES = 256 * 1024 * 1024
 
 const MAX_ENTRIES = 100_000
 
-/** Unpacks a whole archive, also one that a general zip tool has compressed. `onProgress` gets percentages. */
+/**
+ * Unpacks a whole archive, also one that a general zip tool has compressed. `onProgress` gets percentages. Answers the
+ * names of entries whose content isn't what was packed.
+ */
 export async function extractZip(
   zipPath: string,
   destDir: string,
   onProgress?: (percentDone: number) => void,
-): Promise<void> {
+): Promise<string[]> {
   const file = await open(zipPath)
-  const copier = new Copier()
   const jobs = new SideBySide(FILES_AT_ONCE)
+  const damaged: string[] = []
   try {
     const archive = await openArchive(file)
     const entries = await readDirectory(archive, destDir)
@@ -33,21 +36,22 @@ export async function extractZip(
     let done = 0
     const folders = new Set<string>()
     for (const [target, entry] of entries) {
+      if (jobs.hasFailed) break
       const folder = isFolder(entry) ? target : dirname(target)
       if (!folders.has(folder)) await mkdir(folder, { recursive: true })
       folders.add(folder)
       await jobs.start(async () => {
-        if (!isFolder(entry)) await extractEntry(archive, entry, file, target, copier)
+        if (!isFolder(entry) && !(await extractEntry(archive, entry, file, target))) {
+          damaged.push(entry.fileName)
+        }
         done += 1
         onProgress?.((100 * done) / entries.size)
       })
     }
   } finally {
-    await jobs
-      .end()
-      .finally(() => copier.stop())
-      .finally(() => file.close())
+    await jobs.end().finally(() => file.close())
   }
+  return damaged
 }
 
 /** The place of an entry under the folder, or nothing for a name that would lead out of it. */
@@ -101,13 +105,13 @@ async function refuseBombs(archive: ZipFile, entries: readonly Entry[], destDir:
   }
 }
 
+/** False when the checksum tells that the content was damaged. */
 async function extractEntry(
   archive: ZipFile,
   entry: Entry,
   file: FileHandle,
   target: string,
-  copier: Copier,
-): Promise<void> {
+): Promise<boolean> {
   let checksum = 0
   if (entry.compressionMethod === STORED && !entry.isEncrypted()) {
     const { fileDataStart } = await archive.readLocalFileHeaderPromise(entry, { minimal: true })
@@ -115,7 +119,7 @@ async function extractEntry(
     try {
       const length = entry.uncompressedSize
       const span = { from: file.fd, fromPosition: fileDataStart, to: unpacked.fd, toPosition: 0, length }
-      checksum = await copier.copy(span)
+      checksum = await copyBytes(span)
     } finally {
       await unpacked.close()
     }
@@ -126,6 +130,5 @@ async function extractEntry(
     })
     await pipeline(content, createWriteStream(target))
   }
-  // One damaged picture must not cost the service; it shows as far as it can.
-  if (checksum !== entry.crc32) console.warn(`[QZ Load] 文件校验失败: ${entry.fileName}`)
+  return checksum === entry.crc32
 }

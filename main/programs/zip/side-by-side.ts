@@ -5,6 +5,11 @@ export class SideBySide {
 
   constructor(private readonly width: number) {}
 
+  /** Further jobs are then of no use any more. */
+  get hasFailed(): boolean {
+    return this.failure !== undefined
+  }
+
   /** Answers when there is room for the next job. */
   async start(job: () => Promise<void>): Promise<void> {
     const run = job()

@@ -6,7 +6,8 @@ const hasProgress = (slide: Slide) => slide.type === 'lyrics' && (slide.currentS
 export const hasLyricsProgress = ({ program }: ProgramDocument) => program.some(hasProgress)
 
 /** The last item that was reached; the first when none was. */
-export const findResumeIndex = ({ program }: ProgramDocument) => Math.max(0, program.findLastIndex(hasProgress))
+export const findResumeIndex = ({ program }: ProgramDocument) =>
+  Math.max(0, program.findLastIndex(hasProgress))
 
 export function makeProgramFromStart(document: ProgramDocument): ProgramDocument {
   const rewind = (slide: Slide) => (slide.type === 'lyrics' ? { ...slide, currentSection: 0 } : slide)

@@ -97,6 +97,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
       setSummary({ progress, durationMs })
       message.success(t(`${kind}.importSuccess`, { count: pages.length }))
     },
+    onFailed: () => setSummary(null),
   })
 
   const { pages, filePath, fileCloudRef, previewIndex } = fields

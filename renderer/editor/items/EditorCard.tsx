@@ -14,11 +14,20 @@ interface EditorCardProps {
   onFinish?(): void
   /** false while something is missing; absent while there is nothing to finish */
   readonly canFinish?: boolean
+  /** on the button that ends an edit */
+  readonly saveText?: 'finishEdit' | 'saveChanges'
   readonly children: ReactNode
 }
 
 /** What the editors of all kinds share: a heading, a way out of an edit, and Enter as in any form. */
-export function EditorCard({ title, isEditing, onFinish, canFinish, children }: EditorCardProps) {
+export function EditorCard({
+  title,
+  isEditing,
+  onFinish,
+  canFinish,
+  saveText = 'finishEdit',
+  children,
+}: EditorCardProps) {
   const { t } = useTranslation('common')
   return (
     <form
@@ -37,19 +46,31 @@ export function EditorCard({ title, isEditing, onFinish, canFinish, children }: 
         )}
       </header>
       <div className={styles.body}>{children}</div>
-      {canFinish !== undefined && <FinishButtons isEditing={isEditing} canFinish={canFinish} />}
+      {canFinish !== undefined && (
+        <FinishButtons
+          canFinish={canFinish}
+          text={isEditing ? saveText : 'addToProgram'}
+          isEditing={isEditing}
+        />
+      )}
     </form>
   )
 }
 
+interface FinishButtonsProps {
+  readonly isEditing: boolean
+  readonly canFinish: boolean
+  readonly text: 'addToProgram' | 'finishEdit' | 'saveChanges'
+}
+
 /** The end of every form: into the running order, or out. */
-function FinishButtons({ isEditing, canFinish }: { isEditing: boolean; canFinish: boolean }) {
+function FinishButtons({ isEditing, canFinish, text }: FinishButtonsProps) {
   const { t } = useTranslation('common')
   const isDrafting = useProgramStore((state) => state.creationDraft !== null)
   return (
     <div className={styles.finish}>
       <Button type="primary" htmlType="submit" disabled={!canFinish}>
-        {t(isEditing ? 'finishEdit' : 'addToProgram')}
+        {t(text)}
       </Button>
       {isEditing ? <Button onClick={cancelEdit}>{t('cancel')}</Button> : isDrafting && <DiscardButton />}
     </div>

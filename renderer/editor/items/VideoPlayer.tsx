@@ -1,7 +1,6 @@
 import { CaretRightFilled, MutedOutlined, PauseOutlined, SoundOutlined } from '@ant-design/icons'
-import { Button, Select, Slider, type SliderSingleProps } from 'antd'
-import type { SliderRef } from 'antd/es/slider'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { Button, Select, Slider } from 'antd'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { PLAYBACK_RATES } from '../../shared/playback'
@@ -19,34 +18,6 @@ export interface PlaybackSettings {
 export function formatTime(seconds: number): string {
   const whole = Math.floor(seconds)
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
-}
-
-/**
- * A slider that the Tab key has reached keeps the arrow keys to itself. After a drag they walk through the service
- * again, and the volume stays where it was put.
- */
-function QuietSlider(props: SliderSingleProps) {
-  const isPointed = useRef(false)
-  const keepKeys = (event: KeyboardEvent) => {
-    isPointed.current = false
-    event.stopPropagation()
-  }
-  const handle = useRef<SliderRef>(null)
-  const leaveAfterDrag = () => {
-    // The kit gives the handle the focus once more when a drag ends.
-    if (isPointed.current) setTimeout(() => handle.current?.blur())
-  }
-  return (
-    <div
-      className={props.className}
-      onKeyDown={keepKeys}
-      onPointerDown={() => {
-        isPointed.current = true
-      }}
-    >
-      <Slider {...props} ref={handle} className={undefined} onChangeComplete={leaveAfterDrag} />
-    </div>
-  )
 }
 
 interface VideoPlayerProps {
@@ -109,7 +80,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
           aria-label={t(isPlaying ? 'video.pause' : 'video.play')}
           onClick={togglePlay}
         />
-        <QuietSlider
+        <Slider
           className={styles.seek}
           min={0}
           max={duration || 100}
@@ -132,7 +103,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
           aria-pressed={muted}
           onClick={() => onSettingsChange({ muted: !muted })}
         />
-        <QuietSlider
+        <Slider
           className={styles.volume}
           min={0}
           max={1}

@@ -28,7 +28,7 @@ export function useEditorReset(isEditing: boolean, clear: () => void): void {
 }
 
 /** The preview lets go of an unfinished item when its form goes away. */
-function useDraftEnd(): void {
+export function useDraftEnd(): void {
   useEffect(() => () => store().setCreationDraft(null), [])
 }
 

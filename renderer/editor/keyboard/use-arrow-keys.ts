@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isTyping } from '../../shared/input/is-typing'
+import { isKeyTaken } from '../../shared/input/key-owner'
 import { useProgramStore } from '../../shared/program/store'
 import { useKeyboardShortcuts } from '../projection/use-keyboard-shortcuts'
 import { isProjecting, projectSoon } from '../projection/use-projector'
@@ -34,7 +34,7 @@ export function useArrowKeys(): void {
 
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      if ((event.key !== 'Home' && event.key !== 'End') || isTyping()) return
+      if ((event.key !== 'Home' && event.key !== 'End') || isKeyTaken(event)) return
       event.preventDefault()
       goToItem(event.key === 'Home' ? 'first' : 'last')
     }

@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
-import { isTyping } from '../../shared/input/is-typing'
+import { isKeyTaken } from '../../shared/input/key-owner'
 import { performRedo, performUndo } from './undo'
 
 /** Undo and redo keys of the whole window; a text field that has the focus keeps its own undo. */
 export function useUndoKeys(): void {
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || isTyping()) return
+      if (!(event.ctrlKey || event.metaKey) || isKeyTaken(event)) return
       const key = event.key.toLowerCase()
       if (key !== 'z' && key !== 'y') return
       event.preventDefault()

@@ -5,7 +5,6 @@ import { useProgramStore } from '../../shared/program/store'
 import styles from './BibleStrip.module.css'
 import { getFrameLabel } from './bible-frame-label'
 import { getDisplayedSlide, useOutputKey } from './displayed'
-import { dropMouseFocus } from './drop-mouse-focus'
 import { NumberHint } from './NumberHint'
 import { gotoBibleFrame } from './navigation'
 import strip from './strip.module.css'
@@ -52,8 +51,7 @@ const FrameChip = memo(function FrameChip({ index, label, isCurrent }: FrameChip
       className={styles.chip}
       title={label}
       aria-current={isCurrent || undefined}
-      onClick={(event) => {
-        dropMouseFocus(event)
+      onClick={() => {
         const slide = getDisplayedSlide(useProgramStore.getState())
         if (slide?.type === 'bible') gotoBibleFrame(slide, index)
       }}

@@ -20,6 +20,7 @@ export function CardMenu({ items, onOpenChange }: CardMenuProps) {
   }
   return (
     <Dropdown
+      autoFocus
       menu={{ items }}
       trigger={['click']}
       placement="bottomRight"

@@ -32,7 +32,12 @@ export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProp
   const size = useContentSize(viewport)
   const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(canvas, size)
   return (
-    <div ref={viewport} className={styles.viewport} onClick={onClick}>
+    <div
+      ref={viewport}
+      className={styles.viewport}
+      data-steps={onClick !== undefined || undefined}
+      onClick={onClick}
+    >
       <div
         className={styles.canvas}
         style={

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useMemo } from 'react'
+import { type CSSProperties, memo, useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProjectionProfile, Slide } from '../../../bridge/records/program'
 import type { SlideStyle } from '../../../bridge/records/style'
@@ -71,7 +71,7 @@ const OverviewGroup = memo(function OverviewGroup(props: OverviewGroupProps) {
         <span className={styles.position}>#{slideIndex + 1}</span>
       </header>
       <div className={styles.strip}>
-        {video && <video className={styles.video} src={video} muted playsInline preload="metadata" />}
+        {video && <StillFilm url={video} />}
         <div className={styles.thumbnails}>
           <OverviewThumbnails
             slide={slide}
@@ -88,6 +88,27 @@ const OverviewGroup = memo(function OverviewGroup(props: OverviewGroupProps) {
   )
 })
 
+/** The first picture of a film. A page can hold only a few dozen players, so only strips in sight have theirs. */
+function StillFilm({ url }: { readonly url: string }) {
+  const place = useRef<HTMLDivElement>(null)
+  const [isInSight, setInSight] = useState(false)
+  useEffect(() => {
+    if (!place.current) return
+    const observer = new IntersectionObserver((entries) =>
+      setInSight(entries.some((entry) => entry.isIntersecting)),
+    )
+    observer.observe(place.current)
+    return () => observer.disconnect()
+  }, [])
+  return (
+    <div className={styles.film} ref={place}>
+      {isInSight && <video src={url} muted playsInline preload="metadata" />}
+    </div>
+  )
+}
+
+const SEE_THROUGH: CSSProperties = { backgroundColor: 'rgba(0, 0, 0, 0.5)' }
+
 interface ThumbnailBackground {
   /** a film lies once behind the whole strip */
   readonly video?: string
@@ -103,7 +124,7 @@ export function getSlideThumbBg(
 ): ThumbnailBackground {
   const { background } = computeEffectiveSlideStyle(defaultStyle, slide.style, profile, slide.id)
   const { type, path, color } = background ?? {}
-  if (type === 'video' && path) return { video: toUrl(path) }
+  if (type === 'video' && path) return { video: toUrl(path), ground: SEE_THROUGH }
   if (type === 'image' && path) return { ground: { backgroundImage: cssUrl(toUrl(path)) } }
   return type === 'color' && color ? { ground: { backgroundColor: color } } : {}
 }

@@ -16,7 +16,6 @@ import { getSectionContent } from '../../shared/program/sections'
 import { Markup } from '../../shared/render/Markup'
 import { getFrameLabel } from './bible-frame-label'
 import card from './card.module.css'
-import { dropMouseFocus } from './drop-mouse-focus'
 import { handleOverviewItemClick, type PagedSlide } from './navigation'
 import styles from './OverviewThumbnails.module.css'
 import { PAGE_KINDS, PagePicture } from './PageGrid'
@@ -198,8 +197,7 @@ function Thumbnail(props: ThumbnailProps) {
       className={`${card.card} ${isPicture ? styles.picture : styles.text}`}
       style={isPicture ? undefined : { ...ground, ...textStyle }}
       aria-current={isActive || undefined}
-      onClick={(event) => {
-        dropMouseFocus(event)
+      onClick={() => {
         handleOverviewItemClick(slideIndex, subIndex)
       }}
     >

@@ -14,7 +14,6 @@ import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from '.
 import { useProgramStore } from '../../shared/program/store'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
-import { dropMouseFocus } from './drop-mouse-focus'
 import { handleSectionClick } from './navigation'
 import styles from './SectionCard.module.css'
 import { SortableLyricsThumbnail } from './SortableLyricsThumbnail'
@@ -56,6 +55,7 @@ export const SectionCard = memo(function SectionCard({
   canDelete,
 }: SectionCardProps) {
   const [isHovered, setHovered] = useState(false)
+  const [hasKeys, setKeys] = useState(false)
   const [isMenuOpen, setMenuOpen] = useState(false)
   const style = useMemo(() => layerSectionStyles(getSectionStyle(section), override), [section, override])
   return (
@@ -69,14 +69,15 @@ export const SectionCard = memo(function SectionCard({
           data-design={designMark}
           onPointerEnter={() => setHovered(true)}
           onPointerLeave={() => setHovered(false)}
+          onFocus={(event) => setKeys(event.target.matches(':focus-visible'))}
+          onBlur={(event) => setKeys(event.currentTarget.contains(event.relatedTarget))}
         >
           <button
             type="button"
             className={`${card.card} ${styles.section}`}
             aria-current={isCurrent || undefined}
             disabled={!isSelectable}
-            onClick={(event) => {
-              dropMouseFocus(event)
+            onClick={() => {
               handleSectionClick({ id: slideId }, index)
             }}
             {...sortable.listeners}
@@ -87,7 +88,7 @@ export const SectionCard = memo(function SectionCard({
               {getSectionContent(section)}
             </span>
           </button>
-          {isSortable && (isHovered || isMenuOpen) && (
+          {isSortable && (isHovered || hasKeys || isMenuOpen) && (
             <SectionMenu slideId={slideId} index={index} canDelete={canDelete} onOpenChange={setMenuOpen} />
           )}
         </div>

@@ -8,7 +8,6 @@ import { SermonSlideRenderer } from '../../shared/render'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
 import { useCanvasSize } from './displayed'
-import { dropMouseFocus } from './drop-mouse-focus'
 import { gotoSermonPage } from './navigation'
 import styles from './SermonPageCard.module.css'
 import { layerSectionStyles } from './section-style'
@@ -48,8 +47,7 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
         aria-label={`${index + 1} ${describePage(page, label)}`}
         aria-current={isCurrent || undefined}
         disabled={!isSelectable}
-        onClick={(event) => {
-          dropMouseFocus(event)
+        onClick={() => {
           gotoSermonPage({ id: slideId }, index)
         }}
       >

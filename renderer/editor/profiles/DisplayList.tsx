@@ -42,14 +42,22 @@ export function DisplayList({ displays, width, height, onChoose }: DisplayListPr
             <span className={styles.about}>
               <span className={styles.label}>
                 <span>{label}</span>
-                {isPrimary && <Tag color="blue">{t('profile.primary')}</Tag>}
+                {isPrimary && (
+                  <Tag color="blue" style={{ color: 'var(--qz-blue-text)' }}>
+                    {t('profile.primary')}
+                  </Tag>
+                )}
               </span>
               <small>
                 {`${bounds.width} × ${bounds.height} ${t('profile.scale')} ${Math.round(scaleFactor * 100)}%`}
                 {`${t('profile.logical')} ${logicalWidth}×${logicalHeight}`}
               </small>
             </span>
-            {isMatch && <Tag color="green">{t('profile.match')}</Tag>}
+            {isMatch && (
+              <Tag color="green" style={{ color: 'var(--qz-green-text)' }}>
+                {t('profile.match')}
+              </Tag>
+            )}
           </button>
         )
       })}

@@ -2,14 +2,14 @@ import { PlusOutlined } from '@ant-design/icons'
 import { DndContext } from '@dnd-kit/core'
 import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortable'
 import { Modal, Tooltip } from 'antd'
-import { useState, type WheelEvent } from 'react'
+import { useEffect, useRef, useState, type WheelEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { DEFAULT_OUTPUT, type ProjectionProfile } from '../../../bridge/records/program'
 import { projectorAPI } from '../../shared/api/projector'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { walkTabs } from '../../shared/input/walk-tabs'
 import { useProgramStore } from '../../shared/program/store'
-import { giveKeysBack, keepAllKeys, keepOwnKeys } from '../keyboard/own-keys'
 import { ProfileDialog } from './ProfileDialog'
 import styles from './ProfileManager.module.css'
 import { FrameBadge, SortableProfileTab } from './SortableProfileTab'
@@ -20,25 +20,36 @@ function scrollSideways({ currentTarget, deltaX, deltaY }: WheelEvent) {
   if (!deltaX) currentTarget.scrollLeft += deltaY
 }
 
+/** An output that was just made or copied may lie beyond the edge of the strip. */
+function useShownWhenNew(profiles: readonly ProjectionProfile[]) {
+  const strip = useRef<HTMLDivElement>(null)
+  const known = useRef(profiles)
+  useEffect(() => {
+    const isNew = ({ id }: ProjectionProfile) => !known.current.some((profile) => profile.id === id)
+    const added = profiles.filter(isNew)
+    known.current = profiles
+    if (added.length !== 1) return
+    // The built-in output's tab comes first.
+    const tab = strip.current?.children[profiles.indexOf(added[0]) + 1]
+    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [profiles])
+  return strip
+}
+
 /** The outputs as tabs: the chosen one is previewed above and styled below. */
 export function ProfileManager() {
   const { t } = useTranslation('editor')
   const profiles = useProgramStore((state) => state.profiles)
   const activeProfileId = useProgramStore((state) => state.activeProfileId)
   const { setActiveProfile, duplicateProfile } = useProgramStore.getState()
-  const { isDragging, sorting } = useTabSorting()
+  const strip = useShownWhenNew(profiles)
+  const sorting = useTabSorting()
   const { openDialog, dialog } = useProfileDialog()
   const { askToDelete, question } = useDeleteQuestion()
 
   return (
     <>
-      <div
-        className={styles.strip}
-        role="tablist"
-        onWheel={scrollSideways}
-        onKeyDown={isDragging ? undefined : keepOwnKeys}
-        onClick={giveKeysBack}
-      >
+      <div ref={strip} className={styles.strip} role="tablist" onWheel={scrollSideways} onKeyDown={walkTabs}>
         <div className={styles.tab} data-active={activeProfileId === null}>
           <button
             type="button"
@@ -77,10 +88,8 @@ export function ProfileManager() {
           </button>
         </Tooltip>
       </div>
-      <div onKeyDown={keepAllKeys}>
-        {dialog}
-        {question}
-      </div>
+      {dialog}
+      {question}
     </>
   )
 }

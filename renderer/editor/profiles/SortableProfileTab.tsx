@@ -14,7 +14,6 @@ import type { ProjectionProfile } from '../../../bridge/records/program'
 import { useProgramStore } from '../../shared/program/store'
 import { zoomOf } from '../items/use-drag-scroll'
 import { usePopup } from '../keyboard/use-popup'
-import { withMenuKeys } from '../program/menu-keys'
 import { getFrameBadge } from './frame-badge'
 import styles from './ProfileManager.module.css'
 
@@ -65,10 +64,10 @@ export function SortableProfileTab({ profile, isActive, onSelect, ...actions }: 
         className={styles.handle}
         aria-label={`${t('moveToSpace.move')}: ${name}`}
       >
-        <HolderOutlined />
+        <HolderOutlined aria-hidden />
       </button>
       <button type="button" role="tab" aria-selected={isActive} className={styles.choose} title={name}>
-        <DesktopOutlined />
+        <DesktopOutlined aria-hidden />
         <span className={styles.name}>{name}</span>
         <span className={styles.size}>{`${canvasWidth}×${canvasHeight}`}</span>
         <FrameBadge outputKey={id} />
@@ -88,18 +87,23 @@ function ProfileMenu({ onEdit, onDuplicate, onDelete }: ProfileActions) {
         autoFocus
         trigger={['click']}
         placement="bottomRight"
-        popupRender={withMenuKeys}
         menu={{
           items: [
-            { key: 'edit', icon: <EditOutlined />, label: t('edit'), onClick: onEdit },
-            { key: 'copy', icon: <CopyOutlined />, label: t('copy'), onClick: onDuplicate },
+            { key: 'edit', icon: <EditOutlined aria-hidden />, label: t('edit'), onClick: onEdit },
+            { key: 'copy', icon: <CopyOutlined aria-hidden />, label: t('copy'), onClick: onDuplicate },
             { type: 'divider' },
-            { key: 'delete', icon: <DeleteOutlined />, label: t('delete'), danger: true, onClick: onDelete },
+            {
+              key: 'delete',
+              icon: <DeleteOutlined aria-hidden />,
+              label: t('delete'),
+              danger: true,
+              onClick: onDelete,
+            },
           ],
         }}
       >
         <button type="button" className={styles.more} aria-label={t('action')} aria-expanded={menu.open}>
-          <MoreOutlined />
+          <MoreOutlined aria-hidden />
         </button>
       </Dropdown>
     </span>

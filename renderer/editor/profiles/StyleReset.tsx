@@ -55,6 +55,8 @@ function ClearButton({ label, question, consequence, okText, danger, onConfirm }
       okText={okText}
       okButtonProps={{ danger }}
       cancelText={t('cancel')}
+      cancelButtonProps={{ autoFocus: true }}
+      destroyOnHidden
       onConfirm={onConfirm}
     >
       <Button size="small" danger={danger}>

@@ -8,7 +8,7 @@ import {
   useSensors,
 } from '@dnd-kit/core'
 import { sortableKeyboardCoordinates } from '@dnd-kit/sortable'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 
@@ -27,19 +27,10 @@ const silent = {
   screenReaderInstructions: { draggable: '' },
 }
 
-const keepKey = (event: KeyboardEvent) => event.stopPropagation()
-
 /** Lets the tabs of the outputs change places, by mouse or with the arrow keys. */
-export function useTabSorting(): { readonly isDragging: boolean; readonly sorting: DndContextProps } {
+export function useTabSorting(): DndContextProps {
   const sensors = useSensors(useSensor(PointerSensor, grip), useSensor(KeyboardSensor, arrowKeys))
   const [isDragging, setDragging] = useState(false)
-
-  // The sorting kit listens at the document. Beyond it the same keys would turn pages.
-  useEffect(() => {
-    if (!isDragging) return
-    document.addEventListener('keydown', keepKey)
-    return () => document.removeEventListener('keydown', keepKey)
-  }, [isDragging])
 
   // Escape doesn't reach the page as a key, and the sorting kit knows no other way to give up.
   useEscapeHandler(
@@ -58,7 +49,7 @@ export function useTabSorting(): { readonly isDragging: boolean; readonly sortin
     if (over && over.id !== active.id) reorderProfiles(placeOf(active.id), placeOf(over.id))
   }
 
-  const sorting = {
+  return {
     sensors,
     collisionDetection: closestCenter,
     accessibility: silent,
@@ -66,5 +57,4 @@ export function useTabSorting(): { readonly isDragging: boolean; readonly sortin
     onDragCancel: () => setDragging(false),
     onDragEnd: drop,
   }
-  return { isDragging, sorting }
 }

@@ -249,7 +249,8 @@ function Hinted({ hint, children }: { readonly hint: string; readonly children: 
     >
       {children}
       {isPointedAt && (
-        <Tooltip open title={hint} placement="topRight">
+        // It lies over the buttons of the row above, which must stay within reach.
+        <Tooltip open title={hint} placement="topRight" styles={{ root: { pointerEvents: 'none' } }}>
           <span className={styles.anchor} />
         </Tooltip>
       )}

@@ -13,7 +13,6 @@ import { useTranslation } from 'react-i18next'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { startNewProgram } from '../files/new-program'
-import { withMenuKeys } from './menu-keys'
 import styles from './ProgramToolbar.module.css'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
 import { useProgramImport } from './use-program-import'
@@ -133,7 +132,6 @@ function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
         trigger={['click']}
         placement="bottomRight"
         menu={{ items }}
-        popupRender={withMenuKeys}
         onOpenChange={setOpen}
       >
         <Button

@@ -5,7 +5,6 @@ import type { SlideType } from '../../../bridge/records/program'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { getTypeIcon, insertTypes } from '../../shared/item-kinds'
 import { kindLabel } from './kind-label'
-import { withMenuKeys } from './menu-keys'
 import styles from './ProgramRow.module.css'
 
 interface RowMenuProps {
@@ -66,7 +65,6 @@ export function RowMenu({ isPlaceholder, onEdit, onDuplicate, onInsert, onDelete
       trigger={['click']}
       placement="bottomRight"
       menu={{ items }}
-      popupRender={withMenuKeys}
       onOpenChange={(isOpen) => {
         if (!isOpen) onClose()
       }}

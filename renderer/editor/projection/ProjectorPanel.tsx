@@ -6,10 +6,15 @@ import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { projectorAPI } from '../../shared/api/projector'
 import { useProgramStore } from '../../shared/program/store'
 import { type InstanceWarning, useProjectorStore } from '../../shared/stores/projector'
+import { usePopup } from '../keyboard/use-popup'
 import styles from './ProjectorPanel.module.css'
 import { useProjector } from './use-projector'
 
 const report = (error: unknown) => console.warn('[projection]', error)
+
+function refreshDisplays() {
+  projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, report)
+}
 
 /** The programme says which output belongs on which display; the projection controls read it from here. */
 function useMirroredAssignments() {
@@ -29,17 +34,14 @@ export function ProjectorPanel() {
   const hasAssignments = Object.keys(useMirroredAssignments()).length > 0
   const { isAnyOpen, projectToAll, openAllAssigned, closeAll, clearAll } = useProjector()
 
-  const refreshDisplays = () =>
-    projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, report)
-  useEffect(() => {
-    projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, report)
-  }, [])
+  useEffect(refreshDisplays, [])
 
   return (
     <section className={styles.panel} aria-label={t('projector.title')}>
       <header className={styles.header}>
         <h2>
-          <DesktopOutlined /> {t('projector.title')}
+          <DesktopOutlined aria-hidden />
+          {t('projector.title')}
         </h2>
         <IconButton
           label={t('projector.refreshDisplays')}
@@ -73,10 +75,12 @@ export function ProjectorPanel() {
           </>
         )}
       </header>
-      <OutputRow id={DEFAULT_OUTPUT} name={t('projector.defaultProfile')} />
-      {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
-        <OutputRow key={id} id={id} name={name} size={`${canvasWidth}×${canvasHeight}`} />
-      ))}
+      <div className={styles.outputs}>
+        <OutputRow id={DEFAULT_OUTPUT} name={t('projector.defaultProfile')} />
+        {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
+          <OutputRow key={id} id={id} name={name} size={`${canvasWidth}×${canvasHeight}`} />
+        ))}
+      </div>
     </section>
   )
 }
@@ -98,6 +102,7 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
   const warning = useProjectorStore((state) => state.instanceWarnings[id])
   const clearWarning = useProjectorStore((state) => state.clearInstanceWarning)
   const { openProfileProjector, closeProfileProjector } = useProjector()
+  const list = usePopup()
 
   const toggle = () => {
     if (isOpen) return closeProfileProjector(id)
@@ -108,16 +113,21 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
   return (
     <div className={styles.output}>
       <div className={styles.name}>
-        <strong>{name}</strong>
+        <strong title={name}>{name}</strong>
         {size && <span className={styles.size}>{size}</span>}
         {warning ? (
           <WarningTag type={warning.type} />
         ) : (
-          isOpen && <Tag color="success">{t('projector.projecting')}</Tag>
+          isOpen && (
+            <Tag color="success" style={{ color: 'var(--qz-green-text)' }}>
+              {t('projector.projecting')}
+            </Tag>
+          )
         )}
       </div>
       <div className={styles.controls}>
         <Select
+          {...list}
           size="small"
           className={styles.display}
           allowClear
@@ -128,6 +138,8 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
             value: display.id,
             label: `${display.label} (${display.bounds.width}×${display.bounds.height})`,
           }))}
+          // A display that is unplugged is no longer in the list, and its number says nothing to anybody.
+          labelRender={({ label }) => label ?? t('projector.displayDisconnected')}
           onChange={(chosen: number | undefined) => updateDisplayAssignment(id, chosen ?? null)}
         />
         {displayId !== undefined && (
@@ -147,9 +159,13 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
 
 function WarningTag({ type }: { type: InstanceWarning['type'] }) {
   const { t } = useTranslation('editor')
+  const [tone, color] =
+    type === 'unresponsive' ? ['warning', 'var(--qz-amber-text)'] : ['error', 'var(--qz-red-text)']
   return (
     <Tooltip title={t(`projector.${type}Hint`)}>
-      <Tag color={type === 'unresponsive' ? 'warning' : 'error'}>{t(`projector.${type}`)}</Tag>
+      <Tag color={tone} style={{ color }}>
+        {t(`projector.${type}`)}
+      </Tag>
     </Tooltip>
   )
 }

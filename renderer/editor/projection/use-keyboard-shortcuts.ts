@@ -6,6 +6,7 @@ import {
   getGlobalNumberBuffer,
   onNumberBufferChanged,
 } from '../../shared/input/digit-buffer'
+import { isKeyTaken } from '../../shared/input/key-owner'
 
 export interface KeyboardShortcuts {
   onSpace?(): void
@@ -32,17 +33,14 @@ function digitOf(event: KeyboardEvent): string | undefined {
   return /^\d$/.test(event.key) ? event.key : /^Numpad(\d)$/.exec(event.code)?.[1]
 }
 
-const isTextField = (element: Element | null) =>
-  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
-
-/** The keys with which the operator runs the service, while no text field has the focus. */
+/** The keys with which the operator runs the service, while nothing that has the focus works with them. */
 export function useKeyboardShortcuts(options: KeyboardShortcuts) {
   const latest = useRef(options)
   latest.current = options
 
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      if (isTextField(document.activeElement)) return
+      if (isKeyTaken(event)) return
       const shortcuts = latest.current
 
       const digit = digitOf(event)
@@ -63,10 +61,10 @@ export function useKeyboardShortcuts(options: KeyboardShortcuts) {
         clearGlobalNumberBuffer()
         return
       }
-      if (event.key in steps) {
-        event.preventDefault()
-        shortcuts[steps[event.key as keyof typeof steps]]?.()
-      }
+      const step = event.key in steps && shortcuts[steps[event.key as keyof typeof steps]]
+      if (!step) return
+      event.preventDefault()
+      step()
     }
     window.addEventListener('keydown', handleKey)
     return () => window.removeEventListener('keydown', handleKey)

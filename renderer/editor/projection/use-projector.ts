@@ -124,7 +124,8 @@ const operations = {
   openAllAssigned,
   closeAll,
   clearAll,
-  toggleProjector: (options?: ProjectorOptions) => (outputs().isOpen ? closeProjector() : openProjector(options)),
+  toggleProjector: (options?: ProjectorOptions) =>
+    outputs().isOpen ? closeProjector() : openProjector(options),
 }
 
 /** The operator's hand on the outputs: open, fill, clear and close them, alone or all together. */
@@ -141,7 +142,9 @@ export function useProjector() {
 
 /** Something is watching: a projector window, or phones through the local network service. */
 export function useIsProjecting(): boolean {
-  return useProjectorStore((state) => state.isOpen || state.syncRunning || Object.values(state.instances).some(Boolean))
+  return useProjectorStore(
+    (state) => state.isOpen || state.syncRunning || Object.values(state.instances).some(Boolean),
+  )
 }
 
 export const isProjecting = () => outputs().isAnyOpen() || outputs().syncRunning

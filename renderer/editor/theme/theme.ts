@@ -1,7 +1,7 @@
+import { type ConfigProviderProps, theme } from 'antd'
 import enUS from 'antd/locale/en_US'
 import zhCN from 'antd/locale/zh_CN'
 import zhTW from 'antd/locale/zh_TW'
-import { type ConfigProviderProps, theme } from 'antd'
 import type { AppearancePreferences } from '../../../bridge/records/settings'
 
 /** Shifts every channel of a "#rrggbb" colour by the same amount, within 0 to 255. */

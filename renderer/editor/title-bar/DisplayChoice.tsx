@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
-import styles from './TitleBar.module.css'
+import styles from './ProjectionControls.module.css'
 
 interface DisplayChoiceProps {
   displays: readonly DisplayInfo[]

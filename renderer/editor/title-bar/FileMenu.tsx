@@ -110,6 +110,7 @@ export function FileMenu() {
 
   return (
     <Dropdown
+      autoFocus
       trigger={['click']}
       open={isOpen}
       onOpenChange={changeOpen}

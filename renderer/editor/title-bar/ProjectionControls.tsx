@@ -4,13 +4,14 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { projectorAPI } from '../../shared/api/projector'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { useProjectorStore } from '../../shared/stores/projector'
+import { usePopup } from '../keyboard/use-popup'
 import { ProjectorPanel } from '../projection/ProjectorPanel'
 import { useProjector } from '../projection/use-projector'
 import { DisplayChoice } from './DisplayChoice'
-import styles from './TitleBar.module.css'
+import styles from './ProjectionControls.module.css'
 
 /** The way to the screens: one window per output when the programme has outputs, else simply the projector. */
 export function ProjectionControls() {
@@ -25,14 +26,10 @@ function FollowSwitch() {
   const label = t(isFollowing ? 'titleBar.syncDisable' : 'titleBar.syncEnable')
   return (
     <Tooltip title={label}>
-      <Switch
-        size="small"
-        aria-label={label}
-        checked={isFollowing}
-        checkedChildren={<SyncOutlined spin />}
-        unCheckedChildren={<SyncOutlined />}
-        onChange={setFollowing}
-      />
+      <span className={styles.follow} data-on={isFollowing}>
+        <Switch size="small" aria-label={label} checked={isFollowing} onChange={setFollowing} />
+        <SyncOutlined aria-hidden spin={isFollowing} />
+      </span>
     </Tooltip>
   )
 }
@@ -49,8 +46,8 @@ function ProjectButton({ isProjecting, hint, ...button }: ProjectButtonProps) {
     <Tooltip title={hint}>
       <Button
         size="small"
-        className={isProjecting ? `${styles.project} ${styles.live}` : styles.project}
-        icon={<DesktopOutlined />}
+        className={isProjecting ? styles.live : undefined}
+        icon={<DesktopOutlined aria-hidden />}
         aria-pressed={isProjecting}
         {...button}
       >
@@ -62,26 +59,12 @@ function ProjectButton({ isProjecting, hint, ...button }: ProjectButtonProps) {
 
 function OutputControls() {
   const { isAnyOpen } = useProjector()
-  const [isPanelOpen, setPanelOpen] = useState(false)
-  useEscapeHandler(
-    'projector-panel',
-    () => {
-      setPanelOpen(false)
-      return isPanelOpen
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  // After the lists inside it: Escape closes an open list first.
+  const panel = usePopup(ESCAPE_PRIORITY.DROPDOWN + 1)
   return (
     <>
       {isAnyOpen && <FollowSwitch />}
-      <Popover
-        trigger="click"
-        placement="bottomRight"
-        arrow={false}
-        open={isPanelOpen}
-        onOpenChange={setPanelOpen}
-        content={<ProjectorPanel />}
-      >
+      <Popover {...panel} trigger="click" placement="bottomRight" arrow={false} content={<ProjectorPanel />}>
         <span>
           <ProjectButton isProjecting={isAnyOpen} />
         </span>

@@ -142,7 +142,7 @@ function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
         <div className={styles.pair}>
           {isRunning ? (
             <Button
-              icon={<PauseOutlined />}
+              icon={<PauseOutlined aria-hidden />}
               onClick={() => onStateChange({ isRunning: false, remainingTime })}
             >
               {t('widget.countdownPause')}
@@ -150,7 +150,7 @@ function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
           ) : (
             <Button
               type="primary"
-              icon={<CaretRightOutlined />}
+              icon={<CaretRightOutlined aria-hidden />}
               onClick={() =>
                 onStateChange({ isRunning: true, remainingTime: isOver ? widget.duration : remainingTime })
               }
@@ -159,7 +159,7 @@ function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
             </Button>
           )}
           <Button
-            icon={<UndoOutlined />}
+            icon={<UndoOutlined aria-hidden />}
             onClick={() => onStateChange({ isRunning: false, remainingTime: widget.duration })}
           >
             {t('widget.countdownReset')}

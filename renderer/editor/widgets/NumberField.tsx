@@ -2,7 +2,8 @@ import { InputNumber, type InputNumberProps } from 'antd'
 import { useState } from 'react'
 
 interface NumberFieldProps extends Omit<InputNumberProps<number>, 'onChange' | 'parser'> {
-  readonly value: number
+  /** absent: the field is empty */
+  readonly value: number | undefined
   /** what an emptied field stores; without it an emptied field, or a 0, changes nothing */
   readonly emptyValue?: number
   readonly isWhole?: boolean
@@ -27,7 +28,7 @@ export function NumberField({ value, emptyValue, isWhole, onChange, ...field }: 
     <InputNumber<number>
       size="small"
       {...field}
-      value={isEmptied ? null : value}
+      value={isEmptied ? null : (value ?? null)}
       parser={parse}
       onChange={change}
       onBlur={() => setEmptied(false)}

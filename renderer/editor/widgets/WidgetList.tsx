@@ -6,7 +6,6 @@ import type { Widget, WidgetRuntimeState, WidgetStates, WidgetType } from '../..
 import { createDefaultWidget, type NewWidget, type WidgetChanges } from '../../shared/program/widgets'
 import { WIDGET_TYPE_ICONS, WIDGET_TYPE_KEYS } from '../../shared/widget-tables'
 import { usePopup } from '../keyboard/use-popup'
-import { withMenuKeys } from '../program/menu-keys'
 import { WidgetCommonConfig } from './WidgetCommonConfig'
 import { WidgetConfigContent } from './WidgetConfigContent'
 import styles from './widgets.module.css'
@@ -67,7 +66,6 @@ function AddMenu({ onAdd }: Pick<WidgetListProps, 'onAdd'>) {
       autoFocus
       trigger={['click']}
       placement="bottomRight"
-      popupRender={withMenuKeys}
       menu={{
         items: types.map((type) => ({
           key: type,
@@ -77,7 +75,7 @@ function AddMenu({ onAdd }: Pick<WidgetListProps, 'onAdd'>) {
         })),
       }}
     >
-      <Button type="text" size="small" icon={<PlusOutlined />} aria-expanded={menu.open}>
+      <Button type="text" size="small" icon={<PlusOutlined aria-hidden />} aria-expanded={menu.open}>
         {t('widget.add')}
       </Button>
     </Dropdown>
@@ -100,8 +98,8 @@ function WidgetCard({ widget, state, onUpdate, onRemove, onStateChange }: Widget
     <article className={styles.card}>
       <header className={styles.cardHeader}>
         <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-          <RightOutlined className={styles.arrow} />
-          {WIDGET_TYPE_ICONS[widget.type]}
+          <RightOutlined aria-hidden className={styles.arrow} />
+          <span aria-hidden>{WIDGET_TYPE_ICONS[widget.type]}</span>
           {isKnown ? t(`widget.${WIDGET_TYPE_KEYS[widget.type]}`) : widget.type}
         </button>
         <DeleteButton onConfirm={onRemove} />
@@ -132,9 +130,11 @@ function DeleteButton({ onConfirm }: { onConfirm(): void }) {
       okText={t('widget.delete')}
       okButtonProps={{ danger: true }}
       cancelText={t('widget.cancel')}
+      cancelButtonProps={{ autoFocus: true }}
+      destroyOnHidden
       onConfirm={onConfirm}
     >
-      <Button type="text" danger aria-label={t('widget.delete')} icon={<DeleteOutlined />} />
+      <Button type="text" danger aria-label={t('widget.delete')} icon={<DeleteOutlined aria-hidden />} />
     </Popconfirm>
   )
 }

@@ -5,7 +5,6 @@ import type { Widget, WidgetRuntimeState } from '../../../bridge/records/widgets
 import { projectorAPI } from '../../shared/api/projector'
 import { useProgramStore } from '../../shared/program/store'
 import { EditorCard } from '../items/EditorCard'
-import { giveKeysBack, keepOwnKeys } from '../keyboard/own-keys'
 import { EmptyNotice, WidgetList } from './WidgetList'
 import styles from './widgets.module.css'
 
@@ -36,7 +35,7 @@ export function WidgetPanel() {
   }
 
   return (
-    <div className={styles.panel} onKeyDown={keepOwnKeys} onClick={giveKeysBack}>
+    <div className={styles.panel}>
       <EditorCard title={t('widget.title')} isEditing={false}>
         <WidgetList
           title={t('widget.globalTitle')}

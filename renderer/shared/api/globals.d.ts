@@ -1,4 +1,12 @@
-import type { AuthAPI, ChurchAPI, Environment, SyncAPI, UpdaterAPI } from '../../../bridge/page-bridge'
+import type {
+  AuthAPI,
+  ChurchAPI,
+  Environment,
+  FilesAPI,
+  SyncAPI,
+  UpdaterAPI,
+  WorkingCopyAPI,
+} from '../../../bridge/page-bridge'
 import type { SecretsAPI } from '../../../bridge/records/settings'
 
 // The bridge puts these into every window of the program; a phone's browser has none of them.
@@ -9,5 +17,7 @@ declare global {
   /** Missing in a build without updates. */
   var updater: UpdaterAPI | undefined
   var secrets: SecretsAPI
+  var files: FilesAPI
   var environment: Environment
+  var workingCopy: WorkingCopyAPI
 }

@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
 import { fontsAPI } from '../api/fonts'
+import { pageStorage } from '../page-storage'
 import { pathToUrl } from '../path-to-url'
 
 const STYLE_ID = 'custom-font-faces'
 
-/** The stylesheets of downloaded fonts name their files by bare paths. */
+/** The stylesheets of downloaded fonts name their files by bare paths, percent-encoded where a link needs it. */
 const BARE_PATH = /url\(\s*(['"]?)((?:[a-z]:)?\/(?!\/).*?)\1\s*\)(?=\s*(?:format|tech|,|;|\}))/gi
 
 /**
@@ -17,7 +18,10 @@ export async function installFontFaces(): Promise<void> {
 }
 
 export function writeFontFaces(css: string): void {
-  const text = css.replace(BARE_PATH, (_match, _quote, path: string) => `url("${pathToUrl(path)}")`)
+  const text = css.replace(
+    BARE_PATH,
+    (_match, _quote, path: string) => `url("${pathToUrl(decodeURIComponent(path))}")`,
+  )
   const sheet =
     document.getElementById(STYLE_ID) ?? document.head.appendChild(document.createElement('style'))
   sheet.id = STYLE_ID
@@ -25,10 +29,28 @@ export function writeFontFaces(css: string): void {
   if (sheet.textContent !== text) sheet.textContent = text
 }
 
-/** For pages without a font list of their own: asks again when a style names another font. */
+/** Written when fonts have come or gone, since the pages hear of each other's changes through the storage. */
+const FONTS_CHANGED_KEY = 'selvane-fonts-changed'
+
+/** Tells the other pages that fonts have come or gone. */
+export function announceFontChange(): void {
+  pageStorage()?.setItem(FONTS_CHANGED_KEY, String(Date.now()))
+}
+
+function installOrReport(): void {
+  installFontFaces().catch((error) => console.error('Font faces could not be installed:', error))
+}
+
+/** For pages that draw slides: asks again when a style names another font, or when another page changed the fonts. */
 export function useFontFaces(fontFamily: string | undefined): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another font may have been imported just now
+  useEffect(installOrReport, [fontFamily])
+
   useEffect(() => {
-    installFontFaces().catch((error) => console.error('Font faces could not be installed:', error))
-  }, [fontFamily])
+    const follow = ({ key }: StorageEvent) => {
+      if (key === FONTS_CHANGED_KEY) installOrReport()
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [])
 }

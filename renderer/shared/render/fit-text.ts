@@ -1,7 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react'
 
-/** Shares of the layer's height: what may stick out before text counts as cut, and the room left after shrinking. */
-const TOLERANCE = 0.01
+/** Of the layer's height: text keeps this far from the edges, unless the layout lets it come nearer. */
 const MARGIN = 0.04
 const SMALLEST = 0.25
 
@@ -34,24 +33,55 @@ export function fitText(layer: HTMLElement): void {
     for (const block of blocks) block.style.zoom = size === 1 ? '' : String(size)
   }
   draw(1)
-  if (blocks.length === 0 || isInside(layer, blocks, -TOLERANCE)) return
+  layer.style.height = ''
+  if (blocks.length === 0) return
+  const strip = layer.parentElement?.querySelector<HTMLElement>(':scope > .slide-teleprompter')
+  if (strip && bottomOf(blocks) > strip.getBoundingClientRect().top) {
+    // What comes next may not cover what is being sung: the text stands in the middle of the room above it.
+    layer.style.height = `${strip.offsetTop}px`
+  }
+  if (isInside(layer, blocks)) return
   let [tooSmall, tooLarge] = [SMALLEST, 1]
   for (let step = 0; step < 6; step++) {
     const size = (tooSmall + tooLarge) / 2
     draw(size)
-    if (isInside(layer, blocks, MARGIN)) tooSmall = size
+    if (isInside(layer, blocks)) tooSmall = size
     else tooLarge = size
   }
   draw(tooSmall)
 }
 
 /** Compares places on the screen, so a layer that is being moved or scaled gives the same answer. */
-function isInside(layer: HTMLElement, blocks: readonly HTMLElement[], margin: number): boolean {
-  const frame = layer.getBoundingClientRect()
-  const room = frame.height * margin
+function isInside(layer: HTMLElement, blocks: readonly HTMLElement[]): boolean {
+  const { top, bottom, height } = layer.getBoundingClientRect()
+  const { paddingTop, paddingBottom } = getComputedStyle(layer)
+  const scale = height / layer.offsetHeight
+  const room = (padding: string) => Math.min(Number.parseFloat(padding) * scale, height * MARGIN)
+  // Half a pixel is lost when places are rounded.
+  const isBelowTop = blocks[0].getBoundingClientRect().top >= top + room(paddingTop) - 0.5
+  const isAboveBottom = bottomOf(blocks) <= bottom - room(paddingBottom) + 0.5
+  return isBelowTop && isAboveBottom && !touchesCorner(layer, blocks[0])
+}
+
+/** Whether a line runs into what stands in the upper corners. */
+function touchesCorner(layer: HTMLElement, block: HTMLElement): boolean {
+  const corners = [...layer.querySelectorAll('.slide-corner')].map((corner) => corner.getBoundingClientRect())
+  const lowest = Math.max(...corners.map(({ bottom }) => bottom))
+  const range = document.createRange()
+  for (const paragraph of block.children) {
+    if (paragraph.getBoundingClientRect().top >= lowest) return false
+    range.selectNodeContents(paragraph)
+    const lines = [...range.getClientRects()]
+    if (lines.some((line) => corners.some((corner) => overlap(line, corner)))) return true
+  }
+  return false
+}
+
+const overlap = (one: DOMRect, other: DOMRect) =>
+  one.left < other.right && one.right > other.left && one.top < other.bottom && one.bottom > other.top
+
+/** The space below the last paragraph may be cut. */
+function bottomOf(blocks: readonly HTMLElement[]): number {
   const last = blocks[blocks.length - 1]
-  const top = blocks[0].getBoundingClientRect().top
-  // The space below the last paragraph may be cut.
-  const bottom = (last.lastElementChild ?? last).getBoundingClientRect().bottom
-  return top >= frame.top + room && bottom <= frame.bottom - room
+  return (last.lastElementChild ?? last).getBoundingClientRect().bottom
 }

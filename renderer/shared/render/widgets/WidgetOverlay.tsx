@@ -48,6 +48,7 @@ function WidgetContainer({ widget, children }: { readonly widget: Widget; readon
     <div
       className="widget-container"
       data-widget={widget.type}
+      data-position={position}
       style={{
         ...anchor,
         transform: [anchor.transform, offset].filter(Boolean).join(' ') || undefined,

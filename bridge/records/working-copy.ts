@@ -1,0 +1,14 @@
+import type { CloudFileSession } from './cloud'
+import type { ProgramDocument } from './program'
+import type { WidgetStates } from './widgets'
+
+/** The programme as the operator has it at this moment, saved or not. */
+export interface WorkingCopy {
+  readonly document: Required<ProgramDocument>
+  readonly currentIndex: number
+  readonly activeProfileId: string | null
+  readonly widgetStates: WidgetStates
+  readonly filePath: string | null
+  readonly cloudFile: CloudFileSession | null
+  readonly isDirty: boolean
+}

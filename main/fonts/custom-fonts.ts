@@ -1,0 +1,81 @@
+import { constants, existsSync, rmSync } from 'node:fs'
+import { copyFile, mkdir } from 'node:fs/promises'
+import { basename, join, parse } from 'node:path'
+import type { FontImportResult } from '../../bridge/records'
+import { detectCategory } from './font-tables'
+import {
+  type CustomFontEntry,
+  getCustomFontsDir,
+  loadCustomFontsConfig,
+  saveCustomFontsConfig,
+} from './stored-lists'
+
+const IMPORTED_FORMATS = ['.ttf', '.otf', '.woff', '.woff2']
+
+export const customFontPath = ({ fileName }: CustomFontEntry) => join(getCustomFontsDir(), fileName)
+
+/** Copies a font file into the program's own folder; its family is named after the file. */
+export async function importCustomFont(filePath: string): Promise<FontImportResult> {
+  const fileName = basename(filePath)
+  const { name, ext } = parse(fileName)
+  if (!IMPORTED_FORMATS.includes(ext.toLowerCase())) {
+    return { success: false, error: '不支持的字体格式，请使用 .ttf, .otf, .woff 或 .woff2 文件' }
+  }
+  const copy = join(getCustomFontsDir(), fileName)
+  try {
+    await mkdir(getCustomFontsDir(), { recursive: true })
+    await copyFile(filePath, copy, constants.COPYFILE_EXCL)
+  } catch (error) {
+    const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST'
+    return { success: false, error: isTaken ? '同名字体文件已存在' : messageOf(error) }
+  }
+
+  const family = name.replace(/[-_]/g, ' ')
+  const category = detectCategory(family)
+  const entry = { family, label: family, fileName, category, addedAt: Date.now() }
+  try {
+    saveCustomFontsConfig([...loadCustomFontsConfig(), entry])
+  } catch (error) {
+    // Left behind, the copy would refuse every later import of the same file.
+    rmSync(copy, { force: true })
+    return { success: false, error: messageOf(error) }
+  }
+  const font = { family, label: family, source: 'custom', category, available: true, filePath: copy } as const
+  return { success: true, font: { ...font, isFavorite: false } }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || '导入失败'
+
+/** Removes an imported font with its file; false when there is none of that name. */
+export function deleteCustomFont(family: string): boolean {
+  try {
+    const entries = loadCustomFontsConfig()
+    const deleted = entries.filter((entry) => entry.family === family)
+    if (deleted.length === 0) return false
+    for (const entry of deleted) rmSync(customFontPath(entry), { force: true })
+    saveCustomFontsConfig(entries.filter((entry) => !deleted.includes(entry)))
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Style-sheet rules through which a page can draw the imported fonts. */
+export function customFontFaces(): string[] {
+  return loadCustomFontsConfig()
+    .filter((entry) => existsSync(customFontPath(entry)))
+    .map((entry) => {
+      const address = `file:///${encodePath(customFontPath(entry))}`
+      return `@font-face { font-family: '${escapeText(entry.family)}'; src: url('${address}'); }`
+    })
+}
+
+/** Both family and path come from file names, in which a quote or a bracket would break the whole style sheet. */
+const escapeText = (text: string) =>
+  text.replace(/[\\'\p{Cc}]/gu, (sign) => `\\${sign.codePointAt(0)?.toString(16)} `)
+
+function encodePath(path: string): string {
+  return encodeURI(path.replaceAll('\\', '/')).replace(/['()#?]/g, percentEncode)
+}
+
+const percentEncode = (sign: string) => `%${sign.charCodeAt(0).toString(16)}`

@@ -1,0 +1,69 @@
+import type { backgrounds, givenFiles, imageImport, resourceFolders } from '../../bridge/contract'
+import type { Handlers } from '../../bridge/handlers'
+import { push } from '../../bridge/push'
+import type { BackgroundImportProgress } from '../../bridge/records'
+import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from '../../shell'
+import {
+  deleteUserResource,
+  importBackgroundImage,
+  importBackgroundVideo,
+  importClipboardImage,
+} from '../resources/import'
+import { getBackgroundImages, getBackgroundResources, getBackgroundVideos } from '../resources/listing'
+import {
+  getResourceMetadata,
+  resetResourceMetadata,
+  setResourceFavorite,
+  updateResourceMetadata,
+} from '../resources/metadata'
+import { getResourcePath, getUserResourcePath } from '../resources/resource-paths'
+import { getEditorWindow } from '../windows/current-editor'
+
+const IMAGE_FILES = { name: '图片文件', extensions: ['jpg', 'jpeg', 'png', 'gif', 'webp'] }
+const VIDEO_FILES = { name: '视频文件', extensions: ['mp4', 'webm', 'mov'] }
+
+export const resourceFolderHandlers: Handlers<typeof resourceFolders> = {
+  getResourcePath,
+  getUserResourcePath,
+}
+
+export const backgroundHandlers: Handlers<typeof backgrounds, WebContents> = {
+  getBackgroundImages,
+  getBackgroundVideos,
+  getBackgroundResources: (_page, filter, sort) => getBackgroundResources(filter ?? {}, sort ?? undefined),
+  getResourceMetadata: (_page, resourceId) => getResourceMetadata(resourceId),
+  updateResourceMetadata: (_page, resourceId, metadata) => updateResourceMetadata(resourceId, metadata),
+  resetResourceMetadata: (_page, resourceId) => resetResourceMetadata(resourceId),
+  setResourceFavorite: (_page, resourceId, isFavorite) => setResourceFavorite(resourceId, isFavorite),
+  importBackgroundImage: ({ sender }, filePath) => importBackgroundImage(filePath, reportTo(sender)),
+  importBackgroundVideo: ({ sender }, filePath) => importBackgroundVideo(filePath, reportTo(sender)),
+  deleteUserResource: (_page, resourceId) => deleteUserResource(resourceId),
+  selectBackgroundFile: async (_page, type) => {
+    const options =
+      type === 'image'
+        ? { title: '选择背景图片', filters: [IMAGE_FILES] }
+        : { title: '选择背景视频', filters: [VIDEO_FILES] }
+    return (await chooseFiles({ ...options, properties: ['openFile'] }))[0] ?? null
+  },
+}
+
+export const imageImportHandlers: Handlers<typeof imageImport, WebContents> = {
+  selectImageFiles: () =>
+    chooseFiles({ title: '选择图片', filters: [IMAGE_FILES], properties: ['openFile', 'multiSelections'] }),
+  importClipboardImage: ({ sender }, image) => importClipboardImage(image, reportTo(sender)),
+}
+
+export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
+  getPathOf: async ({ sender }, globalName) =>
+    (await sender.getFilePath(`globalThis[${JSON.stringify(globalName)}]`)) ?? null,
+}
+
+async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {
+  const owner = getEditorWindow() ?? BrowserWindow.getFocusedWindow()
+  return (await dialog.showOpenDialog(owner, options)).filePaths
+}
+
+/** To the page that asked, and to no other. */
+const reportTo = (page: WebContents) => (progress: BackgroundImportProgress) => {
+  push(page, 'onBackgroundImportProgress', progress)
+}

@@ -1,0 +1,26 @@
+import type { scripture } from '../../bridge/contract'
+import type { Handlers } from '../../bridge/handlers'
+import {
+  deleteBibleVersion,
+  getAvailableBibles,
+  getBibleBooks,
+  getBibleVerses,
+  getBibleVersesByList,
+  getBibleVersions,
+  getChapterVerses,
+  searchBibleVerses,
+} from '../library/bible-store'
+
+export const scriptureHandlers: Handlers<typeof scripture> = {
+  getBibleVersions,
+  getBibleBooks: (_page, version) => getBibleBooks(version),
+  getBibleVerses: (_page, query) => getBibleVerses(query),
+  getChapterVerses: (_page, version, book, chapter) => getChapterVerses(version, book, chapter),
+  getBibleVersesByList: (_page, version, book, chapter, verses) =>
+    getBibleVersesByList(version, book, chapter, verses),
+  searchBible: (_page, version, keyword, limit, offset) => searchBibleVerses(version, keyword, limit, offset),
+  getAvailableBibles,
+  // No catalogue is connected, so it lists no version that could be downloaded.
+  downloadBible: () => null,
+  deleteBible: (_page, version) => deleteBibleVersion(version),
+}

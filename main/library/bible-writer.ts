@@ -1,0 +1,64 @@
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { closeDb, openDb } from '../db/gateway'
+import { type BibleVersionInfo, getInfoPath } from './bible-files'
+
+export interface BibleText {
+  readonly info: BibleVersionInfo
+  readonly books: readonly BookEntry[]
+  readonly verses: readonly VerseEntry[]
+}
+
+export interface BookEntry {
+  /** 1 to 66, in the order of the Protestant canon */
+  readonly number: number
+  readonly name: string
+  readonly shortName: string | null
+  readonly chapterCount: number
+}
+
+export interface VerseEntry {
+  /** book number */
+  readonly book: number
+  readonly chapter: number
+  readonly verse: number
+  readonly text: string
+  readonly startsParagraph?: boolean
+}
+
+/** Makes the database of a version, and beside it the small file with its names. */
+export function writeBibleVersion(dbPath: string, { info, books, verses }: BibleText): void {
+  mkdirSync(dirname(dbPath), { recursive: true })
+  // Under another ending until it is complete, so that half a Bible is never offered.
+  const unfinished = `${dbPath}.tmp`
+  rmSync(unfinished, { force: true })
+  const hasParagraphs = verses.some((verse) => verse.startsParagraph)
+  const db = openDb(unfinished, false)
+  try {
+    db.exec(`
+      CREATE TABLE bible_books (
+        bookId INTEGER PRIMARY KEY, bookName TEXT NOT NULL, bookAbbName TEXT, chapterCount INTEGER NOT NULL
+      );
+      CREATE TABLE bible_verses (
+        Book INTEGER NOT NULL, Chapter INTEGER NOT NULL, Verse INTEGER NOT NULL, Scripture TEXT NOT NULL,
+        ${hasParagraphs ? 'ParagraphStart INTEGER,' : ''}
+        PRIMARY KEY (Book, Chapter, Verse)
+      ) WITHOUT ROWID`)
+    const addBook = db.prepare('INSERT INTO bible_books VALUES (?, ?, ?, ?)')
+    const addVerse = db.prepare(`INSERT INTO bible_verses VALUES (?, ?, ?, ?${hasParagraphs ? ', ?' : ''})`)
+    db.transaction(() => {
+      for (const { number, name, shortName, chapterCount } of books) {
+        addBook.run(number, name, shortName, chapterCount)
+      }
+      for (const { book, chapter, verse, text, startsParagraph } of verses) {
+        addVerse.run(book, chapter, verse, text, ...(hasParagraphs ? [startsParagraph ? 1 : 0] : []))
+      }
+    })()
+  } finally {
+    closeDb(unfinished)
+  }
+  // Windows replaces no file that is open.
+  closeDb(dbPath)
+  renameSync(unfinished, dbPath)
+  writeFileSync(getInfoPath(dbPath), JSON.stringify(info))
+}

@@ -1,0 +1,86 @@
+import { expect, test, vi } from 'vitest'
+import type { FileProgress } from '../../bridge/records'
+import type { BrowserWindow } from '../../shell'
+import {
+  buildCleanManifestDebugReport,
+  getNextSundayDateString,
+  loadProgram,
+  saveProgram,
+  saveProgramAs,
+} from './file-operations'
+import { announcement, pictureStyle, programmeOf, setUpTestFolder } from './programme-fixture'
+
+const dialog = vi.hoisted(() => ({ showSaveDialog: vi.fn(), showOpenDialog: vi.fn() }))
+vi.mock('../../shell', () => ({ dialog, app: { isPackaged: true, getVersion: () => '1.2.3' } }))
+
+const { at, media } = setUpTestFolder()
+const editor = {} as BrowserWindow
+
+test.each([
+  ['a Saturday', '2022-12-31', '2023-01-01'],
+  ['a Sunday', '2024-02-25', '2024-03-03'],
+  ['a Monday', '2024-09-02', '2024-09-08'],
+])('on %s the service of the next Sunday is proposed', (_name, today, expected) => {
+  expect(getNextSundayDateString(new Date(`${today}T12:00`))).toBe(expected)
+})
+
+test('the dialogs propose, and what was chosen is saved and opened', async () => {
+  const programme = programmeOf([announcement('a')])
+  const filePath = at('chosen.qz')
+  dialog.showSaveDialog.mockResolvedValue({ canceled: false, filePath })
+  expect(await saveProgramAs(programme, editor, {}, undefined, '/old/place.qz')).toBe(filePath)
+  expect(dialog.showSaveDialog.mock.lastCall?.[1]).toMatchObject({
+    title: '另存为',
+    defaultPath: '/old/place.qz',
+  })
+  expect(await saveProgram(programme, editor)).toBe(filePath)
+  expect(dialog.showSaveDialog.mock.lastCall?.[1].defaultPath).toMatch(/^\d{4}-\d\d-\d\d\.qz$/)
+
+  dialog.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [filePath] })
+  expect(await loadProgram(editor)).toEqual({ program: programme, filePath })
+  dialog.showOpenDialog.mockResolvedValue({ canceled: true, filePaths: [] })
+  expect(await loadProgram(editor)).toBeNull()
+})
+
+test('failures end in one record that says what went wrong', async () => {
+  const progress: FileProgress[] = []
+  const errors = () => progress.filter(({ stage }) => stage === 'error').map(({ message }) => message)
+  dialog.showSaveDialog.mockResolvedValue({ canceled: false, filePath: at('no', 'such', 'folder.qz') })
+  expect(await saveProgram(programmeOf(), editor, {}, (record) => progress.push(record))).toBe(false)
+  expect(errors()).toEqual([expect.stringMatching(/^打包失败: /), expect.stringMatching(/^保存失败: /)])
+
+  progress.length = 0
+  dialog.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [await media('text.qz')] })
+  expect(await loadProgram(editor, (record) => progress.push(record))).toBeNull()
+  expect(errors()).toEqual(['加载失败: 无法打开ZIP文件：文件不完整或已损坏'])
+})
+
+test('the report tells orphans from backgrounds in use', async () => {
+  const lake = await media('lake.jpg')
+  const slideOverrides = { a: pictureStyle('cloud:b/c.jpg'), gone: pictureStyle('/lost.jpg') }
+  const profile = {
+    id: 'p',
+    name: 'Stage',
+    canvasWidth: 1,
+    canvasHeight: 1,
+    styleOverrides: { slideOverrides },
+  }
+  const report = await buildCleanManifestDebugReport(
+    programmeOf([announcement('a', lake), announcement('b', 'image/none.jpg')], { profiles: [profile] }),
+  )
+  expect(report.orphanProfileSlideOverrides).toEqual([
+    { profileId: 'p', profileName: 'Stage', slideId: 'gone', backgroundPath: '/lost.jpg' },
+  ])
+  expect(
+    report.referencedBackgrounds.map(({ scope, slideTitle, path, exists }) => [
+      scope,
+      slideTitle,
+      path,
+      exists,
+    ]),
+  ).toEqual([
+    ['slide', 'a', lake, true],
+    ['slide', 'b', 'image/none.jpg', false],
+    ['profile-slide-override', 'a', 'cloud:b/c.jpg', true],
+  ])
+})

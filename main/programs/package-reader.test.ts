@@ -1,0 +1,153 @@
+import { access, mkdir, open, readdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { expect, test, vi } from 'vitest'
+import { ZipFile } from 'yazl'
+import type { FileProgress } from '../../bridge/records'
+import { loadPackage } from './package-reader'
+import { savePackage } from './package-writer'
+import { announcement, pictureStyle, plainStyle, programmeOf, setUpTestFolder } from './programme-fixture'
+import { locateEntry } from './zip/extract-zip'
+import { ZipWriter } from './zip/zip-writer'
+
+vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
+
+const { at, media } = setUpTestFolder()
+
+/** As a careless or hostile program would write it: no name is checked. */
+async function packageOf(name: string, entries: Readonly<Record<string, string>>): Promise<string> {
+  await mkdir(at('packages'), { recursive: true })
+  const file = await open(at('packages', name), 'w')
+  const archive = new ZipWriter(file)
+  for (const [entry, content] of Object.entries(entries)) await archive.addData(entry, Buffer.from(content))
+  await archive.finish()
+  await file.close()
+  return at('packages', name)
+}
+
+const manifestOf = (...args: Parameters<typeof programmeOf>) => JSON.stringify(programmeOf(...args))
+
+test.each([
+  ['outside.qz', { '../../outside.txt': 'x' }, '无法读取ZIP条目'],
+  ['absolute.qz', { '/outside.txt': 'x' }, '无法读取ZIP条目'],
+  ['drive.qz', { 'C:/outside.txt': 'x' }, '无法读取ZIP条目'],
+  ['none.qz', { 'meta.json': '{}' }, '无效的 .qz 文件：缺少 manifest.json'],
+  ['list.qz', { 'manifest.json': '{"program":{}}' }, '无效的 .qz 文件：流程单内容不完整'],
+  ['null.qz', { 'manifest.json': 'null' }, '无效的 .qz 文件：流程单内容不完整'],
+])('%s is refused', async (name, entries, message) => {
+  await expect(loadPackage(await packageOf(name, entries))).rejects.toThrow(message)
+  await expect(access(at('user-data', 'outside.txt'))).rejects.toThrow()
+  await expect(access(at('user-data', 'qz-packages', 'outside.txt'))).rejects.toThrow()
+})
+
+test('a package that was cut off says so', async () => {
+  const path = await packageOf('whole.qz', { 'manifest.json': manifestOf() })
+  const bytes = await readFile(path)
+  for (const length of [0, 10, bytes.length - 30]) {
+    await writeFile(path, bytes.subarray(0, length))
+    await expect(loadPackage(path)).rejects.toThrow('文件不完整或已损坏')
+  }
+})
+
+test('an archive that would fill the disk is refused before anything is written', async () => {
+  const path = await packageOf('bomb.qz', { 'manifest.json': manifestOf() })
+  const bytes = await readFile(path)
+  const directory = bytes.indexOf('PK\x01\x02', 0, 'latin1')
+  bytes.writeUInt16LE(8, directory + 10) // deflated
+  bytes.writeUInt32LE(0x7fffffff, directory + 24) // to 2 GB
+  await writeFile(path, bytes)
+  const before = await readdir(at('user-data', 'qz-packages'))
+  await expect(loadPackage(path)).rejects.toThrow('解压后的内容异常庞大')
+  const added = (await readdir(at('user-data', 'qz-packages'))).filter((name) => !before.includes(name))
+  expect(await readdir(at('user-data', 'qz-packages', added[0]))).toEqual([])
+})
+
+test('a manifest cannot point out of its package', async () => {
+  const path = 'assets/../../../secret.txt'
+  const opened = await loadPackage(
+    await packageOf('pointer.qz', { 'manifest.json': manifestOf([announcement('a', path)]) }),
+  )
+  expect(opened.program[0].style?.background?.path).toBe(path)
+})
+
+test('a damaged picture is named, and the programme opens all the same', async () => {
+  const file = at('damaged.qz')
+  await savePackage(programmeOf([announcement('a', await media('lake.jpg'))]), file)
+  const bytes = await readFile(file)
+  bytes[bytes.indexOf('content of lake.jpg')] = 0
+  await writeFile(file, bytes)
+  const progress: FileProgress[] = []
+  const { program } = await loadPackage(file, (record) => progress.push(record))
+  expect(program).toHaveLength(1)
+  expect(progress.filter(({ stage }) => stage === 'error').map(({ message }) => message)).toEqual([
+    '文件已部分损坏，请检查以下内容：lake.jpg',
+  ])
+  expect(progress.at(-1)?.stage).toBe('done')
+})
+
+test('a package repacked by a zip tool opens, folders and compression included', async () => {
+  const archive = new ZipFile()
+  archive.addEmptyDirectory('assets/backgrounds/images')
+  archive.addBuffer(Buffer.from('a lake '.repeat(999)), 'assets/backgrounds/images/lake.jpg')
+  // An older file: no outputs, no metadata.
+  const programme = {
+    program: [announcement('a', 'assets/backgrounds/images/lake.jpg')],
+    defaultStyle: plainStyle,
+  }
+  archive.addBuffer(Buffer.from(JSON.stringify(programme)), 'manifest.json')
+  archive.end()
+  await writeFile(at('repacked.qz'), await buffer(archive.outputStream))
+
+  const opened = await loadPackage(at('repacked.qz'))
+  expect(opened.profiles).toEqual([])
+  expect(await readFile(opened.program[0].style?.background?.path ?? '', 'utf8')).toBe('a lake '.repeat(999))
+})
+
+test('paths that are not of the package', async () => {
+  const photo = (imageUrl: string) => ({
+    index: 0,
+    imageUrl,
+    thumbnailUrl: 'other',
+    storageMode: 'managed' as const,
+  })
+  const manifest = manifestOf(
+    [
+      announcement('built-in', 'image/lake.jpg'),
+      announcement('own', 'user:image/own.jpg'),
+      {
+        type: 'image',
+        id: 'i',
+        title: '',
+        currentPage: 0,
+        pages: [photo('user:image/own.jpg'), photo('cloud:b/c.jpg')],
+      },
+    ],
+    {
+      profiles: [
+        {
+          id: 'p',
+          name: '',
+          canvasWidth: 1,
+          canvasHeight: 1,
+          styleOverrides: { slideOverrides: { gone: pictureStyle('x') } },
+        },
+      ],
+    },
+  )
+  const { program, profiles } = await loadPackage(await packageOf('paths.qz', { 'manifest.json': manifest }))
+  expect(program[0].style?.background?.path).toBe(at('resources', 'image', 'lake.jpg'))
+  expect(program[1].style?.background?.path).toBe('user:image/own.jpg')
+  const own = join(at('user-data'), 'user-resources', 'image', 'own.jpg')
+  expect(program[2]).toMatchObject({
+    pages: [
+      { imageUrl: own, thumbnailUrl: own },
+      { imageUrl: 'cloud:b/c.jpg', thumbnailUrl: 'cloud:b/c.jpg' },
+    ],
+  })
+  expect(profiles[0].styleOverrides).toEqual({})
+})
+
+test('names from other systems that Windows refuses get a name there', () => {
+  expect(locateEntry('/x', 'assets/images/why?.jpg', 'win32')).toBe(join('/x', 'assets/images/why_.jpg'))
+  expect(locateEntry('/x', 'assets/images/why?.jpg', 'linux')).toBe(join('/x', 'assets/images/why?.jpg'))
+})

@@ -1,0 +1,218 @@
+import { readdir, readFile, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CloudResourceRef, DocumentSlide, FileProgress, ImageSlide } from '../../bridge/records'
+import type { EnsureResourceInSpace } from './asset-collection'
+import { prepareCloudProgramPayload } from './cloud-payload'
+import { loadPackage } from './package-reader'
+import { buildPackageArtifacts, savePackage } from './package-writer'
+import { announcement, programmeOf, setUpTestFolder } from './programme-fixture'
+
+vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
+
+const { at, media } = setUpTestFolder()
+
+const cloudRef = (digit: string, filename = `${digit}.jpg`): CloudResourceRef => ({
+  bucket: 'space-resources',
+  checksum: digit.repeat(32),
+  ext: '.jpg',
+  fileId: `file-${digit}`,
+  spaceId: 'space',
+  size: 10,
+  filename,
+})
+const pathOf = ({ bucket, checksum, ext }: CloudResourceRef) => `cloud:${bucket}/${checksum}${ext}`
+const cloudPicture = (ref: CloudResourceRef) => ({
+  background: { type: 'image', path: pathOf(ref), cloudRef: ref } as const,
+})
+
+test('an empty programme reports each step and holds the two documents alone', async () => {
+  const progress: FileProgress[] = []
+  await savePackage(programmeOf(), at('empty.qz'), {}, (record) => progress.push(record))
+  expect(progress.map(({ stage, percent, message }) => [stage, percent, message])).toEqual([
+    ['collecting', 0, '正在收集资源文件...'],
+    ['collecting', 10, '找到 0 个资源文件'],
+    ['packing', 20, '正在打包...'],
+    ['packing', 55, '正在打包... (1/2)'],
+    ['packing', 90, '正在打包... (2/2)'],
+    ['writing', 90, '正在写入文件...'],
+    ['done', 100, '保存完成'],
+  ])
+  const { meta } = await buildPackageArtifacts(programmeOf())
+  expect(meta).toEqual({
+    version: '1.1',
+    createdAt: expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:]{8}\.\d{3}Z$/),
+    createdBy: 'Selvane 1.2.3',
+    platform: process.platform,
+    includesOriginals: false,
+    slideCount: 0,
+    totalAssets: 0,
+  })
+})
+
+test('one background on ten items is embedded once', async () => {
+  const background = await media('shared/lake.jpg')
+  const items = Array.from({ length: 10 }, (_, index) => announcement(`item${index}`, background))
+  const { resources, embeddedResources } = await buildPackageArtifacts(programmeOf(items))
+  expect(embeddedResources).toHaveLength(1)
+  expect(resources).toHaveLength(10)
+  expect(new Set(resources.map(({ packagePath }) => packagePath))).toEqual(
+    new Set(['assets/backgrounds/images/lake.jpg']),
+  )
+})
+
+test('what is missing keeps its path, and the rest is saved', async () => {
+  const gone = '/nowhere/gone.jpg'
+  const deck: DocumentSlide = {
+    type: 'ppt',
+    id: 'deck',
+    title: '',
+    filePath: await media('deck.pptx'),
+    pages: [{ index: 0, imageUrl: gone, thumbnailUrl: '' }],
+    currentPage: 0,
+  }
+  const { manifestData, meta } = await buildPackageArtifacts(
+    programmeOf([
+      announcement('a', gone),
+      announcement('folder', dirname(at('x'))),
+      announcement('b', 'image/lake.jpg'),
+      deck,
+    ]),
+  )
+  expect(meta.totalAssets).toBe(0)
+  expect(manifestData.program.map((item) => item.style?.background?.path)).toEqual([
+    gone,
+    dirname(at('x')),
+    'image/lake.jpg',
+    undefined,
+  ])
+  // The original stays behind unless it is asked for.
+  expect(manifestData.program[3]).toMatchObject({
+    filePath: '',
+    pages: [{ imageUrl: gone, thumbnailUrl: gone }],
+  })
+})
+
+test('ids and names that lead elsewhere or that Windows refuses still make a package that opens', async () => {
+  const first = await media('cloud-one.jpg')
+  const images = (id: string): ImageSlide => ({
+    type: 'image',
+    id,
+    title: '',
+    currentPage: 0,
+    pages: [{ index: 0, imageUrl: first, thumbnailUrl: '', storageMode: 'external' }],
+  })
+  const evil = cloudRef('a', '../../../evil?.jpg')
+  const long = cloudRef('b', `${'长'.repeat(200)}.jpg`)
+  for (const { checksum, ext } of [evil, long]) await media(`user-data/cloud-cache/${checksum}${ext}`)
+  const programme = programmeOf([
+    images('../../up'),
+    { ...announcement('evil'), style: cloudPicture(evil) },
+    { ...announcement('long'), style: cloudPicture(long) },
+    announcement('device', await media('other/CON.jpg')),
+  ])
+  await savePackage(programme, at('awkward.qz'))
+  const opened = await loadPackage(at('awkward.qz'))
+  const contents = opened.program.map((item) =>
+    readFile(item.type === 'image' ? item.pages[0].imageUrl : (item.style?.background?.path ?? ''), 'utf8'),
+  )
+  expect(await Promise.all(contents)).toEqual([
+    'content of cloud-one.jpg',
+    `content of user-data/cloud-cache/${'a'.repeat(32)}.jpg`,
+    `content of user-data/cloud-cache/${'b'.repeat(32)}.jpg`,
+    'content of other/CON.jpg',
+  ])
+  for (const { style } of opened.program) expect(style?.background?.cloudRef).toBeUndefined()
+})
+
+test('of two saves at a time the newer one stays', async () => {
+  const target = at('twice.qz')
+  const heavy = await Promise.all(Array.from({ length: 30 }, (_, index) => media(`heavy/${index}.jpg`)))
+  await Promise.all([
+    savePackage(programmeOf(heavy.map((path, index) => announcement(`old${index}`, path))), target),
+    savePackage(programmeOf([announcement('new')]), target),
+  ])
+  expect((await loadPackage(target)).program).toEqual([announcement('new')])
+})
+
+test('a save that fails half-way leaves the old file and nothing else', async () => {
+  const target = at('kept', 'sunday.qz')
+  await media('kept/sunday.qz')
+  const progress: FileProgress[] = []
+  const save = savePackage(programmeOf([announcement('a')]), target, {}, (record) => {
+    progress.push(record)
+    if (record.processedFiles === 2) throw new Error('disk on fire')
+  })
+  await expect(save).rejects.toThrow('disk on fire')
+  expect(progress.at(-1)).toEqual({ stage: 'error', percent: 0, message: '打包失败: disk on fire' })
+  expect(await readFile(target, 'utf8')).toBe('content of kept/sunday.qz')
+  expect(await readdir(at('kept'))).toEqual(['sunday.qz'])
+})
+
+test('a picture deleted while the file is written costs only itself', async () => {
+  const [kept, deleted] = [await media('kept.jpg'), await media('deleted.jpg')]
+  const programme = programmeOf([announcement('a', deleted), announcement('b', kept)])
+  await savePackage(programme, at('late.qz'), {}, ({ stage }) => {
+    if (stage === 'packing') void rm(deleted, { force: true })
+  })
+  const { program } = await loadPackage(at('late.qz'))
+  expect(await readFile(program[1].style?.background?.path ?? '', 'utf8')).toBe('content of kept.jpg')
+})
+
+const failing = new Set<string>()
+let placed: string[]
+const ensureResourceInSpace: EnsureResourceInSpace = async (path, spaceId) => {
+  if (failing.has(path)) throw new Error('offline')
+  placed.push(path)
+  return { ...cloudRef(String(placed.length)), spaceId }
+}
+const cloudRefs = { enabled: true, spaceId: 'space', authToken: 't', platformUrl: 'u', ensureResourceInSpace }
+beforeEach(() => {
+  placed = []
+  failing.clear()
+})
+
+test('for the cloud, media go into the space and the programme refers to them', async () => {
+  const local = await media('space/local.jpg')
+  await media('resources/image/lake.jpg')
+  const known = cloudRef('c')
+  const programme = programmeOf(
+    [
+      announcement('a', local),
+      announcement('b', local),
+      { ...announcement('c'), style: cloudPicture(known) },
+      announcement('d', 'image/lake.jpg'),
+    ],
+    { defaultStyle: { ...programmeOf().defaultStyle, ...cloudPicture(known) } },
+  )
+  const { content, refs, size, portableSize, meta } = await prepareCloudProgramPayload(programme, {
+    cloudRefs,
+  })
+  expect(content.program.map((item) => item.style?.background?.path)).toEqual([
+    pathOf(cloudRef('1')),
+    pathOf(cloudRef('1')),
+    pathOf(known),
+    'image/lake.jpg',
+  ])
+  expect(refs.map(({ checksum, refCount, refType }) => [checksum[0], refCount, refType])).toEqual([
+    ['c', 1, 'background'],
+    ['1', 1, 'background'],
+    ['3', 1, 'background'],
+  ])
+  expect(meta.cloudRefCount).toBe(3)
+  expect(size).toBe(Buffer.byteLength(JSON.stringify(content)))
+  const localSize = 'content of space/local.jpg'.length
+  expect(portableSize - size).toBe(2 * localSize + 'content of resources/image/lake.jpg'.length)
+})
+
+test('a failed upload spoils the cloud form but not a file', async () => {
+  const paths = [await media('one.jpg'), await media('two.jpg'), await media('three.jpg')]
+  failing.add(paths[1])
+  const programme = programmeOf(paths.map((path, index) => announcement(`${index}`, path)))
+  await expect(prepareCloudProgramPayload(programme, { cloudRefs })).rejects.toThrow(
+    '有 1 个资源上传云端失败，请稍后重试',
+  )
+  const { embeddedResources, meta } = await buildPackageArtifacts(programme, { cloudRefs })
+  expect(embeddedResources.map(({ absolutePath }) => absolutePath)).toEqual([paths[1]])
+  expect(meta.cloudRefCount).toBe(2)
+})

@@ -1,0 +1,37 @@
+import { chmod, lstat, readdir, readFile, stat, symlink, utimes } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { setUpTestFolder } from './programme-fixture'
+import { replaceSafely } from './replace-safely'
+
+const { at, media } = setUpTestFolder()
+const write = (path: string, text: string) => replaceSafely(path, (file) => file.writeFile(text))
+
+test('a failed or cut-off write leaves the old file as it was', async () => {
+  const path = await media('old/file')
+  const failed = replaceSafely(path, async (file) => {
+    await file.writeFile('half')
+    throw new Error('full')
+  })
+  await expect(failed).rejects.toThrow('full')
+  expect(await readFile(path, 'utf8')).toBe('content of old/file')
+  expect(await readdir(at('old'))).toEqual(['file'])
+})
+
+test('links and rights of the old file stay', async () => {
+  const path = await media('linked/file')
+  await chmod(path, 0o660)
+  await symlink(path, at('linked/link'))
+  await write(at('linked/link'), 'new')
+  expect((await lstat(at('linked/link'))).isSymbolicLink()).toBe(true)
+  expect(await readFile(path, 'utf8')).toBe('new')
+  expect((await stat(path)).mode & 0o777).toBe(0o660)
+})
+
+test('what a crash has left is cleared away, but not what is still being written', async () => {
+  const [abandoned, recent] = ['.qz-000000000001.unfinished', '.qz-000000000002.unfinished']
+  await media(`rest/${abandoned}`)
+  await media(`rest/${recent}`)
+  await utimes(at('rest', abandoned), 1, 1)
+  await write(at('rest/file'), 'new')
+  expect((await readdir(at('rest'))).sort()).toEqual([recent, 'file'])
+})

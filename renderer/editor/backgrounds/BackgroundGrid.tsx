@@ -1,0 +1,108 @@
+import { StopOutlined } from '@ant-design/icons'
+import { Button, Empty } from 'antd'
+import { useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { BackgroundResource, ResourceType } from '../../../bridge/records'
+import { useNetworkStore } from '../../shared/stores/network'
+import { Notice } from '../items/Notice'
+import styles from './BackgroundGrid.module.css'
+import { BackgroundTile } from './BackgroundTile'
+import { LibraryTile } from './LibraryTile'
+import type { BackgroundLibrary } from './use-backgrounds'
+
+interface BackgroundGridProps {
+  readonly type: ResourceType
+  readonly library: BackgroundLibrary
+  readonly keyword: string
+  readonly tileHeight: number
+  readonly hasBackground: boolean
+  /** the library's record of the background in use */
+  readonly chosenId: string | undefined
+  /** nothing stands for no background */
+  onChoose(resource?: BackgroundResource): void
+  onEditMetadata?(resource: BackgroundResource): void
+}
+
+/** All pictures or all videos of the library, and the tile that takes the background away. */
+export function BackgroundGrid(props: BackgroundGridProps) {
+  const { type, library, keyword, tileHeight, hasBackground, chosenId, onChoose, onEditMetadata } = props
+  const { t } = useTranslation('editor')
+  const all = type === 'image' ? library.images : library.videos
+  const chosenTile = useRef<HTMLButtonElement>(null)
+  useShownOnce(chosenTile, chosenId)
+
+  if (all.length === 0) return <EmptyLibrary type={type} library={library} />
+  return (
+    <div className={styles.grid}>
+      <BackgroundTile
+        label={t('stylePanel.none')}
+        height={tileHeight}
+        isChosen={!hasBackground}
+        onChoose={() => onChoose()}
+      >
+        <StopOutlined />
+      </BackgroundTile>
+      {all
+        .filter((resource) => filterByKeyword(resource, keyword))
+        .map((resource) => (
+          <LibraryTile
+            key={resource.id}
+            ref={resource.id === chosenId ? chosenTile : undefined}
+            resource={resource}
+            library={library}
+            height={tileHeight}
+            isChosen={resource.id === chosenId}
+            onChoose={() => onChoose(resource)}
+            onEditMetadata={onEditMetadata}
+          />
+        ))}
+    </div>
+  )
+}
+
+export function filterByKeyword({ filename, metadata }: BackgroundResource, keyword: string): boolean {
+  const wanted = keyword.toLowerCase()
+  const { nameZh = '', nameEn = '', keywordsZh = [], keywordsEn = [] } = metadata ?? {}
+  return [filename, nameZh, nameEn, ...keywordsZh, ...keywordsEn].some((text) =>
+    text.toLowerCase().includes(wanted),
+  )
+}
+
+/** Brings the chosen tile into view once; after that the operator decides where the list stands. */
+function useShownOnce(tile: React.RefObject<HTMLElement | null>, chosenId: string | undefined): void {
+  const wasShown = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: there may be a tile only with another choice
+  useEffect(() => {
+    if (wasShown.current || !tile.current) return
+    wasShown.current = true
+    tile.current.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [chosenId, tile])
+}
+
+function EmptyLibrary({ type, library }: Pick<BackgroundGridProps, 'type' | 'library'>) {
+  const { t } = useTranslation(['editor', 'common'])
+  const isOnline = useNetworkStore((state) => state.online)
+  if (library.error) {
+    return (
+      <p className={styles.failure} role="alert">
+        {library.error}
+        <Button size="small" onClick={library.reload}>
+          {t('common:retry')}
+        </Button>
+      </p>
+    )
+  }
+  if (!isOnline) {
+    return (
+      <Notice tone="warning" title={t('stylePanel.networkRequiredMessage')}>
+        {t('stylePanel.networkRequiredDesc')}
+      </Notice>
+    )
+  }
+  return (
+    <Empty
+      image={Empty.PRESENTED_IMAGE_SIMPLE}
+      description={t(type === 'image' ? 'stylePanel.noImages' : 'stylePanel.noVideos')}
+    />
+  )
+}

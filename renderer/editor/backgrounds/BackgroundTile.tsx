@@ -1,0 +1,58 @@
+import { Tooltip } from 'antd'
+import type { ReactNode, Ref } from 'react'
+import styles from './BackgroundTile.module.css'
+
+export const tileWidth = (height: number) => Math.round((height * 16) / 9)
+
+interface BackgroundTileProps {
+  readonly label: string
+  /** px; the tile is 16:9 */
+  readonly height: number
+  readonly isChosen: boolean
+  onChoose(): void
+  /** shown beside the pointer */
+  readonly hint?: ReactNode
+  readonly isFaint?: boolean
+  /** what the tile shows: a thumbnail or a sign */
+  readonly children: ReactNode
+  /** marks and buttons on the picture; pressing them doesn't choose the tile */
+  readonly extras?: ReactNode
+  readonly ref?: Ref<HTMLButtonElement>
+}
+
+/** One background to choose, with its name below. */
+export function BackgroundTile({
+  label,
+  height,
+  isChosen,
+  onChoose,
+  hint,
+  isFaint = false,
+  children,
+  extras,
+  ref,
+}: BackgroundTileProps) {
+  const width = tileWidth(height)
+  return (
+    <div className={styles.tile} style={{ width }} data-chosen={isChosen} data-faint={isFaint}>
+      <div className={styles.frame} style={{ height }}>
+        <Tooltip title={hint} mouseEnterDelay={0.6}>
+          <button
+            ref={ref}
+            type="button"
+            className={styles.picture}
+            aria-label={label}
+            aria-pressed={isChosen}
+            onClick={onChoose}
+          >
+            {children}
+          </button>
+        </Tooltip>
+        {extras}
+      </div>
+      <span className={styles.name} aria-hidden="true">
+        {label}
+      </span>
+    </div>
+  )
+}

@@ -1,0 +1,179 @@
+import { InboxOutlined } from '@ant-design/icons'
+import { App, Button, Modal, Progress, Segmented } from 'antd'
+import { type DragEvent, useId, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { BackgroundImportProgress, ImportedBackground, ResourceType } from '../../../bridge/records'
+import { resourcesAPI } from '../../shared/api/resources'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { getPathForFile } from '../../shared/given-file'
+import { useFileUrl } from '../preview/resource-folders'
+import { canBeShown } from './can-be-shown'
+import styles from './ResourceImporter.module.css'
+
+const ACCEPTED = {
+  image: 'image/jpeg,image/png,image/gif,image/webp',
+  video: 'video/mp4,video/webm,video/quicktime',
+}
+
+type ShownProgress = Pick<BackgroundImportProgress, 'message' | 'percent'> & { readonly hasFailed?: boolean }
+
+interface ResourceImporterProps {
+  readonly open: boolean
+  onClose(): void
+  onImported(resource: ImportedBackground): void
+  /** Leaves the dialog open after an import: the caller closes it when it opens the metadata editor. */
+  readonly openMetadataEditor?: boolean
+}
+
+/** Brings a picture or a video of the user's own into the library. */
+export function ResourceImporter({
+  open,
+  onClose,
+  onImported,
+  openMetadataEditor = true,
+}: ResourceImporterProps) {
+  const { t } = useTranslation('editor')
+  const { message } = App.useApp()
+  const toUrl = useFileUrl()
+  const [type, setType] = useState<ResourceType>('image')
+  const [progress, setProgress] = useState<ShownProgress | null>(null)
+
+  useEscapeHandler(
+    `resource-importer${useId()}`,
+    () => {
+      if (open) onClose()
+      return open
+    },
+    ESCAPE_PRIORITY.MODAL,
+  )
+
+  const importPath = async (path: string, kind: ResourceType) => {
+    setProgress({ message: t('importer.startImporting'), percent: 0 })
+    const unsubscribe = resourcesAPI.onImportProgress(setProgress)
+    try {
+      const importFile = kind === 'image' ? resourcesAPI.importImage : resourcesAPI.importVideo
+      const resource = await importFile(path)
+      if (await canBeShown(kind, toUrl(resource.localPath))) message.success(t('importer.importSuccess'))
+      else message.warning(t('importer.cannotShow'), 6)
+      onImported(resource)
+      if (!openMetadataEditor) onClose()
+    } catch (error) {
+      const reason = (error instanceof Error && error.message) || t('importer.unknownError')
+      message.error(`${t('importer.importFailed')}: ${reason}`)
+      setProgress({ message: t('importer.importFailedShort'), percent: 0, hasFailed: true })
+    } finally {
+      unsubscribe()
+      setProgress(null)
+    }
+  }
+
+  const takeFile = async (file: File | undefined) => {
+    if (!file || progress) return
+    const kind = (['image', 'video'] as const).find((known) => file.type.startsWith(`${known}/`))
+    if (!kind) {
+      message.error(t('importer.unsupportedType'))
+      return
+    }
+    setType(kind)
+    const path = await getPathForFile(file)
+    if (path) await importPath(path, kind)
+  }
+
+  const choose = async () => {
+    const path = await resourcesAPI.selectFile(type)
+    if (path) await importPath(path, type)
+  }
+
+  return (
+    <Modal
+      open={open}
+      width={520}
+      centered
+      footer={null}
+      destroyOnHidden
+      title={t('importer.title')}
+      onCancel={onClose}
+    >
+      <div className={styles.content}>
+        <Segmented
+          block
+          value={type}
+          onChange={setType}
+          disabled={progress !== null}
+          options={[
+            { value: 'image', label: t('importer.typeImage') },
+            { value: 'video', label: t('importer.typeVideo') },
+          ]}
+        />
+        <DropArea type={type} isDisabled={progress !== null} onFile={takeFile} />
+        <Button type="primary" size="large" block disabled={progress !== null} onClick={choose}>
+          {t('importer.selectFile')}
+        </Button>
+        {progress && (
+          <div className={styles.progress} role="status">
+            {progress.message}
+            <Progress
+              percent={progress.percent}
+              size={{ height: 4 }}
+              showInfo={false}
+              status={progress.hasFailed ? 'exception' : 'normal'}
+            />
+          </div>
+        )}
+        <p className={styles.hint}>{t('importer.aiHint')}</p>
+      </div>
+    </Modal>
+  )
+}
+
+interface DropAreaProps {
+  readonly type: ResourceType
+  readonly isDisabled: boolean
+  onFile(file: File | undefined): void
+}
+
+/** Takes a file that is dropped on it; pressed, it opens the page's own file chooser. */
+function DropArea({ type, isDisabled, onFile }: DropAreaProps) {
+  const { t } = useTranslation('editor')
+  const chooser = useRef<HTMLInputElement>(null)
+  const [isOver, setOver] = useState(false)
+  const hover = (event: DragEvent) => {
+    event.preventDefault()
+    event.dataTransfer.dropEffect = isDisabled ? 'none' : 'copy'
+    setOver(!isDisabled)
+  }
+  const kind = t(type === 'image' ? 'importer.typeImage' : 'importer.typeVideo')
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.dropArea}
+        data-over={isOver}
+        disabled={isDisabled}
+        onClick={() => chooser.current?.click()}
+        onDragOver={hover}
+        onDragLeave={() => setOver(false)}
+        onDrop={(event) => {
+          event.preventDefault()
+          setOver(false)
+          onFile(event.dataTransfer.files[0])
+        }}
+      >
+        <InboxOutlined />
+        <strong>{t('importer.dropHere', { type: kind })}</strong>
+        <small>{t(type === 'image' ? 'importer.imageFormats' : 'importer.videoFormats')}</small>
+      </button>
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        accept={ACCEPTED[type]}
+        onChange={({ currentTarget }) => {
+          onFile(currentTarget.files?.[0])
+          // The same file can be chosen again.
+          currentTarget.value = ''
+        }}
+      />
+    </>
+  )
+}

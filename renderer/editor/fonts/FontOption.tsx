@@ -1,0 +1,94 @@
+import { DeleteOutlined, DownloadOutlined, StarFilled, StarOutlined } from '@ant-design/icons'
+import { App, Button, type ButtonProps, Popconfirm, Tooltip } from 'antd'
+import { type SyntheticEvent, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { FontInfo } from '../../../bridge/records'
+import { ESCAPE_PRIORITY } from '../../shared/escape-chain'
+import { fontFamilyList } from '../../shared/render'
+import { usePopup } from '../keyboard/use-popup'
+import styles from './FontSelect.module.css'
+
+interface FontOptionProps {
+  readonly font: FontInfo
+  onFavorite(family: string, isFavorite: boolean): void
+  onDownload(family: string): Promise<boolean>
+  onDelete(font: FontInfo): void
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation()
+
+/** A font in the list, drawn in its own face, with what can be done with it at its end. */
+export function FontOption({ font, onFavorite, onDownload, onDelete }: FontOptionProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  const { family, label, isFavorite, available } = font
+  return (
+    <div className={styles.option} data-available={available}>
+      <span className={styles.name} style={{ fontFamily: fontFamilyList(family) }}>
+        {label}
+      </span>
+      <span className={styles.actions} onClick={stop}>
+        {font.source === 'google' && !available && <DownloadButton family={family} onDownload={onDownload} />}
+        {font.source === 'custom' && <DeleteButton font={font} onDelete={onDelete} />}
+        <OptionButton
+          label={t(isFavorite ? 'common:unfavorite' : 'common:favorite')}
+          icon={isFavorite ? <StarFilled className={styles.favorite} /> : <StarOutlined />}
+          aria-pressed={isFavorite}
+          onClick={() => onFavorite(family, !isFavorite)}
+        />
+      </span>
+    </div>
+  )
+}
+
+function OptionButton({ label, ...button }: ButtonProps & { readonly label: string }) {
+  return (
+    <Tooltip title={label} mouseEnterDelay={0.5}>
+      <Button type="text" size="small" aria-label={label} {...button} />
+    </Tooltip>
+  )
+}
+
+function DownloadButton({ family, onDownload }: Pick<FontOptionProps, 'onDownload'> & { family: string }) {
+  const { t } = useTranslation('editor')
+  const { message } = App.useApp()
+  const [isLoading, setLoading] = useState(false)
+
+  const download = async () => {
+    setLoading(true)
+    const isHere = await onDownload(family).catch(() => false)
+    setLoading(false)
+    if (isHere) message.success(t('font.downloadSuccess', { family }))
+    else message.error(t('font.downloadFailed', { family }))
+  }
+  return (
+    <OptionButton
+      label={t('font.downloadToLocal')}
+      icon={<DownloadOutlined />}
+      loading={isLoading}
+      disabled={isLoading}
+      onClick={download}
+    />
+  )
+}
+
+function DeleteButton({ font, onDelete }: Pick<FontOptionProps, 'font' | 'onDelete'>) {
+  const { t } = useTranslation(['editor', 'common'])
+  // The question stands inside the list: Escape answers it before it closes the list.
+  const question = usePopup(ESCAPE_PRIORITY.DROPDOWN - 1)
+  return (
+    <Popconfirm
+      {...question}
+      title={t('font.deleteFont')}
+      description={t('font.deleteFontConfirm', { fontLabel: font.label })}
+      okText={t('common:delete')}
+      okButtonProps={{ danger: true }}
+      cancelText={t('common:cancel')}
+      placement="left"
+      onConfirm={() => onDelete(font)}
+      // A click outside the list would close it, and the question with it.
+      getPopupContainer={(button) => button.closest<HTMLElement>('.ant-select-dropdown') ?? document.body}
+    >
+      <OptionButton label={t('common:delete')} icon={<DeleteOutlined />} />
+    </Popconfirm>
+  )
+}

@@ -1,0 +1,272 @@
+import { BookOutlined, DeleteOutlined, DownloadOutlined } from '@ant-design/icons'
+import { App, Button, Divider, Input, Select, Space, Tooltip } from 'antd'
+import { useEffect, useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
+import { BibleSelector } from '../../shared/bible/BibleSelector'
+import { type Bible, useBible } from '../../shared/bible/use-bible'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { isKeyTaken } from '../../shared/input/key-owner'
+import { modKey } from '../../shared/modifier-key'
+import { useProgramStore } from '../../shared/program/store'
+import styles from './BibleEditor.module.css'
+import { formKey, showCreationDraft, useDraftEnd, useEditorReset } from './drafts'
+import { EditorCard, Field } from './EditorCard'
+import { findReferences, readPassages } from './read-references'
+import { getPassageText, splitPassages } from './split-passages'
+
+interface BibleEditorProps {
+  readonly editingSlide: BibleSlide | null
+}
+
+/** Gathers passages of Scripture, picked or typed, into one or more items. */
+export function BibleEditor({ editingSlide }: BibleEditorProps) {
+  const bible = useBible()
+  return <BibleForm key={formKey(editingSlide)} editingSlide={editingSlide} bible={bible} />
+}
+
+function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible: Bible }) {
+  const { t } = useTranslation('editor')
+  const { message } = App.useApp()
+  const isEditing = editingSlide !== null
+  const [passages, setPassages] = useState<readonly BiblePassage[]>(editingSlide?.passages ?? [])
+  const [manualInput, setManualInput] = useState('')
+  const [isPicking, setPicking] = useState(false)
+  const { selectedVersion, setSelectedVersion } = bible
+
+  const editedVersion = editingSlide?.versionId
+  useEffect(() => {
+    if (editedVersion) setSelectedVersion(editedVersion)
+  }, [editedVersion, setSelectedVersion])
+  // The item may come from a computer with other versions: it keeps the name it has.
+  const isForeign =
+    selectedVersion === editedVersion && !bible.versions.some(({ id }) => id === editedVersion)
+  const versionName = (isForeign && editingSlide?.versionName) || bible.selectedVersionName
+
+  const makeItem = (chosen: readonly BiblePassage[]) => {
+    const [first] = chosen
+    const title =
+      chosen.length > 1
+        ? t('bible.multiPassageTitle', { reference: first.reference, count: chosen.length })
+        : (first?.reference ?? '')
+    return { title, versionId: selectedVersion, versionName, passages: chosen }
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the title changes with the passages only
+  useEffect(() => {
+    if (isEditing) return
+    showCreationDraft(
+      passages.length > 0 ? { type: 'bible', ...makeItem(passages), framesByProfile: {} } : null,
+    )
+  }, [isEditing, passages, selectedVersion, versionName])
+  useDraftEnd()
+
+  const clear = () => {
+    setPassages([])
+    setManualInput('')
+  }
+  useEditorReset(isEditing, clear)
+
+  useEffect(() => {
+    const openPicker = (event: KeyboardEvent) => {
+      if (event.key.toLowerCase() !== 'b' || !(event.ctrlKey || event.metaKey) || isKeyTaken(event)) return
+      event.preventDefault()
+      setPicking(true)
+    }
+    window.addEventListener('keydown', openPicker)
+    return () => window.removeEventListener('keydown', openPicker)
+  }, [])
+
+  const addTyped = async () => {
+    if (!manualInput.trim()) return
+    const references = findReferences(manualInput, bible.books)
+    if (references.length === 0) return message.warning(t('bible.parseError'))
+    const found = await readPassages(references, selectedVersion).catch(() => [])
+    if (found.length === 0) return message.warning(t('bible.fetchFailed'))
+    setPassages((current) => [...current, ...found])
+    setManualInput('')
+    message.success(t('bible.addSuccess', { count: found.length }))
+  }
+
+  const finish = () => {
+    const { addSlide, updateSlide, stopEditing, creationDraft } = useProgramStore.getState()
+    if (editingSlide) {
+      updateSlide(editingSlide.id, { ...makeItem(passages), placeholder: false })
+      stopEditing()
+      return
+    }
+    const style = creationDraft?.style
+    const items = splitPassages(passages)
+    for (const item of items) {
+      addSlide({ type: 'bible', ...makeItem(item), framesByProfile: {}, ...(style && { style }) })
+    }
+    if (items.length > 1) message.info(t('bible.autoSplit', { count: items.length }))
+    clear()
+  }
+
+  return (
+    <>
+      <EditorCard
+        title={t(isEditing ? 'bible.editTitle' : 'bible.createTitle')}
+        isEditing={isEditing}
+        onFinish={finish}
+        canFinish={passages.length > 0}
+        saveText="saveChanges"
+      >
+        <VersionChoice bible={bible} shownName={versionName} />
+        <Tooltip title={t('bible.shortcutHint', { modKey })}>
+          <Button block className={styles.picker} icon={<BookOutlined />} onClick={() => setPicking(true)}>
+            {t('bible.openSelector')}
+          </Button>
+        </Tooltip>
+        <ReferenceInput value={manualInput} onChange={setManualInput} onAdd={addTyped} />
+        {passages.length > 0 && (
+          <PassageList passages={passages} versionName={versionName} onChange={setPassages} />
+        )}
+      </EditorCard>
+      <BibleSelector
+        open={isPicking}
+        onClose={() => setPicking(false)}
+        onSelect={(chosen) => setPassages((current) => [...current, ...chosen])}
+        defaultVersion={selectedVersion}
+      />
+    </>
+  )
+}
+
+function VersionChoice({ bible, shownName }: { readonly bible: Bible; readonly shownName: string }) {
+  const { t } = useTranslation('editor')
+  const id = useId()
+  const [isOpen, setOpen] = useState(false)
+  useEscapeHandler(
+    'bible-version',
+    () => {
+      setOpen(false)
+      return isOpen
+    },
+    ESCAPE_PRIORITY.DROPDOWN,
+  )
+  const { versions, selectedVersion, setSelectedVersion, downloadingVersion } = bible
+  return (
+    <Field label={t('bible.version')} id={id}>
+      <Select
+        id={id}
+        className={styles.version}
+        placeholder={t('bible.selectVersion')}
+        open={isOpen}
+        onOpenChange={setOpen}
+        loading={downloadingVersion !== null}
+        value={selectedVersion ? { value: selectedVersion, label: shownName } : undefined}
+        labelInValue
+        onChange={({ value }) => setSelectedVersion(value)}
+        options={versions.map(({ id: value, name, downloaded }) => ({
+          value,
+          label: downloaded ? (
+            name
+          ) : (
+            <>
+              {name} <DownloadOutlined />
+            </>
+          ),
+        }))}
+      />
+    </Field>
+  )
+}
+
+interface ReferenceInputProps {
+  readonly value: string
+  onChange(text: string): void
+  onAdd(): void
+}
+
+function ReferenceInput({ value, onChange, onAdd }: ReferenceInputProps) {
+  const { t } = useTranslation('editor')
+  const id = useId()
+  return (
+    <>
+      <Divider className={styles.section}>{t('bible.orManualInput')}</Divider>
+      <label htmlFor={id} className={styles.hint}>
+        {t('bible.manualInputHint')}
+      </label>
+      <Space.Compact block>
+        <Input
+          id={id}
+          aria-describedby={`${id}-formats`}
+          placeholder={t('bible.manualInputPlaceholder')}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+          onPaste={(event) => {
+            const lines = event.clipboardData
+              .getData('text')
+              .trim()
+              .split(/[\r\n]+/)
+            if (lines.length === 1) return
+            // A field of one line would join the references without anything between them.
+            event.preventDefault()
+            const { selectionStart, selectionEnd } = event.currentTarget
+            const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)]
+            onChange(before + lines.join('; ') + after)
+          }}
+          onPressEnter={(event) => {
+            // In a form Enter would add what has been gathered so far.
+            event.preventDefault()
+            onAdd()
+          }}
+        />
+        <Button onClick={onAdd}>{t('bible.parseAndAdd')}</Button>
+      </Space.Compact>
+      <p id={`${id}-formats`} className={`${styles.hint} ${styles.formats}`}>
+        {t('bible.formatHint')}
+      </p>
+    </>
+  )
+}
+
+interface PassageListProps {
+  readonly passages: readonly BiblePassage[]
+  readonly versionName: string
+  onChange(passages: readonly BiblePassage[]): void
+}
+
+function PassageList({ passages, versionName, onChange }: PassageListProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  const sum = (count: (passage: BiblePassage) => number) =>
+    passages.reduce((total, passage) => total + count(passage), 0)
+  return (
+    <>
+      <Divider className={styles.section}>
+        {t('bible.selectedPassages', {
+          passages: passages.length,
+          verses: sum((passage) => passage.verses.length),
+          chars: sum((passage) => getPassageText(passage).length),
+        })}
+      </Divider>
+      {passages.map((passage, index) => (
+        <section key={index} className={styles.passage} aria-label={passage.reference}>
+          <header>
+            <h3>
+              {passage.reference} <small>({versionName})</small>
+            </h3>
+            <Button
+              type="text"
+              size="small"
+              danger
+              icon={<DeleteOutlined />}
+              aria-label={t('common:delete')}
+              onClick={() => onChange(passages.toSpliced(index, 1))}
+            />
+          </header>
+          <Input.TextArea
+            aria-label={passage.reference}
+            autoSize={{ minRows: 2, maxRows: 8 }}
+            value={getPassageText(passage)}
+            onChange={(event) =>
+              onChange(passages.with(index, { ...passage, editedContent: event.target.value }))
+            }
+          />
+        </section>
+      ))}
+    </>
+  )
+}

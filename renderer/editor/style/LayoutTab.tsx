@@ -1,0 +1,175 @@
+import { Button, Switch, Tooltip } from 'antd'
+import { useTranslation } from 'react-i18next'
+import type { BackgroundResource } from '../../../bridge/records/resources'
+import type { BackgroundConfig, LayoutStyle } from '../../../bridge/records/style'
+import { useProgramStore } from '../../shared/program/store'
+import { DEFAULT_LAYOUT } from '../../shared/program/style'
+import { useSettingsStore } from '../../shared/stores/settings'
+import { useDebouncedMergeCallback } from '../../shared/use-debounced-callback'
+import { AmountField, ColorField, Field, ResetButton, ToggleField } from './controls'
+import { PaddingBox } from './PaddingBox'
+import { type Canvas, recommendedPadding, USUAL_GLASS_MARGIN, withLayout } from './padding'
+import type { StyleTabProps } from './TextTab'
+import styles from './tabs.module.css'
+
+interface LayoutTabProps extends StyleTabProps {
+  /** the library's record of the background in use */
+  readonly resource: BackgroundResource | undefined
+}
+
+/** The page that the active output draws. */
+const USUAL_CANVAS = { width: 1920, height: 1080 }
+
+function useCanvas(): Canvas {
+  const profile = useProgramStore((state) => state.getActiveProfile())
+  return {
+    width: profile?.canvasWidth || USUAL_CANVAS.width,
+    height: profile?.canvasHeight || USUAL_CANVAS.height,
+  }
+}
+
+/** The room around the text, and the glass panel behind it. */
+export function LayoutTab({ value, onChange, resource }: LayoutTabProps) {
+  const { t } = useTranslation('editor')
+  const showSafeZone = useSettingsStore((state) => state.showSafeZone)
+  const setShowSafeZone = useSettingsStore((state) => state.setShowSafeZone)
+  const layout = value.layout ?? DEFAULT_LAYOUT
+  const recommended = recommendedPadding(resource, useCanvas())
+
+  const updateLayout = (changes: Partial<LayoutStyle>) => onChange(withLayout(value, changes))
+  // Several fields may change in one frame, as when a number is pasted and the next field is reached with Tab.
+  const updateLayoutSoon = useDebouncedMergeCallback<Partial<LayoutStyle>>(
+    updateLayout,
+    (pending, changes) => ({ ...pending, ...changes }),
+  )
+  const applyRecommended = () => {
+    if (!recommended) return
+    updateLayout(recommended)
+    setShowSafeZone(true)
+  }
+
+  return (
+    <>
+      <ResetButton onClick={() => onChange({ ...value, layout: { ...DEFAULT_LAYOUT } })} />
+      <div className={styles.columns}>
+        <div className={styles.group}>
+          <Field label={t('stylePanel.padding')}>
+            <PaddingBox
+              changeOnWheel
+              content={t('stylePanel.content')}
+              distances={{
+                Top: layout.paddingTop,
+                Right: layout.paddingRight,
+                Bottom: layout.paddingBottom,
+                Left: layout.paddingLeft,
+              }}
+              onChange={(side, distance) => updateLayoutSoon({ [`padding${side}`]: distance })}
+            />
+          </Field>
+          <Tooltip title={t('stylePanel.applySafeZonePadding')}>
+            <Button size="small" disabled={!recommended} onClick={applyRecommended}>
+              {t('stylePanel.useRecommendedPadding')}
+            </Button>
+          </Tooltip>
+          <ToggleField
+            label={t('stylePanel.previewMargins')}
+            checked={showSafeZone}
+            onChange={setShowSafeZone}
+          />
+        </div>
+        <GlassFields
+          background={value.background}
+          onChange={(background) => onChange({ ...value, background })}
+        />
+      </div>
+    </>
+  )
+}
+
+interface GlassFieldsProps {
+  readonly background: BackgroundConfig | null
+  onChange(background: BackgroundConfig): void
+}
+
+function GlassFields({ background, onChange }: GlassFieldsProps) {
+  const { t } = useTranslation('editor')
+  const change = (changes: BackgroundConfig) => onChange({ ...background, ...changes })
+  const isLinked = background?.glassMarginLinked !== false
+  const margin = (distance = USUAL_GLASS_MARGIN) => distance
+
+  return (
+    <section className={`${styles.group} ${styles.glassPanel}`} aria-label={t('stylePanel.glassEffect')}>
+      <h3>{t('stylePanel.glassEffect')}</h3>
+      <ToggleField
+        label={t('stylePanel.enableGlass')}
+        checked={Boolean(background?.glass)}
+        // Glass needs something to lie on.
+        onChange={(glass) => change({ ...(!background && { type: 'color', color: '#000000' }), glass })}
+      />
+      {background?.glass && (
+        <div className={styles.glass}>
+          <Field
+            label={t('stylePanel.glassMargin')}
+            aside={
+              <Tooltip title={t('stylePanel.glassMarginLinkedTip')}>
+                <Switch
+                  size="small"
+                  aria-label={t('stylePanel.linked')}
+                  checkedChildren={t('stylePanel.linked')}
+                  unCheckedChildren={t('stylePanel.independent')}
+                  checked={isLinked}
+                  onChange={(glassMarginLinked) => change({ glassMarginLinked })}
+                />
+              </Tooltip>
+            }
+          >
+            <PaddingBox
+              content={t('stylePanel.glass')}
+              distances={{
+                Top: margin(background.glassMarginTop),
+                Right: margin(background.glassMarginRight),
+                Bottom: margin(background.glassMarginBottom),
+                Left: margin(background.glassMarginLeft),
+              }}
+              onChange={(side, distance) => change({ [`glassMargin${side}`]: distance })}
+            />
+          </Field>
+          <div className={styles.group}>
+            <AmountField
+              label={t('stylePanel.glassBlur')}
+              min={0}
+              max={30}
+              unit="px"
+              value={background.glassBlur ?? 10}
+              usual={10}
+              onChange={(glassBlur) => change({ glassBlur })}
+            />
+            <AmountField
+              label={t('stylePanel.glassOpacity')}
+              min={0}
+              max={100}
+              unit="%"
+              value={background.glassOpacity ?? 20}
+              usual={20}
+              onChange={(glassOpacity) => change({ glassOpacity })}
+            />
+            <ColorField
+              label={t('stylePanel.glassColor')}
+              value={background.glassColor ?? '#000000'}
+              onChange={(glassColor) => change({ glassColor })}
+            />
+            <AmountField
+              label={t('stylePanel.glassBorderRadius')}
+              min={0}
+              max={40}
+              unit="px"
+              value={background.glassBorderRadius ?? 12}
+              usual={12}
+              onChange={(glassBorderRadius) => change({ glassBorderRadius })}
+            />
+          </div>
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,43 @@
+import type { InputNumberProps } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { NumberField } from '../widgets/NumberField'
+import styles from './PaddingBox.module.css'
+import type { Side } from './padding'
+
+interface PaddingBoxProps extends Pick<InputNumberProps<number>, 'changeOnWheel'> {
+  /** what stands in the middle */
+  readonly content: string
+  readonly distances: Readonly<Record<Side, number>>
+  onChange(side: Side, distance: number): void
+}
+
+/** Four distances, each at the side it belongs to. */
+export function PaddingBox({ content, distances, onChange, changeOnWheel }: PaddingBoxProps) {
+  const { t } = useTranslation('editor')
+  const names: Readonly<Record<Side, string>> = {
+    Top: t('stylePanel.paddingTop'),
+    Left: t('stylePanel.paddingLeft'),
+    Right: t('stylePanel.paddingRight'),
+    Bottom: t('stylePanel.paddingBottom'),
+  }
+  return (
+    <div className={styles.box}>
+      {(Object.keys(names) as Side[]).map((side) => (
+        <NumberField
+          key={side}
+          isWhole
+          className={styles[side.toLowerCase()]}
+          aria-label={names[side]}
+          controls={false}
+          changeOnWheel={changeOnWheel}
+          min={0}
+          max={200}
+          value={distances[side]}
+          emptyValue={0}
+          onChange={(distance) => onChange(side, distance)}
+        />
+      ))}
+      <span className={styles.content}>{content}</span>
+    </div>
+  )
+}

@@ -1,0 +1,184 @@
+import { ArrowUpOutlined, SearchOutlined, StopOutlined } from '@ant-design/icons'
+import { Input, Spin, Tabs } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { BackgroundResource, ResourceType } from '../../../bridge/records/resources'
+import type { BackgroundConfig, PartialSlideStyle } from '../../../bridge/records/style'
+import { BackgroundTile, tileWidth } from '../backgrounds/BackgroundTile'
+import { displayName } from '../backgrounds/LibraryTile'
+import { resolveBackgroundResource } from '../backgrounds/resolve-background'
+import { ThumbnailImage } from '../backgrounds/ThumbnailImage'
+import { useThumbnailUrl } from '../backgrounds/thumbnail-url'
+import type { BackgroundLibrary } from '../backgrounds/use-backgrounds'
+import { AmountField, PlainSlider } from './controls'
+import styles from './SectionBackground.module.css'
+import {
+  type Adjustments,
+  adjustBackground,
+  adjustmentsOf,
+  shownBackground,
+  withInheritedBackground,
+} from './section-background'
+
+interface SectionBackgroundProps {
+  /** the background of the item */
+  readonly inherited: BackgroundConfig | null
+  readonly sectionStyle: PartialSlideStyle | undefined
+  onChange(style: PartialSlideStyle | undefined): void
+  readonly library: BackgroundLibrary
+}
+
+const KINDS: readonly ResourceType[] = ['video', 'image']
+
+/** A section follows the background of its item, has none, or has one of its own. */
+export function SectionBackground({ inherited, sectionStyle, onChange, library }: SectionBackgroundProps) {
+  const { t } = useTranslation('editor')
+  const [keywords, setKeywords] = useState({ video: '', image: '' })
+  const [tileHeight, setTileHeight] = useState(80)
+  const [type, setType] = useState<ResourceType>('video')
+  const toThumbnailUrl = useThumbnailUrl()
+
+  if (library.loading) return <Spin size="small" className={styles.loading} />
+
+  const own = sectionStyle?.background
+  const shown = shownBackground(sectionStyle, inherited)
+  const chosenId = resolveBackgroundResource(own, library.resources)?.id
+  const choose = ({ type, localPath, id }: BackgroundResource) =>
+    onChange({ ...sectionStyle, background: { type, path: localPath, resourceId: id } })
+  const searchLabel = t(
+    type === 'video' ? 'stylePanel.searchVideoPlaceholder' : 'stylePanel.searchImagePlaceholder',
+  )
+
+  return (
+    <div className={styles.tab}>
+      <div className={styles.library}>
+        <Tabs
+          size="small"
+          activeKey={type}
+          onChange={(key) => setType(key as ResourceType)}
+          items={KINDS.map((key) => ({
+            key,
+            label: t(key === 'video' ? 'stylePanel.tabVideo' : 'stylePanel.tabImage'),
+          }))}
+          tabBarExtraContent={
+            <div className={styles.tools}>
+              <div className={styles.size} title={t('stylePanel.thumbnailSize')}>
+                <PlainSlider
+                  label={t('stylePanel.thumbnailSize')}
+                  min={40}
+                  max={160}
+                  value={tileHeight}
+                  onChange={setTileHeight}
+                />
+              </div>
+              <Input
+                size="small"
+                allowClear
+                className={styles.search}
+                prefix={<SearchOutlined />}
+                placeholder={searchLabel}
+                aria-label={searchLabel}
+                value={keywords[type]}
+                onChange={(event) => setKeywords({ ...keywords, [type]: event.target.value })}
+              />
+            </div>
+          }
+        />
+        <div className={styles.tiles}>
+          <BackgroundTile
+            label={t('stylePanel.inherit')}
+            height={tileHeight}
+            isChosen={own === undefined}
+            onChoose={() => onChange(withInheritedBackground(sectionStyle))}
+          >
+            <ArrowUpOutlined />
+          </BackgroundTile>
+          <BackgroundTile
+            label={t('stylePanel.none')}
+            height={tileHeight}
+            isChosen={own === null}
+            onChoose={() => onChange({ ...sectionStyle, background: null })}
+          >
+            <StopOutlined />
+          </BackgroundTile>
+          {offered(library, type, keywords[type]).map((resource) => (
+            <BackgroundTile
+              key={resource.id}
+              label={displayName(resource)}
+              height={tileHeight}
+              isChosen={resource.id === chosenId}
+              onChoose={() => choose(resource)}
+            >
+              <ThumbnailImage
+                src={toThumbnailUrl(resource)}
+                alt=""
+                width={tileWidth(tileHeight)}
+                height={tileHeight}
+              />
+            </BackgroundTile>
+          ))}
+        </div>
+      </div>
+      {(shown?.type === 'image' || shown?.type === 'video') && (
+        <Enhancement
+          isInherited={own === undefined}
+          adjustments={adjustmentsOf(shown)}
+          onChange={(changes) => onChange(adjustBackground(sectionStyle, inherited, changes))}
+        />
+      )}
+    </div>
+  )
+}
+
+/** Backgrounds that are still in the cloud are fetched where the item gets its own. */
+function offered({ images, videos }: BackgroundLibrary, type: ResourceType, keyword: string) {
+  const wanted = keyword.toLowerCase()
+  return (type === 'video' ? videos : images).filter(
+    ({ source, downloadStatus, filename }) =>
+      (source !== 'cloud' || downloadStatus === 'downloaded') && filename.toLowerCase().includes(wanted),
+  )
+}
+
+interface EnhancementProps {
+  readonly isInherited: boolean
+  readonly adjustments: Adjustments
+  onChange(changes: Partial<Adjustments>): void
+}
+
+function Enhancement({ isInherited, adjustments, onChange }: EnhancementProps) {
+  const { t } = useTranslation('editor')
+  const { overlay, blur, brightness } = adjustments
+  const heading = t('stylePanel.backgroundEnhance')
+  return (
+    <section className={styles.enhancement} aria-label={heading}>
+      <h3>{isInherited ? `${heading} (${t('stylePanel.overrideInherit')})` : heading}</h3>
+      <AmountField
+        label={t('stylePanel.overlay')}
+        min={0}
+        max={80}
+        unit="%"
+        value={overlay}
+        usual={0}
+        onChange={(overlay) => onChange({ overlay })}
+      />
+      <AmountField
+        label={t('stylePanel.blur')}
+        min={0}
+        max={20}
+        unit="px"
+        value={blur}
+        usual={0}
+        onChange={(blur) => onChange({ blur })}
+      />
+      <AmountField
+        label={t('stylePanel.brightness')}
+        min={20}
+        max={150}
+        unit="%"
+        value={brightness}
+        usual={100}
+        onChange={(brightness) => onChange({ brightness })}
+      />
+    </section>
+  )
+}

@@ -1,0 +1,147 @@
+import { useTranslation } from 'react-i18next'
+import type { TextStyle } from '../../../bridge/records/style'
+import { DEFAULT_TEXT_STYLE } from '../../shared/program/style'
+import { FontSelect } from '../fonts/FontSelect'
+import { NumberField } from '../widgets/NumberField'
+import { AmountField, ColorField, ColorSwatch, Field, PlainSlider, ToggleField } from './controls'
+import styles from './tabs.module.css'
+
+interface TextFieldsProps {
+  /** A field that is absent stands for several items that differ. */
+  readonly text: Partial<TextStyle>
+  /** A single section may be written larger and is set by number, a whole item by feel. */
+  readonly isSection?: boolean
+  onChange(changes: Partial<TextStyle>): void
+}
+
+/** How the letters look. */
+export function TextFields({ text, isSection = false, onChange }: TextFieldsProps) {
+  const { t } = useTranslation('editor')
+  const range = { min: 12, max: isSection ? 200 : 120 }
+  const typed = (emptyValue: number) => (isSection ? { emptyValue } : undefined)
+  const shadow = text.textShadow ?? DEFAULT_TEXT_STYLE.textShadow
+  const stroke = text.textStroke ?? DEFAULT_TEXT_STYLE.textStroke
+  const changeShadow = (changes: Partial<typeof shadow>) =>
+    onChange({ textShadow: { ...shadow, ...changes } })
+  const changeStroke = (changes: Partial<typeof stroke>) =>
+    onChange({ textStroke: { ...stroke, ...changes } })
+  const setSize = (fontSize: number) => onChange({ fontSize })
+
+  return (
+    <>
+      <Field label={t('stylePanel.font')}>
+        <FontSelect
+          size="small"
+          style={{ width: '100%' }}
+          value={text.fontFamily}
+          onChange={(fontFamily) => onChange({ fontFamily })}
+        />
+      </Field>
+      <div className={isSection ? styles.apart : styles.beside}>
+        <Field label={t('stylePanel.fontSize')}>
+          <div className={styles.size}>
+            <NumberField
+              isWhole
+              aria-label={t('stylePanel.fontSize')}
+              {...range}
+              suffix="px"
+              placeholder="—"
+              value={text.fontSize}
+              emptyValue={48}
+              onChange={setSize}
+            />
+            {isSection && (
+              <PlainSlider
+                {...range}
+                label={t('stylePanel.fontSize')}
+                value={text.fontSize ?? DEFAULT_TEXT_STYLE.fontSize}
+                onChange={setSize}
+              />
+            )}
+          </div>
+        </Field>
+        <Field label={t('stylePanel.color')}>
+          <ColorSwatch
+            label={t('stylePanel.color')}
+            value={text.color ?? DEFAULT_TEXT_STYLE.color}
+            onChange={(color) => onChange({ color })}
+          />
+        </Field>
+      </div>
+      <AmountField
+        label={t('stylePanel.letterSpacing')}
+        min={0}
+        max={20}
+        unit="px"
+        value={text.letterSpacing}
+        usual={DEFAULT_TEXT_STYLE.letterSpacing}
+        typed={typed(0)}
+        onChange={(letterSpacing) => onChange({ letterSpacing })}
+      />
+      <AmountField
+        label={t('stylePanel.lineHeight')}
+        min={1}
+        max={3}
+        step={0.1}
+        digits={1}
+        value={text.lineHeight}
+        usual={DEFAULT_TEXT_STYLE.lineHeight}
+        typed={typed(1.5)}
+        onChange={(lineHeight) => onChange({ lineHeight })}
+      />
+      <div className={styles.group}>
+        <ToggleField
+          label={t('stylePanel.textShadow')}
+          checked={Boolean(text.textShadow?.enabled)}
+          onChange={(enabled) => changeShadow({ enabled })}
+        />
+        {text.textShadow?.enabled && (
+          <>
+            <ColorField
+              hasAlpha
+              label={t('stylePanel.shadowColor')}
+              value={shadow.color}
+              onChange={(color) => changeShadow({ color })}
+            />
+            <AmountField
+              label={t('stylePanel.blur')}
+              min={0}
+              max={20}
+              unit="px"
+              value={shadow.blur}
+              usual={shadow.blur}
+              typed={typed(0)}
+              onChange={(blur) => changeShadow({ blur })}
+            />
+          </>
+        )}
+      </div>
+      <div className={styles.group}>
+        <ToggleField
+          label={t('stylePanel.textStroke')}
+          checked={Boolean(text.textStroke?.enabled)}
+          onChange={(enabled) => changeStroke({ enabled })}
+        />
+        {text.textStroke?.enabled && (
+          <>
+            <ColorField
+              label={t('stylePanel.strokeColor')}
+              value={stroke.color}
+              onChange={(color) => changeStroke({ color })}
+            />
+            <AmountField
+              label={t('stylePanel.strokeWidth')}
+              min={1}
+              max={20}
+              unit="px"
+              value={stroke.width}
+              usual={stroke.width}
+              typed={typed(1)}
+              onChange={(width) => changeStroke({ width })}
+            />
+          </>
+        )}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,20 @@
+import { DEFAULT_TRANSITION } from '../../shared/program/style'
+import { ResetButton } from './controls'
+import type { StyleTabProps } from './TextTab'
+import { TransitionFields } from './TransitionFields'
+import styles from './tabs.module.css'
+
+export function TransitionTab({ value, onChange }: StyleTabProps) {
+  const transition = value.transition ?? DEFAULT_TRANSITION
+  return (
+    <>
+      <ResetButton onClick={() => onChange({ ...value, transition: { ...DEFAULT_TRANSITION } })} />
+      <div className={styles.fields}>
+        <TransitionFields
+          transition={transition}
+          onChange={(changes) => onChange({ ...value, transition: { ...transition, ...changes } })}
+        />
+      </div>
+    </>
+  )
+}

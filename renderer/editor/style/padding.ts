@@ -1,0 +1,58 @@
+import type { BackgroundResource } from '../../../bridge/records/resources'
+import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
+import { layOver } from '../../shared/program/plain-data'
+import { DEFAULT_LAYOUT } from '../../shared/program/style'
+
+export type Side = 'Top' | 'Right' | 'Bottom' | 'Left'
+const SIDES: readonly Side[] = ['Top', 'Right', 'Bottom', 'Left']
+
+/** The glass panel's distance from the edge of the page, where none is set. */
+export const USUAL_GLASS_MARGIN = 20
+
+/** Changes the layout. A linked glass panel moves with the text it lies behind. */
+export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>): SlideStyle {
+  const before = style.layout ?? DEFAULT_LAYOUT
+  const layout = layOver(before, changes)
+  const { background } = style
+  if (!background?.glass || background.glassMarginLinked === false) return { ...style, layout }
+
+  const margins: Partial<Record<`glassMargin${Side}`, number>> = {}
+  for (const side of SIDES) {
+    const padding = changes[`padding${side}`]
+    if (padding === undefined) continue
+    const margin = background[`glassMargin${side}`] ?? USUAL_GLASS_MARGIN
+    const moved = padding - (before[`padding${side}`] ?? DEFAULT_LAYOUT[`padding${side}`])
+    margins[`glassMargin${side}`] = Math.max(0, margin + moved)
+  }
+  return { ...style, layout, background: layOver<BackgroundConfig>(background, margins) }
+}
+
+export interface Canvas {
+  readonly width: number
+  readonly height: number
+}
+
+/**
+ * The paddings that keep the text inside the calm area of a background, as it shows on the canvas: the picture
+ * covers it and loses what stands out. Nothing when the area or the picture's size isn't known.
+ */
+export function recommendedPadding(
+  resource: Pick<BackgroundResource, 'width' | 'height' | 'metadata'> | undefined,
+  canvas: Canvas,
+): Pick<LayoutStyle, `padding${Side}`> | undefined {
+  const { width, height, metadata } = resource ?? {}
+  const safeZone = metadata?.contentArea?.safeZone
+  if (!safeZone || !width || !height) return undefined
+  const scale = Math.max(canvas.width / width, canvas.height / height)
+
+  const padding = (length: number, visible: number, share: string) => {
+    const cropped = (length * scale - visible) / 2
+    return Math.max(0, Math.round((length * scale * Number.parseFloat(share)) / 100 - cropped) || 0)
+  }
+  return {
+    paddingTop: padding(height, canvas.height, safeZone.top),
+    paddingBottom: padding(height, canvas.height, safeZone.bottom),
+    paddingLeft: padding(width, canvas.width, safeZone.left),
+    paddingRight: padding(width, canvas.width, safeZone.right),
+  }
+}

@@ -1,0 +1,62 @@
+import { useCallback } from 'react'
+import type { BackgroundConfig, SlideStyle, StylePreset } from '../../../bridge/records'
+import { useProgramStore } from '../../shared/program/store'
+import { DEFAULT_TRANSITION } from '../../shared/program/style'
+
+interface Canvas {
+  readonly width: number
+  readonly height: number
+}
+
+/** The preset made for the canvas, or for the shape nearest to it. Those marked as default go first. */
+export function findBestPreset(presets: readonly StylePreset[], canvas: Canvas): StylePreset | undefined {
+  const defaults = presets.filter(({ isDefault }) => isDefault)
+  const exact = defaults.find(
+    ({ canvasWidth, canvasHeight }) => canvasWidth === canvas.width && canvasHeight === canvas.height,
+  )
+  const distance = ({ canvasWidth, canvasHeight }: StylePreset) =>
+    Math.abs(canvasWidth / canvasHeight - canvas.width / canvas.height)
+  const candidates = defaults.length > 0 ? defaults : presets
+  return exact ?? candidates.toSorted((one, other) => distance(one) - distance(other))[0]
+}
+
+/** The style with a preset laid over it. A preset changes how a background looks, never which one it is. */
+export function applyPreset(
+  style: SlideStyle,
+  { styleConfig }: StylePreset,
+  background: BackgroundConfig | null = style.background,
+): SlideStyle {
+  const { type, path } = background ?? {}
+  return {
+    background: background && { ...background, ...styleConfig.background, type, path },
+    text: { ...style.text, ...styleConfig.text },
+    layout: { ...style.layout, ...styleConfig.layout },
+    transition: { ...(style.transition ?? DEFAULT_TRANSITION), ...styleConfig.transition },
+  }
+}
+
+interface StyledPanel {
+  readonly value: SlideStyle
+  onChange(style: SlideStyle): void
+}
+
+export type PresetActions = ReturnType<typeof useStylePresets>
+
+/** The presets of backgrounds as the panel uses them, for the output that is being styled. */
+export function useStylePresets({ value, onChange }: StyledPanel) {
+  const width = useProgramStore((state) => activeProfile(state)?.canvasWidth ?? 1920)
+  const height = useProgramStore((state) => activeProfile(state)?.canvasHeight ?? 1080)
+
+  return {
+    bestPreset: useCallback(
+      (presets: readonly StylePreset[] = []) => findBestPreset(presets, { width, height }),
+      [width, height],
+    ),
+    /** Lays it over the given background, else over the one in use. */
+    applyPreset: (preset: StylePreset, background?: BackgroundConfig) =>
+      onChange(applyPreset(value, preset, background)),
+  }
+}
+
+const activeProfile = ({ profiles, activeProfileId }: ReturnType<typeof useProgramStore.getState>) =>
+  profiles.find(({ id }) => id === activeProfileId)

@@ -1,0 +1,131 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { CountdownWidget, Widget } from '../../../bridge/records/widgets'
+import { held, notice, openProgram } from '../../shared/program/samples'
+import { createDefaultWidget } from '../../shared/program/widgets'
+import { button, closeEditor, press, show } from '../items/form.fixture'
+import { WidgetPanel } from './WidgetPanel'
+
+const broadcastWidgetState = vi.fn()
+vi.stubGlobal('church', { onEscape: () => {}, broadcastWidgetState })
+beforeEach(() => broadcastWidgetState.mockClear())
+afterEach(closeEditor)
+
+const make = (type: Widget['type'], fields: object = {}) =>
+  ({ ...createDefaultWidget(type), id: type, ...fields }) as Widget
+const stored = () => held().globalWidgets[0]
+
+/** The panel with one widget for the whole service, opened. */
+async function open(widget: Widget) {
+  openProgram({ globalWidgets: [widget] })
+  await show(<WidgetPanel />)
+  await act(async () => document.querySelector<HTMLElement>('article [aria-expanded]')!.click())
+}
+
+const input = (label: string) => document.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!
+
+async function write(label: string, text: string) {
+  const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
+  await act(async () => input(label).dispatchEvent(new FocusEvent('focusin', { bubbles: true })))
+  await act(async () => {
+    set!.call(input(label), text)
+    input(label).dispatchEvent(new Event('input', { bubbles: true }))
+  })
+}
+const leave = (label: string) =>
+  act(async () => input(label).dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+
+test.each([
+  ['Size', '', { fontSize: 32 }],
+  ['Size', '900', { fontSize: 300 }],
+  ['Opacity', '', { opacity: 100 }],
+  ['Opacity', '0', { opacity: 0 }],
+  ['Offset X', '-40', { offsetX: -40, offsetY: 7 }],
+  ['Offset Y', '', { offsetX: 5, offsetY: 0 }],
+  ['Speed', '', { speed: 60 }],
+  ['Speed', '3', { speed: 10 }],
+])('%s with "%s" typed stores %o', async (label, text, expected) => {
+  await open(make('marquee', { fontSize: 50, opacity: 80, speed: 90, offsetX: 5, offsetY: 7 }))
+  await write(label, text)
+  expect(input(label).value).toBe(text)
+  await leave(label)
+  expect(stored()).toMatchObject(expected)
+  expect(Object.values(expected).map(String)).toContain(input(label).value)
+})
+
+describe('a countdown', () => {
+  const state = () => held().widgetStates.countdown
+  const waiting = (remainingTime: number) => ({ isRunning: false, remainingTime })
+
+  test('runs, stops at the time of its start and is set back on all outputs', async () => {
+    await open(make('countdown'))
+    await press('Start')
+    expect(state()).toEqual({ isRunning: true, remainingTime: 300 })
+    await press('Pause')
+    await press('Reset')
+    expect(broadcastWidgetState.mock.calls).toEqual([
+      ['countdown', { isRunning: true, remainingTime: 300 }],
+      ['countdown', waiting(300)],
+      ['countdown', waiting(300)],
+    ])
+    await act(async () => held().setWidgetState('countdown', waiting(0)))
+    await press('Restart')
+    expect(state()).toEqual({ isRunning: true, remainingTime: 300 })
+  })
+
+  test('takes a new length at once while it waits, and only as its length while it runs', async () => {
+    await open(make('countdown'))
+    await press('10 min')
+    expect(state()).toEqual(waiting(600))
+    await press('Start')
+    await press('1 min')
+    expect(state()).toEqual({ isRunning: true, remainingTime: 600 })
+    expect((stored() as CountdownWidget).duration).toBe(60)
+    expect(input('m').disabled).toBe(true)
+  })
+
+  test('is never shorter than a second', async () => {
+    await open(make('countdown', { duration: 3725 }))
+    expect(['h', 'm', 's'].map((unit) => input(unit).value)).toEqual(['1', '2', '5'])
+    await write('h', '0')
+    await write('m', '')
+    await write('s', '0')
+    expect(stored()).toMatchObject({ duration: 1 })
+    expect(state()).toEqual(waiting(1))
+  })
+})
+
+test('widgets are added to the current item or to all, and deleted only after a question', async () => {
+  openProgram({ program: [notice('a')] })
+  await show(<WidgetPanel />)
+  const add = [...document.querySelectorAll('section')].at(-1)!.querySelector('button')!
+  await act(async () => add.click())
+  const entries = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')]
+  expect(entries.map(({ textContent }) => textContent)).toEqual([
+    'Countdown',
+    'Clock',
+    'SVG Animation',
+    'Marquee',
+    'Date',
+  ])
+  await act(async () => entries[1].click())
+  expect(held()).toMatchObject({ globalWidgets: [], program: [{ widgets: [{ type: 'clock' }] }] })
+
+  await press('Delete')
+  expect(held().program[0].widgets).toHaveLength(1)
+  await act(async () =>
+    document.querySelector<HTMLElement>('.ant-popconfirm-buttons .ant-btn-dangerous')!.click(),
+  )
+  expect(held().program[0].widgets).toEqual([])
+})
+
+test('without a current item there is nothing to add to but the service', async () => {
+  openProgram({ program: [] })
+  await show(<WidgetPanel />)
+  expect(document.body.textContent).toContain('Select a slide first')
+  expect(button('Add')).toBeDefined()
+  expect(
+    [...document.querySelectorAll('button')].filter(({ textContent }) => textContent === 'Add'),
+  ).toHaveLength(1)
+})

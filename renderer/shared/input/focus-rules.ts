@@ -1,0 +1,63 @@
+import { isTyping } from './is-typing'
+import { DIALOG, MENU, PRESSED } from './key-owner'
+
+const TICKED = 'input:is([type="checkbox"], [type="radio"], [type="range"])'
+const CLOSED_LIST = '[role="combobox"]:not([aria-expanded="true"])'
+
+/**
+ * A click leaves its control focused, and the next Space or arrow key would work it once more, in the middle of a
+ * service. So what the mouse has focused gives the focus up again, except where somebody writes, in dialogs and in
+ * menus. Whatever stays focused was reached with the keyboard and keeps its keys. Answers how to stop.
+ */
+export function startFocusRules(): () => void {
+  let isMouseLast = false
+  let isMouseDown = false
+  const release = () => {
+    const focused = document.activeElement
+    if (isMouseLast && !isMouseDown && focused instanceof HTMLElement && isLeftOver(focused)) focused.blur()
+  }
+  // A click on a label moves the focus only after the event, and a closing dialog gives it back to its button.
+  const releaseSoon = () => setTimeout(release)
+
+  const stops = [
+    listen('pointerdown', () => {
+      isMouseLast = isMouseDown = true
+    }),
+    listen('pointerup', () => {
+      isMouseDown = false
+      releaseSoon()
+    }),
+    listen('pointercancel', () => {
+      isMouseDown = false
+    }),
+    listen('focusin', releaseSoon),
+    listen('keydown', () => {
+      isMouseLast = false
+    }),
+    listen('keydown', spendEnter, false),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function listen<Name extends keyof WindowEventMap>(
+  name: Name,
+  listener: (event: WindowEventMap[Name]) => void,
+  isFirst = true,
+): () => void {
+  window.addEventListener(name, listener, isFirst)
+  return () => window.removeEventListener(name, listener, isFirst)
+}
+
+function isLeftOver(focused: HTMLElement): boolean {
+  if (focused.closest(`${DIALOG}, ${MENU}`)) return false
+  return focused.matches(`${TICKED}, ${CLOSED_LIST}`) || (focused.matches(PRESSED) && !isTyping(focused))
+}
+
+/** Enter has chosen an entry of a menu; the same press must not reach the button that gets the focus next. */
+function spendEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.target instanceof Element && event.target.closest(MENU)) {
+    event.preventDefault()
+  }
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { readPlainText } from './plain-text'
+import { readSwordText } from './sword-text'
+
+test('a plain text becomes a version, whatever its books are called', () => {
+  const version = readPlainText(`# A comment
+name: 我们的译本
+
+创 1:1 起初
+约翰福音3:16  ¶神爱世人
+約一 1:1　論到
+2 Sam 1:1 After`)
+  expect(version.info).toEqual({ chineseName: '我们的译本', englishName: '我们的译本', language: 'zh' })
+  expect(version.verses).toEqual([
+    { book: 1, chapter: 1, verse: 1, text: '起初' },
+    { book: 43, chapter: 3, verse: 16, text: '神爱世人', startsParagraph: true },
+    { book: 62, chapter: 1, verse: 1, text: '論到' },
+    { book: 10, chapter: 1, verse: 1, text: 'After' },
+  ])
+  expect(version.books).toHaveLength(66)
+  expect(version.books[42]).toEqual({ number: 43, name: '约翰福音', shortName: '约', chapterCount: 21 })
+})
+
+test('the books are named in the language of the version', () => {
+  const nameOf = (language: string, number: number) =>
+    readPlainText(`language: ${language}`).books[number - 1]
+  expect(nameOf('zh-Hant', 12)).toMatchObject({ name: '列王紀下', shortName: '王下' })
+  expect(nameOf('en', 12)).toMatchObject({ name: '2 Kings', shortName: '2 Kgs' })
+})
+
+test.each([
+  ['创 1:1 起初\n没有这卷书 1:1 什么', 'line 2 is no verse'],
+  ['创 1:1', 'line 1 is no verse'],
+  ['创 1:1 起初\n\n创世记 1:1 起初', 'line 3 repeats a verse'],
+  ['language: fr', 'the language is none of'],
+])('%j is refused with its place', (text, message) => {
+  expect(() => readPlainText(text)).toThrow(message)
+})
+
+test('an English module becomes plain verses', () => {
+  const verses = readSwordText(
+    `$$$[ Module Heading ]
+
+$$$Psalms 3:0
+<chapter n="3" osisID="Ps.3" sID="Ps.3"/>
+$$$Psalms 3:1
+<div type="x-milestone" subType="x-preverse" sID="pv1"/><title type="psalm">A <w lemma="H1">Psalm</w>.</title> <lg sID="g1"/> <l sID="g2"/>How many<l eID="g2"/><l sID="g3"/>rise &amp; fall<note>1:1 a <w>note</w></note><w>now</w> !
+$$$Tobit 1:1
+The book
+$$$I John 1:1
+That which was, don’t
+$$$Revelation of John 22:21
+The grace. Amen. <div sID="g9" type="glossary"/>Abba: father
+`,
+    'Test',
+  ).verses
+  expect(verses).toEqual([
+    { book: 19, chapter: 3, verse: 1, text: 'How many rise & fall now!', startsParagraph: true },
+    { book: 62, chapter: 1, verse: 1, text: "That which was, don't", startsParagraph: false },
+    { book: 66, chapter: 22, verse: 21, text: 'The grace. Amen.', startsParagraph: false },
+  ])
+})

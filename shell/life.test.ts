@@ -1,0 +1,117 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+
+// A small program of its own process: how it starts, meets a second launch, and ends.
+
+const folder = mkdtempSync(join(tmpdir(), 'shell-life-'))
+// Among the packages, so that the program finds them.
+const programFolder = join(import.meta.dirname, '..', 'node_modules', '.shell-test')
+const program = join(programFolder, 'program.js')
+const environment = { ...process.env, SELVANE_HEADLESS: '1', SELVANE_USER_DATA: join(folder, 'data') }
+const started: ChildProcess[] = []
+
+const source = `
+import { app, BrowserWindow } from ${JSON.stringify(join(import.meta.dirname, 'index'))}
+import { browser } from ${JSON.stringify(join(import.meta.dirname, 'browser', 'browser'))}
+const say = (...words) => console.log(...words)
+app.on('before-quit', () => say('before-quit'))
+app.on('will-quit', () => say('will-quit'))
+app.on('second-instance', (_event, args, folder) => say('second', args.at(-1), folder))
+const whenReady = app.whenReady()
+if (await app.requestSingleInstanceLock()) {
+  say('first')
+  await whenReady
+  const window = new BrowserWindow()
+  window.on('closed', () => say('closed'))
+  await window.loadURL('data:text/html,hello')
+  say('browser', browser.processId)
+} else app.quit()
+`
+
+beforeAll(async () => {
+  const entry = join(folder, 'program.ts')
+  writeFileSync(entry, source)
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    root: folder,
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: programFolder,
+      rolldownOptions: {
+        input: { program: entry },
+        external: /^[@\w]/,
+        output: { entryFileNames: '[name].js' },
+      },
+    },
+  })
+})
+
+afterAll(() => {
+  for (const child of started) child.kill('SIGKILL')
+  rmSync(folder, { recursive: true, force: true })
+  rmSync(programFolder, { recursive: true, force: true })
+})
+
+function start(argument: string, settings = {}) {
+  const child = spawn(process.execPath, [program, argument], {
+    cwd: folder,
+    env: { ...environment, ...settings },
+  })
+  started.push(child)
+  const run = {
+    child,
+    output: '',
+    exitCode: new Promise<number | null>((resolve) => child.on('exit', resolve)),
+  }
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => (run.output += part))
+  return run
+}
+
+const isRunning = (processId: number) => {
+  try {
+    // A process that has ended but wasn't fetched yet counts as gone.
+    return !/^State:\s+Z/m.test(readFileSync(`/proc/${processId}/status`, 'utf8'))
+  } catch {
+    return false
+  }
+}
+
+test('a second launch hands over its arguments, and a signal ends the program in order', async () => {
+  const first = start('one')
+  await vi.waitUntil(() => first.output.includes('first'), 15_000)
+  // While the first one is still starting.
+  const second = start('two.qz')
+  expect(await second.exitCode).toBe(0)
+  await vi.waitUntil(() => first.output.includes('second two.qz') && /browser \d+/.test(first.output), 15_000)
+  expect(first.output).toContain(`second two.qz ${folder}`)
+
+  const browserId = Number(/browser (\d+)/.exec(first.output)?.[1])
+  expect(isRunning(browserId)).toBe(true)
+  first.child.kill('SIGTERM')
+  expect(await first.exitCode).toBe(0)
+  expect(first.output.split('\n').slice(-4, -1)).toEqual(['before-quit', 'closed', 'will-quit'])
+  expect(isRunning(browserId)).toBe(false)
+})
+
+test('a killed program leaves no browser behind, and the next start takes its place', async () => {
+  const first = start('one')
+  await vi.waitUntil(() => /browser \d+/.test(first.output), 15_000)
+  first.child.kill('SIGKILL')
+  const next = start('two')
+  await vi.waitUntil(() => /browser \d+/.test(next.output), 15_000)
+  expect(isRunning(Number(/browser (\d+)/.exec(first.output)?.[1]))).toBe(false)
+  next.child.kill('SIGTERM')
+  expect(await next.exitCode).toBe(0)
+})
+
+test('without a browser one line says what to do', async () => {
+  const run = start('one', { SELVANE_CHROMIUM: '/nowhere/chromium' })
+  expect(await run.exitCode).toBe(1)
+  expect(run.output).toBe('first\nSELVANE_CHROMIUM names "/nowhere/chromium", which can\'t be started.\n')
+})

@@ -1,0 +1,204 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Operator } from './support/operator'
+import type { OutputPage, Picture } from './support/output-page'
+import { HALL, PSALM, STAGE, writeSampleProgram } from './support/sample-program'
+import { Selvane } from './support/selvane'
+
+let folder: string
+let program: Selvane
+let operator: Operator
+let hall: OutputPage
+let stage: OutputPage
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-service-'))
+  const { file } = await writeSampleProgram(folder)
+  program = await Selvane.startSignedIn({ args: [file] })
+  operator = await Operator.sitsDownAt(program)
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.opensOutput('领唱返送', 'Stage')
+  hall = await operator.output(HALL)
+  stage = await operator.output(STAGE)
+})
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const DARK = 'rgb(16, 20, 28)'
+
+/** The stage shows the same pages on a calm background. */
+async function bothShow(picture: Picture, next?: string): Promise<void> {
+  await hall.shows(picture)
+  await stage.shows({ ...picture, background: DARK, next })
+}
+
+async function bothTurn(step: () => Promise<void>): Promise<void> {
+  const pages = [await hall.marks('.current'), await stage.marks('.current')]
+  await step()
+  for (const page of pages) await expect.poll(page.isStillThere).toBe(false)
+}
+
+test('every page of every item reaches every display, in the looks of its output', async () => {
+  const step = () => operator.press('ArrowDown')
+  const [first, second, last] = [
+    '你的话是我脚前的灯\n照亮我今天要走的路\n黑夜再长 我不惧怕\n因你的光 与我同住',
+    '主啊 点亮我的心\n使我看见 使我跟随',
+    '你是灯 你是光\n你是我回家的路',
+  ]
+  await bothShow({ text: '欢迎\n崇拜十点开始\n请把手机调成静音', background: 'dusk.jpg' })
+
+  const song = { background: 'waves.mp4' }
+  await step()
+  await bothShow({ ...song, text: first, header: '脚前的灯 1 / 3' }, second)
+  await step()
+  await bothShow({ ...song, text: second, header: '脚前的灯 2 / 3' }, last)
+  await step()
+  await bothShow({ ...song, text: last, header: '脚前的灯 3 / 3' })
+
+  // Each output divides the verses for its own canvas, and none of them gets lost.
+  const verses = { hall: new Set<string>(), stage: new Set<string>() }
+  const read = (output: 'hall' | 'stage', { text }: Picture) => {
+    for (const line of text.split('\n')) verses[output].add(line)
+  }
+  await bothTurn(step)
+  while ((await operator.currentItem.textContent())?.includes('诗篇')) {
+    read('hall', await hall.settled())
+    read('stage', await stage.settled())
+    await bothTurn(step)
+  }
+  const psalm = ['诗篇 23:1-6 和合本', ...PSALM.map((verse, index) => `${index + 1}${verse}`)]
+  expect([...verses.hall]).toEqual(psalm)
+  expect([...verses.stage]).toEqual(psalm)
+
+  const rest: Omit<Picture, 'background'>[] = [
+    { text: '早安', header: '山上的清晨', page: 'film.mp4' },
+    { text: '在光中行走\n约翰一书 1:5-10' },
+    { text: '一、光照亮脚前的一步' },
+    { text: '5神就是光，在他毫无黑暗。\n约翰一书 1:5 和合本' },
+    { text: '' },
+    { text: '灯照亮脚前的一步' },
+    { text: '灯照亮脚前的一步\n光指明前面的方向' },
+    { text: '灯照亮脚前的一步\n光指明前面的方向\n信心从今天就起行' },
+    { text: '清晨\n夜晚\n赞美\n感恩\n求问\n交托' },
+    { text: '在光中行走\n这一周，\n我要把哪一步交给他？' },
+    { text: '', header: '圣餐礼文 1 / 2', page: 'page-0.png' },
+    { text: '', header: '圣餐礼文 2 / 2', page: 'page-1.png' },
+    { text: '', header: '周报 1 / 2', page: 'page-0.png' },
+    { text: '', header: '周报 2 / 2', page: 'page-1.png' },
+    { text: '', header: '短宣照片 1 / 2', page: 'image-0.png' },
+    { text: '', header: '短宣照片 2 / 2', page: 'image-1.png' },
+  ]
+  for (const page of rest) {
+    await bothShow({ ...page, background: 'dusk.jpg' })
+    expect(await hall.hasBrokenPictures()).toBe(false)
+    await step()
+  }
+})
+
+test('a press or a click in a projector window turns one page, and a typed number finds its page', async () => {
+  await operator.choosesItem('脚前的灯')
+  await operator.press('1', 'Enter')
+  await hall.shows({ header: '脚前的灯 1 / 3' })
+  await hall.page.keyboard.press('PageDown')
+  await stage.shows({ header: '脚前的灯 2 / 3' })
+  await stage.page.mouse.click(400, 300)
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+  await hall.page.keyboard.press('ArrowUp')
+  await stage.shows({ header: '脚前的灯 2 / 3' })
+  await operator.press('3', 'Enter')
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+})
+
+test('a background video plays on while pages change over it, and points appear without a change of pages', async () => {
+  await operator.press('1', 'Enter')
+  await hall.shows({ header: '脚前的灯 1 / 3' })
+  const video = await hall.marks('.slide-background')
+  const before = await video.position()
+  await operator.press('ArrowDown', 'ArrowDown')
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+  expect(await video.isStillThere()).toBe(true)
+  await expect.poll(video.position).not.toBe(before)
+
+  await operator.choosesItem('在光中行走')
+  await operator.press('4', 'Enter')
+  await hall.shows({ text: '' })
+  const page = await hall.marks('.current')
+  await operator.press('ArrowRight', 'ArrowRight')
+  await hall.shows({ text: '灯照亮脚前的一步\n光指明前面的方向' })
+  expect(await page.isStillThere()).toBe(true)
+})
+
+test('a film and a countdown run in step on all displays, whatever page is on', async () => {
+  await operator.choosesItem('山上的清晨')
+  await hall.shows({ page: 'film.mp4' })
+  await operator.startsFilm()
+  const position = (output: OutputPage) =>
+    output.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.currentTime)
+  await expect.poll(() => position(stage)).toBeGreaterThan(0.5)
+  expect(Math.abs((await position(hall)) - (await position(stage)))).toBeLessThan(0.5)
+
+  await operator.startsCountdown()
+  const time = (output: OutputPage) => output.page.textContent('.widget-countdown-time')
+  await expect.poll(() => time(hall)).not.toBe('10:00')
+  await operator.choosesItem('欢迎')
+  await hall.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
+  await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
+  expect(await time(hall)).toMatch(/^09:5\d$/)
+})
+
+test('a projector page that crashes comes back with the page that was on', async () => {
+  await operator.choosesItem('脚前的灯')
+  await operator.press('2', 'Enter')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await hall.crashes()
+  hall = await operator.output(HALL, hall)
+  await hall.shows({ header: '脚前的灯 2 / 3', background: 'waves.mp4' })
+  await operator.press('ArrowDown')
+  await bothShow({ text: '你是灯 你是光\n你是我回家的路', header: '脚前的灯 3 / 3', background: 'waves.mp4' })
+})
+
+test('an unplugged display takes its output with it, and gets it back when it is there again', async () => {
+  await program.unplugs('Hall')
+  await expect.poll(() => hall.page.isClosed()).toBe(true)
+  await (await operator.opensOutputPanel()).getByText('显示器断开').waitFor()
+  await operator.closesOutputPanel()
+  await operator.press('ArrowUp')
+  await stage.shows({ header: '脚前的灯 2 / 3' })
+
+  await program.plugsIn('Hall', 1600, 1920, 1080)
+  await operator.opensOutput('主堂', 'Hall')
+  hall = await operator.output(HALL, hall)
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  expect(await hall.size()).toEqual({ width: 1920, height: 1080 })
+})
+
+test('F7 clears the screens, F6 fills them again, and Escape goes back step by step before it closes them', async () => {
+  await operator.press('F7')
+  await expect.poll(() => hall.isEmpty()).toBe(true)
+  await expect.poll(() => stage.isEmpty()).toBe(true)
+  await operator.press('F6')
+  await bothShow(
+    { text: '主啊 点亮我的心\n使我看见 使我跟随', header: '脚前的灯 2 / 3', background: 'waves.mp4' },
+    '你是灯 你是光\n你是我回家的路',
+  )
+
+  await operator.startsEditing('脚前的灯')
+  await operator.press('Escape')
+  await expect.poll(() => operator.isEditing()).toBe(false)
+  await operator.press('3', 'Escape', 'Enter')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await operator.press('Escape')
+  await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
+
+  // Without outputs of the programme open, F5 is the quick way to one projector.
+  await operator.press('F5')
+  const projector = await operator.output()
+  await operator.press('F6')
+  await projector.shows({ header: '脚前的灯 2 / 3' })
+  await operator.press('F5')
+  await expect.poll(() => projector.page.isClosed()).toBe(true)
+})

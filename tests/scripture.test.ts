@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Operator } from './support/operator'
+import { ScripturePicker } from './support/scripture-picker'
+import { Selvane } from './support/selvane'
+
+let program: Selvane
+
+beforeAll(async () => {
+  program = await Selvane.startSignedIn()
+})
+afterAll(() => program?.dispose())
+
+test('the reader’s passages are found by typing, by reference and by their words', async () => {
+  const picker = new ScripturePicker(await program.editor())
+  await picker.opensWithKeys()
+  await picker.types('yhfy', 'Enter', '3', 'Enter', '16-18', 'Enter', 'Control+Enter')
+  expect(await picker.gathered()).toEqual(['约翰福音 3:16-18'])
+  // Seen before it is added.
+  const preview = picker.editor.getByRole('article', { name: /^预览/ })
+  await preview.getByText('神爱世人').first().waitFor()
+
+  await picker.typesReferences('詩 23；太 2\n')
+  expect(await picker.gathered()).toEqual(['约翰福音 3:16-18', '诗篇 23:1-6'])
+
+  await picker.opensWithKeys()
+  await picker.searches('恒久忍耐')
+  await picker.opensHit('林前 13:4')
+  await picker.takesVerse(7)
+  await picker.confirms()
+  expect((await picker.gathered()).at(-1)).toBe('哥林多前书 13:4,7')
+
+  await picker.addsToProgram()
+  const operator = await Operator.sitsDownAt(program)
+  await operator.item('约翰福音 3:16-18 等 3 段').waitFor()
+})
+
+test('an item is changed in place, in another version', async () => {
+  const picker = new ScripturePicker(await program.editor())
+  const operator = await Operator.sitsDownAt(program)
+  await operator.startsEditing('约翰福音 3:16-18')
+  await picker.removes('诗篇 23:1-6')
+  await picker.rewrites('约翰福音 3:16-18', '神爱世人')
+  await picker.saves()
+  await operator.item('约翰福音 3:16-18 等 2 段').waitFor()
+  const preview = picker.editor.getByRole('article', { name: /^预览/ })
+  await preview.getByText('神爱世人', { exact: true }).first().waitFor()
+  expect(await preview.getByText('诗 23').count()).toBe(0)
+})

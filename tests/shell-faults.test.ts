@@ -1,0 +1,115 @@
+import { existsSync } from 'node:fs'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SETTINGS_KEY } from '../renderer/shared/page-storage'
+import { instanceAddress } from '../shell/system/instance'
+import { Operator } from './support/operator'
+import type { OutputPage } from './support/output-page'
+import { HALL, STAGE, writeSampleProgram } from './support/sample-program'
+import { launch, Selvane, until } from './support/selvane'
+
+let folder: string
+let file: string
+let program: Selvane
+let operator: Operator
+let hall: OutputPage
+let stage: OutputPage
+
+/** The program starts for the first time with a file that is opened while it is still starting. */
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-faults-'))
+  file = (await writeSampleProgram(folder)).file
+  const userData = join(folder, 'user-data')
+  const starting = Selvane.startSignedIn({ userData })
+  await until('the first sign of the program', () => existsSync(instanceAddress(userData)))
+  const second = launch(userData, { args: [file] })
+  expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0)
+
+  program = await starting
+  operator = await Operator.sitsDownAt(program)
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.opensOutput('领唱返送', 'Stage')
+  await everybodyLooksAgain()
+})
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+async function everybodyLooksAgain(): Promise<void> {
+  operator = await Operator.sitsDownAt(program)
+  hall = await operator.output(HALL)
+  stage = await operator.output(STAGE)
+}
+
+test('a crash of the editor leaves the screens alone, and the service goes on where it was', async () => {
+  await operator.choosesItem('脚前的灯')
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await operator.renames('周报', '本周周报')
+  await operator.keepsWorking()
+  await program.losesEditorPage()
+  await everybodyLooksAgain()
+  expect(await operator.currentItem.textContent()).toContain('脚前的灯')
+  await operator.item('本周周报').waitFor()
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+  await stage.shows({ header: '脚前的灯 3 / 3' })
+})
+
+test('when the browser itself is killed, every window comes back with its page', async () => {
+  await operator.press('ArrowUp')
+  await stage.shows({ header: '脚前的灯 2 / 3' })
+  await operator.keepsWorking()
+  await program.losesBrowser()
+  await everybodyLooksAgain()
+  await hall.shows({ header: '脚前的灯 2 / 3', background: 'waves.mp4' })
+  await stage.shows({ header: '脚前的灯 2 / 3' })
+  expect([await hall.size(), await stage.size()]).toEqual([
+    { width: 1920, height: 1080 },
+    { width: 1024, height: 768 },
+  ])
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+  await stage.shows({ header: '脚前的灯 3 / 3' })
+})
+
+test('an output that hangs is reported, and holds up nobody', async () => {
+  const hanging = hall.hangs(7000)
+  const panel = await operator.opensOutputPanel()
+  await panel.getByText('无响应').waitFor()
+  await operator.closesOutputPanel()
+  await operator.press('ArrowUp')
+  await stage.shows({ header: '脚前的灯 2 / 3' })
+  await hanging
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await (await operator.opensOutputPanel()).getByText('无响应').waitFor({ state: 'hidden' })
+  await operator.closesOutputPanel()
+})
+
+test('an output closed by its own window counts as closed, and opens again with the current page', async () => {
+  await hall.page.close({ runBeforeUnload: true })
+  await expect.poll(() => hall.page.isClosed()).toBe(true)
+  await operator.opensOutput('主堂', 'Hall')
+  hall = await operator.output(HALL, hall)
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+})
+
+test('damaged settings and lists cost themselves only', async () => {
+  await operator.editor.evaluate((key) => localStorage.setItem(key, '{"state":{"prefer'), SETTINGS_KEY)
+  await program.quit()
+  const recentFiles = join(program.userData, 'recent-files.json')
+  expect(await readFile(recentFiles, 'utf8')).toContain('主日崇拜.qz')
+  await writeFile(recentFiles, '[{"filePath": "/srv')
+  const damaged = await program.writeFile('damaged.qz', (await readFile(file)).subarray(0, 5000))
+
+  program = await program.restart([damaged])
+  const editor = await program.editor()
+  await editor.getByText('流程单为空').waitFor()
+  await program.answerDialogs({ filePaths: [file] })
+  await editor.getByRole('button', { name: '打开流程单' }).click()
+  operator = await Operator.sitsDownAt(program)
+  await expect.poll(() => readFile(recentFiles, 'utf8')).toContain('主日崇拜.qz')
+})

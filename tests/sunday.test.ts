@@ -1,0 +1,114 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { approveInBrowser } from './support/approve-in-browser'
+import { EditorPage } from './support/editor-page'
+import { Operator } from './support/operator'
+import { OutputPage } from './support/output-page'
+import { writeDeck, writeLeaflet } from './support/sample-documents'
+import { Selvane, until } from './support/selvane'
+
+let folder: string
+let program: Selvane
+let editor: EditorPage
+
+const SONGS = [
+  ['脚前的灯', '你的话是我脚前的灯\n照亮我今天要走的路\n\n你是灯 你是光\n你是我回家的路'],
+  ['清晨的恩典', '天还未亮 我来到你面前\n\n求你使我清晨得听慈爱\n因我倚靠 唯独你的信实'],
+  ['山上的平安', '群山围绕 你的百姓\n\n从今时直到永远'],
+] as const
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-sunday-'))
+  program = await Selvane.start()
+})
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+test('a new user signs in with a code in the browser', async () => {
+  const page = await program.editor()
+  await page.getByRole('button', { name: '登录' }).click()
+  const code = await until('the code to type', () => page.getByRole('status').first().textContent())
+  const opened = join(program.userData, 'opened-addresses')
+  const address = await until('the page to sign in on', () => readFile(opened, 'utf8').catch(() => ''))
+  const closeBrowser = await approveInBrowser(address.trim(), {
+    code,
+    email: 'lydia@example.org',
+    name: '吕底亚',
+  })
+  await closeBrowser()
+  editor = await EditorPage.of(program)
+})
+
+test('the service is prepared from a template, pasted songs and files that people sent', async () => {
+  await editor.startsFromTemplate('主日崇拜')
+  await editor.fillsReading('宣召经文', '诗 100:1-2')
+  for (const [index, [title, lyrics]] of SONGS.entries()) {
+    await editor.fills(`敬拜赞美 ${index + 1}`, { 歌曲名称: title, 歌词内容: lyrics })
+  }
+  for (const title of ['启应经文', '主旨经文', '证道信息', '回应诗歌', '三一颂']) await editor.deletes(title)
+  await editor.fills('公告事项', { 公告标题: '本周公告', 公告内容: '周三晚上七点\n祷告会' })
+  await editor.imports(
+    'PPT',
+    await writeDeck(folder, '圣餐礼文', ['Take and eat', 'Drink from it, all of you']),
+  )
+  await editor.imports('PDF', await writeLeaflet(folder, '周报', ['This week', 'Next week']))
+  expect(await editor.titles()).toEqual([
+    '诗篇 100:1-2',
+    ...SONGS.map(([title]) => title),
+    '本周公告',
+    '圣餐礼文',
+    '周报',
+  ])
+
+  await editor.addsCountdown('5分钟')
+  await editor.addsOutput('主堂')
+  await editor.addsOutput('领唱返送', { teleprompter: true })
+})
+
+test('the service runs to its end with one key, on the hall’s screen and on the stage’s', async () => {
+  const operator = await Operator.sitsDownAt(program)
+  await operator.choosesItem('诗篇 100:1-2')
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.opensOutput('领唱返送', 'Stage')
+  const hall = await outputOfWidth(1920)
+  const stage = await outputOfWidth(1024)
+
+  const songs = SONGS.flatMap(([title, lyrics]) => {
+    const sections = lyrics.split('\n\n')
+    return sections.map((text, index) => ({
+      picture: { text, header: `${title} ${index + 1} / ${sections.length}` },
+      next: sections[index + 1]?.split('\n').slice(0, 2).join('\n'),
+    }))
+  })
+  const service = [
+    { picture: { text: /普天下当向耶和华欢呼/ } },
+    ...songs,
+    { picture: { text: '本周公告\n周三晚上七点\n祷告会' } },
+    { picture: { text: '', header: '圣餐礼文 1 / 2' } },
+    { picture: { text: '', header: '圣餐礼文 2 / 2' } },
+    { picture: { text: '', header: '周报 1 / 2' } },
+    { picture: { text: '', header: '周报 2 / 2' } },
+  ]
+  for (const [index, { picture, ...page }] of service.entries()) {
+    if (index > 0) await operator.press('ArrowDown')
+    const expected = { ...picture, text: expect.stringMatching(picture.text) }
+    await hall.shows(expected)
+    await stage.shows({ ...expected, next: 'next' in page ? page.next : undefined })
+    expect(await hall.hasBrokenPictures()).toBe(false)
+  }
+  expect(await hall.page.textContent('.widget-countdown-time')).toBe('05:00')
+})
+
+/** The programme's own outputs have ids that only the program knows; their displays tell them apart. */
+async function outputOfWidth(width: number): Promise<OutputPage> {
+  return until(`an output ${width} pixels wide`, async () => {
+    const outputs = program.pages.filter((page) => page.url().includes('/projector.html'))
+    for (const output of outputs.map((page) => new OutputPage(page))) {
+      if ((await output.size()).width === width) return output
+    }
+  })
+}

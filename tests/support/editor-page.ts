@@ -1,0 +1,102 @@
+import type { Locator, Page } from 'playwright-core'
+import type { Selvane } from './selvane'
+
+/** The editor's window in the hands of whoever prepares the service. */
+export class EditorPage {
+  constructor(
+    private readonly program: Selvane,
+    readonly page: Page,
+  ) {}
+
+  static async of(program: Selvane): Promise<EditorPage> {
+    const editor = new EditorPage(program, await program.editor())
+    await editor.page.getByRole('tablist').first().waitFor()
+    return editor
+  }
+
+  get rows(): Locator {
+    return this.page.getByRole('list', { name: '流程单' }).getByRole('listitem')
+  }
+
+  /** The items' titles, from top to bottom. */
+  titles(): Promise<string[]> {
+    return this.rows.locator('span[title]').allTextContents()
+  }
+
+  get documentName(): Locator {
+    return this.page.getByRole('banner')
+  }
+
+  /** Whether the title bar says that something isn't in the file yet. */
+  async hasUnsavedChanges(): Promise<boolean> {
+    return (await this.documentName.getByText('●').count()) > 0
+  }
+
+  async startsFromTemplate(name: string): Promise<void> {
+    await this.page.getByRole('button', { name: '使用流程模板' }).click()
+    const template = this.page.getByRole('region', { name, exact: true })
+    await template.getByRole('button', { name: '加载模板' }).click()
+    await template.waitFor({ state: 'hidden' })
+  }
+
+  /** Opens the form of an item, fills in its fields by their labels and puts it back into the running order. */
+  async fills(title: string, fields: Readonly<Record<string, string>>): Promise<void> {
+    await this.rows.filter({ hasText: title }).dblclick()
+    for (const [label, text] of Object.entries(fields)) await this.pastes(label, text)
+    await this.page.getByRole('button', { name: '完成修改' }).click()
+    await this.page.getByRole('button', { name: '完成修改' }).waitFor({ state: 'hidden' })
+  }
+
+  private async pastes(label: string, text: string): Promise<void> {
+    const field = this.page.getByLabel(label, { exact: true })
+    await field.click()
+    await field.press('ControlOrMeta+a')
+    await this.page.keyboard.insertText(text)
+  }
+
+  /** Fills a place for Scripture with a reference typed by hand. */
+  async fillsReading(title: string, reference: string): Promise<void> {
+    await this.rows.filter({ hasText: title }).dblclick()
+    await this.page.getByPlaceholder(/约翰福音 3:16/).fill(reference)
+    await this.page.getByRole('button', { name: '解析添加' }).click()
+    await this.page.getByRole('button', { name: '保存修改' }).click()
+    await this.page.getByRole('button', { name: '保存修改' }).waitFor({ state: 'hidden' })
+  }
+
+  async deletes(title: string): Promise<void> {
+    await this.rows.filter({ hasText: title }).getByRole('button', { name: '操作' }).click()
+    await this.page.getByRole('menuitem', { name: '删除' }).click()
+  }
+
+  /** Turns a document into an item at the end. */
+  async imports(kind: 'PPT' | 'PDF', filePath: string): Promise<void> {
+    await this.program.answerDialogs({ filePaths: [filePath] })
+    await this.page.getByRole('tab', { name: kind, exact: true }).click()
+    await this.page.getByRole('button', { name: /^选择.*文件/ }).click()
+    await this.page.getByRole('button', { name: '添加到流程单' }).click({ timeout: 60_000 })
+  }
+
+  async addsCountdown(minutes: string): Promise<void> {
+    await this.page.getByRole('tab', { name: '小组件' }).click()
+    const widgets = this.page.getByRole('region', { name: '全局小组件' })
+    await widgets.getByRole('button', { name: '添加' }).click()
+    await this.page.getByRole('menuitem', { name: '倒计时' }).click()
+    await widgets.getByRole('button', { name: '倒计时' }).click()
+    await widgets.getByRole('button', { name: minutes, exact: true }).click()
+  }
+
+  async addsOutput(name: string, { teleprompter = false } = {}): Promise<void> {
+    await this.page.getByRole('button', { name: '添加屏幕配置' }).click()
+    const dialog = this.page.getByRole('dialog')
+    await dialog.getByLabel('配置名称').fill(name)
+    if (teleprompter) await dialog.getByRole('switch', { name: '提词器模式' }).click()
+    await dialog.getByRole('button', { name: /^添\s?加$/ }).click()
+    await dialog.waitFor({ state: 'hidden' })
+  }
+
+  /** Chooses an entry of the file menu. */
+  async choosesInFileMenu(...entries: string[]): Promise<void> {
+    await this.page.getByRole('button', { name: '☰' }).click()
+    for (const name of entries) await this.page.getByRole('menuitem', { name }).click()
+  }
+}
