@@ -40,16 +40,24 @@ test('a file that comes before the editor listens waits for it, and is given out
   expect(editor.webContents.received).toEqual([])
 })
 
-test('a listening editor gets later files at once, but no damaged one', async () => {
+const failure = { stage: 'error', percent: 0, message: '加载失败: 无法打开ZIP文件' }
+
+test('a listening editor gets later files at once, and hears of a damaged one', async () => {
   await takePendingFile(page())
   openHandedOverFile('/damaged.qz')
   openHandedOverFile('/later.qz')
-  await vi.waitFor(() => expect(editor.webContents.received).toEqual([['file-opened', opened('/later.qz')]]))
+  await vi.waitFor(() =>
+    expect(editor.webContents.received).toEqual([
+      ['load-progress', failure],
+      ['file-opened', opened('/later.qz')],
+    ]),
+  )
   expect(recent).toEqual(['/later.qz'])
 })
 
-test('a damaged file that waited is forgotten', async () => {
+test('a damaged file that waited is reported and forgotten', async () => {
   openHandedOverFile('/damaged.qz')
   expect(await takePendingFile(page())).toBeNull()
+  expect(editor.webContents.received).toEqual([['load-progress', failure]])
   expect(await takePendingFile(page())).toBeNull()
 })

@@ -1,6 +1,8 @@
 import { resolve } from 'node:path'
+import { push } from '../bridge/push'
 import type { OpenedProgram } from '../bridge/records'
 import type { WebContents } from '../shell'
+import { describeLoadFailure } from './programs/file-operations'
 import { loadPackage } from './programs/package-reader'
 import { addRecentFile } from './recent-files'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
@@ -38,6 +40,7 @@ export async function takePendingFile(page: WebContents): Promise<OpenedProgram 
     return { program: await loadPackage(filePath), filePath }
   } catch (error) {
     console.error('加载待打开文件失败:', (error as Error).message)
+    push(page, 'onLoadProgress', describeLoadFailure(error))
     return null
   }
 }
@@ -49,5 +52,6 @@ async function loadAndSendFile(filePath: string): Promise<void> {
     pushToEditor('onFileOpened', { program, filePath })
   } catch (error) {
     console.error('打开文件失败:', (error as Error).message)
+    pushToEditor('onLoadProgress', describeLoadFailure(error))
   }
 }

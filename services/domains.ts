@@ -2,7 +2,9 @@ import { accounts } from './accounts'
 import type { Domain } from './platform'
 import { spaces } from './spaces'
 import { teams } from './teams'
+import { users } from './users'
 import { webService } from './web'
+import { website } from './website'
 
 /** In the order in which their tables refer to each other. */
-export const domains: readonly Domain[] = [accounts, teams, spaces, webService]
+export const domains: readonly Domain[] = [accounts, users, teams, spaces, webService, website]

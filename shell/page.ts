@@ -101,7 +101,7 @@ export class Page {
   }
 
   async open(bounds: Rectangle, isFocused: boolean): Promise<OpenPage> {
-    const open = await browser.openPage({ bounds, isFocused })
+    const open = await browser.openPage({ bounds, isFocused, backgroundColor: this.#backgroundColor })
     this.#open = open
     await this.#prepare(open.sessionId)
     this.#isPrepared = true
@@ -249,8 +249,7 @@ export class Page {
   async #prepare(sessionId: string): Promise<void> {
     this.#scriptId = undefined
     browser.listen(sessionId, (method, params) => this.#takeEvent(method, params))
-    const { backgroundColor, transparent } = this.#options
-    const color = readColor(backgroundColor ?? (transparent ? '#141414' : undefined))
+    const color = readColor(this.#backgroundColor)
     this.#preloadId = undefined
     await Promise.all([
       this.#ask('Page.enable'),
@@ -306,6 +305,11 @@ ${script}
     if (!this.#open || identifier === undefined) return
     void this.#call('Page.removeScriptToEvaluateOnNewDocument', { identifier })
     this.#addWindowScript().catch(() => {})
+  }
+
+  /** Windows can't be transparent; a dark ground suits what is meant to lie over a picture. */
+  get #backgroundColor(): string {
+    return this.#options.backgroundColor ?? (this.#options.transparent ? '#141414' : '#ffffff')
   }
 
   #keyTexts() {

@@ -22,7 +22,7 @@ test('the reader’s passages are found by typing, by reference and by their wor
   await picker.typesReferences('詩 23；太 2\n')
   expect(await picker.gathered()).toEqual(['约翰福音 3:16-18', '诗篇 23:1-6'])
 
-  await picker.opensWithKeys()
+  await picker.opens()
   await picker.searches('恒久忍耐')
   await picker.opensHit('林前 13:4')
   await picker.takesVerse(7)
@@ -34,7 +34,7 @@ test('the reader’s passages are found by typing, by reference and by their wor
   await operator.item('约翰福音 3:16-18 等 3 段').waitFor()
 })
 
-test('an item is changed in place, in another version', async () => {
+test('an item is changed in place', async () => {
   const picker = new ScripturePicker(await program.editor())
   const operator = await Operator.sitsDownAt(program)
   await operator.startsEditing('约翰福音 3:16-18')

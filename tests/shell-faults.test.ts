@@ -49,7 +49,7 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await operator.press('ArrowDown')
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await operator.renames('周报', '本周周报')
-  await operator.keepsWorking()
+  await operator.isSafeFromCrashes('本周周报')
   await program.losesEditorPage()
   await everybodyLooksAgain()
   expect(await operator.currentItem.textContent()).toContain('脚前的灯')
@@ -62,7 +62,7 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
 test('when the browser itself is killed, every window comes back with its page', async () => {
   await operator.press('ArrowUp')
   await stage.shows({ header: '脚前的灯 2 / 3' })
-  await operator.keepsWorking()
+  await operator.isSafeFromCrashes('"currentSection":1')
   await program.losesBrowser()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 2 / 3', background: 'waves.mp4' })

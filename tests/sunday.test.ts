@@ -103,6 +103,37 @@ test('the service runs to its end with one key, on the hall’s screen and on th
   expect(await hall.page.textContent('.widget-countdown-time')).toBe('05:00')
 })
 
+test('the next start knows the user, the file and where the service stopped', async () => {
+  const prepared = await editor.titles()
+  const file = join(folder, '主日.qz')
+  await program.answerDialogs({ filePath: file })
+  await editor.saves()
+  expect((await program.askedDialogs()).at(-1)?.defaultPath).toMatch(/\d{4}-\d\d-\d\d\.qz$/)
+  expect(await editor.hasUnsavedChanges()).toBe(false)
+
+  program = await program.restart()
+  editor = await EditorPage.of(program)
+  await editor.choosesInFileMenu('最近打开的文件', '主日.qz')
+  const question = editor.page.getByRole('dialog', { name: '检测到上次播放进度' })
+  await question.getByText('上次进度：山上的平安（第 2 段）').waitFor()
+  await question.getByRole('button', { name: '继续上次播放' }).click()
+  expect(await editor.titles()).toEqual(prepared)
+  expect(await editor.hasUnsavedChanges()).toBe(false)
+
+  const operator = await Operator.sitsDownAt(program)
+  const outputs = await operator.opensOutputPanel()
+  await outputs.getByRole('button', { name: '打开所有投影' }).click()
+  const hall = await outputOfWidth(1920)
+  const stage = await outputOfWidth(1024)
+  const left = { text: '从今时直到永远', header: '山上的平安 2 / 2' }
+  await hall.shows(left)
+  await stage.shows(left)
+  expect(await hall.page.textContent('.widget-countdown-time')).toBe('05:00')
+  await operator.closesOutputPanel()
+  await operator.press('ArrowUp')
+  await stage.shows({ text: '群山围绕 你的百姓', next: '从今时直到永远' })
+})
+
 /** The programme's own outputs have ids that only the program knows; their displays tell them apart. */
 async function outputOfWidth(width: number): Promise<OutputPage> {
   return until(`an output ${width} pixels wide`, async () => {

@@ -17,6 +17,7 @@ import { scriptureHandlers } from './scripture'
 import { secretHandlers } from './secrets'
 import { sermonHandlers } from './sermon'
 import { systemHandlers } from './system'
+import { updaterHandlers } from './updater'
 import { workingCopyHandlers } from './working-copy'
 
 /** Called once, before the first window exists: the shell refuses a second handler on a channel. */
@@ -46,7 +47,7 @@ export function registerIpcHandlers(): void {
     auth: authHandlers,
     uploads: NOT_YET_SERVED,
     chat: NOT_YET_SERVED,
-    updater: NOT_YET_SERVED,
+    updater: updaterHandlers,
     secrets: secretHandlers,
     givenFiles: givenFileHandlers,
     workingCopy: workingCopyHandlers,

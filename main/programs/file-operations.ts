@@ -1,4 +1,4 @@
-import type { OpenedProgram, ProgramDocument } from '../../bridge/records'
+import type { FileProgress, OpenedProgram, ProgramDocument } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
 import { QZ_PACKAGE } from './package-format'
 import { loadPackage } from './package-reader'
@@ -74,10 +74,16 @@ export async function loadProgram(
     return { program: await loadPackage(filePath, onProgress), filePath }
   } catch (error) {
     console.error('加载流程单失败:', error)
-    onProgress?.({ stage: 'error', percent: 0, message: `加载失败: ${messageOf(error)}` })
+    onProgress?.(describeLoadFailure(error))
     return null
   }
 }
+
+export const describeLoadFailure = (error: unknown): FileProgress => ({
+  stage: 'error',
+  percent: 0,
+  message: `加载失败: ${messageOf(error)}`,
+})
 
 const proposeFileName = () => getNextSundayDateString() + QZ_PACKAGE.EXTENSION
 

@@ -1,6 +1,7 @@
 import { ConfigProvider, App as KitApp } from 'antd'
 import { useEffect } from 'react'
 import { startFocusRules } from '../shared/input/focus-rules'
+import { FileNotices } from './files/use-file-operations'
 import { ItemEditorPane, useEditorTab } from './ItemEditorPane'
 import { useArrowKeys } from './keyboard/use-arrow-keys'
 import { useEscapeLayers } from './keyboard/use-escape-layers'
@@ -41,6 +42,7 @@ export function App() {
   return (
     <ConfigProvider {...kit}>
       <KitApp component={false}>
+        <FileNotices />
         <LoginGate>
           <TitleBar />
           <LanguageNotice effective={effective} detected={detected} />

@@ -1,5 +1,5 @@
 import { clamp } from './colour.mjs'
-import { dice } from './noise.mjs'
+import { createNoise, dice } from './noise.mjs'
 
 /** A picture in numbers finer than the 256 steps of a file: a dark sky has few of those, and each would show. */
 export class Picture {
@@ -43,29 +43,59 @@ export class Picture {
     const { width, height, values } = this
     const bytes = new Uint8ClampedArray(width * height * 4).fill(255)
     const specks = scatterSpecks(width, height)
-    for (let i = 0; i < specks.length; i++) {
-      for (let c = 0; c < 3; c++) bytes[i * 4 + c] = values[i * 3 + c] + specks[i] * grain
+    for (let i = 0, at = 0; at < values.length; i += 4, at += 3) {
+      for (let c = 0; c < 3; c++) bytes[i + c] = values[at + c] + specks[at + c] * grain
     }
     return bytes
+  }
+}
+
+/** Soft things are reckoned on few points and drawn on many. */
+export function softField(width, height, grain, value) {
+  const columns = Math.ceil(width / grain) + 2
+  const rows = Math.ceil(height / grain) + 2
+  const points = new Float32Array(columns * rows)
+  for (let row = 0, at = 0; row < rows; row++) {
+    for (let column = 0; column < columns; column++, at++) {
+      points[at] = value((column * grain) / height, (row * grain) / height)
+    }
+  }
+  return (column, row) => {
+    const [x, y] = [column / grain, row / grain]
+    const [x0, y0] = [Math.floor(x), Math.floor(y)]
+    const [fx, fy] = [x - x0, y - y0]
+    const at = y0 * columns + x0
+    const top = points[at] + fx * (points[at + 1] - points[at])
+    const bottom = points[at + columns] + fx * (points[at + columns + 1] - points[at + columns])
+    return top + fy * (bottom - top)
   }
 }
 
 const scattered = new Map()
 
 /**
- * The same for every picture of a size, so that it costs a video nothing after its first frame. Each speck spreads
- * over four points: compression would drop smaller ones.
+ * The same for every picture of a size, so that it costs a video nothing after its first frame. Compression drops
+ * what is small: the specks spread over four points, and the tints, which hide the steps in hue, over many more.
  */
 function scatterSpecks(width, height) {
   const key = `${width}x${height}`
-  if (!scattered.has(key)) {
-    const roll = dice(1)
-    const single = Float32Array.from({ length: width * height }, () => roll() + roll() - 1)
-    const at = (i) => single[i] ?? 0
-    scattered.set(
-      key,
-      single.map((speck, i) => (speck + at(i - 1) + at(i - width) + at(i - width - 1)) / 2),
-    )
+  const known = scattered.get(key)
+  if (known) return known
+  const roll = dice(1)
+  const single = Float32Array.from({ length: width * height }, () => roll() + roll() - 1)
+  const tints = [1, 2].map((seed) => {
+    const { noise } = createNoise(seed)
+    return softField(width, height, 4, (x, y) => 1.3 * noise(x * 41 + y * 7, y * 41 - x * 7))
+  })
+  const specks = new Float32Array(width * height * 3)
+  const at = (i) => single[i] ?? 0
+  for (let row = 0, i = 0; row < height; row++) {
+    for (let column = 0; column < width; column++, i++) {
+      const speck = (at(i) + at(i - 1) + at(i - width) + at(i - width - 1)) / 2
+      const [red, blue] = tints.map((tint) => tint(column, row))
+      specks.set([speck + red, speck, speck + blue], i * 3)
+    }
   }
-  return scattered.get(key)
+  scattered.set(key, specks)
+  return specks
 }

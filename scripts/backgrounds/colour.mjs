@@ -65,7 +65,10 @@ export function gradient(stops) {
   })
   const table = Array.from({ length: STEPS + 1 }, (_, step) => {
     const place = clamp(step / STEPS, places[0], places.at(-1))
-    const i = Math.min(places.findLastIndex((start) => start <= place), places.length - 2)
+    const i = Math.min(
+      places.findLastIndex((start) => start <= place),
+      places.length - 2,
+    )
     const width = places[i + 1] - places[i]
     const t = (place - places[i]) / width
     return fromLab(

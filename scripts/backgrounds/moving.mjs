@@ -1,32 +1,15 @@
 // The shipped videos. Each comes back to where it began, so slowly that nobody looks up from the words.
+
+import { Picture, softField } from './canvas.mjs'
 import { clamp, gradient, mix, smooth } from './colour.mjs'
 import { createNoise, dice } from './noise.mjs'
 import { dawnRidges } from './scenes.mjs'
-import { Picture } from './canvas.mjs'
-
-/** Soft things are reckoned on few points and drawn on many. */
-function softField(width, height, grain, value) {
-  const columns = Math.ceil(width / grain) + 2
-  const rows = Math.ceil(height / grain) + 2
-  const points = new Float32Array(columns * rows)
-  for (let row = 0, at = 0; row < rows; row++) {
-    for (let column = 0; column < columns; column++, at++) {
-      points[at] = value((column * grain) / height, (row * grain) / height)
-    }
-  }
-  return (column, row) => {
-    const [x, y] = [column / grain, row / grain]
-    const [x0, y0] = [Math.floor(x), Math.floor(y)]
-    const [fx, fy] = [x - x0, y - y0]
-    const at = y0 * columns + x0
-    const top = points[at] + fx * (points[at + 1] - points[at])
-    const bottom = points[at + columns] + fx * (points[at + columns + 1] - points[at + columns])
-    return top + fy * (bottom - top)
-  }
-}
 
 /** A walk in a circle through the noise: it changes all the time and ends where it began. */
-const circle = (time, radius) => [radius * Math.cos(2 * Math.PI * time), radius * Math.sin(2 * Math.PI * time)]
+const circle = (time, radius) => [
+  radius * Math.cos(2 * Math.PI * time),
+  radius * Math.sin(2 * Math.PI * time),
+]
 
 /** Warm lights that rise out of the dark and go out again. */
 export function risingLights(width, height) {

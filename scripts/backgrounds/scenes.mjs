@@ -38,25 +38,25 @@ export function dawnRidges(picture) {
     [0, '#070d1f'],
     [0.25, '#0f1d3d'],
     [0.48, '#232a52'],
-    [0.62, '#46385e'],
-    [0.72, '#7d4f5f'],
-    [0.8, '#b9714f'],
-    [1, '#c98055'],
+    [0.64, '#3a3159'],
+    [0.74, '#68455f'],
+    [0.81, '#a9674f'],
+    [0.86, '#c98055'],
   ])
   const haze = createNoise(4).fractal
   const layers = [
-    { crest: mountainLine(11, { base: 0.812, rise: 0.05, scale: 1.1 }), top: '#7b5161', foot: '#94606a' },
-    { crest: mountainLine(23, { base: 0.872, rise: 0.075, scale: 1.3 }), top: '#4f3b50', foot: '#74505e' },
-    { crest: mountainLine(37, { base: 0.935, rise: 0.085, scale: 1.5 }), top: '#30293e', foot: '#513f50' },
+    { crest: mountainLine(11, { base: 0.83, rise: 0.05, scale: 1.1 }), top: '#7b5161', foot: '#94606a' },
+    { crest: mountainLine(23, { base: 0.885, rise: 0.075, scale: 1.3 }), top: '#4f3b50', foot: '#74505e' },
+    { crest: mountainLine(37, { base: 0.942, rise: 0.085, scale: 1.5 }), top: '#30293e', foot: '#513f50' },
     { crest: mountainLine(41, { base: 1.005, rise: 0.1, scale: 1.7 }), top: '#171a2b', foot: '#2c2938' },
     { crest: mountainLine(59, { base: 1.07, rise: 0.11, scale: 2.1 }), top: '#090d18', foot: '#0d1220' },
   ].map((layer) => ({ ...layer, top: hex(layer.top), foot: hex(layer.foot) }))
-  const sun = [1.29, 0.785]
+  const sun = [1.29, 0.805]
 
   picture.fill((x, y) => {
     const drift = 0.012 * haze(x * 1.2, y * 7, 4)
     let colour = sky(y + drift)
-    colour = glow(colour, [255, 150, 90], 0.42 * halo(x, y, ...sun, 0.34, 0.12))
+    colour = glow(colour, [255, 150, 90], 0.42 * halo(x, y, ...sun, 0.34, 0.1))
     colour = glow(colour, [255, 205, 150], 0.5 * halo(x, y, ...sun, 0.1, 0.045))
     for (const { crest, top, foot } of layers) {
       const edge = crest(x)
@@ -70,13 +70,13 @@ export function dawnRidges(picture) {
 }
 
 export function stillWater(picture) {
-  const shore = 0.665
+  const shore = 0.735
   const sky = gradient([
     [0, '#040b12'],
     [0.3, '#0a1c28'],
-    [0.55, '#152e3a'],
-    [0.75, '#2b3c44'],
-    [0.9, '#594b47'],
+    [0.6, '#142c38'],
+    [0.8, '#263740'],
+    [0.92, '#4c4544'],
     [1, '#8d6145'],
   ])
   const { fractal } = createNoise(8)
@@ -89,7 +89,7 @@ export function stillWater(picture) {
   })
   const above = (x, y) => {
     let colour = sky((y + 0.02 * fractal(x * 1.1, y * 9, 4)) / shore)
-    colour = glow(colour, [255, 170, 110], 0.34 * halo(x, y, 0.6, shore, 0.4, 0.06))
+    colour = glow(colour, [255, 170, 110], 0.36 * halo(x, y, 0.6, shore, 0.4, 0.05))
     colour = mix(colour, [36, 50, 58], 0.92 * below(y, far(x), 0.002))
     colour = mix(colour, [15, 25, 32], 0.96 * below(y, near(x)))
     return mix(colour, [5, 10, 15], below(y, spit(x)))
@@ -109,13 +109,13 @@ const treeNoise = createNoise(19).noise
 const createTrees = (x) => Math.abs(treeNoise(x * 90)) + 0.6 * Math.abs(treeNoise(x * 210 + 5))
 
 export function seaOfClouds(picture) {
-  const horizon = 0.665
+  const horizon = 0.75
   const sky = gradient([
     [0, '#0a1026'],
     [0.35, '#17244a'],
-    [0.62, '#2b3a66'],
-    [0.82, '#5a5a83'],
-    [0.94, '#a88391'],
+    [0.66, '#24335f'],
+    [0.88, '#454a76'],
+    [0.96, '#96788c'],
     [1, '#d3a08e'],
   ])
   const { fractal } = createNoise(31)
@@ -123,10 +123,13 @@ export function seaOfClouds(picture) {
     const near = i / 8
     const puffs = createNoise(101 + i).fractal
     const scale = 5.2 - 3.4 * near
-    const base = horizon + 0.012 + 0.34 * near ** 1.5
+    const base = horizon + 0.012 + 0.27 * near ** 1.5
     const swell = 0.014 + 0.075 * near
     return {
-      crest: line((x) => base - swell * (0.9 - 1.7 * Math.abs(puffs(x * scale, i * 3, 5, 0.47)))),
+      crest: line(
+        (x) =>
+          base - swell * (0.9 - 1.7 * Math.abs(puffs(x * scale, i * 3 + 0.4 + x * scale * 0.43, 5, 0.47))),
+      ),
       depth: 0.03 + 0.12 * near,
       lit: mix([205, 156, 150], [92, 98, 140], near ** 0.7),
       shade: mix([128, 112, 140], [26, 33, 66], near ** 0.6),
@@ -136,12 +139,12 @@ export function seaOfClouds(picture) {
   const sun = [0.52, horizon - 0.004]
   picture.fill((x, y) => {
     let colour = sky((y + 0.01 * fractal(x, y * 8, 4)) / horizon)
-    colour = glow(colour, [255, 190, 140], 0.55 * halo(x, y, ...sun, 0.3, 0.06))
+    colour = glow(colour, [255, 190, 140], 0.55 * halo(x, y, ...sun, 0.3, 0.048))
     colour = glow(colour, [255, 235, 200], 0.7 * halo(x, y, ...sun, 0.07, 0.026))
     for (const { crest, depth, lit, shade, softness } of banks) {
       const edge = crest(x)
       if (y < edge - softness) continue
-      const folds = 0.35 * fractal(x * 6, y * 16, 4)
+      const folds = 0.35 * fractal(x * 6 + y * 5, y * 16 - x * 2.3, 4)
       let cloud = mix(lit, shade, smooth(-0.1, 1, (y - edge) / depth + folds))
       cloud = glow(cloud, [255, 180, 130], 0.3 * halo(x, y, sun[0], horizon + 0.03, 0.36, 0.08))
       colour = mix(colour, cloud, below(y, edge, softness))
@@ -173,8 +176,8 @@ export function starryNight(picture) {
   picture.fill((x, y) => {
     let colour = sky(y / 0.93 + 0.015 * fractal(x, y * 4, 3))
     const light = band(x, y)
-    colour = glow(colour, [104, 118, 190], 0.62 * light)
-    colour = glow(colour, [180, 150, 190], 0.34 * light ** 2.4)
+    colour = glow(colour, [104, 118, 190], 0.46 * light)
+    colour = glow(colour, [180, 150, 190], 0.16 * light ** 2.4)
     return colour
   })
   const roll = dice(7)
@@ -202,13 +205,13 @@ export function starryNight(picture) {
 }
 
 export function quietDunes(picture) {
-  const horizon = 0.7
+  const horizon = 0.755
   const sky = gradient([
     [0, '#0a0b1a'],
     [0.3, '#171530'],
-    [0.55, '#332344'],
-    [0.75, '#62374c'],
-    [0.9, '#9a5748'],
+    [0.6, '#2e2142'],
+    [0.82, '#50304a'],
+    [0.93, '#8a4b46'],
     [1, '#c4834f'],
   ])
   const { noise, fractal } = createNoise(67)
@@ -216,11 +219,11 @@ export function quietDunes(picture) {
   // Each dune is a ridge: from its crest the lit side falls towards the sun, the other lies in its own shadow. The
   // edge between them runs down from the top in a curve.
   const dunes = [
-    { peak: 1.02, top: 0.694, foot: 0.735, reach: 0.75, bend: 0.1 },
-    { peak: 0.28, top: 0.722, foot: 0.775, reach: 0.62, bend: -0.12 },
-    { peak: 1.5, top: 0.728, foot: 0.85, reach: 0.78, bend: 0.2 },
-    { peak: 0.52, top: 0.822, foot: 0.93, reach: 0.85, bend: -0.24 },
-    { peak: 1.28, top: 0.885, foot: 1.04, reach: 1.15, bend: 0.42 },
+    { peak: 1.02, top: 0.748, foot: 0.785, reach: 0.75, bend: 0.1 },
+    { peak: 0.28, top: 0.772, foot: 0.815, reach: 0.62, bend: -0.12 },
+    { peak: 1.5, top: 0.778, foot: 0.88, reach: 0.78, bend: 0.2 },
+    { peak: 0.52, top: 0.85, foot: 0.95, reach: 0.85, bend: -0.24 },
+    { peak: 1.28, top: 0.905, foot: 1.05, reach: 1.15, bend: 0.42 },
   ].map(({ peak, top, foot, reach, bend }, i, all) => {
     const near = i / (all.length - 1)
     return {
@@ -240,7 +243,7 @@ export function quietDunes(picture) {
   })
   picture.fill((x, y) => {
     let colour = sky((y + 0.012 * fractal(x * 0.9, y * 9, 4)) / horizon)
-    colour = glow(colour, [255, 165, 90], 0.46 * halo(x, y, ...sun, 0.42, 0.075))
+    colour = glow(colour, [255, 165, 90], 0.46 * halo(x, y, ...sun, 0.42, 0.058))
     colour = glow(colour, [255, 215, 155], 0.5 * halo(x, y, ...sun, 0.1, 0.034))
     for (const { near, crest, edge, height, lit, shade, side } of dunes) {
       const top = crest(x)
@@ -310,7 +313,7 @@ export function mistyForest(picture) {
         const down = (y - (soil - tree.height)) / tree.height
         if (down < 0 || down > 1.5) continue
         // Branches grow longer towards the ground, none like the other.
-        const rough = tiers(x * 160 + tree.phase, y * 210)
+        const rough = tiers(tree.phase + (x > tree.x ? 40.5 : 0.5), y * 170)
         const branch = reach * down ** 0.9 * (0.72 + 0.5 * rough)
         cover = Math.max(cover, smooth(branch + 0.0014, branch - 0.0014, Math.abs(x - tree.x)))
       }

@@ -1,4 +1,5 @@
-import express, { type Request, type Response, Router } from 'express'
+import express, { type Request, Router } from 'express'
+import { prefersChinese, sendPage } from '../page'
 import type { Platform } from '../platform'
 import { devicePageTexts } from './device-page-texts'
 import { approvalForm, approvedMessage, type FormState } from './device-page-view'
@@ -59,7 +60,7 @@ export function devicePageRoutes(platform: Platform): Router {
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const textsFor = (request: Request) =>
-  request.acceptsLanguages('zh', 'en') === 'zh' ? devicePageTexts.chinese : devicePageTexts.english
+  prefersChinese(request) ? devicePageTexts.chinese : devicePageTexts.english
 
 function codeErrors(request: Request, state: CodeState): FormState['errors'] {
   const { errors } = textsFor(request)
@@ -80,16 +81,4 @@ function rememberedAccount(request: Request): { email: string; name: string } {
   } catch {
     return { email: '', name: '' }
   }
-}
-
-function sendPage(response: Response, page: string): void {
-  response
-    .set({
-      'Content-Type': 'text/html; charset=utf-8',
-      'Content-Security-Policy':
-        "default-src 'none'; style-src 'unsafe-inline'; img-src data:; form-action 'self'; base-uri 'none'; frame-ancestors 'none'",
-      'Cache-Control': 'no-store',
-      Vary: 'Accept-Language',
-    })
-    .send(page)
 }

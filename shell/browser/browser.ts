@@ -19,8 +19,8 @@ const RESTART_PERIOD_MS = 60_000
 /** A browser whose main process was killed a moment ago still holds the profile for about a second. */
 const START_ATTEMPTS = 6
 
-/** The fragment tells it from the page every window has for a moment before its first. */
-const EMPTY_PAGE = 'about:blank#new'
+/** In the window's own colour: a white flash would be all the congregation sees of a projector that opens. */
+const emptyPage = (color: string) => `data:text/html,<body style="background:${encodeURIComponent(color)}">`
 
 interface TargetInfo {
   readonly targetId: string
@@ -40,6 +40,7 @@ export interface OpenPage {
 export interface NewPage {
   readonly bounds: Rectangle
   readonly isFocused: boolean
+  readonly backgroundColor: string
 }
 
 type BrowserEvents = {
@@ -161,18 +162,19 @@ class Browser extends Emitter<BrowserEvents> {
     return this.#askWorker<string>(`scaleImage(${JSON.stringify(dataAddress)}, ${width})`)
   }
 
-  async #openPage({ bounds, isFocused }: NewPage): Promise<OpenPage> {
+  async #openPage({ bounds, isFocused, backgroundColor }: NewPage): Promise<OpenPage> {
     const { x: left, y: top, width, height } = bounds
     const place = { left, top, width, height }
+    const url = emptyPage(backgroundColor)
     let giveUp: (error: Error) => void = () => {}
     const attached = new Promise<{ targetId: string; sessionId: string }>((resolve, reject) => {
       this.#takeNewPage = resolve
       giveUp = reject
     })
     const created = this.#workerSession
-      ? this.#askWorker(`openWindow('${EMPTY_PAGE}', ${JSON.stringify(place)}, ${isFocused})`)
+      ? this.#askWorker(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(place)}, ${isFocused})`)
       : this.call('Target.createTarget', {
-          url: EMPTY_PAGE,
+          url,
           ...place,
           newWindow: true,
           background: !isFocused,
@@ -182,7 +184,7 @@ class Browser extends Emitter<BrowserEvents> {
     await this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
     // A navigation that begins before the empty page is there is lost.
     const deadline = Date.now() + 5000
-    while ((await this.#readAddress(sessionId)) !== EMPTY_PAGE && Date.now() < deadline) await wait(5)
+    while ((await this.#readAddress(sessionId)) !== url && Date.now() < deadline) await wait(5)
     const { windowId } = await this.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
     return { targetId, sessionId, windowId, nativeWindow: await this.#findNativeWindow() }
   }
@@ -203,7 +205,7 @@ class Browser extends Emitter<BrowserEvents> {
   async #readAddress(sessionId: string): Promise<string | undefined> {
     const { result } = await this.call<{ result: { value?: string } }>(
       'Runtime.evaluate',
-      { expression: 'location.href' },
+      { expression: 'document.readyState === "complete" && location.href' },
       sessionId,
     )
     return result.value

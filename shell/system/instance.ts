@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { closeSync, openSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,6 +12,10 @@ export type InstanceMessage =
 
 const LONGEST_SOCKET_PATH = 100
 const ATTEMPTS = 20
+/** An instance that doesn't answer for so long is busy; it will read the message when it has time. */
+const ANSWER_PATIENCE_MS = 3000
+/** Far longer than any claim takes: whoever held this has been killed. */
+const GUARD_LIFE_MS = 10_000
 
 /** Where the first instance listens: in its data folder, unless the system allows no path that long. */
 export function instanceAddress(userData: string): string {
@@ -30,16 +34,41 @@ export async function claimInstance(
   message: InstanceMessage,
   receive: (message: InstanceMessage) => void,
 ): Promise<(() => void) | undefined> {
+  if (process.platform === 'win32') return claim(address, message, receive)
+  const release = await enterAlone(`${address}.claim`)
+  return claim(address, message, receive).finally(release)
+}
+
+async function claim(
+  address: string,
+  message: InstanceMessage,
+  receive: (message: InstanceMessage) => void,
+): Promise<(() => void) | undefined> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const server = await listen(address, receive)
     if (server) return () => server.close()
-    if (await handOver(address, message)) return undefined
-    // Nobody answers: what is there was left behind by an instance that was killed. Two launches at the same
-    // moment could both clear it away, so each waits a little differently and looks again.
-    if (process.platform !== 'win32') rmSync(address, { force: true })
-    await wait(Math.random() * 50)
+    const answer = await handOver(address, message)
+    if (answer === 'taken') return undefined
+    // Left behind by an instance that was killed.
+    if (answer === 'nobody' && process.platform !== 'win32') rmSync(address, { force: true })
+    await wait(20)
   }
   throw new Error(`Another instance neither answers nor ends: ${address}`)
+}
+
+/** Two launches at the same moment would each clear away what the other has just put there. */
+async function enterAlone(guard: string): Promise<() => void> {
+  for (;;) {
+    try {
+      closeSync(openSync(guard, 'wx'))
+      return () => rmSync(guard, { force: true })
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+    const made = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+    if (Date.now() - made > GUARD_LIFE_MS) rmSync(guard, { force: true })
+    await wait(10)
+  }
 }
 
 function listen(address: string, receive: (message: InstanceMessage) => void): Promise<Server | undefined> {
@@ -67,13 +96,18 @@ function listen(address: string, receive: (message: InstanceMessage) => void): P
   })
 }
 
-function handOver(address: string, message: InstanceMessage): Promise<boolean> {
+function handOver(address: string, message: InstanceMessage): Promise<'taken' | 'ending' | 'nobody'> {
   return new Promise((resolve) => {
     const socket = connect(address)
-    socket.setTimeout(5000, () => socket.destroy())
-    socket.on('connect', () => socket.write(`${JSON.stringify(message)}\n`))
-    socket.on('data', () => resolve(true))
-    socket.on('error', () => resolve(false))
-    socket.on('close', () => resolve(false))
+    socket.on('connect', () => {
+      socket.write(`${JSON.stringify(message)}\n`)
+      socket.setTimeout(ANSWER_PATIENCE_MS, () => {
+        resolve('taken')
+        socket.end()
+      })
+    })
+    socket.on('data', () => resolve('taken'))
+    socket.on('error', () => resolve('nobody'))
+    socket.on('close', () => resolve('ending'))
   })
 }

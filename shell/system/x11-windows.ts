@@ -30,6 +30,7 @@ export function findX11Windows(): NativeWindows {
   const sendEvent = library.func(
     'int XSendEvent(void *display, ulong window, int propagate, long mask, uint8_t *event)',
   )
+  const setBackground = library.func('int XSetWindowBackground(void *display, ulong window, ulong pixel)')
   const atom = (name: string) => Number(intern(display, name, 0))
   const seen = new Set<number>()
 
@@ -65,7 +66,10 @@ export function findX11Windows(): NativeWindows {
       return own
     },
 
-    dress(window, { frame, alwaysOnTop, skipTaskbar }) {
+    dress(window, { frame, alwaysOnTop, skipTaskbar, backgroundColor }) {
+      // The window system fills new parts of a window with this until the browser has painted them.
+      const color = /^#([0-9a-f]{6})$/i.exec(backgroundColor ?? '')?.[1]
+      if (color) accepts(() => setBackground(display, window, Number.parseInt(`ff${color}`, 16)))
       if (frame === false) {
         const hints = atom('_MOTIF_WM_HINTS')
         // The second flag says that the third number counts: no decorations.

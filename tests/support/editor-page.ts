@@ -23,13 +23,29 @@ export class EditorPage {
     return this.rows.locator('span[title]').allTextContents()
   }
 
-  get documentName(): Locator {
-    return this.page.getByRole('banner')
-  }
-
   /** Whether the title bar says that something isn't in the file yet. */
   async hasUnsavedChanges(): Promise<boolean> {
-    return (await this.documentName.getByText('●').count()) > 0
+    return (await this.page.getByRole('banner').getByText('●').count()) > 0
+  }
+
+  async state() {
+    return {
+      titles: await this.titles(),
+      file: await this.page.getByRole('banner').locator('[title$=".qz"] > :last-child').textContent(),
+      hasUnsavedChanges: await this.hasUnsavedChanges(),
+    }
+  }
+
+  /** Waits for a notice, which stays for three seconds. */
+  async hears(words: string | RegExp): Promise<void> {
+    await this.page.getByText(words).first().waitFor()
+  }
+
+  async renames(title: string, newTitle: string): Promise<void> {
+    await this.rows.getByText(title, { exact: true }).dblclick()
+    await this.page.keyboard.press('ControlOrMeta+a')
+    await this.page.keyboard.type(newTitle)
+    await this.page.keyboard.press('Enter')
   }
 
   async startsFromTemplate(name: string): Promise<void> {
@@ -72,7 +88,7 @@ export class EditorPage {
   async imports(kind: 'PPT' | 'PDF', filePath: string): Promise<void> {
     await this.program.answerDialogs({ filePaths: [filePath] })
     await this.page.getByRole('tab', { name: kind, exact: true }).click()
-    await this.page.getByRole('button', { name: /^选择.*文件/ }).click()
+    await this.page.getByRole('button', { name: /选择.*文件$/ }).click()
     await this.page.getByRole('button', { name: '添加到流程单' }).click({ timeout: 60_000 })
   }
 
@@ -92,6 +108,16 @@ export class EditorPage {
     if (teleprompter) await dialog.getByRole('switch', { name: '提词器模式' }).click()
     await dialog.getByRole('button', { name: /^添\s?加$/ }).click()
     await dialog.waitFor({ state: 'hidden' })
+  }
+
+  /** Saves with the key, and answers the question about source documents when it comes. */
+  async saves(): Promise<void> {
+    await this.page.keyboard.press('ControlOrMeta+s')
+    const question = this.page.getByRole('dialog', { name: '保存流程单' })
+    const done = this.page.getByText('保存成功')
+    await question.or(done).first().waitFor()
+    if (await question.isVisible()) await question.getByRole('button', { name: /保\s?存/ }).click()
+    await done.waitFor()
   }
 
   /** Chooses an entry of the file menu. */

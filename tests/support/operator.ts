@@ -45,7 +45,8 @@ export class Operator {
   }
 
   async startsEditing(title: string): Promise<void> {
-    await this.item(title).dblclick()
+    // Below the title: on it a double click changes the name.
+    await this.item(title).dblclick({ position: { x: 60, y: 48 } })
     await until('the item being edited', () => this.isEditing())
   }
 
@@ -53,9 +54,10 @@ export class Operator {
     return (await this.runningOrder.getByText('编辑中').count()) > 0
   }
 
-  /** Long enough for the last step to be safe from a crash. */
-  async keepsWorking(): Promise<void> {
-    await this.editor.waitForTimeout(1000)
+  /** Waits until the program has put aside the programme with this change. */
+  async isSafeFromCrashes(change: string): Promise<void> {
+    const readCopy = () => this.editor.evaluate(async () => JSON.stringify(await workingCopy.recover()))
+    await until(`a copy with ${change}`, async () => (await readCopy()).includes(change))
   }
 
   /** Plays the film that the preview shows. */

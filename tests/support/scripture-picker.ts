@@ -17,6 +17,10 @@ export class ScripturePicker {
     await this.dialog.getByRole('button', { name: '创世记' }).waitFor()
   }
 
+  async opens(): Promise<void> {
+    await this.editor.getByRole('button', { name: '打开经文选择器' }).click()
+  }
+
   /** Presses keys by their names; other texts are typed letter by letter. */
   async types(...inputs: string[]): Promise<void> {
     for (const input of inputs) {

@@ -135,6 +135,12 @@ export class Selvane {
     return this.output
   }
 
+  /** What the main process takes, in bytes. */
+  get memory(): number {
+    const status = readFileSync(`/proc/${this.process.pid}/status`, 'utf8')
+    return Number(/VmRSS:\s*(\d+)/.exec(status)?.[1]) * 1024
+  }
+
   get pages(): Page[] {
     return (this.browser?.contexts() ?? []).flatMap((context) => context.pages())
   }

@@ -18,6 +18,7 @@ interface BackgroundGridProps {
   readonly hasBackground: boolean
   /** the library's record of the background in use */
   readonly chosenId: string | undefined
+  readonly importedId: string | undefined
   /** nothing stands for no background */
   onChoose(resource?: BackgroundResource): void
   onEditMetadata?(resource: BackgroundResource): void
@@ -25,7 +26,7 @@ interface BackgroundGridProps {
 
 /** All pictures or all videos of the library, and the tile that takes the background away. */
 export function BackgroundGrid(props: BackgroundGridProps) {
-  const { type, library, keyword, tileHeight, hasBackground, chosenId, onChoose, onEditMetadata } = props
+  const { type, library, keyword, tileHeight, hasBackground, chosenId, importedId, onChoose } = props
   const { t } = useTranslation('editor')
   const all = type === 'image' ? library.images : library.videos
   const chosenTile = useRef<HTMLButtonElement>(null)
@@ -47,18 +48,20 @@ export function BackgroundGrid(props: BackgroundGridProps) {
         .map((resource) => (
           <LibraryTile
             key={resource.id}
-            ref={resource.id === chosenId ? chosenTile : undefined}
+            ref={resource.id === importedId ? reveal : resource.id === chosenId ? chosenTile : undefined}
             resource={resource}
             library={library}
             height={tileHeight}
             isChosen={resource.id === chosenId}
             onChoose={() => onChoose(resource)}
-            onEditMetadata={onEditMetadata}
+            onEditMetadata={props.onEditMetadata}
           />
         ))}
     </div>
   )
 }
+
+const reveal = (tile: HTMLElement | null) => tile?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
 
 export function filterByKeyword({ filename, metadata }: BackgroundResource, keyword: string): boolean {
   const wanted = keyword.toLowerCase()
@@ -75,7 +78,7 @@ function useShownOnce(tile: React.RefObject<HTMLElement | null>, chosenId: strin
   useEffect(() => {
     if (wasShown.current || !tile.current) return
     wasShown.current = true
-    tile.current.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+    reveal(tile.current)
   }, [chosenId, tile])
 }
 

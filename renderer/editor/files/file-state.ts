@@ -1,5 +1,8 @@
 import { create } from 'zustand'
 import type { FileProgress, OpenedProgram } from '../../../bridge/records'
+import { useCloudFileStore } from '../../shared/stores/cloud-file'
+import { clearUndoHistory } from '../keyboard/undo'
+import { rememberOriginalsChoice } from './originals'
 
 interface FileState {
   readonly saving: boolean
@@ -11,6 +14,8 @@ interface FileState {
   readonly includeOriginals: boolean
   /** an opened programme that waits for the answer where to go on */
   readonly pendingOpen: OpenedProgram | null
+  /** counts the programmes that this window has shown */
+  readonly programNumber: number
 }
 
 /** One for the window: whichever screen starts to save or open, all of them know it. */
@@ -22,4 +27,13 @@ export const useFileState = create<FileState>(() => ({
   saveAsMode: false,
   includeOriginals: false,
   pendingOpen: null,
+  programNumber: 0,
 }))
+
+/** Another programme has taken the place: nothing that belonged to the one before may touch it. */
+export function endOldProgram(): void {
+  useFileState.setState(({ programNumber }) => ({ programNumber: programNumber + 1 }))
+  useCloudFileStore.getState().clearCurrentCloudFile()
+  rememberOriginalsChoice(undefined)
+  clearUndoHistory()
+}

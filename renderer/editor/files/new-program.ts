@@ -1,12 +1,8 @@
 import { useProgramStore } from '../../shared/program/store'
-import { useCloudFileStore } from '../../shared/stores/cloud-file'
-import { clearUndoHistory } from '../keyboard/undo'
-import { rememberOriginalsChoice } from './originals'
+import { endOldProgram } from './file-state'
 
 /** An empty programme without a file. It asks nothing, as the keys for it are not pressed by accident. */
 export function startNewProgram(): void {
   useProgramStore.getState().clearProgram()
-  useCloudFileStore.getState().clearCurrentCloudFile()
-  rememberOriginalsChoice(undefined)
-  clearUndoHistory()
+  endOldProgram()
 }

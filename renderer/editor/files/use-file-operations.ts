@@ -20,7 +20,8 @@ async function write(kind: SaveKind, includeOriginals: boolean): Promise<void> {
   if (useFileState.getState().saving) return
   changeState({ saving: true })
   const { getProgram, currentFilePath } = useProgramStore.getState()
-  const isStillCurrent = watchContent()
+  const { programNumber } = useFileState.getState()
+  const isUnchanged = watchContent()
   const options = { includeOriginals }
   const saved = await (kind === 'saveAs'
     ? programAPI.saveAs(getProgram(), currentFilePath ?? undefined, options)
@@ -33,16 +34,18 @@ async function write(kind: SaveKind, includeOriginals: boolean): Promise<void> {
   })
   changeState({ saving: false, saveModalOpen: false, saveProgress: null })
   if (!saved) return
+  programAPI.addRecentFile(saved)
+  // A long save may end when another programme is open already, which must never be written over this one's file.
+  if (useFileState.getState().programNumber !== programNumber) return
 
   rememberOriginalsChoice(includeOriginals)
   const { setCurrentFilePath, markClean } = useProgramStore.getState()
   setCurrentFilePath(saved)
   useCloudFileStore.getState().clearCurrentCloudFile()
-  if (isStillCurrent()) {
+  if (isUnchanged()) {
     markClean()
     clearUndoHistory()
   }
-  programAPI.addRecentFile(saved)
 }
 
 function requestSave(kind: SaveKind): void {
@@ -114,8 +117,8 @@ export function useFileOperations() {
   }, [message])
 }
 
-/** Tells how saves and opens go. Used once, by the title bar: every notice appears once. */
-export function useFileProgress(): void {
+/** Tells how saves and opens go. It stands in the window once, so that every notice appears once. */
+export function FileNotices(): null {
   const { message } = App.useApp()
   useEffect(() => {
     const stopSaveProgress = programAPI.onSaveProgress((progress) => {
@@ -133,4 +136,5 @@ export function useFileProgress(): void {
       stopLoadProgress()
     }
   }, [message])
+  return null
 }

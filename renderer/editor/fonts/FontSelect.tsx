@@ -1,5 +1,5 @@
-import { App, Button, Segmented, Select } from 'antd'
-import { type CSSProperties, useMemo, useState } from 'react'
+import { App, Button, type RefSelectProps, Segmented, Select } from 'antd'
+import { type CSSProperties, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { FontInfo } from '../../../bridge/records'
 import { fontFamilyList } from '../../shared/render'
@@ -26,6 +26,7 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
   const { t, i18n } = useTranslation('editor')
   const { message } = App.useApp()
   const list = usePopup()
+  const field = useRef<RefSelectProps>(null)
   const [category, setCategory] = useState<FontCategory>(() => startCategory(i18n.language))
   const { fonts, loading, search, setSearch, filteredFonts, importFont, ...actions } = useFonts()
 
@@ -64,6 +65,7 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
   return (
     <Select<string, { value?: string; label: string; font?: FontInfo }>
       {...list}
+      ref={field}
       className={styles.field}
       style={style}
       size={size}
@@ -92,13 +94,17 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
         )
       }
       popupRender={(menu) => (
-        <>
+        // The list closes when its field loses the focus.
+        <div onMouseDown={(event) => event.preventDefault()}>
           <Segmented<FontCategory>
             block
             size="small"
             className={styles.categories}
             value={category}
-            onChange={setCategory}
+            onChange={(chosen) => {
+              setCategory(chosen)
+              field.current?.focus()
+            }}
             options={[
               { value: 'favorites', label: '⭐' },
               { value: 'chinese', label: t('font.categoryChinese') },
@@ -110,7 +116,7 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
           <Button block type="text" className={styles.import} onClick={importFile}>
             {t('font.importCustomFont')}
           </Button>
-        </>
+        </div>
       )}
     />
   )

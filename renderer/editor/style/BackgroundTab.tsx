@@ -6,6 +6,7 @@ import type {
   BackgroundConfig,
   BackgroundResource,
   BackgroundSort,
+  ImportedBackground,
   ResourceType,
   SlideStyle,
 } from '../../../bridge/records'
@@ -25,18 +26,27 @@ interface BackgroundTabProps {
   onChange(style: SlideStyle): void
   readonly library: BackgroundLibrary
   onImport(): void
+  /** the last import; its tile comes into view */
+  readonly imported?: ImportedBackground
   /** Without it the tiles have no button for it. */
   onEditMetadata?(resource: BackgroundResource): void
 }
 
 /** Chooses what stands behind the words, and calms it where the words need that. */
-export function BackgroundTab({ value, onChange, library, onImport, onEditMetadata }: BackgroundTabProps) {
+export function BackgroundTab(props: BackgroundTabProps) {
+  const { value, onChange, library, imported, onImport, onEditMetadata } = props
   const { t } = useTranslation('editor')
   const { bestPreset, applyPreset } = useStylePresets({ value, onChange })
   const { background } = value
   const [type, setType] = useState<ResourceType>(background?.type === 'image' ? 'image' : 'video')
   const [keyword, setKeyword] = useState('')
   const [tileHeight, setTileHeight] = useState(80)
+  const [shownImport, setShownImport] = useState(imported)
+  if (imported && imported !== shownImport) {
+    setShownImport(imported)
+    setType(imported.type)
+    setKeyword('')
+  }
 
   if (library.loading && library.resources.length === 0)
     return <Spin size="small" className={styles.loading} />
@@ -60,6 +70,7 @@ export function BackgroundTab({ value, onChange, library, onImport, onEditMetada
       tileHeight={tileHeight}
       hasBackground={Boolean(background?.path)}
       chosenId={chosenId}
+      importedId={imported?.id}
       onChoose={choose}
       onEditMetadata={onEditMetadata}
     />
@@ -68,7 +79,7 @@ export function BackgroundTab({ value, onChange, library, onImport, onEditMetada
   return (
     <div className={styles.tab}>
       <Tabs
-        className={styles.library}
+        classNames={{ root: styles.library, header: styles.header, body: styles.body }}
         size="small"
         activeKey={type}
         onChange={(key) => setType(key as ResourceType)}
@@ -155,6 +166,7 @@ function MoreMenu({ library, tileHeight, onTileHeightChange, onImport }: MoreMen
             <Select<BackgroundSort>
               {...orders}
               size="small"
+              className={styles.wide}
               aria-label={t('stylePanel.sortBy')}
               value={library.sort}
               onChange={library.setSort}

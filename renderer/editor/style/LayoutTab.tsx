@@ -49,40 +49,40 @@ export function LayoutTab({ value, onChange, resource }: LayoutTabProps) {
   }
 
   return (
-    <>
-      <ResetButton onClick={() => onChange({ ...value, layout: { ...DEFAULT_LAYOUT } })} />
-      <div className={styles.columns}>
-        <div className={styles.group}>
-          <Field label={t('stylePanel.padding')}>
-            <PaddingBox
-              changeOnWheel
-              content={t('stylePanel.content')}
-              distances={{
-                Top: layout.paddingTop,
-                Right: layout.paddingRight,
-                Bottom: layout.paddingBottom,
-                Left: layout.paddingLeft,
-              }}
-              onChange={(side, distance) => updateLayoutSoon({ [`padding${side}`]: distance })}
-            />
-          </Field>
-          <Tooltip title={t('stylePanel.applySafeZonePadding')}>
-            <Button size="small" disabled={!recommended} onClick={applyRecommended}>
-              {t('stylePanel.useRecommendedPadding')}
-            </Button>
-          </Tooltip>
-          <ToggleField
-            label={t('stylePanel.previewMargins')}
-            checked={showSafeZone}
-            onChange={setShowSafeZone}
+    <div className={styles.columns}>
+      <div className={`${styles.group} ${styles.paddings}`}>
+        <Field
+          label={t('stylePanel.padding')}
+          aside={<ResetButton onClick={() => onChange({ ...value, layout: { ...DEFAULT_LAYOUT } })} />}
+        >
+          <PaddingBox
+            changeOnWheel
+            content={t('stylePanel.content')}
+            distances={{
+              Top: layout.paddingTop,
+              Right: layout.paddingRight,
+              Bottom: layout.paddingBottom,
+              Left: layout.paddingLeft,
+            }}
+            onChange={(side, distance) => updateLayoutSoon({ [`padding${side}`]: distance })}
           />
-        </div>
-        <GlassFields
-          background={value.background}
-          onChange={(background) => onChange({ ...value, background })}
+        </Field>
+        <Tooltip title={t('stylePanel.applySafeZonePadding')}>
+          <Button size="small" disabled={!recommended} onClick={applyRecommended}>
+            {t('stylePanel.useRecommendedPadding')}
+          </Button>
+        </Tooltip>
+        <ToggleField
+          label={t('stylePanel.previewMargins')}
+          checked={showSafeZone}
+          onChange={setShowSafeZone}
         />
       </div>
-    </>
+      <GlassFields
+        background={value.background}
+        onChange={(background) => onChange({ ...value, background })}
+      />
+    </div>
   )
 }
 
@@ -100,12 +100,14 @@ function GlassFields({ background, onChange }: GlassFieldsProps) {
   return (
     <section className={`${styles.group} ${styles.glassPanel}`} aria-label={t('stylePanel.glassEffect')}>
       <h3>{t('stylePanel.glassEffect')}</h3>
-      <ToggleField
-        label={t('stylePanel.enableGlass')}
-        checked={Boolean(background?.glass)}
-        // Glass needs something to lie on.
-        onChange={(glass) => change({ ...(!background && { type: 'color', color: '#000000' }), glass })}
-      />
+      <div className={styles.lead}>
+        <ToggleField
+          label={t('stylePanel.enableGlass')}
+          checked={Boolean(background?.glass)}
+          // Glass needs something to lie on.
+          onChange={(glass) => change({ ...(!background && { type: 'color', color: '#000000' }), glass })}
+        />
+      </div>
       {background?.glass && (
         <div className={styles.glass}>
           <Field
@@ -124,7 +126,6 @@ function GlassFields({ background, onChange }: GlassFieldsProps) {
             }
           >
             <PaddingBox
-              content={t('stylePanel.glass')}
               distances={{
                 Top: margin(background.glassMarginTop),
                 Right: margin(background.glassMarginRight),

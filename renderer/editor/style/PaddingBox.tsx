@@ -5,8 +5,8 @@ import styles from './PaddingBox.module.css'
 import type { Side } from './padding'
 
 interface PaddingBoxProps extends Pick<InputNumberProps<number>, 'changeOnWheel'> {
-  /** what stands in the middle */
-  readonly content: string
+  /** names what stands in the middle */
+  readonly content?: string
   readonly distances: Readonly<Record<Side, number>>
   onChange(side: Side, distance: number): void
 }

@@ -20,21 +20,28 @@ import {
   withInheritedBackground,
 } from './section-background'
 
-interface SectionBackgroundProps {
+/** What is looked for among the backgrounds of each kind, and how large they show. */
+export interface SectionBrowsing extends Readonly<Record<ResourceType, string>> {
+  readonly tileHeight: number
+}
+
+export interface SectionBackgroundProps {
   /** the background of the item */
   readonly inherited: BackgroundConfig | null
   readonly sectionStyle: PartialSlideStyle | undefined
   onChange(style: PartialSlideStyle | undefined): void
   readonly library: BackgroundLibrary
+  readonly browsing: SectionBrowsing
+  onBrowse(browsing: SectionBrowsing): void
 }
 
 const KINDS: readonly ResourceType[] = ['video', 'image']
 
 /** A section follows the background of its item, has none, or has one of its own. */
-export function SectionBackground({ inherited, sectionStyle, onChange, library }: SectionBackgroundProps) {
+export function SectionBackground(props: SectionBackgroundProps) {
+  const { inherited, sectionStyle, onChange, library, browsing, onBrowse } = props
+  const { tileHeight } = browsing
   const { t } = useTranslation('editor')
-  const [keywords, setKeywords] = useState({ video: '', image: '' })
-  const [tileHeight, setTileHeight] = useState(80)
   const [type, setType] = useState<ResourceType>('video')
   const toThumbnailUrl = useThumbnailUrl()
 
@@ -52,38 +59,36 @@ export function SectionBackground({ inherited, sectionStyle, onChange, library }
   return (
     <div className={styles.tab}>
       <div className={styles.library}>
-        <Tabs
-          size="small"
-          activeKey={type}
-          onChange={(key) => setType(key as ResourceType)}
-          items={KINDS.map((key) => ({
-            key,
-            label: t(key === 'video' ? 'stylePanel.tabVideo' : 'stylePanel.tabImage'),
-          }))}
-          tabBarExtraContent={
-            <div className={styles.tools}>
-              <div className={styles.size} title={t('stylePanel.thumbnailSize')}>
-                <PlainSlider
-                  label={t('stylePanel.thumbnailSize')}
-                  min={40}
-                  max={160}
-                  value={tileHeight}
-                  onChange={setTileHeight}
-                />
-              </div>
-              <Input
-                size="small"
-                allowClear
-                className={styles.search}
-                prefix={<SearchOutlined />}
-                placeholder={searchLabel}
-                aria-label={searchLabel}
-                value={keywords[type]}
-                onChange={(event) => setKeywords({ ...keywords, [type]: event.target.value })}
-              />
-            </div>
-          }
-        />
+        <div className={styles.tools}>
+          <Tabs
+            size="small"
+            activeKey={type}
+            onChange={(key) => setType(key as ResourceType)}
+            items={KINDS.map((key) => ({
+              key,
+              label: t(key === 'video' ? 'stylePanel.tabVideo' : 'stylePanel.tabImage'),
+            }))}
+          />
+          <div className={styles.size} title={t('stylePanel.thumbnailSize')}>
+            <PlainSlider
+              label={t('stylePanel.thumbnailSize')}
+              min={40}
+              max={160}
+              value={tileHeight}
+              onChange={(height) => onBrowse({ ...browsing, tileHeight: height })}
+            />
+          </div>
+          <Input
+            size="small"
+            allowClear
+            className={styles.search}
+            prefix={<SearchOutlined />}
+            placeholder={searchLabel}
+            aria-label={searchLabel}
+            value={browsing[type]}
+            onChange={(event) => onBrowse({ ...browsing, [type]: event.target.value })}
+          />
+        </div>
         <div className={styles.tiles}>
           <BackgroundTile
             label={t('stylePanel.inherit')}
@@ -101,7 +106,7 @@ export function SectionBackground({ inherited, sectionStyle, onChange, library }
           >
             <StopOutlined />
           </BackgroundTile>
-          {offered(library, type, keywords[type]).map((resource) => (
+          {offered(library, type, browsing[type]).map((resource) => (
             <BackgroundTile
               key={resource.id}
               label={displayName(resource)}

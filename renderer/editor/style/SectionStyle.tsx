@@ -3,19 +3,18 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { PartialSlideStyle, SlideStyle, StylePart } from '../../../bridge/records/style'
 import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE, DEFAULT_TRANSITION } from '../../shared/program/style'
-import type { BackgroundLibrary } from '../backgrounds/use-backgrounds'
 import { AlignmentFields } from './AlignmentFields'
 import { AmountField } from './controls'
 import { MessageBar } from './MessageBar'
 import { PanelTabs } from './PanelTabs'
 import type { Side } from './padding'
-import { SectionBackground } from './SectionBackground'
+import { SectionBackground, type SectionBackgroundProps } from './SectionBackground'
 import styles from './SectionStyle.module.css'
 import { TextFields } from './TextFields'
 import { TransitionFields } from './TransitionFields'
 import tabStyles from './tabs.module.css'
 
-interface SectionStyleProps {
+interface SectionStyleProps extends Pick<SectionBackgroundProps, 'library' | 'browsing' | 'onBrowse'> {
   /** the whole style of the item, from which the section inherits */
   readonly value: SlideStyle
   readonly index: number
@@ -23,13 +22,19 @@ interface SectionStyleProps {
   readonly sectionStyle: PartialSlideStyle | undefined
   onChange?(style: PartialSlideStyle | undefined): void
   onExit(): void
-  readonly library: BackgroundLibrary
 }
 
 const SIDES: readonly Side[] = ['Top', 'Bottom', 'Left', 'Right']
 
 /** The style of one lyrics section or sermon page. Only what is touched here stops following the item. */
-export function SectionStyle({ value, index, sectionStyle, onChange, onExit, library }: SectionStyleProps) {
+export function SectionStyle({
+  value,
+  index,
+  sectionStyle,
+  onChange,
+  onExit,
+  ...library
+}: SectionStyleProps) {
   const { t } = useTranslation(['editor', 'common'])
   const [tab, setTab] = useState<StylePart>('background')
 
@@ -60,7 +65,7 @@ export function SectionStyle({ value, index, sectionStyle, onChange, onExit, lib
             inherited={value.background}
             sectionStyle={sectionStyle}
             onChange={(style) => onChange?.(style)}
-            library={library}
+            {...library}
           />
         ) : (
           <div className={tabStyles.page}>

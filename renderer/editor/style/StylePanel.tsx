@@ -1,4 +1,5 @@
 import { Activity, useState } from 'react'
+import type { ImportedBackground } from '../../../bridge/records/resources'
 import type { PartialSlideStyle, StylePart } from '../../../bridge/records/style'
 import { ResourceImporter } from '../backgrounds/ResourceImporter'
 import { resolveBackgroundResource } from '../backgrounds/resolve-background'
@@ -9,6 +10,7 @@ import { ContextBar, type ResetProps } from './ContextBar'
 import { LayoutTab } from './LayoutTab'
 import { PanelTabs } from './PanelTabs'
 import { useStylePresets } from './presets'
+import type { SectionBrowsing } from './SectionBackground'
 import { SectionStyle } from './SectionStyle'
 import { type StyleTabProps, TextTab } from './TextTab'
 import { TransitionTab } from './TransitionTab'
@@ -28,12 +30,14 @@ const visibleIf = (isVisible: boolean) => (isVisible ? 'visible' : 'hidden')
 
 /**
  * Edits one whole style and hands it over after every change; whose it is, and what of it is stored, is decided
- * outside. Hidden faces and backgrounds stay as they are: the operator comes back to the same place.
+ * outside. The library keeps its place while it is hidden, so that the operator finds it again.
  */
 export function StylePanel(props: StylePanelProps) {
   const { value, onChange, sectionIndex } = props
   const [tab, setTab] = useState<StylePart>('background')
+  const [browsing, setBrowsing] = useState<SectionBrowsing>({ video: '', image: '', tileHeight: 80 })
   const [isImporting, setImporting] = useState(false)
+  const [imported, setImported] = useState<ImportedBackground>()
   const library = useBackgrounds()
   const { bestPreset, applyPreset } = useStylePresets({ value, onChange })
   const resource = resolveBackgroundResource(value.background, library.resources)
@@ -51,7 +55,12 @@ export function StylePanel(props: StylePanelProps) {
         />
         <PanelTabs tab={tab} onTabChange={setTab}>
           <Activity mode={visibleIf(tab === 'background')}>
-            <BackgroundTab {...edited} library={library} onImport={() => setImporting(true)} />
+            <BackgroundTab
+              {...edited}
+              library={library}
+              imported={imported}
+              onImport={() => setImporting(true)}
+            />
           </Activity>
           {tab !== 'background' && (
             <div className={styles.page}>
@@ -62,21 +71,26 @@ export function StylePanel(props: StylePanelProps) {
           )}
         </PanelTabs>
       </Activity>
-      <Activity mode={visibleIf(isSection)}>
+      {isSection && (
         <SectionStyle
           value={value}
-          index={sectionIndex ?? 0}
+          index={sectionIndex}
           sectionStyle={props.sectionStyle}
           onChange={props.onSectionStyleChange}
           onExit={props.onExitSectionMode}
           library={library}
+          browsing={browsing}
+          onBrowse={setBrowsing}
         />
-      </Activity>
+      )}
       <ResourceImporter
         open={isImporting}
         openMetadataEditor={false}
         onClose={() => setImporting(false)}
-        onImported={library.reload}
+        onImported={(background) => {
+          setImported(background)
+          void library.reload()
+        }}
       />
     </>
   )

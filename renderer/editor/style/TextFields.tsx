@@ -27,6 +27,54 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
     onChange({ textStroke: { ...stroke, ...changes } })
   const setSize = (fontSize: number) => onChange({ fontSize })
 
+  const size = (
+    <Field label={t('stylePanel.fontSize')}>
+      <div className={styles.size}>
+        <NumberField
+          isWhole
+          aria-label={t('stylePanel.fontSize')}
+          {...range}
+          suffix="px"
+          placeholder="—"
+          value={text.fontSize}
+          emptyValue={48}
+          onChange={setSize}
+        />
+        {isSection && (
+          <PlainSlider
+            {...range}
+            label={t('stylePanel.fontSize')}
+            value={text.fontSize ?? DEFAULT_TEXT_STYLE.fontSize}
+            onChange={setSize}
+          />
+        )}
+      </div>
+    </Field>
+  )
+  const color = (
+    <div className={styles.narrow}>
+      <Field label={t('stylePanel.color')}>
+        <ColorSwatch
+          label={t('stylePanel.color')}
+          value={text.color ?? DEFAULT_TEXT_STYLE.color}
+          onChange={(color) => onChange({ color })}
+        />
+      </Field>
+    </div>
+  )
+  const spacing = (
+    <AmountField
+      label={t('stylePanel.letterSpacing')}
+      min={0}
+      max={20}
+      unit="px"
+      value={text.letterSpacing}
+      usual={DEFAULT_TEXT_STYLE.letterSpacing}
+      typed={typed(0)}
+      onChange={(letterSpacing) => onChange({ letterSpacing })}
+    />
+  )
+
   return (
     <>
       <Field label={t('stylePanel.font')}>
@@ -37,47 +85,23 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
           onChange={(fontFamily) => onChange({ fontFamily })}
         />
       </Field>
-      <div className={isSection ? styles.apart : styles.beside}>
-        <Field label={t('stylePanel.fontSize')}>
-          <div className={styles.size}>
-            <NumberField
-              isWhole
-              aria-label={t('stylePanel.fontSize')}
-              {...range}
-              suffix="px"
-              placeholder="—"
-              value={text.fontSize}
-              emptyValue={48}
-              onChange={setSize}
-            />
-            {isSection && (
-              <PlainSlider
-                {...range}
-                label={t('stylePanel.fontSize')}
-                value={text.fontSize ?? DEFAULT_TEXT_STYLE.fontSize}
-                onChange={setSize}
-              />
-            )}
+      {isSection ? (
+        <>
+          {size}
+          <div className={styles.beside}>
+            {color}
+            {spacing}
           </div>
-        </Field>
-        <Field label={t('stylePanel.color')}>
-          <ColorSwatch
-            label={t('stylePanel.color')}
-            value={text.color ?? DEFAULT_TEXT_STYLE.color}
-            onChange={(color) => onChange({ color })}
-          />
-        </Field>
-      </div>
-      <AmountField
-        label={t('stylePanel.letterSpacing')}
-        min={0}
-        max={20}
-        unit="px"
-        value={text.letterSpacing}
-        usual={DEFAULT_TEXT_STYLE.letterSpacing}
-        typed={typed(0)}
-        onChange={(letterSpacing) => onChange({ letterSpacing })}
-      />
+        </>
+      ) : (
+        <>
+          <div className={styles.beside}>
+            {size}
+            {color}
+          </div>
+          {spacing}
+        </>
+      )}
       <AmountField
         label={t('stylePanel.lineHeight')}
         min={1}

@@ -1,16 +1,20 @@
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { TransitionEasing, TransitionStyle, TransitionType } from '../../../bridge/records/style'
 import { AmountField, SelectField, SliderField, ToggleField } from './controls'
+import styles from './tabs.module.css'
 
 interface TransitionFieldsProps {
   readonly transition: TransitionStyle
   /** A single section's transition may last longer and is set by number. */
   readonly isSection?: boolean
+  /** at the end of the first line */
+  readonly aside?: ReactNode
   onChange(changes: Partial<TransitionStyle>): void
 }
 
 /** How a page comes in. */
-export function TransitionFields({ transition, isSection = false, onChange }: TransitionFieldsProps) {
+export function TransitionFields({ transition, isSection = false, aside, onChange }: TransitionFieldsProps) {
   const { t } = useTranslation('editor')
   const { enabled, type, duration, easing } = transition
 
@@ -35,11 +39,14 @@ export function TransitionFields({ transition, isSection = false, onChange }: Tr
 
   return (
     <>
-      <ToggleField
-        label={t('stylePanel.enableTransition')}
-        checked={enabled}
-        onChange={(enabled) => onChange({ enabled })}
-      />
+      <div className={styles.lead}>
+        <ToggleField
+          label={t('stylePanel.enableTransition')}
+          checked={enabled}
+          onChange={(enabled) => onChange({ enabled })}
+        />
+        {aside}
+      </div>
       {enabled && (
         <>
           <SelectField

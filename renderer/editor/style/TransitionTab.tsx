@@ -7,14 +7,12 @@ import styles from './tabs.module.css'
 export function TransitionTab({ value, onChange }: StyleTabProps) {
   const transition = value.transition ?? DEFAULT_TRANSITION
   return (
-    <>
-      <ResetButton onClick={() => onChange({ ...value, transition: { ...DEFAULT_TRANSITION } })} />
-      <div className={styles.fields}>
-        <TransitionFields
-          transition={transition}
-          onChange={(changes) => onChange({ ...value, transition: { ...transition, ...changes } })}
-        />
-      </div>
-    </>
+    <div className={styles.fields}>
+      <TransitionFields
+        aside={<ResetButton onClick={() => onChange({ ...value, transition: { ...DEFAULT_TRANSITION } })} />}
+        transition={transition}
+        onChange={(changes) => onChange({ ...value, transition: { ...transition, ...changes } })}
+      />
+    </div>
   )
 }

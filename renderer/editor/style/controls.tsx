@@ -233,7 +233,7 @@ export function AmountField({
 export function ResetButton({ onClick }: { onClick(): void }) {
   const { t } = useTranslation('common')
   return (
-    <Button size="small" className={styles.reset} onClick={onClick}>
+    <Button size="small" onClick={onClick}>
       {t('reset')}
     </Button>
   )

@@ -21,7 +21,7 @@ export function useTheme(language: string) {
   const appearance = useSettingsStore((state) => state.preferences.appearance)
   const updateAppearance = useSettingsStore((state) => state.updateAppearance)
   const systemIsDark = useSystemIsDark()
-  const { themeMode, background } = appearance
+  const { themeMode, background, primaryColor } = appearance
   const isDark = themeMode === 'dark' || (themeMode === 'system' && systemIsDark)
 
   useEffect(() => {
@@ -36,6 +36,10 @@ export function useTheme(language: string) {
     root.dataset.theme = isDark ? 'dark' : 'light'
     systemAPI.setTitleBarOverlay({ color: background, symbolColor: isDark ? '#cccccc' : '#333333' })
   }, [background, isDark])
+
+  useEffect(() => {
+    document.documentElement.style.setProperty('--qz-blue', primaryColor)
+  }, [primaryColor])
 
   return useMemo(() => kitConfiguration(appearance, isDark, language), [appearance, isDark, language])
 }

@@ -6,6 +6,7 @@ import {
   HistoryOutlined,
   MenuOutlined,
   SaveOutlined,
+  SettingOutlined,
 } from '@ant-design/icons'
 import { Button, Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
@@ -14,6 +15,7 @@ import type { RecentFile } from '../../../bridge/records'
 import { programAPI } from '../../shared/api/program'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { modKey } from '../../shared/modifier-key'
+import { useSettingsStore } from '../../shared/stores/settings'
 import { useFileState } from '../files/file-state'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
@@ -105,6 +107,13 @@ export function FileMenu() {
       extra: `${modKey}+Shift+S`,
       disabled: saving,
       onClick: handleSaveAsClick,
+    },
+    { type: 'divider' },
+    {
+      key: 'settings',
+      icon: <SettingOutlined />,
+      label: t('titleBar.settings'),
+      onClick: () => useSettingsStore.getState().setSettingsOpen(true),
     },
   ]
 

@@ -5,21 +5,21 @@ import { appIcon } from '../../shared/app-icon'
 import { isMac, modKey } from '../../shared/modifier-key'
 import { ResumePrompt } from '../files/ResumePrompt'
 import { SaveDialog } from '../files/SaveDialog'
-import { useFileProgress } from '../files/use-file-operations'
 import { useUndoRedo } from '../files/use-undo-redo'
+import { SettingsModal } from '../settings/SettingsModal'
 import { DocumentName } from './DocumentName'
 import { FileMenu } from './FileMenu'
 import { LayoutButtons } from './LayoutButtons'
 import { OfflineSign } from './OfflineSign'
 import { ProjectionControls } from './ProjectionControls'
 import styles from './TitleBar.module.css'
+import { UserPanel } from './UserPanel'
 import { useShortcuts } from './use-shortcuts'
 
 /** The window's own title bar: the file, its history, the panels and the way to the outputs. */
 export function TitleBar() {
   const { t } = useTranslation('common')
   const { undo, redo, canUndo, canRedo } = useUndoRedo()
-  useFileProgress()
   useShortcuts()
 
   return (
@@ -61,11 +61,13 @@ export function TitleBar() {
       <div className={styles.group}>
         <LayoutButtons />
         <span className={styles.divider} />
+        <UserPanel />
         <OfflineSign />
         <ProjectionControls />
       </div>
       <SaveDialog />
       <ResumePrompt />
+      <SettingsModal />
     </header>
   )
 }

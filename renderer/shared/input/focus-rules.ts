@@ -2,6 +2,7 @@ import { isTyping } from './is-typing'
 import { DIALOG, MENU, PRESSED } from './key-owner'
 
 const TICKED = 'input:is([type="checkbox"], [type="radio"], [type="range"])'
+const LIST_ENTRY = '.ant-select-item-option'
 const CLOSED_LIST = '[role="combobox"]:not([aria-expanded="true"])'
 
 /**
@@ -23,8 +24,10 @@ export function startFocusRules(): () => void {
     listen('pointerdown', () => {
       isMouseLast = isMouseDown = true
     }),
-    listen('pointerup', () => {
+    listen('pointerup', ({ target }) => {
       isMouseDown = false
+      // A list still counts as open while it closes over the entry that was chosen.
+      if (target instanceof Element && target.closest(LIST_ENTRY)) setTimeout(blurList)
       releaseSoon()
     }),
     listen('pointercancel', () => {
@@ -38,6 +41,13 @@ export function startFocusRules(): () => void {
   ]
   return () => {
     for (const stop of stops) stop()
+  }
+}
+
+function blurList(): void {
+  const focused = document.activeElement
+  if (focused instanceof HTMLElement && focused.matches('[role="combobox"]') && !focused.closest(DIALOG)) {
+    focused.blur()
   }
 }
 

@@ -93,7 +93,7 @@ export function setSectionOverride(
   return changeSlideOverride(profile, slideId, (override) => {
     if (!style && !override?.sectionOverrides?.[index]) return override
     const sectionOverrides = withoutMissing({ ...override?.sectionOverrides, [index]: style })
-    return withoutMissing({ ...override, sectionOverrides: unlessEmpty(sectionOverrides) })
+    return unlessEmpty(withoutMissing({ ...override, sectionOverrides: unlessEmpty(sectionOverrides) }))
   })
 }
 

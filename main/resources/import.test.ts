@@ -1,0 +1,107 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createCanvas } from '@napi-rs/canvas'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { closeAllDbs } from '../db/gateway'
+import { resourcesFolder } from '../page-locations'
+import { setUpTestFolder } from '../programs/programme-fixture'
+import {
+  deleteUserResource,
+  importBackgroundImage,
+  importBackgroundVideo,
+  importClipboardImage,
+} from './import'
+import { loadUserResources } from './listing'
+import { setResourceFavorite, updateResourceMetadata } from './metadata'
+import { toAbsolutePath } from './resource-paths'
+import { loadFavoriteIds } from './user-db'
+
+const { at } = setUpTestFolder()
+const picture = createCanvas(64, 36).toBuffer('image/png')
+const hash = createHash('md5').update(picture).digest('hex')
+const id = `user:image:${hash.slice(0, 16)}`
+
+beforeAll(() => {
+  for (const folder of ['resources', 'from']) mkdirSync(at(folder), { recursive: true })
+  cpSync(join(resourcesFolder, 'init-user-resources-db.sql'), at('resources', 'init-user-resources-db.sql'))
+  for (const name of ['Photo.JPG', 'other.png']) writeFileSync(at('from', name), picture)
+  return closeAllDbs
+})
+
+test('a picture is copied, measured and listed, and says how far it is', async () => {
+  const report = vi.fn()
+  const resource = await importBackgroundImage(at('from', 'Photo.JPG'), report)
+  const filename = `Photo_${hash.slice(0, 8)}.JPG`
+  expect(resource).toMatchObject({ id, filename, localPath: `user:image/${filename}`, width: 64, height: 36 })
+  expect(resource).toMatchObject({ mimeType: 'image/jpeg', checksum: hash, size: picture.length })
+  expect(readFileSync(toAbsolutePath(resource.localPath))).toEqual(picture)
+  expect(report.mock.calls.map(([{ stage, percent }]) => [stage, percent])).toEqual([
+    ['start', 0],
+    ['copy', 30],
+    ['analyze', 60],
+    ['done', 100],
+  ])
+  expect(loadUserResources()).toMatchObject([{ id, isUserResource: true, source: 'user' }])
+})
+
+test('the same picture again starts anew under its new name', async () => {
+  updateResourceMetadata(id, { nameZh: '名', metadataSource: 'manual' })
+  await importBackgroundImage(at('from', 'other.png'), () => {})
+  const [resource, ...others] = loadUserResources()
+  expect(others).toEqual([])
+  expect(resource.filename).toBe(`other_${hash.slice(0, 8)}.png`)
+  expect(resource.metadata).toBeUndefined()
+})
+
+test.each([
+  [undefined, 'pasted-image', '.png'],
+  ['shot', 'shot', '.png'],
+  ['C:\\Users\\me\\..\\cross.webp', 'cross', '.webp'],
+])('a pasted picture named %s', async (fileName, name, extension) => {
+  const digits = hash.slice(0, 8)
+  const resource = await importClipboardImage({ buffer: picture, fileName }, () => {})
+  expect(resource.filename).toBe(`${name}_${digits}_${digits}${extension}`)
+  expect(readdirSync(at('user-data', 'user-resources', 'tmp'))).toEqual([])
+})
+
+test('a file that is gone or no picture', async () => {
+  await expect(importBackgroundImage(at('from', 'gone.png'), () => {})).rejects.toThrow('文件不存在')
+  writeFileSync(at('from', 'text.png'), 'no picture')
+  expect(await importBackgroundImage(at('from', 'text.png'), () => {})).toMatchObject({
+    width: 1920,
+    height: 1080,
+  })
+})
+
+test('a video brings its length and a small picture, and both files go with it', async () => {
+  const path = at('from', 'clip.MP4')
+  const source = ['-f', 'lavfi', '-i', 'color=navy:size=320x180:rate=5:duration=2']
+  execFileSync('ffmpeg', ['-v', 'error', ...source, '-f', 'mp4', path])
+  const resource = await importBackgroundVideo(path, () => {})
+  expect(resource).toMatchObject({ type: 'video', width: 320, height: 180, duration: 2 })
+  const files = [resource.localPath, resource.thumbnailPath ?? ''].map(toAbsolutePath)
+  expect(files[1]).toBe(files[0].replace('.MP4', '.png'))
+  expect(files.map(existsSync)).toEqual([true, true])
+
+  setResourceFavorite(resource.id, true)
+  expect([await deleteUserResource(resource.id), await deleteUserResource(resource.id)]).toEqual([
+    true,
+    false,
+  ])
+  expect(files.map(existsSync)).toEqual([false, false])
+  expect(loadFavoriteIds()).toContain(resource.id)
+})
+
+test('a video of a rarer kind is not overwritten by its own thumbnail', async () => {
+  writeFileSync(at('from', 'clip.mkv'), 'no video')
+  const resource = await importBackgroundVideo(at('from', 'clip.mkv'), () => {})
+  expect(resource).toMatchObject({ width: 1920, height: 1080, duration: 0 })
+  expect(resource.thumbnailPath).toBe(`${resource.localPath}.png`)
+  expect(readFileSync(toAbsolutePath(resource.localPath), 'utf8')).toBe('no video')
+})
+
+test('only imported backgrounds can be deleted', async () => {
+  expect(await deleteUserResource('builtin:image:lake.jpg')).toBe(false)
+})

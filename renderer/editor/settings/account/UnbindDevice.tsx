@@ -1,0 +1,54 @@
+import { DisconnectOutlined } from '@ant-design/icons'
+import { App, Modal } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ESCAPE_PRIORITY } from '../../../shared/escape-chain'
+import { useAuthStore } from '../../../shared/stores/auth'
+import { useSettingsStore } from '../../../shared/stores/settings'
+import { usePopup } from '../../keyboard/use-popup'
+import { DangerButton } from '../DangerButton'
+
+/** Takes this device's sign-in back, also on the platform. */
+export function UnbindDevice() {
+  const { t } = useTranslation(['settings', 'common'])
+  const { message } = App.useApp()
+  // Before the dialog that it lies on.
+  const question = usePopup(ESCAPE_PRIORITY.MODAL - 1)
+  const [isBusy, setBusy] = useState(false)
+
+  const unbind = async () => {
+    setBusy(true)
+    try {
+      await useAuthStore.getState().unbindDevice()
+      question.onOpenChange(false)
+      useSettingsStore.getState().setSettingsOpen(false)
+      message.success('设备已解绑')
+    } catch {
+      message.error('解绑失败，请稍后重试')
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <>
+      <DangerButton icon={<DisconnectOutlined />} onClick={() => question.onOpenChange(true)}>
+        {t('account.unbindDevice')}
+      </DangerButton>
+      <Modal
+        centered
+        width={400}
+        open={question.open}
+        title={t('account.unbindConfirmTitle')}
+        okText={t('account.unbind')}
+        okButtonProps={{ danger: true }}
+        confirmLoading={isBusy}
+        cancelText={t('common:cancel')}
+        onOk={unbind}
+        onCancel={() => question.onOpenChange(false)}
+      >
+        {t('account.unbindConfirmContent')}
+      </Modal>
+    </>
+  )
+}

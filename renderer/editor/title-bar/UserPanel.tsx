@@ -1,0 +1,46 @@
+import { Tooltip } from 'antd'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAuthStore } from '../../shared/stores/auth'
+import { useSettingsStore } from '../../shared/stores/settings'
+import { AvatarDisplay } from '../settings/account/AvatarDisplay'
+import { loadProfile } from '../settings/account/profile'
+import styles from './TitleBar.module.css'
+
+const LETTER = { fontSize: 12 }
+
+/** The signed-in person, and the way to their account. */
+export function UserPanel() {
+  const { t } = useTranslation('common')
+  const user = useAuthStore((state) => state.user)
+  const [avatarUrl, setAvatarUrl] = useState<string | null>(null)
+
+  useEffect(() => {
+    loadProfile().then(
+      (profile) => setAvatarUrl(profile?.avatar_url || null),
+      // Without the platform the letter will do.
+      () => {},
+    )
+  }, [])
+
+  if (!user) return null
+
+  const openAccount = () => {
+    const { setActiveTab, setSettingsOpen } = useSettingsStore.getState()
+    setActiveTab('account')
+    setSettingsOpen(true)
+  }
+
+  return (
+    <Tooltip title={t('user.accountSettings')}>
+      <button
+        type="button"
+        className={styles.user}
+        aria-label={t('user.accountSettings')}
+        onClick={openAccount}
+      >
+        <AvatarDisplay email={user.email} avatarUrl={avatarUrl} size={22} style={LETTER} />
+      </button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { hashSecret, newSecret } from '../accounts/tokens'
+import { Refusal, requiredText } from '../http'
+import type { Platform } from '../platform'
+
+const MIB = 1024 ** 2
+export const LARGEST_AVATAR = 2 * MIB
+const UPLOAD_LIFETIME_MS = 10 * 60 * 1000
+
+/** Pictures are named after their content. */
+const FILE_NAME = /^[0-9a-f]{64}\.(jpg|png|webp)$/
+
+/** Where pictures lie in the services' folder, and the path under which they are served. */
+export const AVATARS = '/avatars'
+
+interface ExpectedUpload {
+  readonly path: string
+  readonly checksum: string
+}
+
+/** The address of a stored picture. Only its path is kept, since the services may move to another port. */
+export const avatarAddress = (platform: Platform, path: string | null) => path && platform.url + path
+
+/** Takes note of a picture that is about to come, and says where to send it unless it is here already. */
+export function announceAvatar(platform: Platform, userId: string, body: unknown) {
+  const checksum = requiredText(body, 'checksum')
+  const fileName = checksum + requiredText(body, 'ext')
+  const { size } = body as { size?: unknown }
+  if (!FILE_NAME.test(fileName)) throw new Refusal(400, '头像格式不受支持')
+  if (typeof size !== 'number' || size > LARGEST_AVATAR) throw new Refusal(413, '头像文件过大')
+
+  const path = `${AVATARS}/${userId}/${fileName}`
+  const avatarUrl = avatarAddress(platform, path)
+  if (existsSync(join(platform.folder, path))) return { action: 'keep', avatarUrl }
+
+  const { database } = platform
+  const secret = newSecret()
+  database.prepare('DELETE FROM avatar_uploads WHERE expires_at < ?').run(Date.now())
+  database
+    .prepare('INSERT INTO avatar_uploads (secret_hash, path, checksum, expires_at) VALUES (?, ?, ?, ?)')
+    .run(hashSecret(secret), path, checksum, Date.now() + UPLOAD_LIFETIME_MS)
+  return { action: 'upload', signedUrl: `${platform.url}/avatar-uploads/${secret}`, avatarUrl }
+}
+
+/** Stores the announced picture. Whoever has the secret may send it, once, and nothing else in its place. */
+export async function receiveAvatar({ database, folder }: Platform, secret: string, bytes: unknown) {
+  const expected = database
+    .prepare('SELECT path, checksum FROM avatar_uploads WHERE secret_hash = ? AND expires_at > ?')
+    .get(hashSecret(secret), Date.now()) as ExpectedUpload | undefined
+  if (!expected) throw new Refusal(403, '上传地址已失效，请重新上传')
+  const isWhole =
+    Buffer.isBuffer(bytes) && createHash('sha256').update(bytes).digest('hex') === expected.checksum
+  if (!isWhole) throw new Refusal(400, '头像没有完整送达，请重新上传')
+
+  const file = join(folder, expected.path)
+  const unfinished = `${file}.${hashSecret(secret).slice(0, 8)}`
+  await mkdir(dirname(file), { recursive: true })
+  await writeFile(unfinished, bytes)
+  await rename(unfinished, file)
+  database.prepare('DELETE FROM avatar_uploads WHERE secret_hash = ?').run(hashSecret(secret))
+}
+
+/** Gives the person the picture at this address, which has to be one of their own, and drops the former one. */
+export async function chooseAvatar(platform: Platform, userId: string, address: string): Promise<void> {
+  const { database, folder } = platform
+  const fileName = address.slice(address.lastIndexOf('/') + 1)
+  const path = `${AVATARS}/${userId}/${fileName}`
+  const isOwn = FILE_NAME.test(fileName) && address === avatarAddress(platform, path)
+  if (!isOwn || !existsSync(join(folder, path))) throw new Refusal(400, '找不到这张头像，请重新上传')
+
+  const former = database.prepare('SELECT avatar_url FROM users WHERE id = ?').pluck().get(userId)
+  database.prepare('UPDATE users SET avatar_url = ? WHERE id = ?').run(path, userId)
+  if (typeof former === 'string' && former !== path) await rm(join(folder, former), { force: true })
+}

@@ -1,0 +1,37 @@
+import { Router } from 'express'
+import { escapeText, layout, prefersChinese, sendPage } from '../page'
+import type { Domain } from '../platform'
+import { type Section, type Site, type SitePage, site } from './texts'
+
+const sectionHtml = ({ heading, text }: Section) =>
+  `<h2>${escapeText(heading)}</h2>${
+    typeof text === 'string'
+      ? `<p>${escapeText(text)}</p>`
+      : `<ul>${text.map((line) => `<li>${escapeText(line)}</li>`).join('')}</ul>`
+  }`
+
+function pageHtml({ language, pages }: Site, { path, title, intro, sections = [] }: SitePage): string {
+  const links = pages
+    .filter((other) => other.path !== path)
+    .map((other) => `<a href="${other.path}">${escapeText(other.title)}</a>`)
+  return layout(
+    { language, title: `Selvane — ${title}` },
+    `<p class="dim">${escapeText(intro ?? title)}</p>
+    <article>${sections.map(sectionHtml).join('')}</article>
+    <nav>${links.join('')}</nav>`,
+  )
+}
+
+/** The product's website, to which the program's settings lead. */
+function openRoutes(): Router {
+  const router = Router()
+  for (const [index, { path }] of site.english.pages.entries()) {
+    router.get(path, (request, response) => {
+      const texts = prefersChinese(request) ? site.chinese : site.english
+      sendPage(response, pageHtml(texts, texts.pages[index]))
+    })
+  }
+  return router
+}
+
+export const website: Domain = { openRoutes }

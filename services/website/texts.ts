@@ -1,0 +1,138 @@
+/** A heading over a paragraph, or over a list. */
+export interface Section {
+  readonly heading: string
+  readonly text: string | readonly string[]
+}
+
+export interface SitePage {
+  readonly path: string
+  readonly title: string
+  readonly intro?: string
+  readonly sections?: readonly Section[]
+}
+
+export interface Site {
+  readonly language: string
+  readonly pages: readonly SitePage[]
+}
+
+const chinese: Site = {
+  language: 'zh-CN',
+  pages: [
+    {
+      path: '/',
+      title: '官方网站',
+      intro: '专为教会敬拜设计的投影软件。把经文、诗歌、讲章和图片放进一张流程单，一个按键走完整场聚会。',
+    },
+    {
+      path: '/changelog',
+      title: '更新日志',
+      sections: [
+        {
+          heading: '0.1.0',
+          text: [
+            '流程单：经文、诗歌、通知、PPT、PDF、视频、图片和讲章',
+            '多屏投影：会堂、返送等每块屏幕都有自己的画面和样式',
+            '背景、文字样式、过渡效果，以及倒计时等小组件',
+            '流程单存为 .qz 文件；意外退出后可以继续编辑',
+          ],
+        },
+      ],
+    },
+    {
+      path: '/policies/terms-of-use',
+      title: '用户协议',
+      sections: [
+        { heading: '您的内容', text: '您制作的流程单和导入的文件都属于您。' },
+        {
+          heading: '他人的作品',
+          text: '歌词、圣经译本、图片、视频和字体可能受版权保护。请只投影和分享您有权使用的内容。',
+        },
+        {
+          heading: '使用前请试投',
+          text: '软件按现状提供，不保证在每台电脑和投影机上都没有问题。聚会之前，请先把流程单从头到尾投一遍。',
+        },
+      ],
+    },
+    {
+      path: '/policies/privacy-policy',
+      title: '隐私政策',
+      sections: [
+        {
+          heading: '账号',
+          text: '您的邮箱、姓名、头像和已登录的设备保存在提供此页面的服务中。没有另外设置服务器时，它就在您自己的电脑上。解绑设备后，该设备的登录立即失效。',
+        },
+        {
+          heading: '文件',
+          text: '流程单和媒体文件留在您的电脑上，除非您自己把它们保存到云端空间。',
+        },
+        {
+          heading: '匿名使用统计',
+          text: '统计只涉及哪些功能被使用，不包含姓名、邮箱或流程单的内容。您可以随时在“设置 › 关于”中关闭。',
+        },
+      ],
+    },
+  ],
+}
+
+const english: Site = {
+  language: 'en',
+  pages: [
+    {
+      path: '/',
+      title: 'Website',
+      intro:
+        'Projection software made for church worship. Scripture, songs, sermons and pictures in one running order, and one key to walk through the whole service.',
+    },
+    {
+      path: '/changelog',
+      title: 'Changelog',
+      sections: [
+        {
+          heading: '0.1.0',
+          text: [
+            'A running order of Scripture, songs, announcements, slide decks, PDFs, videos, pictures and sermons',
+            'Several screens at once, each with its own picture and style',
+            'Backgrounds, text styles, transitions, and widgets such as a countdown',
+            'Programmes are saved as .qz files, and survive an unexpected end',
+          ],
+        },
+      ],
+    },
+    {
+      path: '/policies/terms-of-use',
+      title: 'Terms of Service',
+      sections: [
+        { heading: 'What is yours', text: 'The programmes you make and the files you import belong to you.' },
+        {
+          heading: 'What belongs to others',
+          text: 'Lyrics, Bible translations, pictures, videos and fonts may be under copyright. Project and share only what you have the right to use.',
+        },
+        {
+          heading: 'Try it before the service',
+          text: 'The software comes as it is, without a promise that it works with every computer and projector. Run through your programme once before people arrive.',
+        },
+      ],
+    },
+    {
+      path: '/policies/privacy-policy',
+      title: 'Privacy Policy',
+      sections: [
+        {
+          heading: 'Your account',
+          text: 'Your e-mail address, name, picture and signed-in devices are kept by the service that shows you this page. Unless another server was set up, that is your own computer. Unbinding a device ends its sign-in at once.',
+        },
+        {
+          heading: 'Your files',
+          text: 'Programmes and media stay on your computer, unless you save them to a cloud space yourself.',
+        },
+        {
+          heading: 'Anonymous usage statistics',
+          text: 'They are about which features are used, never about names, addresses or what a programme contains. You can turn them off at any time under Settings › About.',
+        },
+      ],
+    },
+  ],
+}
+
+export const site = { chinese, english }

@@ -1,0 +1,120 @@
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ProgramDocument } from '../bridge/records'
+import { DEFAULT_STYLE } from '../renderer/shared/program/style'
+import { EditorPage } from './support/editor-page'
+import { writeProgram } from './support/sample-program'
+import { launch, Selvane } from './support/selvane'
+
+let folder: string
+let program: Selvane
+let editor: EditorPage
+
+/** A programme with one notice of this title. */
+function notice(title: string): ProgramDocument {
+  return {
+    program: [{ type: 'announcement', id: 'notice', title, content: '' }],
+    defaultStyle: DEFAULT_STYLE,
+    profiles: [],
+    displayAssignments: {},
+  }
+}
+const at = (name: string) => join(folder, name)
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-files-'))
+  await writeProgram(at('主日.qz'), notice('早堂'))
+  program = await Selvane.startSignedIn({ args: [at('主日.qz')] })
+  editor = await EditorPage.of(program)
+})
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const shows = (title: string, file: string) =>
+  expect.poll(() => editor.state()).toEqual({ titles: [title], file, hasUnsavedChanges: false })
+
+/** What a double click on a file does while the program runs. */
+function handsOver(name: string): Promise<number> {
+  const second = launch(program.userData, { args: [at(name)] })
+  return new Promise((resolve) => second.once('exit', resolve))
+}
+
+test('a file given at the start is open, and another start hands over its own', async () => {
+  await shows('早堂', '主日.qz')
+  await writeProgram(at('周三.qz'), notice('祷告会'))
+  expect(await handsOver('周三.qz')).toBe(0)
+  await shows('祷告会', '周三.qz')
+  await editor.choosesInFileMenu('最近打开的文件', '主日.qz')
+  await shows('早堂', '主日.qz')
+})
+
+test('a file that can’t be read leaves the open programme alone and says so', async () => {
+  await writeFile(at('坏了.qz'), 'PK\u0003\u0004 no archive')
+  await program.answerDialogs({ filePaths: [at('坏了.qz')] })
+  await editor.page.keyboard.press('ControlOrMeta+o')
+  await editor.hears(/^加载失败: /)
+  await handsOver('不见了.qz')
+  await editor.hears(/^加载失败: 找不到文件/)
+  await shows('早堂', '主日.qz')
+})
+
+test('a recent file that has gone meanwhile is reported and forgotten', async () => {
+  const openList = () => editor.choosesInFileMenu('最近打开的文件')
+  const entry = editor.page.getByRole('menuitem', { name: '周三.qz' })
+  await openList()
+  await rm(at('周三.qz'))
+  await entry.click()
+  await editor.hears('文件打开失败，可能已被移动或删除')
+  await shows('早堂', '主日.qz')
+  await openList()
+  await editor.page.getByRole('menuitem', { name: '主日.qz' }).waitFor()
+  expect(await entry.count()).toBe(0)
+  await editor.page.keyboard.press('Escape')
+})
+
+test('saving writes the file once, however often the key is pressed, and there is nothing to undo after it', async () => {
+  await editor.renames('早堂', '九点早堂')
+  await expect.poll(() => editor.hasUnsavedChanges()).toBe(true)
+  await editor.page.keyboard.press('ControlOrMeta+s')
+  await editor.page.keyboard.press('ControlOrMeta+s')
+  await shows('九点早堂', '主日.qz')
+  await editor.page.keyboard.press('ControlOrMeta+z')
+  await shows('九点早堂', '主日.qz')
+  expect(await readdir(folder)).toEqual(expect.not.arrayContaining([expect.stringContaining('unfinished')]))
+})
+
+test('a place where nothing can be written keeps the programme unsaved and its file as it was', async () => {
+  const before = await stat(at('主日.qz'))
+  await editor.renames('九点早堂', '十点午堂')
+  // The administrator may write into any folder, but not into this one.
+  await program.answerDialogs({ filePath: '/sys/主日.qz' })
+  await editor.page.keyboard.press('ControlOrMeta+Shift+s')
+  await editor.hears(/^保存失败: /)
+  expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
+  expect(await stat(at('主日.qz'))).toEqual(before)
+})
+
+test('an edit made while the programme is being saved stays marked as unsaved', async () => {
+  await editor.page.keyboard.press('ControlOrMeta+Shift+s')
+  await editor.renames('十点午堂', '十点半午堂')
+  await program.answerDialogs({ filePath: at('午堂.qz') })
+  await expect
+    .poll(() => editor.state())
+    .toEqual({ titles: ['十点半午堂'], file: '午堂.qz', hasUnsavedChanges: true })
+  await editor.page.keyboard.press('ControlOrMeta+s')
+  await shows('十点半午堂', '午堂.qz')
+})
+
+test('a programme opened during a save never gets the saved one’s file', async () => {
+  await editor.page.keyboard.press('ControlOrMeta+Shift+s')
+  await handsOver('主日.qz')
+  await shows('九点早堂', '主日.qz')
+  await program.answerDialogs({ filePath: at('晚堂.qz') })
+  // The window notes the file when it hears that it is written.
+  await expect.poll(() => readFile(join(program.userData, 'recent-files.json'), 'utf8')).toContain('晚堂.qz')
+  await shows('九点早堂', '主日.qz')
+})

@@ -1,0 +1,45 @@
+import type { Locator, Page } from 'playwright-core'
+
+/** The pictures and videos in the style panel. */
+export class BackgroundLibrary {
+  constructor(private readonly editor: Page) {}
+
+  /** The tile of a background, by its name. */
+  background(name: string | RegExp): Locator {
+    return this.editor.getByRole('button', { name, exact: true }).and(this.editor.locator('[aria-pressed]'))
+  }
+
+  async shows(kind: '图片' | '视频'): Promise<void> {
+    await this.editor.getByRole('tabpanel', { name: '背景' }).getByRole('tab', { name: kind }).click()
+  }
+
+  /** Opens the dialog that takes files; the operator's answer to the system's dialog has to be given before. */
+  async importsChosenFile(): Promise<void> {
+    await (await this.opensImporter()).getByRole('button', { name: '选择文件' }).click()
+  }
+
+  /** Drags a file out of a folder and lets it go over the dialog. */
+  async importsDroppedFile(path: string): Promise<void> {
+    const area = (await this.opensImporter()).getByRole('button', { name: /^拖放/ })
+    // The dialog grows while it opens; a click waits until it stands still.
+    await area.click({ trial: true })
+    const box = await area.boundingBox()
+    const session = await this.editor.context().newCDPSession(this.editor)
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', {
+        type,
+        x: box!.x + box!.width / 2,
+        y: box!.y + box!.height / 2,
+        data: { items: [], files: [path], dragOperationsMask: 1 },
+      })
+    }
+    await session.detach()
+  }
+
+  private async opensImporter(): Promise<Locator> {
+    const panel = this.editor.getByRole('tabpanel', { name: '背景' })
+    await panel.getByRole('button', { name: '设置' }).click()
+    await this.editor.getByRole('button', { name: '导入自定义背景' }).click()
+    return this.editor.getByRole('dialog', { name: '导入背景资源' })
+  }
+}
