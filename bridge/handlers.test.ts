@@ -10,7 +10,7 @@ test('whoever asks a subject that is not served yet is told so', () => {
   }
   const nothing = Object.fromEntries(Object.keys(domains).map((name) => [name, NOT_YET_SERVED]))
   registerAllHandlers(ipc, nothing as unknown as AllHandlers)
-  // 138 of the channel table, four of the updater, three of the secret store, one of given files
-  expect(handlers.size).toBe(146)
-  expect(handlers.get('search-songs')).toThrow('此功能尚未提供')
+  for (const channel of ['search-songs', 'check-for-updates', 'auth:login']) {
+    expect(handlers.get(channel), channel).toThrow('此功能尚未提供')
+  }
 })

@@ -89,19 +89,22 @@ async function drawVideo({ animate, width, quality }, path) {
     ].flat(),
     { stdio: ['pipe', 'inherit', 'inherit'] },
   )
+  // Words have to be read on every frame, so the room for them is measured where each spot is at its brightest.
+  const brightest = new Picture(width, height)
   for (let frame = 0; frame < count; frame++) {
-    const bytes = frameAt(frame / count).toBytes(GRAIN)
+    const picture = frameAt(frame / count)
+    if (frame % FRAMES_PER_SECOND === 0) brightest.lighten(picture)
+    const bytes = picture.toBytes(GRAIN)
     if (!encoder.stdin.write(Buffer.from(bytes.buffer))) await once(encoder.stdin, 'drain')
   }
   encoder.stdin.end()
   const [code] = await once(encoder, 'close')
   if (code !== 0) throw new Error(`ffmpeg ended with code ${code}`)
 
-  const picture = frameAt(0)
   const thumbnail = createCanvas(320, 180)
-  thumbnail.getContext('2d').drawImage(toCanvas(picture), 0, 0, 320, 180)
+  thumbnail.getContext('2d').drawImage(toCanvas(frameAt(0)), 0, 0, 320, 180)
   writeFileSync(path.replace(/\.webm$/, '.png'), thumbnail.encodeSync('png'))
-  return { picture, size: statSync(path).size }
+  return { picture: brightest, size: statSync(path).size }
 }
 
 function toCanvas(picture) {

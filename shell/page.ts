@@ -1,10 +1,14 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import type { TransportStart } from './bridge/messages'
 import { PageLink } from './bridge/page-link'
 import { bridgeServer } from './bridge/server'
 import { browser, type OpenPage } from './browser/browser'
 import { KeyTable, sharedKeys } from './key-table'
+import type { Drag, DragPart, WindowDress } from './system/native-windows'
 import { openExternal } from './system/open'
+import type { TitleBar, TitleBarButton } from './title-bar'
+import titleBarScript from './title-bar-script.js?raw'
 import type { BrowserWindowOptions, KeyInput, KeyRow, Rectangle, RenderProcessGone } from './types'
 import type { WebContents } from './web-contents'
 import windowScript from './window-script.js?raw'
@@ -12,6 +16,7 @@ import windowScript from './window-script.js?raw'
 const HANG_CHECK_MS = 1000
 const HANG_LIMIT_MS = 4000
 const CAPTURE_LIMIT_MS = 5000
+const PAINT_LIMIT_MS = 500
 /** As browsers count zoom levels. */
 const ZOOM_STEP = 1.2
 /** The name under which `windowScript` keeps apart from the page's own scripts. */
@@ -33,6 +38,15 @@ export interface PageOwner {
   placeChanged(): void
   responsivenessChanged(isResponsive: boolean): void
   loaded(): void
+  titleBarPressed(button: TitleBarButton): void
+  dragged(drag: Drag): void
+}
+
+export interface PageOpening {
+  readonly bounds: Rectangle
+  readonly isFocused: boolean
+  readonly dress: Omit<WindowDress, 'backgroundColor'>
+  readonly titleBar?: TitleBar
 }
 
 /** The page of one window, through reloads, crashes and restarts of the browser. */
@@ -47,6 +61,7 @@ export class Page {
   #url = 'about:blank'
   #title: string | undefined
   #barColor: string | undefined
+  #titleBar?: TitleBar
   #zoomLevel = 0
   #loading?: { resolve(): void; reject(error: Error): void }
   #scriptId?: string
@@ -100,9 +115,12 @@ export class Page {
     return loaded
   }
 
-  async open(bounds: Rectangle, isFocused: boolean): Promise<OpenPage> {
-    const open = await browser.openPage({ bounds, isFocused, backgroundColor: this.#backgroundColor })
+  async open({ bounds, isFocused, dress, titleBar }: PageOpening): Promise<OpenPage> {
+    const backgroundColor = this.#backgroundColor
+    const open = await browser.openPage({ bounds, isFocused, dress: { ...dress, backgroundColor } })
     this.#open = open
+    // A window that couldn't be reached has kept its frame.
+    this.#titleBar = open.native || browser.isHeadless ? titleBar : undefined
     await this.#prepare(open.sessionId)
     this.#isPrepared = true
     this.#navigate()
@@ -174,11 +192,22 @@ export class Page {
     this.#runInWorlds(`if (window === window.top) colorBar(${JSON.stringify(color)})`)
   }
 
+  /** Only where the window has opened with one. */
+  setTitleBar(titleBar: TitleBar): void {
+    if (!this.#titleBar || JSON.stringify(titleBar) === JSON.stringify(this.#titleBar)) return
+    this.#titleBar = titleBar
+    this.#updateScript()
+    this.#runInWorlds(`globalThis.showTitleBar?.(${JSON.stringify(titleBar)})`)
+  }
+
   setZoomLevel(level: number): void {
     this.#zoomLevel = level
     this.#updateScript()
     this.#runInWorlds(
-      `if (window === window.top) document.documentElement.style.zoom = ${this.#zoomFactor()}`,
+      `if (window === window.top) {
+        document.documentElement.style.zoom = ${this.#zoomFactor()}
+        globalThis.showTitleBar?.()
+      }`,
     )
   }
 
@@ -204,6 +233,15 @@ export class Page {
     } finally {
       void this.#call('Runtime.releaseObject', { objectId })
     }
+  }
+
+  /** Settles when what the page shows has reached the window, or soon in any case. */
+  async painted(): Promise<void> {
+    const expression = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))'
+    await Promise.race([
+      this.#call('Runtime.evaluate', { expression, awaitPromise: true }),
+      wait(PAINT_LIMIT_MS),
+    ])
   }
 
   async capture(width?: number): Promise<Buffer> {
@@ -291,9 +329,10 @@ ${script}
       title: this.#title,
       barColor: this.#barColor,
       zoom: this.#zoomFactor(),
+      titleBar: this.#titleBar,
     }
     const answer = await this.#ask('Page.addScriptToEvaluateOnNewDocument', {
-      source: `((config) => {\n${windowScript}\n})(${JSON.stringify(config)})`,
+      source: `((config) => {\n${windowScript}\n${titleBarScript}\n})(${JSON.stringify(config)})`,
       worldName: WORLD,
     })
     this.#scriptId = answer.identifier as string
@@ -371,6 +410,11 @@ ${script}
       this.#owner.focusChanged(subject === 'focus')
     } else if (subject === 'place') {
       this.#owner.placeChanged()
+    } else if (subject === 'title-bar') {
+      this.#owner.titleBarPressed(details[0] as TitleBarButton)
+    } else if (subject === 'drag') {
+      const [part, x, y] = details as [DragPart, number, number]
+      this.#owner.dragged({ part, x, y })
     }
   }
 

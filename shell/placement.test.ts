@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { addExtension } from './dialog/dialog'
+import { placeWindow } from './placement'
 import { isInternalOutput } from './screen'
 import { parseMonitors } from './system/output-names'
-import { placeWindow } from './window'
 
 test('the laptop’s own display is known by the name of its output', () => {
   const monitors = parseMonitors(

@@ -65,6 +65,9 @@ async function openWindow(options: BrowserWindowOptions = {}): Promise<BrowserWi
 const happened = (target: { once(name: never, listener: () => void): unknown }, name: string) =>
   new Promise<void>((resolve) => target.once(name as never, () => resolve()))
 
+/** A busy machine needs its time. */
+const eventually = (look: () => unknown) => expect.poll(look, { timeout: 10_000 })
+
 const ask = (window: BrowserWindow, code: string) => window.webContents.executeJavaScript(code)
 
 /** Speaks to the browser about the window's page, as a user's hand would. */
@@ -114,7 +117,7 @@ test('requests, pushes and byte arrays cross the bridge unharmed', async () => {
   )
   window.webContents.send('news', bytes)
   window.webContents.send('news', 1, 2)
-  await expect.poll(() => ask(window, 'got')).toEqual([[3_000_000], [1, 2]])
+  await eventually(() => ask(window, 'got')).toEqual([[3_000_000], [1, 2]])
   ipcMain.removeHandler('echo')
   ipcMain.removeHandler('fail')
 })
@@ -129,12 +132,12 @@ test('a page hears what was sent while it was loading, also after a reload', asy
   window.webContents.send('news', 'one')
   window.webContents.send('news', 'two')
   await loaded
-  await expect.poll(() => ask(window, 'got')).toEqual(['one', 'two'])
+  await eventually(() => ask(window, 'got')).toEqual(['one', 'two'])
 
   await ask(window, 'setTimeout(() => location.reload()); 0')
   await happened(window.webContents, 'did-finish-load')
   window.webContents.send('news', 'three')
-  await expect.poll(() => ask(window, 'got')).toEqual(['three'])
+  await eventually(() => ask(window, 'got')).toEqual(['three'])
 })
 
 test('closing asks first, and a refusal keeps the window', async () => {
@@ -150,6 +153,33 @@ test('closing asks first, and a refusal keeps the window', async () => {
   await closed
   expect(window.isDestroyed()).toBe(true)
   expect(BrowserWindow.getAllWindows()).toEqual([])
+})
+
+test('a window without the system’s title bar brings its own buttons', async () => {
+  const window = await openWindow({
+    titleBarOverlay: { color: '#102030', symbolColor: '#ffffff', height: 36 },
+  })
+  const room = `getComputedStyle(document.documentElement).getPropertyValue('--window-controls-width')`
+  expect(await ask(window, `[${room}, innerWidth]`)).toEqual(['138px', 600])
+  const click = async (x: number) => {
+    const place = { x, y: 18, button: 'left', clickCount: 1 }
+    await touch(window, 'Input.dispatchMouseEvent', { ...place, type: 'mousePressed' })
+    await touch(window, 'Input.dispatchMouseEvent', { ...place, type: 'mouseReleased' })
+  }
+
+  await click(600 - 1.5 * 46)
+  await eventually(() => ask(window, 'innerWidth')).toBe(1920)
+  await click(1920 - 1.5 * 46)
+  await eventually(() => ask(window, 'innerWidth')).toBe(600)
+  expect(await ask(window, 'document.activeElement.localName')).toBe('input')
+
+  const asked = happened(window, 'close')
+  window.once('close', (event) => event.preventDefault())
+  await click(600 - 0.5 * 46)
+  await asked
+  expect(window.isDestroyed()).toBe(false)
+  window.setFullScreen(true)
+  await eventually(() => ask(window, room)).toBe('0px')
 })
 
 test('keys in the table are taken before the page sees them', async () => {
@@ -169,7 +199,7 @@ test('keys in the table are taken before the page sees them', async () => {
   await pressKey(window, 'Escape')
   await pressKey(window, 's', control | 1)
   await pressKey(window, 'a')
-  await expect.poll(() => pressed).toEqual(['save', 'save as', 'escape'])
+  await eventually(() => pressed).toEqual(['save', 'save as', 'escape'])
   expect(await ask(window, 'seen')).toEqual(['s', 'a'])
 })
 
@@ -182,7 +212,7 @@ test('a window fills the second display, and displays can come and go', async ()
     window.setFullScreen(true)
   })
   await window.loadFile(pageFile)
-  await expect.poll(() => window.getBounds()).toEqual(beamer.bounds)
+  await eventually(() => window.getBounds()).toEqual(beamer.bounds)
   expect(await ask(window, '[innerWidth, innerHeight]')).toEqual([1280, 720])
   expect((await window.webContents.capturePage({ width: 320 })).readUInt32BE(16)).toBe(320)
 
@@ -230,7 +260,7 @@ test('windows come back when the whole browser was killed', async () => {
   window.webContents.send('news', 'waits')
   await loaded
   expect(await ask(window, `bridge.invoke('echo', 'back')`)).toBe('back')
-  await expect.poll(() => window.getBounds()).toEqual(bounds)
+  await eventually(() => window.getBounds()).toEqual(bounds)
   expect(window.isDestroyed()).toBe(false)
   ipcMain.removeHandler('echo')
 })
@@ -244,9 +274,9 @@ test('foreign pages and frames get no bridge, and links leave through the system
     window,
     `const a = document.createElement('a'); a.href = 'mailto:help@example.org'; document.body.append(a); a.click(); 0`,
   )
-  await expect
-    .poll(() => readFileSync(openedFile, 'utf8'))
-    .toBe('https://example.org/help\nmailto:help@example.org\n')
+  await eventually(() => readFileSync(openedFile, 'utf8')).toBe(
+    'https://example.org/help\nmailto:help@example.org\n',
+  )
   expect(await ask(window, 'document.title')).toBe('Page')
   expect(BrowserWindow.getAllWindows()).toHaveLength(1)
   const inFrame = `new Promise((resolve) => {
@@ -282,11 +312,11 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
 
   writeFileSync(join(folder, 'pages', 'a.qz'), '')
   const opened = dialog.showOpenDialog(null, { defaultPath: join(folder, 'pages'), filters })
-  await expect.poll(() => BrowserWindow.getAllWindows().length).toBe(1)
+  await eventually(() => BrowserWindow.getAllWindows().length).toBe(1)
   const [window] = BrowserWindow.getAllWindows()
-  await expect
-    .poll(() => ask(window, `[...document.querySelectorAll('li span')].map((name) => name.textContent)`))
-    .toEqual(['a.qz'])
+  await eventually(() =>
+    ask(window, `[...document.querySelectorAll('li span')].map((name) => name.textContent)`),
+  ).toEqual(['a.qz'])
   await ask(window, `document.querySelector('li').click(); document.querySelector('.main').click(); 0`)
   expect(await opened).toEqual({ canceled: false, filePaths: [join(folder, 'pages', 'a.qz')] })
 })

@@ -2,8 +2,18 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { browser } from './browser/browser'
 import { Emitter } from './emitter'
 import { fileAddress, type Page } from './page'
+import {
+  contains,
+  isSame,
+  placeWindow,
+  readPlace,
+  setPlace,
+  type WindowState,
+  waitingBounds,
+} from './placement'
 import { screen } from './screen'
-import { nativeWindows } from './system/native-windows'
+import { type NativeWindow, nativeWindows } from './system/native-windows'
+import { type TitleBar, type TitleBarButton, titleBarTexts } from './title-bar'
 import type { BrowserWindowOptions, Rectangle, RenderProcessGone, TitleBarColors } from './types'
 import { WebContents } from './web-contents'
 
@@ -22,11 +32,8 @@ type WindowEvents = {
   responsive: []
 }
 
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
-
-const DEFAULT_SIZE = { width: 800, height: 600 }
-/** A window can't be hidden while its page loads: until it is shown it is only this large. */
-const WAITING_SIZE = { width: 160, height: 90 }
+/** A page that takes longer is shown as far as it is. */
+const LOAD_PATIENCE_MS = 3000
 /** The browser may just be ending, which closes its pages first. */
 const CLOSE_CHECK_MS = 300
 /** After the last change of size, so as not to pull against the user's hand. */
@@ -67,6 +74,13 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #wasReady = false
   #isDestroyed = false
   #windowId?: number
+  #native?: NativeWindow
+  /** Nobody can see it yet, though it has its place and is painted. */
+  #isCovered = false
+  #hasPicture = false
+  #isUncovering = false
+  #loadPatience?: NodeJS.Timeout
+  #titleBarColors: TitleBarColors
   #isOpening = false
   #arranging?: Promise<void>
   #mustArrange = false
@@ -80,6 +94,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.#currentBounds = this.#bounds
     this.#isShown = options.show !== false
     this.#isFullScreen = options.fullscreen ?? false
+    this.#titleBarColors = options.titleBarOverlay ?? {}
     let page: Page | undefined
     this.webContents = new WebContents(
       options,
@@ -89,6 +104,8 @@ export class BrowserWindow extends Emitter<WindowEvents> {
         placeChanged: () => this.#lookAtPlace(),
         responsivenessChanged: (isResponsive) => this.emit(isResponsive ? 'responsive' : 'unresponsive'),
         loaded: () => this.#takeLoad(),
+        titleBarPressed: (button) => this.#takeTitleBarPress(button),
+        dragged: (drag) => this.#native?.drag(drag),
       },
       (inner) => {
         page = inner
@@ -197,9 +214,11 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     return this.#title
   }
 
-  /** Colours the title bar where the browser draws it; where the system does, nothing changes. */
-  setTitleBarOverlay({ color }: TitleBarColors): void {
-    if (color) this.#page.setBarColor(color)
+  /** Colours the title bar where the shell or the browser draws it; where the system does, nothing changes. */
+  setTitleBarOverlay(colors: TitleBarColors): void {
+    this.#titleBarColors = { ...this.#titleBarColors, ...colors }
+    if (colors.color) this.#page.setBarColor(colors.color)
+    this.#page.setTitleBar(this.#titleBar)
   }
 
   /** Asks first: a listener of 'close' can refuse. */
@@ -226,18 +245,28 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     if (this.#isOpening || this.#isDestroyed) return
     this.#isOpening = true
     try {
-      const bounds = this.#isShown ? this.#bounds : waitingBounds(this.#bounds)
-      const { windowId, targetId, nativeWindow } = await this.#page.open(
-        bounds,
-        this.#isShown && this.#options.focusable !== false,
-      )
+      const hasTitleBar = this.#options.titleBarOverlay !== undefined && (browser.isHeadless || canDrag())
+      const { minWidth = 0, minHeight = 0 } = this.#options
+      const { scaleFactor } = screen.getPrimaryDisplay()
+      const { windowId, targetId, native } = await this.#page.open({
+        bounds: this.#wantedBounds,
+        isFocused: this.#isShown && this.#options.focusable !== false,
+        dress: {
+          ...this.#options,
+          ...(hasTitleBar && { frame: false }),
+          minimum: { width: Math.round(minWidth * scaleFactor), height: Math.round(minHeight * scaleFactor) },
+        },
+        titleBar: hasTitleBar ? this.#titleBar : undefined,
+      })
       if (this.#isDestroyed) {
         await browser.call('Target.closeTarget', { targetId })
         return
       }
       this.#windowId = windowId
-      if (nativeWindow !== undefined) nativeWindows()?.dress(nativeWindow, this.#options)
+      this.#native = native
+      this.#isCovered = native?.isCovered ?? false
       this.#arrange()
+      this.#loadPatience = setTimeout(() => this.#takePicture(), LOAD_PATIENCE_MS).unref()
     } catch (error) {
       // When the browser is lost, all its windows are opened again.
       if (browser.isRunning) console.error('A window could not be opened:', error)
@@ -249,6 +278,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #finish(): void {
     this.#isDestroyed = true
     clearTimeout(this.#sizeCheck)
+    clearTimeout(this.#loadPatience)
     this.#isFocused = false
     windows.delete(this)
     this.#page.destroy()
@@ -267,6 +297,10 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     browser.on('lost', () => {
       for (const window of windows) {
         window.#windowId = undefined
+        window.#native = undefined
+        window.#isCovered = false
+        window.#hasPicture = false
+        clearTimeout(window.#loadPatience)
         window.#page.lose()
       }
     })
@@ -291,10 +325,14 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   // ---- Place on the screen ----
 
   get #state(): WindowState {
-    if (!this.#isShown) return 'normal'
+    if (!this.#isShown && !this.#isCovered) return 'normal'
     if (this.#isMinimized) return 'minimized'
     if (this.#isFullScreen) return 'fullscreen'
     return this.#isMaximized ? 'maximized' : 'normal'
+  }
+
+  get #wantedBounds(): Rectangle {
+    return this.#isShown || canCover() ? this.#bounds : waitingBounds(this.#bounds)
   }
 
   /** Brings the real window into line with what is wanted; several wishes in a row make one change. */
@@ -302,6 +340,8 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.#mustArrange = true
     this.#arranging ??= this.#arrangeAll().finally(() => {
       this.#arranging = undefined
+      this.#page.setTitleBar(this.#titleBar)
+      void this.#uncover()
     })
   }
 
@@ -314,7 +354,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   async #arrangeOnce(windowId: number): Promise<void> {
     const state = this.#state
-    const wanted = this.#isShown ? this.#bounds : waitingBounds(this.#bounds)
+    const wanted = this.#wantedBounds
     const current = await readPlace(windowId)
     // A minimised window keeps its place, and comes back to it.
     if (state === 'minimized' && current.state === 'normal') {
@@ -340,6 +380,27 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     while (this.#arranging) await this.#arranging
   }
 
+  /** The window appears when it has its place and its page a picture: a white one would light up the church. */
+  async #uncover(): Promise<void> {
+    const isReady = () => this.#isCovered && this.#isShown && this.#hasPicture
+    if (!isReady() || this.#isUncovering) return
+    this.#isUncovering = true
+    do {
+      await this.#settled()
+      await this.#page.painted()
+    } while (this.#arranging)
+    this.#isUncovering = false
+    if (!isReady()) return
+    this.#isCovered = false
+    this.#native?.uncover()
+  }
+
+  #takePicture(): void {
+    clearTimeout(this.#loadPatience)
+    this.#hasPicture = true
+    void this.#uncover()
+  }
+
   /** The user, or the system, has changed something. */
   async #lookAtPlace(): Promise<void> {
     await this.#settled()
@@ -355,6 +416,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       this.#currentBounds = bounds
     }
     if (state === 'normal') this.#bounds = bounds
+    this.#page.setTitleBar(this.#titleBar)
     if (state === 'minimized' || isSame(before, bounds)) return
     if (before.width !== bounds.width || before.height !== bounds.height) this.emit('resize')
     if (before.x !== bounds.x || before.y !== bounds.y) this.emit('move')
@@ -376,57 +438,38 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.emit(isFocused ? 'focus' : 'blur')
   }
 
+  get #titleBar(): TitleBar {
+    const { color = '#ffffff', symbolColor = '#333333', height = 32 } = this.#titleBarColors
+    return {
+      color,
+      symbolColor,
+      height,
+      state: this.#state,
+      canDrag: !browser.isHeadless,
+      texts: titleBarTexts(),
+    }
+  }
+
+  #takeTitleBarPress(button: TitleBarButton): void {
+    if (button === 'close') this.close()
+    else if (button === 'minimize') this.minimize()
+    else if (this.#isMaximized) this.restore()
+    else this.maximize()
+  }
+
   #takeLoad(): void {
+    this.#takePicture()
     if (this.#wasReady) return
     this.#wasReady = true
     this.emit('ready-to-show')
   }
 }
 
-async function readPlace(windowId: number): Promise<{ state: WindowState; bounds: Rectangle }> {
-  const { bounds } = await browser.call<{
-    bounds: { left: number; top: number; width: number; height: number; windowState: WindowState }
-  }>('Browser.getWindowBounds', { windowId })
-  const { left: x, top: y, width, height, windowState } = bounds
-  return { state: windowState, bounds: { x, y, width, height } }
-}
+/** Whether the window manager can do for our windows what it does at a frame. */
+const canDrag = () => !browser.isHeadless && nativeWindows()?.canDrag() === true
 
-const setPlace = (windowId: number, bounds: object) =>
-  browser.call('Browser.setWindowBounds', { windowId, bounds })
-
-const isSame = (one: Rectangle, other: Rectangle) =>
-  one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height
-
-/** Whether a full-screen window is on the display where it is wanted. */
-const contains = (outer: Rectangle, { x, y }: Rectangle) =>
-  x >= outer.x && y >= outer.y && x < outer.x + outer.width && y < outer.y + outer.height
-
-/** Windows without a place of their own go to the middle, and never reach beyond the display. */
-export function placeWindow(options: BrowserWindowOptions, workArea: Rectangle): Rectangle {
-  const { x, y } = options
-  const isPlaced = x !== undefined && y !== undefined
-  const { width, height } = { ...DEFAULT_SIZE, ...pickSize(options) }
-  if (isPlaced) return { x, y, width, height }
-  const fitted = { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) }
-  return {
-    x: workArea.x + Math.floor((workArea.width - fitted.width) / 2),
-    y: workArea.y + Math.floor((workArea.height - fitted.height) / 2),
-    ...fitted,
-  }
-}
-
-function pickSize({ width, height }: BrowserWindowOptions) {
-  return { ...(width !== undefined && { width }), ...(height !== undefined && { height }) }
-}
-
-function waitingBounds({ x, y, width, height }: Rectangle): Rectangle {
-  const size = { width: Math.min(width, WAITING_SIZE.width), height: Math.min(height, WAITING_SIZE.height) }
-  return {
-    x: x + Math.floor((width - size.width) / 2),
-    y: y + Math.floor((height - size.height) / 2),
-    ...size,
-  }
-}
+/** Nobody sees a headless window anyway. */
+const canCover = () => browser.isHeadless || nativeWindows()?.canCover === true
 
 function crashReason(status: string): RenderProcessGone['reason'] {
   if (status === 'killed' || status === 'oom') return status

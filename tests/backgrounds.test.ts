@@ -24,6 +24,8 @@ async function sitsDown(file: string): Promise<void> {
   library = new BackgroundLibrary(operator.editor)
   await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL)
+  // The screen follows what is changed in the editor.
+  await operator.editor.getByRole('switch', { name: /^开启同步/ }).click()
 }
 
 /** The file behind the words, once the screen really shows it. */
@@ -60,20 +62,20 @@ test('a shipped picture and a shipped video reach the screen', async () => {
   await expect.poll(isPlaying).toBe(true)
 })
 
-test('a photo chosen from the disk and a video dropped on the dialog join the library and come into view', async () => {
+test('a photo chosen from the disk and a video dropped on the dialog join the library', async () => {
   await program.answerDialogs({ filePaths: [at('我们的礼拜堂 #1.jpg')] })
   await library.importsChosenFile()
-  await expect.poll(() => library.background(/^我们的礼拜堂/).isVisible()).toBe(true)
+  await library.background(/^我们的礼拜堂/).waitFor()
 
   const picture = ['-f', 'lavfi', '-i', 'color=navy:size=320x180:rate=5:duration=2']
-  await promisify(execFile)('ffmpeg', ['-v', 'error', ...picture, at('海.webm')])
-  await library.importsDroppedFile(at('海.webm'))
-  await expect.poll(() => library.background(/^海_/).isVisible()).toBe(true)
+  await promisify(execFile)('ffmpeg', ['-v', 'error', ...picture, at('sea.webm')])
+  await library.importsDroppedFile(at('sea.webm'))
+  await library.background(/^sea_/).waitFor()
 })
 
 test('a damaged file says that it can’t be shown', async () => {
-  await writeFile(at('坏了.png'), 'no picture')
-  await library.importsDroppedFile(at('坏了.png'))
+  await writeFile(at('broken.png'), 'no picture')
+  await library.importsDroppedFile(at('broken.png'))
   await operator.editor.getByText('文件已导入，但无法显示').waitFor()
   await library.shows('图片')
   await operator.editor.getByText('无法显示', { exact: true }).waitFor()
@@ -84,6 +86,8 @@ test('an own picture travels with the programme to another computer', async () =
   await hallShows(/^我们的礼拜堂 #1_/)
   await program.answerDialogs({ filePath: at('带走.qz') })
   await operator.press('ControlOrMeta+Shift+s')
+  const question = operator.editor.getByRole('dialog', { name: '另存为' })
+  await question.getByRole('button', { name: '另存为' }).click()
   await operator.editor.getByText('保存成功').waitFor()
   await program.dispose()
 

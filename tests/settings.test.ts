@@ -11,11 +11,13 @@ let settings: Locator
 const tab = (name: string) => settings.getByRole('tab', { name }).click()
 const theme = () => page.evaluate(() => document.documentElement.dataset.theme)
 
-beforeAll(async () => {
-  program = await Selvane.startSignedIn()
+async function sitDown(started: Promise<Selvane>) {
+  program = await started
   page = await program.editor()
-  settings = page.getByRole('dialog', { name: /设置|Settings|設置/ })
-})
+  settings = page.getByRole('dialog', { name: /^(设置|設置)$/ })
+}
+
+beforeAll(() => sitDown(Selvane.startSignedIn()))
 afterAll(() => program?.dispose())
 
 test('the user makes the window their own, and it stays so', async () => {
@@ -41,8 +43,7 @@ test('the user makes the window their own, and it stays so', async () => {
   await page.keyboard.press('Escape')
   await settings.waitFor({ state: 'hidden' })
 
-  program = await program.restart()
-  page = await program.editor()
+  await sitDown(program.restart())
   await page.getByRole('button', { name: '賬號設置' }).waitFor()
   expect(await theme()).toBe('light')
 })
@@ -55,7 +56,7 @@ test('every link about the program leads to a page', async () => {
   const opened = await until('four pages', async () => {
     const text = await readFile(join(program.userData, 'opened-addresses'), 'utf8').catch(() => '')
     const addresses = text.split('\n').filter(Boolean)
-    return addresses.length >= 4 && addresses.slice(-4)
+    return addresses.length >= 4 ? addresses.slice(-4) : undefined
   })
   for (const address of opened) expect([address, (await fetch(address)).status]).toEqual([address, 200])
 })
@@ -66,8 +67,7 @@ test('a new picture shows at once, and in the title bar after the next start', a
   await settings.locator('input[type=file]').setInputFiles(picture)
   await settings.locator('button img').waitFor()
 
-  program = await program.restart()
-  page = await program.editor()
+  await sitDown(program.restart())
   await page.getByRole('button', { name: '賬號設置' }).locator('img').waitFor()
 })
 

@@ -3,11 +3,13 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ProgramDocument } from '../bridge/records'
 import { SETTINGS_KEY } from '../renderer/shared/page-storage'
+import { DEFAULT_STYLE } from '../renderer/shared/program/style'
 import { instanceAddress } from '../shell/system/instance'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
-import { HALL, STAGE, writeSampleProgram } from './support/sample-program'
+import { HALL, STAGE, writeProgram, writeSampleProgram } from './support/sample-program'
 import { launch, Selvane, until } from './support/selvane'
 
 let folder: string
@@ -95,6 +97,21 @@ test('an output closed by its own window counts as closed, and opens again with 
   await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL, hall)
   await hall.shows({ header: '脚前的灯 2 / 3' })
+})
+
+test('a programme that can not be drawn leaves the one before it in its place', async () => {
+  const broken: ProgramDocument = {
+    program: [{ type: 'announcement', id: 'broken', title: '', content: '', widgets: [null as never] }],
+    defaultStyle: DEFAULT_STYLE,
+    profiles: [],
+    displayAssignments: {},
+  }
+  const second = launch(program.userData, { args: [await writeProgram(join(folder, 'broken.qz'), broken)] })
+  await new Promise((resolve) => second.once('exit', resolve))
+  await until('a new start', () => operator.editor.evaluate(() => sessionStorage.getItem('selvane-restarts')))
+  await operator.item('脚前的灯').waitFor()
+  await operator.press('ArrowDown')
+  await stage.shows({ header: '脚前的灯 3 / 3' })
 })
 
 test('damaged settings and lists cost themselves only', async () => {

@@ -76,6 +76,8 @@ test('the service runs to its end with one key, on the hall’s screen and on th
   await operator.opensOutput('领唱返送', 'Stage')
   const hall = await outputOfWidth(1920)
   const stage = await outputOfWidth(1024)
+  // Whatever was clicked last, the keys belong to the service.
+  await editor.looksAt('领唱返送')
 
   const songs = SONGS.flatMap(([title, lyrics]) => {
     const sections = lyrics.split('\n\n')

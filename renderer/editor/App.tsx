@@ -23,6 +23,9 @@ import { useInterfaceLanguage } from './theme/use-interface-language'
 import { useTheme } from './theme/use-theme'
 import { TitleBar } from './title-bar/TitleBar'
 
+/** Where notices come up: the name of the file stays in sight. */
+const BELOW_TITLE_BAR = { top: 46 }
+
 /** The operator's window. It wires itself to the system at once; its screens wait for the sign-in. */
 export function App() {
   const { effective, detected } = useInterfaceLanguage()
@@ -41,7 +44,7 @@ export function App() {
 
   return (
     <ConfigProvider {...kit}>
-      <KitApp component={false}>
+      <KitApp component={false} message={BELOW_TITLE_BAR}>
         <FileNotices />
         <LoginGate>
           <TitleBar />

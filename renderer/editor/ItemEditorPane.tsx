@@ -4,6 +4,7 @@ import { useProgramStore } from '../shared/program/store'
 import { AnnouncementEditor } from './items/AnnouncementEditor'
 import { BibleEditor } from './items/BibleEditor'
 import { PDFEditor, PPTEditor } from './items/DocumentEditor'
+import { ImageEditor } from './items/ImageEditor'
 import { LyricsEditor } from './items/LyricsEditor'
 import { VideoEditor } from './items/VideoEditor'
 import type { EditorTab } from './TypeTab'
@@ -49,8 +50,9 @@ export function ItemEditorPane({ selectedType }: { selectedType: EditorTab }) {
     case 'widgets':
       return <WidgetPanel />
     case 'image':
+      return <ImageEditor editingSlide={edited('image')} />
     case 'sermon':
-      // These editors come with their libraries; until then their place stays free.
+      // This editor comes with its window; until then its place stays free.
       return null
   }
 }

@@ -18,15 +18,19 @@ import styles from './TypeTab.module.css'
 export type EditorTab = SlideType | 'widgets'
 
 const tabs: readonly { key: EditorTab; icon: ReactNode; label(t: TFunction<'editor'>): string }[] = [
-  { key: 'bible', icon: <BookOutlined />, label: (t) => t('sidePanel.bible') },
+  { key: 'bible', icon: <BookOutlined aria-hidden />, label: (t) => t('sidePanel.bible') },
   { key: 'lyrics', icon: <span className={styles.note}>♪</span>, label: (t) => t('sidePanel.lyrics') },
-  { key: 'announcement', icon: <NotificationOutlined />, label: (t) => t('sidePanel.announcement') },
-  { key: 'ppt', icon: <FilePptOutlined />, label: () => 'PPT' },
-  { key: 'pdf', icon: <FilePdfOutlined />, label: () => 'PDF' },
-  { key: 'video', icon: <PlaySquareOutlined />, label: (t) => t('sidePanel.video') },
-  { key: 'image', icon: <PictureOutlined />, label: (t) => t('sidePanel.image') },
-  { key: 'sermon', icon: <ReadOutlined />, label: (t) => t('sidePanel.sermon') },
-  { key: 'widgets', icon: <AppstoreOutlined />, label: (t) => t('sidePanel.widgets') },
+  {
+    key: 'announcement',
+    icon: <NotificationOutlined aria-hidden />,
+    label: (t) => t('sidePanel.announcement'),
+  },
+  { key: 'ppt', icon: <FilePptOutlined aria-hidden />, label: () => 'PPT' },
+  { key: 'pdf', icon: <FilePdfOutlined aria-hidden />, label: () => 'PDF' },
+  { key: 'video', icon: <PlaySquareOutlined aria-hidden />, label: (t) => t('sidePanel.video') },
+  { key: 'image', icon: <PictureOutlined aria-hidden />, label: (t) => t('sidePanel.image') },
+  { key: 'sermon', icon: <ReadOutlined aria-hidden />, label: (t) => t('sidePanel.sermon') },
+  { key: 'widgets', icon: <AppstoreOutlined aria-hidden />, label: (t) => t('sidePanel.widgets') },
 ]
 
 interface TypeTabProps {

@@ -4,9 +4,10 @@ import { createRoot } from 'react-dom/client'
 import { I18nextProvider } from 'react-i18next'
 import i18n from '../shared/i18n'
 import { App } from './App'
+import { startAnew } from './startup/start-anew'
 import './editor.css'
 
-createRoot(document.getElementById('root')!).render(
+createRoot(document.getElementById('root')!, { onUncaughtError: startAnew }).render(
   <I18nextProvider i18n={i18n}>
     <App />
   </I18nextProvider>,

@@ -38,6 +38,11 @@ export class Picture {
     }
   }
 
+  /** Takes over whatever is brighter in another picture of the same size. */
+  lighten({ values }) {
+    for (let i = 0; i < values.length; i++) this.values[i] = Math.max(this.values[i], values[i])
+  }
+
   /** RGBA bytes. A little grain hides the steps between two of a file's shades. */
   toBytes(grain) {
     const { width, height, values } = this

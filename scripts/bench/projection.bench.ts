@@ -23,7 +23,7 @@ import { median } from './median'
 import type { BenchRow } from './package.bench'
 
 const STEPS = 100
-const LONG_SERVICE = 1_000
+const LONG_SERVICE = 10_000
 const MB = 1024 * 1024
 
 export async function benchProjection(): Promise<BenchRow[]> {
@@ -138,7 +138,7 @@ async function openBarePages(folder: string): Promise<Setting & { close(): Promi
       file,
       `<!doctype html><title>Page</title><div class="current" style="opacity: 1"><p></p></div><script>${pages[name]}</script>`,
     )
-    const [{ x, y }] = screen.getAllDisplays().slice(index)
+    const { x, y } = screen.getAllDisplays()[index].bounds
     const window = new BrowserWindow({ x, y, width: 800, height: 600, preload: { script } })
     await window.loadFile(file)
     if (name === 'text') window.setFullScreen(true)
@@ -186,20 +186,33 @@ async function watch({ keys, screens }: Setting): Promise<void> {
 
 /** Runs in the page. Its transition doesn't count: the text is there when it begins to appear. */
 function noticeNewText(): void {
+  const afterPainting = (act: () => void) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = act
+    port2.postMessage('')
+  }
+  let lastFrame: unknown
+  const followFrames = () => {
+    afterPainting(() => {
+      lastFrame = document.timeline.currentTime
+    })
+    requestAnimationFrame(followFrames)
+  }
+  followFrames()
+
   let shown = ''
   const look = () => {
     const layer = document.querySelector<HTMLElement>('.current')
     const text = layer?.querySelector('p')?.textContent ?? ''
     if (text === shown || layer?.style.opacity !== '1') return
     shown = text
-    // A task that is asked for in a frame runs after that frame was painted.
-    requestAnimationFrame(() => {
-      const { port1, port2 } = new MessageChannel()
-      port1.onmessage = () => {
+    const notice = () =>
+      afterPainting(() => {
         window.happened = performance.timeOrigin + performance.now()
-      }
-      port2.postMessage('')
-    })
+      })
+    // A change made while a frame is prepared is painted with it, any other with the next.
+    if (document.timeline.currentTime === lastFrame) requestAnimationFrame(notice)
+    else notice()
   }
   new MutationObserver(look).observe(document.documentElement, {
     subtree: true,

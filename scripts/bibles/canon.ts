@@ -33,7 +33,7 @@ const table = `
 150 诗篇 诗 Psalms Ps
 31 箴言 箴 Proverbs Prov
 12 传道书 传 Ecclesiastes Eccl
-8 雅歌 歌 Song_of_Solomon Song
+8 雅歌 歌 Song_of_Songs Song
 66 以赛亚书 赛 Isaiah Isa
 52 耶利米书 耶 Jeremiah Jer
 5 耶利米哀歌 哀 Lamentations Lam

@@ -28,9 +28,13 @@ export function readSwordText(text: string, name: string): BibleText {
 
 const ROMAN = ['', 'I', 'II', 'III']
 
-const bookNumbers = new Map(
-  canon.map(({ number, english }) => [english.name.replace(/^\d/, (digit) => ROMAN[Number(digit)]), number]),
-).set('Revelation of John', 66)
+const bookNumbers = new Map([
+  ...canon.map(
+    ({ number, english }) => [english.name.replace(/^\d/, (digit) => ROMAN[Number(digit)]), number] as const,
+  ),
+  ['Song of Solomon', 22],
+  ['Revelation of John', 66],
+])
 
 /** A paragraph or a stanza that opens before the verse's first word. */
 const PARAGRAPH =

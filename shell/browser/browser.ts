@@ -6,7 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Emitter } from '../emitter'
 import { settings, userDataFolder } from '../settings'
-import { nativeWindows } from '../system/native-windows'
+import { type NativeWindow, nativeWindows, type WindowDress } from '../system/native-windows'
 import type { Rectangle } from '../types'
 import { Connection } from './connection'
 import { findChromium } from './find'
@@ -18,6 +18,8 @@ const RESTART_LIMIT = 3
 const RESTART_PERIOD_MS = 60_000
 /** A browser whose main process was killed a moment ago still holds the profile for about a second. */
 const START_ATTEMPTS = 6
+/** Usually the system's side of a window is found long before its page is there. */
+const NATIVE_WINDOW_LIMIT_MS = 300
 
 /** In the window's own colour: a white flash would be all the congregation sees of a projector that opens. */
 const emptyPage = (color: string) => `data:text/html,<body style="background:${encodeURIComponent(color)}">`
@@ -33,14 +35,14 @@ export interface OpenPage {
   readonly targetId: string
   readonly sessionId: string
   readonly windowId: number
-  /** The system's own number for the window, where it is known. */
-  readonly nativeWindow?: number
+  /** The system's own side of the window, where we know our way about it. */
+  readonly native?: NativeWindow
 }
 
 export interface NewPage {
   readonly bounds: Rectangle
   readonly isFocused: boolean
-  readonly backgroundColor: string
+  readonly dress: WindowDress
 }
 
 type BrowserEvents = {
@@ -119,8 +121,10 @@ class Browser extends Emitter<BrowserEvents> {
     this.#isStopping = true
     const connection = this.#connection
     if (!connection?.isOpen) return
+    // The connection ends first. What the pages have stored is written after that.
+    const gone = new Promise((resolve) => this.#process?.once('exit', resolve))
     connection.call('Browser.close').catch(() => {})
-    await Promise.race([connection.closed, wait(3000, undefined, { ref: false })])
+    await Promise.race([gone, wait(5000, undefined, { ref: false })])
     this.kill()
   }
 
@@ -162,15 +166,17 @@ class Browser extends Emitter<BrowserEvents> {
     return this.#askWorker<string>(`scaleImage(${JSON.stringify(dataAddress)}, ${width})`)
   }
 
-  async #openPage({ bounds, isFocused, backgroundColor }: NewPage): Promise<OpenPage> {
+  async #openPage({ bounds, isFocused, dress }: NewPage): Promise<OpenPage> {
     const { x: left, y: top, width, height } = bounds
     const place = { left, top, width, height }
-    const url = emptyPage(backgroundColor)
+    const url = emptyPage(dress.backgroundColor)
     let giveUp: (error: Error) => void = () => {}
     const attached = new Promise<{ targetId: string; sessionId: string }>((resolve, reject) => {
       this.#takeNewPage = resolve
       giveUp = reject
     })
+    const search = new AbortController()
+    const native = this.#findNativeWindow(dress, search.signal)
     const created = this.#workerSession
       ? this.#askWorker(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(place)}, ${isFocused})`)
       : this.call('Target.createTarget', {
@@ -179,27 +185,29 @@ class Browser extends Emitter<BrowserEvents> {
           newWindow: true,
           background: !isFocused,
         })
-    created.catch(giveUp)
+    created.catch((error) => {
+      search.abort()
+      giveUp(error)
+    })
     const { targetId, sessionId } = await attached
     await this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
     // A navigation that begins before the empty page is there is lost.
     const deadline = Date.now() + 5000
     while ((await this.#readAddress(sessionId)) !== url && Date.now() < deadline) await wait(5)
     const { windowId } = await this.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
-    return { targetId, sessionId, windowId, nativeWindow: await this.#findNativeWindow() }
+    setTimeout(() => search.abort(), NATIVE_WINDOW_LIMIT_MS).unref()
+    return { targetId, sessionId, windowId, native: await native }
   }
 
-  async #findNativeWindow(): Promise<number | undefined> {
+  async #findNativeWindow(dress: WindowDress, signal: AbortSignal): Promise<NativeWindow | undefined> {
     const browserId = this.#process?.pid
-    const windows = this.#isHeadless ? undefined : nativeWindows()
-    if (!windows || browserId === undefined) return undefined
-    // The window manager takes a moment to notice a window.
-    for (let look = 0; look < 20; look++) {
-      const window = windows.takeNew(browserId)
-      if (window !== undefined) return window
-      await wait(10)
-    }
-    return undefined
+    if (this.#isHeadless || browserId === undefined) return undefined
+    return nativeWindows()
+      ?.catchNew(browserId, dress, signal)
+      .catch((error: Error) => {
+        console.warn(`A window keeps its frame: ${error.message}`)
+        return undefined
+      })
   }
 
   async #readAddress(sessionId: string): Promise<string | undefined> {

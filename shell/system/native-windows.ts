@@ -1,4 +1,40 @@
-import { findX11Windows, type NativeWindows } from './x11-windows'
+import type { BrowserWindowOptions } from '../types'
+import { findX11Windows } from './x11-windows'
+
+export interface WindowDress extends BrowserWindowOptions {
+  readonly backgroundColor: string
+  /** Physical pixels. */
+  readonly minimum?: { readonly width: number; readonly height: number }
+}
+
+/** Edges and corners, or the whole window. */
+export type DragPart = 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w' | 'nw' | 'all'
+
+export interface Drag {
+  readonly part: DragPart
+  /** Where the button went down, in physical pixels of the whole desktop. */
+  readonly x: number
+  readonly y: number
+}
+
+export interface NativeWindow {
+  /** Nobody sees it before `uncover()`, though the browser paints it like any other. */
+  readonly isCovered: boolean
+  uncover(): void
+  /** The window manager moves or resizes the window with the pointer, whose button is down now. */
+  drag(drag: Drag): void
+}
+
+export interface NativeWindows {
+  readonly canCover: boolean
+  /** Whether a window manager is there that moves windows without a frame. */
+  canDrag(): boolean
+  /**
+   * Finds the window that the browser opens next, if possible before it appears, covers it, and asks for what the
+   * browser can't: no frame, always on top, not in the task bar. Undefined when the signal comes first.
+   */
+  catchNew(browserId: number, dress: WindowDress, signal: AbortSignal): Promise<NativeWindow | undefined>
+}
 
 let found: NativeWindows | undefined
 let wasTried = false

@@ -1,83 +1,104 @@
 import { readFileSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
 import koffi from 'koffi'
-import type { BrowserWindowOptions } from '../types'
-import { connectX11, EVENT_LENGTH } from './x11'
+import type { NativeWindows, WindowDress } from './native-windows'
+import { connectX11, type X11 } from './x11'
+import { windowCover } from './x11-cover'
+import { windowDragging } from './x11-dragging'
 
-const CLIENT_MESSAGE = 33
-const TO_WINDOW_MANAGER = 0x180000
 const ADD = 1
 const FROM_APPLICATION = 1
-const REPLACE = 0
-const LONGEST_LIST = 4096
-
-export interface NativeWindows {
-  /** The browser's window that has appeared since the last call. */
-  takeNew(browserId: number): number | undefined
-  /** Asks the window manager for what the browser can't: no frame, always on top, not in the task bar. */
-  dress(window: number, options: BrowserWindowOptions): void
-}
+const MINIMUM_SIZE_IS_SET = 1 << 4
+/** As many numbers as such hints have. */
+const NO_HINTS = new Array<number>(18).fill(0)
 
 export function findX11Windows(): NativeWindows {
-  const { library, display, root, accepts } = connectX11()
-  const intern = library.func('ulong XInternAtom(void *display, const char *name, int onlyIfExists)')
-  const free = library.func('int XFree(void *data)')
-  const getProperty = library.func(
-    'int XGetWindowProperty(void *display, ulong window, ulong property, long offset, long length, int remove, ulong type, _Out_ ulong *actualType, _Out_ int *format, _Out_ ulong *count, _Out_ ulong *rest, _Out_ void **value)',
-  )
-  const changeProperty = library.func(
-    'int XChangeProperty(void *display, ulong window, ulong property, ulong type, int format, int mode, ulong *data, int count)',
-  )
-  const sendEvent = library.func(
-    'int XSendEvent(void *display, ulong window, int propagate, long mask, uint8_t *event)',
-  )
+  const x11 = connectX11()
+  const { library, display, root, accepts, atom, readNumbers, writeNumbers, askWindowManager } = x11
   const setBackground = library.func('int XSetWindowBackground(void *display, ulong window, ulong pixel)')
-  const atom = (name: string) => Number(intern(display, name, 0))
-  const seen = new Set<number>()
+  const listTopWindows = topWindowLister(x11)
+  const listManaged = () => readNumbers(root, '_NET_CLIENT_LIST')
+  const cover = windowCover(x11)
+  const dragging = windowDragging(x11)
 
-  const readNumbers = (window: number, property: string): number[] => {
-    const count = [0]
-    const value = [null]
-    accepts(() =>
-      getProperty(display, window, atom(property), 0, LONGEST_LIST, 0, 0, [0], [0], count, [0], value),
-    )
-    if (!value[0]) return []
-    const numbers = koffi.decode(value[0], koffi.array('ulong', Number(count[0]))) as (number | bigint)[]
-    free(value[0])
-    return [...numbers].map(Number)
+  const dressUp = (window: number, dress: WindowDress) => {
+    // The window system fills new parts of a window with this until the browser has painted them.
+    const color = /^#([0-9a-f]{6})$/i.exec(dress.backgroundColor)?.[1]
+    if (color) accepts(() => setBackground(display, window, Number.parseInt(`ff${color}`, 16)))
+    // The second flag says that the third number counts: no decorations.
+    if (dress.frame === false) writeNumbers(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
   }
 
-  const setStates = (window: number, first: string, second?: string) => {
-    const event = new DataView(new ArrayBuffer(EVENT_LENGTH))
-    const putLong = (offset: number, value: number) => event.setBigInt64(offset, BigInt(value), true)
-    event.setInt32(0, CLIENT_MESSAGE, true)
-    putLong(32, window)
-    putLong(40, atom('_NET_WM_STATE'))
-    event.setInt32(48, 32, true)
-    const states = [ADD, atom(first), second ? atom(second) : 0, FROM_APPLICATION]
-    for (const [index, value] of states.entries()) putLong(56 + index * 8, value)
-    accepts(() => sendEvent(display, root, 0, TO_WINDOW_MANAGER, new Uint8Array(event.buffer)))
+  const setMinimumSize = (window: number, { minimum }: WindowDress) => {
+    if (!minimum) return
+    const hints = Object.assign([...NO_HINTS], readNumbers(window, 'WM_NORMAL_HINTS'))
+    hints[0] |= MINIMUM_SIZE_IS_SET
+    hints.splice(5, 2, minimum.width, minimum.height)
+    writeNumbers(window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints)
+  }
+
+  /** The window manager takes states from windows it knows, and the browser would overwrite earlier ones. */
+  const setStates = async (window: number, { alwaysOnTop, skipTaskbar }: WindowDress) => {
+    const wanted = [
+      ...(alwaysOnTop ? ['_NET_WM_STATE_ABOVE'] : []),
+      ...(skipTaskbar ? ['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'] : []),
+    ]
+    if (wanted.length === 0) return
+    for (let look = 0; look < 100 && !listManaged().includes(window); look++) await wait(10)
+    for (const state of wanted) {
+      askWindowManager(window, '_NET_WM_STATE', [ADD, atom(state), 0, FROM_APPLICATION])
+    }
   }
 
   return {
-    takeNew(browserId) {
-      const fresh = readNumbers(root, '_NET_CLIENT_LIST').filter((window) => !seen.has(window))
-      const own = fresh.find((window) => isOfBrowser(readNumbers(window, '_NET_WM_PID')[0], browserId))
-      if (own !== undefined) for (const window of fresh) seen.add(window)
-      return own
-    },
+    canCover: cover !== undefined,
+    canDrag: dragging.isPossible,
 
-    dress(window, { frame, alwaysOnTop, skipTaskbar, backgroundColor }) {
-      // The window system fills new parts of a window with this until the browser has painted them.
-      const color = /^#([0-9a-f]{6})$/i.exec(backgroundColor ?? '')?.[1]
-      if (color) accepts(() => setBackground(display, window, Number.parseInt(`ff${color}`, 16)))
-      if (frame === false) {
-        const hints = atom('_MOTIF_WM_HINTS')
-        // The second flag says that the third number counts: no decorations.
-        accepts(() => changeProperty(display, window, hints, hints, 32, REPLACE, [2, 0, 0, 0, 0], 5))
+    async catchNew(browserId, dress, signal) {
+      const before = new Set([...listTopWindows(), ...listManaged()])
+      // Hints for the window manager tell windows from the menus and helpers that the browser makes too.
+      const isNew = (window: number) =>
+        !before.has(window) &&
+        readNumbers(window, '_MOTIF_WM_HINTS').length > 0 &&
+        isOfBrowser(readNumbers(window, '_NET_WM_PID')[0], browserId)
+      let window: number | undefined
+      while (window === undefined) {
+        if (signal.aborted) return undefined
+        await wait(1)
+        // Once it has appeared, a window may stand inside a frame of the window manager.
+        window = listTopWindows().find(isNew) ?? listManaged().find(isNew)
       }
-      if (alwaysOnTop) setStates(window, '_NET_WM_STATE_ABOVE')
-      if (skipTaskbar) setStates(window, '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER')
+      const found = window
+      const uncover = cover?.(found)
+      dressUp(found, dress)
+      void setStates(found, dress)
+      return {
+        isCovered: uncover !== undefined,
+        uncover() {
+          // Not earlier: the browser writes such hints itself when it maps the window.
+          setMinimumSize(found, dress)
+          uncover?.()
+        },
+        drag: (drag) => dragging.start(found, drag),
+      }
     },
+  }
+}
+
+/** Windows that stand directly on the desktop: those without a frame, and those that haven't appeared yet. */
+function topWindowLister({ library, display, root }: X11): () => number[] {
+  const queryTree = library.func(
+    'int XQueryTree(void *display, ulong window, _Out_ ulong *root, _Out_ ulong *parent, _Out_ void **children, _Out_ uint *count)',
+  )
+  const free = library.func('int XFree(void *data)')
+  return () => {
+    const children = [null]
+    const count = [0]
+    queryTree(display, root, [0], [0], children, count)
+    if (!children[0]) return []
+    const windows = Array.from(koffi.decode(children[0], koffi.array('ulong', count[0])) as number[], Number)
+    free(children[0])
+    return windows
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { dropFiles } from './drop-files'
 
 /** The pictures and videos in the style panel. */
 export class BackgroundLibrary {
@@ -18,22 +19,8 @@ export class BackgroundLibrary {
     await (await this.opensImporter()).getByRole('button', { name: '选择文件' }).click()
   }
 
-  /** Drags a file out of a folder and lets it go over the dialog. */
   async importsDroppedFile(path: string): Promise<void> {
-    const area = (await this.opensImporter()).getByRole('button', { name: /^拖放/ })
-    // The dialog grows while it opens; a click waits until it stands still.
-    await area.click({ trial: true })
-    const box = await area.boundingBox()
-    const session = await this.editor.context().newCDPSession(this.editor)
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-      await session.send('Input.dispatchDragEvent', {
-        type,
-        x: box!.x + box!.width / 2,
-        y: box!.y + box!.height / 2,
-        data: { items: [], files: [path], dragOperationsMask: 1 },
-      })
-    }
-    await session.detach()
+    await dropFiles((await this.opensImporter()).getByRole('button', { name: /^拖放/ }), [path])
   }
 
   private async opensImporter(): Promise<Locator> {

@@ -110,6 +110,12 @@ export class EditorPage {
     await dialog.waitFor({ state: 'hidden' })
   }
 
+  /** Chooses in the preview which output it shows. */
+  async looksAt(output: string): Promise<void> {
+    await this.page.getByRole('article', { name: '预览' }).getByRole('combobox').click()
+    await this.page.locator('.ant-select-dropdown:visible').getByTitle(output).click()
+  }
+
   /** Saves with the key, and answers the question about source documents when it comes. */
   async saves(): Promise<void> {
     await this.page.keyboard.press('ControlOrMeta+s')

@@ -1,6 +1,6 @@
 import { StopOutlined } from '@ant-design/icons'
 import { Button, Empty } from 'antd'
-import { useEffect, useRef } from 'react'
+import { memo, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, ResourceType } from '../../../bridge/records'
 import { useNetworkStore } from '../../shared/stores/network'
@@ -25,7 +25,7 @@ interface BackgroundGridProps {
 }
 
 /** All pictures or all videos of the library, and the tile that takes the background away. */
-export function BackgroundGrid(props: BackgroundGridProps) {
+export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGridProps) {
   const { type, library, keyword, tileHeight, hasBackground, chosenId, importedId, onChoose } = props
   const { t } = useTranslation('editor')
   const all = type === 'image' ? library.images : library.videos
@@ -59,7 +59,7 @@ export function BackgroundGrid(props: BackgroundGridProps) {
         ))}
     </div>
   )
-}
+})
 
 const reveal = (tile: HTMLElement | null) => tile?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
 

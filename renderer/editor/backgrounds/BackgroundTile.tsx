@@ -2,6 +2,9 @@ import { Tooltip } from 'antd'
 import type { ReactNode, Ref } from 'react'
 import styles from './BackgroundTile.module.css'
 
+/** px; as the style sheet has it */
+const NAME_HEIGHT = 22
+
 export const tileWidth = (height: number) => Math.round((height * 16) / 9)
 
 interface BackgroundTileProps {
@@ -34,7 +37,12 @@ export function BackgroundTile({
 }: BackgroundTileProps) {
   const width = tileWidth(height)
   return (
-    <div className={styles.tile} style={{ width }} data-chosen={isChosen} data-faint={isFaint}>
+    <div
+      className={styles.tile}
+      style={{ width, height: height + NAME_HEIGHT }}
+      data-chosen={isChosen}
+      data-faint={isFaint}
+    >
       <div className={styles.frame} style={{ height }}>
         <Tooltip title={hint} mouseEnterDelay={0.6}>
           <button

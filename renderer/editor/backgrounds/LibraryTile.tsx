@@ -80,17 +80,17 @@ export function LibraryTile(props: LibraryTileProps) {
           <Tags resource={resource} />
           {isBroken && (
             <span className={styles.broken}>
-              <FileExclamationOutlined />
+              <FileExclamationOutlined aria-hidden />
               {t('stylePanel.cannotShow')}
             </span>
           )}
           {isDownloading ? (
             <span className={styles.progress}>
-              <LoadingOutlined />
+              <LoadingOutlined aria-hidden />
               {Math.round(progress)}%
             </span>
           ) : (
-            isVideo && isInCloud && <CloudDownloadOutlined className={styles.fetch} />
+            isVideo && isInCloud && <CloudDownloadOutlined aria-hidden className={styles.fetch} />
           )}
           <TileButtons resource={resource} library={library} onEditMetadata={onEditMetadata} />
         </>

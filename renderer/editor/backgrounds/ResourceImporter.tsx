@@ -159,7 +159,7 @@ function DropArea({ type, isDisabled, onFile }: DropAreaProps) {
           onFile(event.dataTransfer.files[0])
         }}
       >
-        <InboxOutlined />
+        <InboxOutlined aria-hidden />
         <strong>{t('importer.dropHere', { type: kind })}</strong>
         <small>{t(type === 'image' ? 'importer.imageFormats' : 'importer.videoFormats')}</small>
       </button>

@@ -88,26 +88,38 @@ export function useBackgrounds({
     return { images, videos, imagePaths: pathsOf(images), videoPaths: pathsOf(videos) }
   }, [resources])
 
-  return {
-    resources,
-    ...byType,
-    loading,
-    /** why the last load showed nothing new */
-    error,
-    filter,
-    /** replaces the whole filter */
-    setFilter,
-    sort,
-    setSort,
-    reload,
-    findByPath: useCallback(
-      (localPath: string) => resources.find((resource) => resource.localPath === localPath),
-      [resources],
-    ),
-    setResourceFavorite,
-    markCloudResourceDeleted,
-    ...downloads,
-  }
+  // The same object while nothing changes: the tiles needn't be drawn again for each touch of a slider beside them.
+  return useMemo(
+    () => ({
+      resources,
+      ...byType,
+      loading,
+      /** why the last load showed nothing new */
+      error,
+      filter,
+      /** replaces the whole filter */
+      setFilter,
+      sort,
+      setSort,
+      reload,
+      findByPath: (localPath: string) => resources.find((resource) => resource.localPath === localPath),
+      setResourceFavorite,
+      markCloudResourceDeleted,
+      ...downloads,
+    }),
+    [
+      resources,
+      byType,
+      loading,
+      error,
+      filter,
+      sort,
+      reload,
+      setResourceFavorite,
+      markCloudResourceDeleted,
+      downloads,
+    ],
+  )
 }
 
 const pathsOf = (resources: readonly BackgroundResource[]) =>
@@ -171,8 +183,10 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
     })
   }, [resources, downloadResource])
 
-  const isDownloading = useCallback((id: string) => id in downloadProgress, [downloadProgress])
-  return { downloadResource, downloadProgress, isDownloading }
+  return useMemo(
+    () => ({ downloadResource, downloadProgress, isDownloading: (id: string) => id in downloadProgress }),
+    [downloadResource, downloadProgress],
+  )
 }
 
 const without = (table: Readonly<Record<string, number>>, ended: readonly BackgroundResource[]) =>

@@ -27,6 +27,7 @@ export function ResumePrompt() {
       open={pendingOpen !== null}
       title={t('titleBar.resumeTitle')}
       mask={{ closable: !saving }}
+      destroyOnHidden
       onCancel={closeResumePrompt}
       footer={[
         <Button key="cancel" onClick={closeResumePrompt}>
@@ -35,7 +36,7 @@ export function ResumePrompt() {
         <Button key="start" onClick={handleResumeFromStart}>
           {t('titleBar.resumeFromStart')}
         </Button>,
-        <Button key="continue" type="primary" onClick={handleResumeContinue}>
+        <Button key="continue" type="primary" autoFocus onClick={handleResumeContinue}>
           {t('titleBar.resumeContinue')}
         </Button>,
       ]}

@@ -29,6 +29,7 @@ export function SaveDialog() {
       title={t(saveAsMode ? 'titleBar.saveAs' : 'titleBar.saveProgram')}
       closable={!saving}
       mask={{ closable: !saving }}
+      destroyOnHidden
       onCancel={close}
       footer={[
         <Button key="cancel" disabled={saving} onClick={close}>
@@ -37,6 +38,7 @@ export function SaveDialog() {
         <Button
           key="save"
           type="primary"
+          autoFocus
           loading={saving}
           onClick={() => (saveAsMode ? doSaveAs(includeOriginals) : doSave(includeOriginals))}
         >

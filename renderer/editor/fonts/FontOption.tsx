@@ -63,7 +63,7 @@ function DownloadButton({ family, onDownload }: Pick<FontOptionProps, 'onDownloa
   return (
     <OptionButton
       label={t('font.downloadToLocal')}
-      icon={<DownloadOutlined />}
+      icon={<DownloadOutlined aria-hidden />}
       loading={isLoading}
       disabled={isLoading}
       onClick={download}
@@ -88,7 +88,7 @@ function DeleteButton({ font, onDelete }: Pick<FontOptionProps, 'font' | 'onDele
       // A click outside the list would close it, and the question with it.
       getPopupContainer={(button) => button.closest<HTMLElement>('.ant-select-dropdown') ?? document.body}
     >
-      <OptionButton label={t('common:delete')} icon={<DeleteOutlined />} />
+      <OptionButton label={t('common:delete')} icon={<DeleteOutlined aria-hidden />} />
     </Popconfirm>
   )
 }

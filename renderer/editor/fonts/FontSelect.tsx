@@ -58,6 +58,7 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
 
   const deleteFont = async (font: FontInfo) => {
     if (!(await actions.deleteFont(font.family))) return
+    setSearch('')
     message.success(t('font.fontDeleted'))
     if (font.family === value) onChange(USUAL_FAMILY)
   }
@@ -101,10 +102,8 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
             size="small"
             className={styles.categories}
             value={category}
-            onChange={(chosen) => {
-              setCategory(chosen)
-              field.current?.focus()
-            }}
+            onChange={setCategory}
+            onClick={() => field.current?.focus()}
             options={[
               { value: 'favorites', label: '⭐' },
               { value: 'chinese', label: t('font.categoryChinese') },

@@ -115,7 +115,12 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
       >
         <VersionChoice bible={bible} shownName={versionName} />
         <Tooltip title={t('bible.shortcutHint', { modKey })}>
-          <Button block className={styles.picker} icon={<BookOutlined />} onClick={() => setPicking(true)}>
+          <Button
+            block
+            className={styles.picker}
+            icon={<BookOutlined aria-hidden />}
+            onClick={() => setPicking(true)}
+          >
             {t('bible.openSelector')}
           </Button>
         </Tooltip>
@@ -252,7 +257,7 @@ function PassageList({ passages, versionName, onChange }: PassageListProps) {
               type="text"
               size="small"
               danger
-              icon={<DeleteOutlined />}
+              icon={<DeleteOutlined aria-hidden />}
               aria-label={t('common:delete')}
               onClick={() => onChange(passages.toSpliced(index, 1))}
             />

@@ -139,7 +139,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
         <Button
           block
           type={hasPages ? 'default' : 'primary'}
-          icon={<FileAddOutlined />}
+          icon={<FileAddOutlined aria-hidden />}
           loading={isImporting}
           onClick={choose}
         >

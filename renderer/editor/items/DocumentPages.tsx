@@ -38,7 +38,7 @@ export function DocumentPages({ label, pages, activeIndex, onSelect }: DocumentP
         <Button
           type="text"
           size="small"
-          icon={<LeftOutlined />}
+          icon={<LeftOutlined aria-hidden />}
           aria-label={t('pageControls.previous')}
           disabled={activeIndex <= 0}
           onClick={() => onSelect(activeIndex - 1)}
@@ -47,7 +47,7 @@ export function DocumentPages({ label, pages, activeIndex, onSelect }: DocumentP
         <Button
           type="text"
           size="small"
-          icon={<RightOutlined />}
+          icon={<RightOutlined aria-hidden />}
           aria-label={t('pageControls.next')}
           disabled={activeIndex >= pages.length - 1}
           onClick={() => onSelect(activeIndex + 1)}

@@ -23,7 +23,7 @@ export function Notice({ tone, title, onClose, children }: NoticeProps) {
           <Button
             type="text"
             size="small"
-            icon={<CloseOutlined />}
+            icon={<CloseOutlined aria-hidden />}
             aria-label={t('close')}
             className={styles.close}
             onClick={onClose}

@@ -65,8 +65,14 @@ type SortableThumbProps<Page extends ThumbPage> = ThumbStripProps<Page> & {
   readonly position: number
 }
 
+/** After a drop the places stay and only their pictures change: gliding, they would seem to move back. */
+const animateLayoutChanges = () => false
+
 function SortableThumb<Page extends ThumbPage>({ id, ...props }: SortableThumbProps<Page>) {
-  const { setNodeRef, node, listeners, transform, transition, isDragging } = useSortable({ id })
+  const { setNodeRef, node, listeners, transform, transition, isDragging } = useSortable({
+    id,
+    animateLayoutChanges,
+  })
   const zoom = transform ? zoomOf(node.current) : 1
   return (
     <div

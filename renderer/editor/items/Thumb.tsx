@@ -44,6 +44,16 @@ export function Thumb<Page extends ThumbPage>(
         aria-current={isCurrent ? 'page' : undefined}
         // One stop for the Tab key: a deck of a hundred pages would hide the buttons after it.
         tabIndex={isCurrent ? 0 : -1}
+        onKeyDown={(event) => {
+          const step = event.key === 'ArrowLeft' ? -1 : event.key === 'ArrowRight' ? 1 : 0
+          if (step === 0) return
+          // At the ends too: the key must not go on to the service.
+          event.preventDefault()
+          const neighbour = event.currentTarget.parentElement?.parentElement?.children[position + step]
+          if (!neighbour) return
+          onSelect(position + step, { shiftKey: event.shiftKey, toggleKey: false })
+          neighbour.querySelector('button')?.focus()
+        }}
         onClick={(event) =>
           onSelect(position, { shiftKey: event.shiftKey, toggleKey: event.ctrlKey || event.metaKey })
         }
@@ -63,6 +73,7 @@ export function Thumb<Page extends ThumbPage>(
           className={styles.tick}
           aria-label={alt}
           aria-pressed={isSelected}
+          tabIndex={isCurrent ? 0 : -1}
           onPointerDown={(event) => event.stopPropagation()}
           onClick={(event) => onToggleSelect(position, { shiftKey: event.shiftKey })}
         >

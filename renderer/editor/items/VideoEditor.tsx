@@ -166,7 +166,13 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
         </>
       ) : (
         <>
-          <Button block type="dashed" icon={<PlusOutlined />} className={styles.choose} onClick={choose}>
+          <Button
+            block
+            type="dashed"
+            icon={<PlusOutlined aria-hidden />}
+            className={styles.choose}
+            onClick={choose}
+          >
             {t('video.selectFile')}
           </Button>
           {failure && <p className={styles.failure}>{failure}</p>}

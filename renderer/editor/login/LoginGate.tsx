@@ -10,12 +10,17 @@ export function LoginGate({ children }: { children: ReactNode }) {
   const isLoading = useAuthStore((state) => state.isLoading)
   useEffect(initAuthListener, [])
 
-  if (isLoading) {
-    return (
-      <div className={styles.screen} aria-busy="true">
-        <Spin description="正在检查认证状态..." />
-      </div>
-    )
-  }
-  return isAuthenticated ? children : <LoginScreen />
+  if (isAuthenticated && !isLoading) return children
+  return (
+    <>
+      <div className={styles.bar} />
+      {isLoading ? (
+        <div className={styles.screen} aria-busy="true">
+          <Spin description="正在检查认证状态..." />
+        </div>
+      ) : (
+        <LoginScreen />
+      )}
+    </>
+  )
 }

@@ -41,7 +41,12 @@ export function LoginScreen() {
           <div className={styles.waiting}>
             <p>请在浏览器中登录并输入以下授权码：</p>
             <output className={styles.code}>{signIn.userCode}</output>
-            <Button size="small" icon={<CopyOutlined />} disabled={!signIn.userCode} onClick={copyCode}>
+            <Button
+              size="small"
+              icon={<CopyOutlined aria-hidden />}
+              disabled={!signIn.userCode}
+              onClick={copyCode}
+            >
               复制授权码
             </Button>
             <div className={styles.progress}>

@@ -22,7 +22,7 @@ export function PreviewHeader({ screenshotCount }: { readonly screenshotCount: n
       <ProfileSelector />
       {screenshotCount > 0 && (
         <Tooltip title={t('preview.screenshotStreaming')}>
-          <Tag color="green" icon={<CameraOutlined />} className={styles.tag}>
+          <Tag color="green" icon={<CameraOutlined aria-hidden />} className={styles.tag}>
             {screenshotCount}
           </Tag>
         </Tooltip>
@@ -74,9 +74,21 @@ function ZoomButtons() {
   const value = usePreviewScale((state) => Math.round(state.previewScale * 100))
   return (
     <div className={styles.zoom}>
-      <ZoomButton label={t('preview.zoomOutHint', { value })} icon={<ZoomOutOutlined />} onClick={zoomOut} />
-      <ZoomButton label={t('preview.zoomResetHint')} icon={<OneToOneOutlined />} onClick={zoomReset} />
-      <ZoomButton label={t('preview.zoomInHint', { value })} icon={<ZoomInOutlined />} onClick={zoomIn} />
+      <ZoomButton
+        label={t('preview.zoomOutHint', { value })}
+        icon={<ZoomOutOutlined aria-hidden />}
+        onClick={zoomOut}
+      />
+      <ZoomButton
+        label={t('preview.zoomResetHint')}
+        icon={<OneToOneOutlined aria-hidden />}
+        onClick={zoomReset}
+      />
+      <ZoomButton
+        label={t('preview.zoomInHint', { value })}
+        icon={<ZoomInOutlined aria-hidden />}
+        onClick={zoomIn}
+      />
     </div>
   )
 }

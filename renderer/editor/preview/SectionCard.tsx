@@ -136,7 +136,7 @@ function describeMenu(slideId: string, index: number, canDelete: boolean, t: TFu
   return [
     {
       key: 'singers',
-      icon: <UsergroupAddOutlined />,
+      icon: <UsergroupAddOutlined aria-hidden />,
       label: t('preview.singerPart'),
       children: [
         label('men', `${SINGER_SIGNS[MEN]} ${t('preview.singerMale')}`, MEN),
@@ -153,25 +153,25 @@ function describeMenu(slideId: string, index: number, canDelete: boolean, t: TFu
     { type: 'divider' as const },
     {
       key: 'design',
-      icon: <BgColorsOutlined />,
+      icon: <BgColorsOutlined aria-hidden />,
       label: t('preview.designStyle'),
       onClick: () => startDesigningSection(index),
     },
     {
       key: 'edit',
-      icon: <EditOutlined />,
+      icon: <EditOutlined aria-hidden />,
       label: t('preview.editContent'),
       onClick: () => openSectionDialog('content', slideId, index),
     },
     {
       key: 'duplicate',
-      icon: <CopyOutlined />,
+      icon: <CopyOutlined aria-hidden />,
       label: t('preview.duplicateSection'),
       onClick: () => duplicateSection(slideId, index),
     },
     {
       key: 'delete',
-      icon: <DeleteOutlined />,
+      icon: <DeleteOutlined aria-hidden />,
       label: t('preview.deleteSection'),
       danger: true,
       disabled: !canDelete,

@@ -65,13 +65,13 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
             items={[
               {
                 key: 'design',
-                icon: <BgColorsOutlined />,
+                icon: <BgColorsOutlined aria-hidden />,
                 label: t('preview.designStyle'),
                 onClick: () => startDesigningSection(index),
               },
               {
                 key: 'exit',
-                icon: <CloseOutlined />,
+                icon: <CloseOutlined aria-hidden />,
                 label: t('preview.exitDesign'),
                 disabled: !isDesigning,
                 onClick: stopDesigningSection,

@@ -174,18 +174,15 @@ describe('with the live switch on', () => {
   })
 })
 
-test('the newest state is what stays on the screens, however slow they are', async () => {
+test('each page is sent at once, without waiting for the screens to take the one before', async () => {
   await open([song('a', ['one', 'two', 'three', 'four'])])
-  const answers: (() => void)[] = []
-  projectSlide.mockImplementation(() => new Promise<void>((done) => answers.push(done)))
-  await press('→')
-  await press('→')
-  await press('→')
-  expect(answers).toHaveLength(1)
-  answers[0]()
-  await act(() => vi.advanceTimersByTimeAsync(10))
-  expect(projectSlide.mock.calls.map(([page]) => page.content)).toEqual(['four'])
-  answers[1]()
+  projectSlide.mockImplementation(() => new Promise<void>(() => {}))
+  act(() => {
+    for (const key of ['ArrowRight', 'ArrowRight', 'ArrowRight']) {
+      window.dispatchEvent(new KeyboardEvent('keydown', { key }))
+    }
+    expect(projectSlide.mock.calls.map(([page]) => page.content)).toEqual(['two', 'three', 'four'])
+  })
   projectSlide.mockReset()
 })
 

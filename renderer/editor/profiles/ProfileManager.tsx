@@ -150,7 +150,8 @@ function useDeleteQuestion() {
       open={isOpen}
       title={t('editor:profile.deleteConfirm')}
       okText={t('common:delete')}
-      okButtonProps={{ danger: true }}
+      okButtonProps={{ danger: true, autoFocus: true }}
+      destroyOnHidden
       cancelText={t('common:cancel')}
       onOk={confirm}
       onCancel={() => setOpen(false)}

@@ -41,7 +41,7 @@ function tilesOf(slide: Slide): ReactNode {
           number={index + 1}
           path={imageUrl}
           alt={`图片 ${index + 1}`}
-          icon={<PictureOutlined />}
+          icon={<PictureOutlined aria-hidden />}
         />
       ))
     case 'bible':

@@ -57,16 +57,22 @@ function EmptyProgram({ isReading, onImport, onBrowseTemplates }: EmptyProgramPr
           type="primary"
           size="large"
           block
-          icon={<FolderOpenOutlined />}
+          icon={<FolderOpenOutlined aria-hidden />}
           loading={loading}
           onClick={handleLoad}
         >
           {t('list.openProgram')}
         </Button>
-        <Button size="large" block icon={<ImportOutlined />} loading={isReading} onClick={onImport}>
+        <Button
+          size="large"
+          block
+          icon={<ImportOutlined aria-hidden />}
+          loading={isReading}
+          onClick={onImport}
+        >
           {t('list.importProgram')}
         </Button>
-        <Button size="large" block icon={<ProfileOutlined />} onClick={onBrowseTemplates}>
+        <Button size="large" block icon={<ProfileOutlined aria-hidden />} onClick={onBrowseTemplates}>
           {t('list.useTemplate')}
         </Button>
       </div>

@@ -30,14 +30,14 @@ export function ProgramToolbar() {
       <PlayFromStart disabled={isEmpty} />
       <ToolButton
         hint={t(overviewMode ? 'toolbar.exitOverview' : 'toolbar.overview')}
-        icon={<AppstoreOutlined />}
+        icon={<AppstoreOutlined aria-hidden />}
         disabled={isEmpty}
         aria-pressed={overviewMode}
         onClick={toggleOverviewMode}
       />
       <ToolButton
         hint={t(batchSelectMode ? 'toolbar.exitBatchEdit' : 'toolbar.batchEdit')}
-        icon={<FormatPainterOutlined />}
+        icon={<FormatPainterOutlined aria-hidden />}
         disabled={isEmpty || isBusy}
         aria-pressed={batchSelectMode}
         onClick={() => setBatchSelectMode(!batchSelectMode)}
@@ -83,7 +83,7 @@ function PlayFromStart({ disabled }: { readonly disabled: boolean }) {
         <ToolButton
           hint={isAsking ? '' : t('toolbar.playFromStart')}
           aria-label={t('toolbar.playFromStart')}
-          icon={<StepBackwardOutlined />}
+          icon={<StepBackwardOutlined aria-hidden />}
           disabled={disabled}
         />
       </span>
@@ -107,17 +107,17 @@ function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
   )
 
   const items: MenuProps['items'] = [
-    { key: 'import', icon: <ImportOutlined />, label: t('toolbar.import'), onClick: startImport },
+    { key: 'import', icon: <ImportOutlined aria-hidden />, label: t('toolbar.import'), onClick: startImport },
     {
       key: 'template',
-      icon: <ProfileOutlined />,
+      icon: <ProfileOutlined aria-hidden />,
       label: t('list.useTemplate'),
       onClick: () => setBrowsing(true),
     },
     { type: 'divider' },
     {
       key: 'clear',
-      icon: <ClearOutlined />,
+      icon: <ClearOutlined aria-hidden />,
       label: t('toolbar.clearProgram'),
       danger: true,
       disabled: isEmpty,
@@ -137,7 +137,7 @@ function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
         <Button
           type="text"
           size="small"
-          icon={<MoreOutlined />}
+          icon={<MoreOutlined aria-hidden />}
           aria-label={t('common:action')}
           aria-haspopup="menu"
           aria-expanded={isOpen}

@@ -31,15 +31,15 @@ export function RowMenu({ isPlaceholder, onEdit, onDuplicate, onInsert, onDelete
   const items: MenuProps['items'] = [
     {
       key: 'edit',
-      icon: <EditOutlined />,
+      icon: <EditOutlined aria-hidden />,
       label: t(isPlaceholder ? 'list.fillContent' : 'common:edit'),
       onClick: onEdit,
     },
-    { key: 'duplicate', icon: <CopyOutlined />, label: t('common:copy'), onClick: onDuplicate },
+    { key: 'duplicate', icon: <CopyOutlined aria-hidden />, label: t('common:copy'), onClick: onDuplicate },
     { type: 'divider' },
     {
       key: 'insert',
-      icon: <PlusOutlined />,
+      icon: <PlusOutlined aria-hidden />,
       label: t('list.insertAfter'),
       children: insertTypes.map((type) => ({
         key: `insert-${type}`,
@@ -51,7 +51,7 @@ export function RowMenu({ isPlaceholder, onEdit, onDuplicate, onInsert, onDelete
     { type: 'divider' },
     {
       key: 'delete',
-      icon: <DeleteOutlined />,
+      icon: <DeleteOutlined aria-hidden />,
       label: t('common:delete'),
       danger: true,
       onClick: onDelete,

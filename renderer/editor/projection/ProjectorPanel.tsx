@@ -45,13 +45,13 @@ export function ProjectorPanel() {
         </h2>
         <IconButton
           label={t('projector.refreshDisplays')}
-          icon={<ReloadOutlined />}
+          icon={<ReloadOutlined aria-hidden />}
           onClick={refreshDisplays}
         />
         {hasAssignments && (
           <IconButton
             label={t('projector.openAll')}
-            icon={<DesktopOutlined />}
+            icon={<DesktopOutlined aria-hidden />}
             onClick={() => openAllAssigned().catch(report)}
           />
         )}
@@ -64,12 +64,12 @@ export function ProjectorPanel() {
             </Tooltip>
             <IconButton
               label={t('projector.clearAll')}
-              icon={<ClearOutlined />}
+              icon={<ClearOutlined aria-hidden />}
               onClick={() => clearAll().catch(report)}
             />
             <IconButton
               label={t('projector.closeAll')}
-              icon={<CloseOutlined />}
+              icon={<CloseOutlined aria-hidden />}
               onClick={() => closeAll().catch(report)}
             />
           </>

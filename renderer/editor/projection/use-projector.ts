@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { ProjectionData, ProjectorOptions } from '../../../bridge/records'
 import { projectorAPI } from '../../shared/api/projector'
 import { syncClientAPI } from '../../shared/api/sync-client'
+import type { ProgramState } from '../../shared/program/state'
 import { useProgramStore } from '../../shared/program/store'
 import { useProjectorStore } from '../../shared/stores/projector'
 
@@ -27,12 +28,22 @@ async function closeProjector() {
   outputs().setProjectorOpen(false)
 }
 
-/** The windows take their pages one after another, each built from the programme as it is at that moment. */
+/**
+ * All windows get their pages in one go, and pages arrive in the order in which they were sent. To wait for an answer
+ * would hold up the next screen until the editor has redrawn itself.
+ */
 async function fillWindows(ids: readonly string[]) {
-  for (const id of ids) {
-    const payload = payloadOf(id)
-    if (payload) await projectorAPI.projectSlideTo(id, payload)
-  }
+  await Promise.all(
+    ids.map((id) => {
+      const payload = payloadOf(id)
+      return payload && projectorAPI.projectSlideTo(id, payload)
+    }),
+  )
+}
+
+async function fillScreens(payload: ProjectionData | null) {
+  const single = outputs().isOpen && payload ? projectorAPI.projectSlide(payload) : undefined
+  await Promise.all([single, fillWindows(outputs().getOpenInstances())])
 }
 
 /** Phones get what no projector window has passed on already; they never hold up the projection. */
@@ -45,44 +56,19 @@ function feedPhones(payload: ProjectionData | null, anyWindowOpen: boolean) {
   }
 }
 
-async function fillOutputs() {
+/** The programme as it was when it was last put on the screens. */
+let projected: Pick<ProgramState, 'program' | 'currentIndex'> | undefined
+
+/** Shows the current page on every open output, and to the phones. */
+export async function projectCurrent(): Promise<void> {
+  projected = useProgramStore.getState()
   const payload = activePayload()
-  const singleIsOpen = outputs().isOpen
-  if (singleIsOpen && payload) await projectorAPI.projectSlide(payload)
-  const openIds = outputs().getOpenInstances()
-  await fillWindows(openIds)
-  if (outputs().syncRunning) feedPhones(payload, singleIsOpen || openIds.length > 0)
+  const filled = fillScreens(payload)
+  if (outputs().syncRunning) feedPhones(payload, outputs().isAnyOpen())
+  await filled
 }
 
-let running: Promise<void> | undefined
-let waiting: Promise<void> | undefined
-
-/**
- * Shows the current page on every open output. One run at a time, or an older page could arrive last and stay:
- * whoever asks during a run gets one more after it, with the programme as it is then.
- */
-export function projectCurrent(): Promise<void> {
-  if (!running) {
-    running = fillOutputs().finally(() => {
-      running = undefined
-    })
-    return running
-  }
-  waiting ??= running
-    .catch(() => {})
-    .then(() => {
-      waiting = undefined
-      return projectCurrent()
-    })
-  return waiting
-}
-
-async function projectToAll() {
-  const openIds = outputs().getOpenInstances()
-  const payload = activePayload()
-  if (outputs().isOpen && payload) await projectorAPI.projectSlide(payload)
-  await fillWindows(openIds)
-}
+const projectToAll = () => fillScreens(activePayload())
 
 async function openProfileProjector(profileId: string, autoProject = true) {
   const displayId = outputs().displayAssignments[profileId]
@@ -108,8 +94,12 @@ async function closeAll() {
 }
 
 async function clearAll() {
-  await projectorAPI.clear()
-  for (const id of outputs().getOpenInstances()) await projectorAPI.clearInstance(id)
+  await Promise.all([
+    projectorAPI.clear(),
+    ...outputs()
+      .getOpenInstances()
+      .map((id) => projectorAPI.clearInstance(id)),
+  ])
 }
 
 const operations = {
@@ -149,9 +139,20 @@ export function useIsProjecting(): boolean {
 
 export const isProjecting = () => outputs().isAnyOpen() || outputs().syncRunning
 
-/** Projects once the current event has changed everything it changes. */
+/**
+ * For the end of every step: the screens change first, then this window redraws itself. What the current event
+ * changes after the call is projected when it's over.
+ */
 export function projectSoon() {
+  const project = () => projectCurrent().catch((error) => console.warn('[projection]', error))
+  const slide = currentItem(useProgramStore.getState())
+  // A passage that goes on air may first have to be divided into screens, which happens as the window redraws.
+  const mustWait = slide?.type === 'bible' && slide.id !== (projected && currentItem(projected)?.id)
+  if (!mustWait) project()
   setTimeout(() => {
-    projectCurrent().catch((error) => console.warn('[projection]', error))
+    if (useProgramStore.getState() !== projected) project()
   }, 0)
 }
+
+const currentItem = ({ program, currentIndex }: Pick<ProgramState, 'program' | 'currentIndex'>) =>
+  program[currentIndex]

@@ -32,9 +32,9 @@ export function AppearanceSection() {
           aria-label={t('appearance.themeMode')}
           value={themeMode}
           options={[
-            { value: 'light', icon: <SunOutlined />, label: t('appearance.light') },
-            { value: 'dark', icon: <MoonOutlined />, label: t('appearance.dark') },
-            { value: 'system', icon: <DesktopOutlined />, label: t('appearance.followSystem') },
+            { value: 'light', icon: <SunOutlined aria-hidden />, label: t('appearance.light') },
+            { value: 'dark', icon: <MoonOutlined aria-hidden />, label: t('appearance.dark') },
+            { value: 'system', icon: <DesktopOutlined aria-hidden />, label: t('appearance.followSystem') },
           ]}
           onChange={(mode) => updateAppearance(changeThemeMode(themeMode, mode, systemIsDark))}
         />
@@ -51,7 +51,7 @@ export function AppearanceSection() {
         presets={PRESET_PRIMARY_COLORS}
         onChange={(color) => updateAppearance({ primaryColor: color })}
       />
-      <Field label={t('appearance.fontSize')} icon={<FontSizeOutlined />}>
+      <Field label={t('appearance.fontSize')} icon={<FontSizeOutlined aria-hidden />}>
         <Slider
           {...FONT_SIZE}
           className={styles.slider}

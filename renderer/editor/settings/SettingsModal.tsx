@@ -21,10 +21,10 @@ import styles from './settings.module.css'
 const LEVEL = 1200
 
 const tabs = [
-  { key: 'account', icon: <UserOutlined />, children: <AccountInfoSection /> },
-  { key: 'appearance', icon: <BgColorsOutlined />, children: <AppearanceSection /> },
-  { key: 'language', icon: <GlobalOutlined />, children: <LanguageSection /> },
-  { key: 'about', icon: <InfoCircleOutlined />, children: <AboutSection /> },
+  { key: 'account', icon: <UserOutlined aria-hidden />, children: <AccountInfoSection /> },
+  { key: 'appearance', icon: <BgColorsOutlined aria-hidden />, children: <AppearanceSection /> },
+  { key: 'language', icon: <GlobalOutlined aria-hidden />, children: <LanguageSection /> },
+  { key: 'about', icon: <InfoCircleOutlined aria-hidden />, children: <AboutSection /> },
 ] as const
 
 /**
@@ -79,7 +79,7 @@ function Footer({ onClose }: { onClose(): void }) {
   return (
     <div className={styles.footer}>
       {isSignedIn && (
-        <DangerButton icon={<LogoutOutlined />} onClick={logOut}>
+        <DangerButton icon={<LogoutOutlined aria-hidden />} onClick={logOut}>
           {t('logout')}
         </DangerButton>
       )}

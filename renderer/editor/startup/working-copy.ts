@@ -3,6 +3,7 @@ import type { WorkingCopy } from '../../../bridge/records'
 import { useProgramStore } from '../../shared/program/store'
 import { useCloudFileStore } from '../../shared/stores/cloud-file'
 import { clearUndoHistory } from '../keyboard/undo'
+import { mayGoOnWithProgramme } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
 const PAUSE = 500
@@ -37,7 +38,8 @@ export function useWorkingCopy(): void {
     workingCopy.recover().then(
       (copy) => {
         // A file that was handed over meanwhile is what the operator wants to see.
-        if (copy && useProgramStore.getState().program.length === 0) restoreWorkingCopy(copy)
+        const isFree = useProgramStore.getState().program.length === 0
+        if (copy && isFree && mayGoOnWithProgramme()) restoreWorkingCopy(copy)
       },
       (error) => console.error('[editor] the programme could not be brought back:', error),
     )

@@ -24,9 +24,9 @@ export function AlignmentFields({ layout, onChange }: AlignmentFieldsProps) {
         label={t('stylePanel.horizontalAlign')}
         value={layout.horizontalAlign}
         options={[
-          { value: 'left', label: t('widget.marqueeLeft'), icon: <AlignLeftOutlined /> },
-          { value: 'center', label: t('common:center'), icon: <AlignCenterOutlined /> },
-          { value: 'right', label: t('widget.marqueeRight'), icon: <AlignRightOutlined /> },
+          { value: 'left', label: t('widget.marqueeLeft'), icon: <AlignLeftOutlined aria-hidden /> },
+          { value: 'center', label: t('common:center'), icon: <AlignCenterOutlined aria-hidden /> },
+          { value: 'right', label: t('widget.marqueeRight'), icon: <AlignRightOutlined aria-hidden /> },
         ]}
         onChange={(horizontalAlign) => onChange({ horizontalAlign })}
       />
@@ -34,9 +34,9 @@ export function AlignmentFields({ layout, onChange }: AlignmentFieldsProps) {
         label={t('stylePanel.verticalAlign')}
         value={layout.verticalAlign}
         options={[
-          { value: 'top', label: t('common:top'), icon: <VerticalAlignTopOutlined /> },
-          { value: 'center', label: t('common:center'), icon: <VerticalAlignMiddleOutlined /> },
-          { value: 'bottom', label: t('common:bottom'), icon: <VerticalAlignBottomOutlined /> },
+          { value: 'top', label: t('common:top'), icon: <VerticalAlignTopOutlined aria-hidden /> },
+          { value: 'center', label: t('common:center'), icon: <VerticalAlignMiddleOutlined aria-hidden /> },
+          { value: 'bottom', label: t('common:bottom'), icon: <VerticalAlignBottomOutlined aria-hidden /> },
         ]}
         onChange={(verticalAlign) => onChange({ verticalAlign })}
       />

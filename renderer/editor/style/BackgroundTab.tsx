@@ -1,6 +1,6 @@
 import { EllipsisOutlined, ImportOutlined, SearchOutlined } from '@ant-design/icons'
 import { Button, Input, Popover, Select, Spin, Tabs } from 'antd'
-import { useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type {
   BackgroundConfig,
@@ -48,10 +48,7 @@ export function BackgroundTab(props: BackgroundTabProps) {
     setKeyword('')
   }
 
-  if (library.loading && library.resources.length === 0)
-    return <Spin size="small" className={styles.loading} />
-
-  const choose = (resource?: BackgroundResource) => {
+  const choose = useChoice((resource) => {
     if (!resource) {
       onChange({ ...value, background: null })
       return
@@ -60,6 +57,10 @@ export function BackgroundTab(props: BackgroundTabProps) {
     const preset = bestPreset(resource.stylePresets)
     if (preset) applyPreset(preset, chosen)
     else onChange({ ...value, background: chosen })
+  })
+
+  if (library.loading && library.resources.length === 0) {
+    return <Spin size="small" className={styles.loading} />
   }
   const chosenId = resolveBackgroundResource(background, library.resources)?.id
   const gridOf = (type: ResourceType) => (
@@ -118,6 +119,17 @@ export function BackgroundTab(props: BackgroundTabProps) {
   )
 }
 
+type Choose = (resource?: BackgroundResource) => void
+
+/** One function for as long as the tab lives, so that a slider beside the tiles doesn't draw them all again. */
+function useChoice(choose: Choose): Choose {
+  const newest = useRef(choose)
+  useEffect(() => {
+    newest.current = choose
+  })
+  return useCallback((resource) => newest.current(resource), [])
+}
+
 const SORT_ORDERS = {
   'favorite-desc': 'stylePanel.sortFavoriteFirst',
   'score-desc': 'stylePanel.sortScoreDesc',
@@ -151,7 +163,7 @@ function MoreMenu({ library, tileHeight, onTileHeightChange, onImport }: MoreMen
       placement="bottomRight"
       content={
         <div className={styles.menu}>
-          <Button icon={<ImportOutlined />} block onClick={startImport}>
+          <Button icon={<ImportOutlined aria-hidden />} block onClick={startImport}>
             {t('stylePanel.importCustomBg')}
           </Button>
           <SliderField
@@ -184,7 +196,12 @@ function MoreMenu({ library, tileHeight, onTileHeightChange, onImport }: MoreMen
         </div>
       }
     >
-      <Button type="text" size="small" icon={<EllipsisOutlined />} aria-label={t('common:setting')} />
+      <Button
+        type="text"
+        size="small"
+        icon={<EllipsisOutlined aria-hidden />}
+        aria-label={t('common:setting')}
+      />
     </Popover>
   )
 }

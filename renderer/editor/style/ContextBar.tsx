@@ -68,7 +68,7 @@ export function ContextBar(props: ContextBarProps) {
           <Button
             type="text"
             size="small"
-            icon={<BulbOutlined />}
+            icon={<BulbOutlined aria-hidden />}
             aria-label={t('stylePanel.applyRecommendedPreset')}
             onClick={() => onPresetApply(bestPreset)}
           />

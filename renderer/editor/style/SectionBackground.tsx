@@ -58,71 +58,69 @@ export function SectionBackground(props: SectionBackgroundProps) {
 
   return (
     <div className={styles.tab}>
-      <div className={styles.library}>
-        <div className={styles.tools}>
-          <Tabs
-            size="small"
-            activeKey={type}
-            onChange={(key) => setType(key as ResourceType)}
-            items={KINDS.map((key) => ({
-              key,
-              label: t(key === 'video' ? 'stylePanel.tabVideo' : 'stylePanel.tabImage'),
-            }))}
-          />
-          <div className={styles.size} title={t('stylePanel.thumbnailSize')}>
-            <PlainSlider
-              label={t('stylePanel.thumbnailSize')}
-              min={40}
-              max={160}
-              value={tileHeight}
-              onChange={(height) => onBrowse({ ...browsing, tileHeight: height })}
-            />
-          </div>
-          <Input
-            size="small"
-            allowClear
-            className={styles.search}
-            prefix={<SearchOutlined />}
-            placeholder={searchLabel}
-            aria-label={searchLabel}
-            value={browsing[type]}
-            onChange={(event) => onBrowse({ ...browsing, [type]: event.target.value })}
+      <div className={styles.tools}>
+        <Tabs
+          size="small"
+          activeKey={type}
+          onChange={(key) => setType(key as ResourceType)}
+          items={KINDS.map((key) => ({
+            key,
+            label: t(key === 'video' ? 'stylePanel.tabVideo' : 'stylePanel.tabImage'),
+          }))}
+        />
+        <div className={styles.size} title={t('stylePanel.thumbnailSize')}>
+          <PlainSlider
+            label={t('stylePanel.thumbnailSize')}
+            min={40}
+            max={160}
+            value={tileHeight}
+            onChange={(height) => onBrowse({ ...browsing, tileHeight: height })}
           />
         </div>
-        <div className={styles.tiles}>
+        <Input
+          size="small"
+          allowClear
+          className={styles.search}
+          prefix={<SearchOutlined />}
+          placeholder={searchLabel}
+          aria-label={searchLabel}
+          value={browsing[type]}
+          onChange={(event) => onBrowse({ ...browsing, [type]: event.target.value })}
+        />
+      </div>
+      <div className={styles.tiles}>
+        <BackgroundTile
+          label={t('stylePanel.inherit')}
+          height={tileHeight}
+          isChosen={own === undefined}
+          onChoose={() => onChange(withInheritedBackground(sectionStyle))}
+        >
+          <ArrowUpOutlined />
+        </BackgroundTile>
+        <BackgroundTile
+          label={t('stylePanel.none')}
+          height={tileHeight}
+          isChosen={own === null}
+          onChoose={() => onChange({ ...sectionStyle, background: null })}
+        >
+          <StopOutlined />
+        </BackgroundTile>
+        {offered(library, type, browsing[type]).map((resource) => (
           <BackgroundTile
-            label={t('stylePanel.inherit')}
+            key={resource.id}
+            label={displayName(resource)}
             height={tileHeight}
-            isChosen={own === undefined}
-            onChoose={() => onChange(withInheritedBackground(sectionStyle))}
+            isChosen={resource.id === chosenId}
+            onChoose={() => choose(resource)}
           >
-            <ArrowUpOutlined />
-          </BackgroundTile>
-          <BackgroundTile
-            label={t('stylePanel.none')}
-            height={tileHeight}
-            isChosen={own === null}
-            onChoose={() => onChange({ ...sectionStyle, background: null })}
-          >
-            <StopOutlined />
-          </BackgroundTile>
-          {offered(library, type, browsing[type]).map((resource) => (
-            <BackgroundTile
-              key={resource.id}
-              label={displayName(resource)}
+            <ThumbnailImage
+              src={toThumbnailUrl(resource)}
+              alt=""
+              width={tileWidth(tileHeight)}
               height={tileHeight}
-              isChosen={resource.id === chosenId}
-              onChoose={() => choose(resource)}
-            >
-              <ThumbnailImage
-                src={toThumbnailUrl(resource)}
-                alt=""
-                width={tileWidth(tileHeight)}
-                height={tileHeight}
-              />
-            </BackgroundTile>
-          ))}
-        </div>
+            />
+          </BackgroundTile>
+        ))}
       </div>
       {(shown?.type === 'image' || shown?.type === 'video') && (
         <Enhancement

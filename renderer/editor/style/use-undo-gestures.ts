@@ -5,7 +5,7 @@ const history = () => useProgramStore.temporal.getState()
 
 /** How long the wheel may rest within one movement. */
 const WHEEL_REST = 400
-const GESTURE_ENDS = ['pointerup', 'pointercancel', 'keyup', 'blur'] as const
+const GESTURE_ENDS = ['pointerup', 'pointercancel', 'keyup'] as const
 
 /** From now on the first change is remembered, and no other until the returned function is called. */
 function beginUndoStep(): () => void {
@@ -57,8 +57,11 @@ function createGestures() {
     },
     listen() {
       for (const event of GESTURE_ENDS) window.addEventListener(event, end, true)
+      // Only that of the window itself: a field that loses the focus to a slider ends nothing.
+      window.addEventListener('blur', end)
       return () => {
         for (const event of GESTURE_ENDS) window.removeEventListener(event, end, true)
+        window.removeEventListener('blur', end)
         end()
       }
     },

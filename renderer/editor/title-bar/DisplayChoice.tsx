@@ -36,7 +36,7 @@ export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoicePr
       width={400}
       title={t('titleBar.selectDisplay')}
       okText={t('titleBar.project')}
-      okButtonProps={{ disabled: selectedIds.length === 0 }}
+      okButtonProps={{ autoFocus: true, disabled: selectedIds.length === 0 }}
       cancelText={t('cancel')}
       onOk={() => onConfirm(selectedIds)}
       onCancel={onCancel}

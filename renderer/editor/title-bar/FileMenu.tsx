@@ -55,7 +55,7 @@ export function FileMenu() {
       : [
           ...recentFiles.map(({ filePath }) => ({
             key: filePath,
-            icon: <FileTextOutlined />,
+            icon: <FileTextOutlined aria-hidden />,
             label: fileName(filePath),
             title: filePath,
             onClick: () => handleLoadByPath(filePath),
@@ -63,7 +63,7 @@ export function FileMenu() {
           { type: 'divider' },
           {
             key: 'clear-recent',
-            icon: <ClearOutlined />,
+            icon: <ClearOutlined aria-hidden />,
             label: t('titleBar.clearRecent'),
             onClick: clearRecent,
           },
@@ -72,14 +72,14 @@ export function FileMenu() {
   const items: MenuProps['items'] = [
     {
       key: 'new',
-      icon: <FileAddOutlined />,
+      icon: <FileAddOutlined aria-hidden />,
       label: t('titleBar.new'),
       extra: `${modKey}+N`,
       onClick: startNewProgram,
     },
     {
       key: 'open',
-      icon: <FolderOpenOutlined />,
+      icon: <FolderOpenOutlined aria-hidden />,
       label: t('titleBar.open'),
       extra: `${modKey}+O`,
       disabled: loading,
@@ -87,14 +87,14 @@ export function FileMenu() {
     },
     {
       key: 'recent',
-      icon: <HistoryOutlined />,
+      icon: <HistoryOutlined aria-hidden />,
       label: t('titleBar.recentFiles'),
       disabled: loading,
       children: recentItems,
     },
     {
       key: 'save',
-      icon: <SaveOutlined />,
+      icon: <SaveOutlined aria-hidden />,
       label: t('titleBar.save'),
       extra: `${modKey}+S`,
       disabled: saving,
@@ -102,7 +102,7 @@ export function FileMenu() {
     },
     {
       key: 'save-as',
-      icon: <SaveOutlined />,
+      icon: <SaveOutlined aria-hidden />,
       label: t('titleBar.saveAs'),
       extra: `${modKey}+Shift+S`,
       disabled: saving,
@@ -111,7 +111,7 @@ export function FileMenu() {
     { type: 'divider' },
     {
       key: 'settings',
-      icon: <SettingOutlined />,
+      icon: <SettingOutlined aria-hidden />,
       label: t('titleBar.settings'),
       onClick: () => useSettingsStore.getState().setSettingsOpen(true),
     },
@@ -125,7 +125,13 @@ export function FileMenu() {
       onOpenChange={changeOpen}
       menu={{ items, onClick: () => setOpen(false), className: styles.menu }}
     >
-      <Button type="text" size="small" icon={<MenuOutlined />} aria-label="☰" aria-expanded={isOpen} />
+      <Button
+        type="text"
+        size="small"
+        icon={<MenuOutlined aria-hidden />}
+        aria-label="☰"
+        aria-expanded={isOpen}
+      />
     </Dropdown>
   )
 }

@@ -123,7 +123,7 @@ function ProjectorControls() {
               type="text"
               size="small"
               aria-label={t('titleBar.projectCurrent')}
-              icon={<ReloadOutlined />}
+              icon={<ReloadOutlined aria-hidden />}
               onClick={() => projectCurrent().catch(report)}
             />
           </Tooltip>
@@ -132,7 +132,7 @@ function ProjectorControls() {
               type="text"
               size="small"
               aria-label={t('titleBar.clearProjector')}
-              icon={<ClearOutlined />}
+              icon={<ClearOutlined aria-hidden />}
               onClick={() => clearAll().catch(report)}
             />
           </Tooltip>

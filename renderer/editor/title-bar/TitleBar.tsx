@@ -33,7 +33,7 @@ export function TitleBar() {
             type="text"
             size="small"
             aria-label={t('titleBar.undo', { modKey })}
-            icon={<UndoOutlined />}
+            icon={<UndoOutlined aria-hidden />}
             disabled={!canUndo}
             onClick={undo}
           />
@@ -43,7 +43,7 @@ export function TitleBar() {
             type="text"
             size="small"
             aria-label={t('titleBar.redo', { modKey })}
-            icon={<RedoOutlined />}
+            icon={<RedoOutlined aria-hidden />}
             disabled={!canRedo}
             onClick={redo}
           />

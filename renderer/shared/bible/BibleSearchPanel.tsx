@@ -21,6 +21,8 @@ export function BibleSearchPanel({ search, onOpen }: BibleSearchPanelProps) {
   const { t } = useTranslation('editor')
   const { hits, total, hasMore, isLoading, isLoadingMore, loadMore, selection, toggle, wanted } = search
 
+  const loaded = hasMore ? t('bibleSelector.loadedCount', { count: hits.length }) : ''
+
   if (isLoading) {
     return (
       <div className={styles.results}>
@@ -48,7 +50,9 @@ export function BibleSearchPanel({ search, onOpen }: BibleSearchPanelProps) {
         title={
           <>
             {t('bibleSelector.searchResultCount', { total })}
-            {hasMore && <small>{t('bibleSelector.loadedCount', { count: hits.length })}</small>}
+            {/* A full-width bracket brings its own space along. */}
+            {loaded.startsWith('(') && ' '}
+            <small>{loaded}</small>
           </>
         }
       >

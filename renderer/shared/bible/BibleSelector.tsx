@@ -187,7 +187,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
       <Button onClick={close}>{t('bibleSelector.cancel')}</Button>
       {search.isSearching && selectedHits.length > 0 && (
         <>
-          <Button icon={<CopyOutlined />} onClick={() => copy(hitsToText(selectedHits))}>
+          <Button icon={<CopyOutlined aria-hidden />} onClick={() => copy(hitsToText(selectedHits))}>
             {t('bibleSelector.copySelected')}
           </Button>
           <Button type="primary" onClick={() => finish(groupHitsByChapter(selectedHits))}>
@@ -197,7 +197,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
       )}
       {!search.isSearching && tab === 'verse' && passage && (
         <>
-          <Button icon={<CopyOutlined />} onClick={() => copy(passageToText(passage))}>
+          <Button icon={<CopyOutlined aria-hidden />} onClick={() => copy(passageToText(passage))}>
             {t('bibleSelector.copySelected')}
           </Button>
           <Button onClick={() => addAndContinue(passage)}>{t('bibleSelector.addAndContinue')}</Button>
@@ -241,7 +241,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
               {
                 key: 'book',
                 label: t('bibleSelector.bookTab'),
-                icon: <BookOutlined />,
+                icon: <BookOutlined aria-hidden />,
                 children: (
                   <BookTab
                     books={books}
@@ -255,7 +255,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
               {
                 key: 'chapter',
                 label: t('bibleSelector.chapterTab'),
-                icon: <NumberOutlined />,
+                icon: <NumberOutlined aria-hidden />,
                 disabled: !selectedBook,
                 children: (
                   <ChapterTab
@@ -272,7 +272,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
               {
                 key: 'verse',
                 label: t('bibleSelector.verseTab'),
-                icon: <UnorderedListOutlined />,
+                icon: <UnorderedListOutlined aria-hidden />,
                 disabled: !selectedBook || !selectedChapter,
                 children: (
                   <VerseTab

@@ -98,7 +98,7 @@ export function PanelHeader({
 
 export function BackLink({ text, onClick }: { readonly text: string; readonly onClick: () => void }) {
   return (
-    <Button type="link" size="small" icon={<LeftOutlined />} onClick={onClick}>
+    <Button type="link" size="small" icon={<LeftOutlined aria-hidden />} onClick={onClick}>
       {text}
     </Button>
   )

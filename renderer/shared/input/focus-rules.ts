@@ -26,8 +26,9 @@ export function startFocusRules(): () => void {
     }),
     listen('pointerup', ({ target }) => {
       isMouseDown = false
-      // A list still counts as open while it closes over the entry that was chosen.
-      if (target instanceof Element && target.closest(LIST_ENTRY)) setTimeout(blurList)
+      // A list still counts as open while it closes over the entry that was chosen. A button in one chooses nothing.
+      const pressed = target instanceof Element ? target.closest(`button, ${LIST_ENTRY}`) : null
+      if (pressed?.matches(LIST_ENTRY)) setTimeout(blurList)
       releaseSoon()
     }),
     listen('pointercancel', () => {

@@ -10,10 +10,10 @@ import { openSite } from './site'
 import { Updates } from './Updates'
 
 const links = [
-  { path: '/changelog', text: 'changelog', icon: <FileTextOutlined /> },
-  { path: '/policies/terms-of-use', text: 'termsOfService', icon: <ReadOutlined /> },
-  { path: '/policies/privacy-policy', text: 'privacyPolicy', icon: <SafetyOutlined /> },
-  { path: '/', text: 'website', icon: <HomeOutlined /> },
+  { path: '/changelog', text: 'changelog', icon: <FileTextOutlined aria-hidden /> },
+  { path: '/policies/terms-of-use', text: 'termsOfService', icon: <ReadOutlined aria-hidden /> },
+  { path: '/policies/privacy-policy', text: 'privacyPolicy', icon: <SafetyOutlined aria-hidden /> },
+  { path: '/', text: 'website', icon: <HomeOutlined aria-hidden /> },
 ] as const
 
 const RIGHTS_NOTICE = '© Selvane'

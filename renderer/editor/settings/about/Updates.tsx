@@ -10,11 +10,11 @@ export function Updates() {
   return (
     <section>
       <div className={styles.buttons}>
-        <Button icon={<ReloadOutlined />} loading={checking} onClick={updates.check}>
+        <Button icon={<ReloadOutlined aria-hidden />} loading={checking} onClick={updates.check}>
           {t('about.checkUpdate')}
         </Button>
         {available && !downloading && !downloaded && (
-          <Button type="primary" icon={<CloudDownloadOutlined />} onClick={updates.download}>
+          <Button type="primary" icon={<CloudDownloadOutlined aria-hidden />} onClick={updates.download}>
             {t('about.downloadVersion', { version: newVersion })}
           </Button>
         )}

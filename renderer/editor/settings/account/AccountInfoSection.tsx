@@ -22,10 +22,10 @@ export function AccountInfoSection() {
   }, [])
 
   const fields = [
-    { icon: <MailOutlined />, label: t('account.email'), value: email },
-    { icon: <DesktopOutlined />, label: t('account.deviceName'), value: deviceName },
+    { icon: <MailOutlined aria-hidden />, label: t('account.email'), value: email },
+    { icon: <DesktopOutlined aria-hidden />, label: t('account.deviceName'), value: deviceName },
     {
-      icon: <CalendarOutlined />,
+      icon: <CalendarOutlined aria-hidden />,
       label: t('account.bindTime'),
       value: boundAt && new Date(boundAt).toLocaleString(getSystemLanguageSnapshot()),
     },

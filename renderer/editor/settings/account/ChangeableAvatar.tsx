@@ -52,7 +52,7 @@ export function ChangeableAvatar({ onChange, ...person }: ChangeableAvatarProps)
         )}
       </button>
       {!person.avatarUrl && (
-        <Button size="small" icon={<CameraOutlined />} loading={uploading} onClick={chooseFile}>
+        <Button size="small" icon={<CameraOutlined aria-hidden />} loading={uploading} onClick={chooseFile}>
           {t('account.uploadAvatar')}
         </Button>
       )}

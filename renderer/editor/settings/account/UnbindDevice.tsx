@@ -32,7 +32,7 @@ export function UnbindDevice() {
 
   return (
     <>
-      <DangerButton icon={<DisconnectOutlined />} onClick={() => question.onOpenChange(true)}>
+      <DangerButton icon={<DisconnectOutlined aria-hidden />} onClick={() => question.onOpenChange(true)}>
         {t('account.unbindDevice')}
       </DangerButton>
       <Modal

@@ -530,6 +530,8 @@ export const enEditor: typeof zhCNEditor = {
     clearAllConfirm: 'Clear all images?',
     clearAllImages: 'Clear All',
     selectOrPaste: 'Select images or paste directly',
+    cannotShow: "Images that can't be shown: {{count}}",
+    cannotShowReason: 'The file may be missing, damaged, too large or of an unsupported format.',
   },
   video: {
     importSuccess: 'Video imported',

@@ -524,6 +524,8 @@ export const zhCNEditor = {
     clearAllConfirm: '确定清空全部图片？',
     clearAllImages: '清空全部',
     selectOrPaste: '选择图片或直接粘贴图片',
+    cannotShow: '{{count}} 张图片无法显示',
+    cannotShowReason: '文件可能已移走或损坏、尺寸过大，或格式不受支持。',
   },
   video: {
     importSuccess: '视频导入成功',

@@ -1,0 +1,188 @@
+import { DownOutlined, PictureOutlined, PlusOutlined } from '@ant-design/icons'
+import { App, Button, Dropdown, Input, Progress, Space } from 'antd'
+import { useId, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ImagePage, ImageSlide } from '../../../bridge/records'
+import { getBooleanPreference, PreferenceKeys, setBooleanPreference } from '../../shared/boolean-preferences'
+import { useProgramStore } from '../../shared/program/store'
+import { usePopup } from '../keyboard/use-popup'
+import { formKey, useEditorReset, useFileItemDraft } from './drafts'
+import { EditorCard, Field } from './EditorCard'
+import styles from './ImageEditor.module.css'
+import { ImagePages } from './ImagePages'
+import { addPages, NO_PAGES, openPages } from './image-pages'
+import { Notice } from './Notice'
+import { useFileDrop, usePicturePaste } from './use-given-pictures'
+import { usePictureTasks } from './use-picture-tasks'
+
+const MAX_TITLE_LENGTH = 100
+
+interface ImageEditorProps {
+  readonly editingSlide: ImageSlide | null
+}
+
+/** Puts pictures together to a set that is shown one by one. */
+export function ImageEditor({ editingSlide }: ImageEditorProps) {
+  return <ImageForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+}
+
+function ImageForm({ editingSlide }: ImageEditorProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  const { message } = App.useApp()
+  const id = useId()
+  const isEditing = editingSlide !== null
+  const [title, setTitle] = useState(editingSlide?.title ?? '')
+  const [list, setList] = useState(() =>
+    editingSlide ? openPages(editingSlide.pages ?? [], editingSlide.currentPage ?? 0) : NO_PAGES,
+  )
+  const { pages, currentPage } = list
+  const files = usePictureTasks({
+    list,
+    onChange: setList,
+    onAdd: (added, newTitle) => {
+      setList((current) => addPages(current, added))
+      setTitle((current) => (current.trim() ? current : newTitle))
+    },
+  })
+  const { isBusy, progress } = files
+  const drop = useFileDrop(isBusy, files.takeDropped)
+  usePicturePaste(isBusy, files.takePasted)
+
+  const itemTitle = title.trim()
+  const item = useMemo(
+    () =>
+      pages.length > 0 && itemTitle && !isBusy
+        ? ({ type: 'image', title: itemTitle, pages, currentPage } as const)
+        : null,
+    [itemTitle, pages, currentPage, isBusy],
+  )
+  const { getStyle } = useFileItemDraft(item, editingSlide)
+  const clear = () => {
+    setTitle('')
+    setList(NO_PAGES)
+  }
+  useEditorReset(isEditing, clear)
+
+  const finish = () => {
+    if (!item) return
+    const { addSlide, updateSlide, stopEditing } = useProgramStore.getState()
+    if (editingSlide) {
+      const { type: _type, ...content } = item
+      updateSlide(editingSlide.id, { ...content, style: getStyle(), placeholder: false })
+      stopEditing()
+    } else {
+      addSlide(item)
+      message.success(t('common:addedToProgram'))
+      clear()
+    }
+  }
+
+  return (
+    <div className={styles.dropArea} data-over={drop.isOver} {...drop.handlers}>
+      <EditorCard
+        title={t(isEditing ? 'image.editTitle' : 'image.createTitle')}
+        isEditing={isEditing}
+        onFinish={finish}
+        canFinish={pages.length > 0 ? item !== null : undefined}
+      >
+        <EmbedNotice />
+        <Field label={t('image.titlePlaceholder')} id={id}>
+          <Input
+            id={id}
+            allowClear
+            placeholder={t('image.titlePlaceholder')}
+            maxLength={MAX_TITLE_LENGTH}
+            value={title}
+            onChange={(event) => setTitle(event.target.value)}
+          />
+        </Field>
+        <div className={styles.choose}>
+          <ChooseButton isBusy={isBusy} onChoose={files.choose} />
+          <small>{t('image.pasteHint')}</small>
+        </div>
+        {progress && progress.total > 1 && (
+          <div className={styles.progress} role="status">
+            {progress.done + 1} / {progress.total}
+            <Progress
+              percent={(progress.done / progress.total) * 100}
+              size={{ height: 4 }}
+              showInfo={false}
+            />
+          </div>
+        )}
+        {pages.length > 0 ? (
+          <ImagePages
+            title={itemTitle}
+            list={list}
+            isBusy={isBusy}
+            onChange={setList}
+            onTitle={setTitle}
+            onReplaceCurrent={files.replaceCurrent}
+            onImportSelected={files.importSelected}
+          />
+        ) : (
+          <Button
+            block
+            type="dashed"
+            icon={<PlusOutlined aria-hidden />}
+            className={styles.firstPictures}
+            loading={isBusy}
+            onClick={() => files.choose('managed')}
+          >
+            {t('image.selectOrPaste')}
+          </Button>
+        )}
+      </EditorCard>
+    </div>
+  )
+}
+
+interface ChooseButtonProps {
+  readonly isBusy: boolean
+  onChoose(storageMode: ImagePage['storageMode']): void
+}
+
+/** Copies pictures into the library; its menu leaves them where they lie. */
+function ChooseButton({ isBusy, onChoose }: ChooseButtonProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  const menu = usePopup()
+  return (
+    <Space.Compact>
+      <Button icon={<PictureOutlined aria-hidden />} loading={isBusy} onClick={() => onChoose('managed')}>
+        {t('image.selectImages')}
+      </Button>
+      <Dropdown
+        {...menu}
+        autoFocus
+        trigger={['click']}
+        disabled={isBusy}
+        menu={{
+          items: [{ key: 'external', label: t('image.addExternal'), onClick: () => onChoose('external') }],
+        }}
+      >
+        <Button
+          icon={<DownOutlined aria-hidden />}
+          aria-label={t('common:action')}
+          aria-expanded={menu.open}
+        />
+      </Dropdown>
+    </Space.Compact>
+  )
+}
+
+/** Where the pictures go when the programme is saved. Once closed it stays away. */
+function EmbedNotice() {
+  const { t } = useTranslation('editor')
+  const preference = PreferenceKeys.imageEmbedNoticeDismissed
+  const [isShown, setShown] = useState(() => !getBooleanPreference(preference))
+  if (!isShown) return null
+  const dismiss = () => {
+    setShown(false)
+    setBooleanPreference(preference)
+  }
+  return (
+    <Notice tone="info" title={t('image.embedNoticeTitle')} onClose={dismiss}>
+      <p>{t('image.embedNoticeDesc')}</p>
+    </Notice>
+  )
+}

@@ -1,0 +1,63 @@
+import koffi from 'koffi'
+import type { X11 } from './x11'
+
+/** What can be cut to a shape. */
+const WINDOW = 0
+const CONTENT = 1
+const SET = 0
+/** Some window managers take an empty shape for none. */
+const PIXEL_OUTSIDE = [-1, -1, 1, 1]
+const OPAQUE = 0xffffffff
+const LOOK_EVERY_MS = 3
+
+/**
+ * Makes windows invisible that the browser goes on painting, which it wouldn't do for hidden ones. Covering a window
+ * answers with the way to uncover it. Undefined where the X server can't.
+ */
+export function windowCover({
+  display,
+  accepts,
+  writeNumbers,
+}: X11): ((window: number) => () => void) | undefined {
+  try {
+    const extensions = koffi.load('libXext.so.6')
+    const cutToRectangles = extensions.func(
+      'void XShapeCombineRectangles(void *display, ulong window, int kind, int x, int y, int16_t *rectangles, int count, int operation, int order)',
+    )
+    const uncut = extensions.func(
+      'void XShapeCombineMask(void *display, ulong window, int kind, int x, int y, ulong mask, int operation)',
+    )
+    const queryShape = extensions.func(
+      'int XShapeQueryExtents(void *display, ulong window, _Out_ int *isCut, _Out_ int *x, _Out_ int *y, _Out_ uint *width, _Out_ uint *height, _Out_ int *isClipped, _Out_ int *clipX, _Out_ int *clipY, _Out_ uint *clipWidth, _Out_ uint *clipHeight)',
+    )
+    /** Undefined when the window has gone. */
+    const isCut = (window: number): boolean | undefined => {
+      const answer = [0]
+      const isThere = queryShape(display, window, answer, [0], [0], [0], [0], [0], [0], [0], [0], [0])
+      return isThere ? answer[0] !== 0 : undefined
+    }
+
+    return (window) => {
+      const cut = (part: number) =>
+        accepts(() => cutToRectangles(display, window, part, 0, 0, PIXEL_OUTSIDE, 1, SET, 0))
+      // Desktops that compose their picture of windows leave out what is transparent; the others cut it to shape.
+      writeNumbers(window, '_NET_WM_WINDOW_OPACITY', 'CARDINAL', [0])
+      cut(WINDOW)
+      // The browser gives a window its full shape back with every new size. Until we notice, its content is missing.
+      cut(CONTENT)
+      const timer = setInterval(() => {
+        const isStillCut = isCut(window)
+        if (isStillCut === undefined) clearInterval(timer)
+        else if (!isStillCut) cut(WINDOW)
+      }, LOOK_EVERY_MS).unref()
+
+      return () => {
+        clearInterval(timer)
+        writeNumbers(window, '_NET_WM_WINDOW_OPACITY', 'CARDINAL', [OPAQUE])
+        for (const part of [CONTENT, WINDOW]) accepts(() => uncut(display, window, part, 0, 0, 0, SET))
+      }
+    }
+  } catch {
+    return undefined
+  }
+}
