@@ -12,7 +12,7 @@ if (isTop && config.titleBar) {
     minimize: 'M0 5.5h10',
     maximize: 'M.5 .5h9v9h-9z',
     restore: 'M.5 2.5h7v7h-7zM2.5 2.5v-2h7v7h-2',
-    close: 'M.3 .3l9.4 9.4M9.7 .3l-9.4 9.4',
+    close: 'M1 1l9 9M10 1l-9 9',
   }
   const corner = `width:${2 * GRIP}px;height:${2 * GRIP}px`
   const grips = {
@@ -31,7 +31,7 @@ if (isTop && config.titleBar) {
       z-index: 2147483647 !important; pointer-events: none !important }
     :host([hidden]) { display: none !important }
     div { position: absolute; inset: 0 }
-    section { position: absolute; top: 0; right: 0; display: flex; background: var(--color); color: var(--symbol) }
+    section { position: absolute; top: 0; right: 0; display: flex; color: var(--symbol) }
     button { all: unset; display: grid; place-items: center; width: ${BUTTON_WIDTH}px; height: var(--height);
       pointer-events: auto; cursor: default; transition: background 0.1s ease-out }
     button:hover { background: color-mix(in srgb, currentcolor 12%, transparent) }
@@ -39,6 +39,7 @@ if (isTop && config.titleBar) {
     button.close:hover { background: #e81123; color: #fff }
     button.close:active { background: #b50d1b; color: #fff }
     svg { width: 10px; height: 10px; overflow: visible; fill: none; stroke: currentcolor }
+    .close svg { stroke-width: 1.1 }
     i { position: absolute; pointer-events: auto }
     .maximized i { display: none }
     @media print { :host { display: none !important } }`
@@ -66,6 +67,8 @@ if (isTop && config.titleBar) {
   sheet.replaceSync(style)
   root.adoptedStyleSheets = [sheet]
   const frame = make('div', root)
+  // The ground lies lower than the buttons: a dialog of the page darkens it with the rest of the bar.
+  const ground = make('div')
 
   const buttons = make('section', frame)
   const addButton = (action) => {
@@ -93,7 +96,7 @@ if (isTop && config.titleBar) {
     bar = changed
     const { color, symbolColor, height, state } = bar
     const page = document.documentElement
-    if (!host.isConnected) page.append(host)
+    if (!host.isConnected) page.append(ground, host)
     host.hidden = state === 'fullscreen'
     frame.className = state
     draw.minimize('minimize')
@@ -101,9 +104,11 @@ if (isTop && config.titleBar) {
     draw.close('close')
     // The page's zoom is not for the buttons.
     const zoom = page.currentCSSZoom
-    frame.style.cssText = `zoom:${1 / zoom};--color:${color};--symbol:${symbolColor};--height:${height}px`
-    const width = host.hidden ? 0 : (BUTTON_WIDTH * buttons.childElementCount) / zoom
-    page.style.setProperty('--window-controls-width', `${width}px`)
+    const width = host.hidden ? 0 : BUTTON_WIDTH * buttons.childElementCount
+    frame.style.cssText = `zoom:${1 / zoom};--symbol:${symbolColor};--height:${height}px`
+    ground.style.cssText = `all:initial;position:fixed;top:0;right:0;z-index:1;pointer-events:none;
+      zoom:${1 / zoom};width:${width}px;height:${height}px;background:${color}`
+    page.style.setProperty('--window-controls-width', `${width / zoom}px`)
   }
   document.addEventListener('DOMContentLoaded', () => showTitleBar(), { once: true })
 

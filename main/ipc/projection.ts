@@ -58,7 +58,7 @@ export const projectionHandlers: Handlers<typeof projection> = {
       const image = await window.webContents.capturePage({ width: SCREENSHOT_WIDTH })
       return `data:image/png;base64,${image.toString('base64')}`
     } catch (error) {
-      console.error('Failed to capture projector screenshot:', error)
+      console.warn(`Failed to capture projector screenshot: ${error}`)
       return null
     }
   },

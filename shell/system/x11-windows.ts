@@ -9,6 +9,8 @@ import { windowDragging } from './x11-dragging'
 const ADD = 1
 const FROM_APPLICATION = 1
 const MINIMUM_SIZE_IS_SET = 1 << 4
+/** A window exists for some tens of milliseconds before it appears. */
+const LOOK_EVERY_MS = 4
 /** As many numbers as such hints have. */
 const NO_HINTS = new Array<number>(18).fill(0)
 
@@ -64,7 +66,7 @@ export function findX11Windows(): NativeWindows {
       let window: number | undefined
       while (window === undefined) {
         if (signal.aborted) return undefined
-        await wait(1)
+        await wait(LOOK_EVERY_MS)
         // Once it has appeared, a window may stand inside a frame of the window manager.
         window = listTopWindows().find(isNew) ?? listManaged().find(isNew)
       }

@@ -125,8 +125,10 @@ function drawSlide(slide: Slide) {
 }
 
 function BiblePreview({ slide }: { readonly slide: BibleSlide }) {
+  const { t } = useTranslation('editor')
   const outputKey = useOutputKey()
   const style = useDisplayedStyle()
+  if (slide.passages.length === 0) return <EmptyPage text={t('preview.noProjectionContent')} />
   return (
     <>
       <DesignCanvas>

@@ -36,7 +36,9 @@ export function fitText(layer: HTMLElement): void {
   layer.style.height = ''
   if (blocks.length === 0) return
   const strip = layer.parentElement?.querySelector<HTMLElement>(':scope > .slide-teleprompter')
-  if (strip && bottomOf(blocks) > strip.getBoundingClientRect().top) {
+  const { top, height } = layer.getBoundingClientRect()
+  const depth = ((bottomOf(blocks) - top) / height) * layer.offsetHeight
+  if (strip && depth > strip.offsetTop) {
     // What comes next may not cover what is being sung: the text stands in the middle of the room above it.
     layer.style.height = `${strip.offsetTop}px`
   }
