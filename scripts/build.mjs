@@ -46,7 +46,12 @@ export async function build({ minify = true } = {}) {
       outDir: join(dist, 'preload'),
       emptyOutDir: true,
       minify,
-      lib: { entry: join(projectRoot, 'bridge/preload.ts'), formats: ['iife'], name: 'selvaneBridge', fileName: () => 'preload.js' },
+      lib: {
+        entry: join(projectRoot, 'bridge/preload.ts'),
+        formats: ['iife'],
+        name: 'selvaneBridge',
+        fileName: () => 'preload.js',
+      },
     },
   })
 

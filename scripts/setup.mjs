@@ -12,7 +12,12 @@ const stamps = join(projectRoot, 'node_modules', '.selvane')
 
 /** What the program uses of the system, with the Debian package that brings it. */
 const systemTools = [
-  { commands: ['chromium', 'google-chrome', 'chrome', 'microsoft-edge'], setting: 'SELVANE_CHROMIUM', package: 'chromium', use: 'the windows' },
+  {
+    commands: ['chromium', 'google-chrome', 'chrome', 'microsoft-edge'],
+    setting: 'SELVANE_CHROMIUM',
+    package: 'chromium',
+    use: 'the windows',
+  },
   { commands: ['soffice', 'libreoffice'], package: 'libreoffice-impress-nogui', use: 'slide decks' },
   { commands: ['mutool'], package: 'mupdf-tools', use: 'PDF pages' },
   { commands: ['pdftocairo'], package: 'poppler-utils', use: 'PDF pages' },
@@ -24,13 +29,17 @@ export const say = (text) => console.log(`[set-up] ${text}`)
 
 function isOnPath(command) {
   const names = process.platform === 'win32' ? [`${command}.exe`, `${command}.cmd`] : [command]
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => names.some((name) => existsSync(join(folder, name))))
+  return (process.env.PATH ?? '')
+    .split(delimiter)
+    .some((folder) => names.some((name) => existsSync(join(folder, name))))
 }
 
 function run(command, args, options = {}) {
   const { status, error } = spawnSync(command, args, { cwd: projectRoot, stdio: 'inherit', ...options })
   if (error || status !== 0) {
-    throw new Error(`"${command} ${args.join(' ')}" ${error ? `could not run: ${error.message}` : `ended with code ${status}`}`)
+    throw new Error(
+      `"${command} ${args.join(' ')}" ${error ? `could not run: ${error.message}` : `ended with code ${status}`}`,
+    )
   }
 }
 
@@ -52,9 +61,12 @@ function installSystemPackages() {
   const missing = missingPackages()
   if (missing.length === 0) return
   if (mayInstallPackages()) {
-    if (!installDebianPackages(missing)) throw new Error(`these packages could not be installed: ${missing.join(' ')}`)
+    if (!installDebianPackages(missing))
+      throw new Error(`these packages could not be installed: ${missing.join(' ')}`)
   } else {
-    say(`please install: ${missing.join(' ')}   (Debian and Ubuntu: sudo apt-get install ${missing.join(' ')})`)
+    say(
+      `please install: ${missing.join(' ')}   (Debian and Ubuntu: sudo apt-get install ${missing.join(' ')})`,
+    )
   }
 }
 
@@ -66,7 +78,9 @@ export function installDebianPackages(packages) {
   say(`installing system packages: ${packages.join(' ')}`)
   const aptGet = (...args) => {
     const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    return spawnSync('apt-get', args, { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }).status === 0
+    return (
+      spawnSync('apt-get', args, { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }).status === 0
+    )
   }
   const install = () => aptGet('install', '-y', '-qq', '--no-install-recommends', ...packages)
   // The package lists of a fresh machine may be missing or too old.
@@ -87,13 +101,19 @@ function writeStamp(name, value) {
 }
 
 function installNpmPackages() {
-  const lock = createHash('sha256').update(readFileSync(join(projectRoot, 'package-lock.json'))).digest('hex')
+  const lock = createHash('sha256')
+    .update(readFileSync(join(projectRoot, 'package-lock.json')))
+    .digest('hex')
   const wanted = `${lock} ${process.version}`
   if (readStamp('packages') === wanted) return
   say('installing npm packages (the first time takes two to three minutes)')
-  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    shell: process.platform === 'win32',
-  })
+  run(
+    process.platform === 'win32' ? 'npm.cmd' : 'npm',
+    ['ci', '--no-audit', '--no-fund', '--loglevel=error'],
+    {
+      shell: process.platform === 'win32',
+    },
+  )
   writeStamp('packages', wanted)
 }
 
@@ -128,7 +148,8 @@ async function buildWhenChanged() {
 /** Everything the program needs, each step only when it is needed. */
 export async function setUp() {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 17)) throw new Error(`Node.js 20.17 or newer is needed, this is ${process.version}`)
+  if (major < 20 || (major === 20 && minor < 17))
+    throw new Error(`Node.js 20.17 or newer is needed, this is ${process.version}`)
   installSystemPackages()
   installNpmPackages()
   const { prepareBibles } = await import('./prepare-bibles.mjs')

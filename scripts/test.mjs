@@ -9,7 +9,11 @@ const results = join(projectRoot, 'node_modules', '.selvane', 'test-results.json
 
 function check(name, command, args) {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { cwd: projectRoot, stdio: 'inherit', shell: process.platform === 'win32' })
+    const child = spawn(command, args, {
+      cwd: projectRoot,
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+    })
     child.on('error', () => resolve(false))
     child.on('exit', (code) => {
       if (code !== 0) console.error(`[test] ${name} failed`)
@@ -24,10 +28,23 @@ await runScript(async () => {
   rmSync(results, { force: true })
   const sound =
     filters.length > 0 ||
-    (await Promise.all([check('type check', bin('tsc'), ['--noEmit']), check('lint', bin('biome'), ['check', '.'])])).every(Boolean)
-  const ran = await check('test run', bin('vitest'), ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${results}`, ...filters])
+    (
+      await Promise.all([
+        check('type check', bin('tsc'), ['--noEmit']),
+        check('lint', bin('biome'), ['check', '.']),
+      ])
+    ).every(Boolean)
+  const ran = await check('test run', bin('vitest'), [
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${results}`,
+    ...filters,
+  ])
 
-  const { numPassedTests: passed = 0, numFailedTests: failed = 0 } = existsSync(results) ? JSON.parse(readFileSync(results, 'utf8')) : {}
+  const { numPassedTests: passed = 0, numFailedTests: failed = 0 } = existsSync(results)
+    ? JSON.parse(readFileSync(results, 'utf8'))
+    : {}
   // A broken type, a lint error or a test file that couldn't load is a failure too, though no test counts it.
   const otherFailures = (sound ? 0 : 1) + (!ran && failed === 0 ? 1 : 0)
   console.log(`${passed} passed, ${failed + otherFailures} failed`)

@@ -14,6 +14,9 @@ const LOOK_EVERY_MS = 4
 /** As many numbers as such hints have. */
 const NO_HINTS = new Array<number>(18).fill(0)
 
+/** A window that can't be moved or kept on top is still a window. */
+const giveUp = (error: Error) => console.warn(`The window manager was not reached: ${error.message}`)
+
 export function findX11Windows(): NativeWindows {
   const x11 = connectX11()
   const { library, display, root, accepts, atom, readNumbers, writeNumbers, askWindowManager } = x11
@@ -73,15 +76,15 @@ export function findX11Windows(): NativeWindows {
       const found = window
       const uncover = cover?.(found)
       dressUp(found, dress)
-      void setStates(found, dress)
+      setStates(found, dress).catch(giveUp)
       return {
         isCovered: uncover !== undefined,
         uncover() {
+          uncover?.()
           // Not earlier: the browser writes such hints itself when it maps the window.
           setMinimumSize(found, dress)
-          uncover?.()
         },
-        drag: (drag) => dragging.start(found, drag),
+        drag: (drag) => void dragging.start(found, drag).catch(giveUp),
       }
     },
   }
