@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resourcesFolder } from '../main/page-locations'
 import { dropFiles } from './support/drop-files'
 import { EditorPage } from './support/editor-page'
+import { chooseFromMenu } from './support/menu'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
 import { HALL, writeSampleProgram } from './support/sample-program'
@@ -100,7 +101,7 @@ test('a photo that is damaged or has gone is reported before anybody sees an emp
   await writeFile(at('坏了.png'), 'no picture')
   await program.answerDialogs({ filePaths: [at('坏了.png')] })
   await button('操作').first().click()
-  await editor.page.getByRole('menuitem', { name: '以外部引用方式添加' }).click()
+  await chooseFromMenu(editor.page, '以外部引用方式添加')
   await editor.page.getByRole('region', { name: '1 张图片无法显示' }).getByText('坏了.png').waitFor()
   await operator.press('Escape')
   await expect.poll(() => operator.isEditing()).toBe(false)

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { chooseFromMenu } from './support/menu'
 import { Selvane, until } from './support/selvane'
 
 let program: Selvane
@@ -22,7 +23,7 @@ afterAll(() => program?.dispose())
 
 test('the user makes the window their own, and it stays so', async () => {
   await page.getByRole('button', { name: '☰' }).click()
-  await page.getByRole('menuitem', { name: '设置' }).click()
+  await chooseFromMenu(page, '设置')
   await tab('外观')
   await settings.getByText('浅色').click()
   await until('a light window', async () => (await theme()) === 'light')

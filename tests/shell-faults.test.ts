@@ -106,9 +106,10 @@ test('a programme that can not be drawn leaves the one before it in its place', 
     profiles: [],
     displayAssignments: {},
   }
-  const second = launch(program.userData, { args: [await writeProgram(join(folder, 'broken.qz'), broken)] })
-  await new Promise((resolve) => second.once('exit', resolve))
-  await until('a new start', () => operator.editor.evaluate(() => sessionStorage.getItem('selvane-restarts')))
+  const brokenFile = await writeProgram(join(folder, 'broken.qz'), broken)
+  const newStart = operator.editor.waitForEvent('load')
+  launch(program.userData, { args: [brokenFile] })
+  await newStart
   await operator.item('脚前的灯').waitFor()
   await operator.press('ArrowDown')
   await stage.shows({ header: '脚前的灯 3 / 3' })

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { chooseFromMenu } from './menu'
 import type { Selvane } from './selvane'
 
 /** The editor's window in the hands of whoever prepares the service. */
@@ -81,7 +82,7 @@ export class EditorPage {
 
   async deletes(title: string): Promise<void> {
     await this.rows.filter({ hasText: title }).getByRole('button', { name: '操作' }).click()
-    await this.page.getByRole('menuitem', { name: '删除' }).click()
+    await chooseFromMenu(this.page, '删除')
   }
 
   /** Turns a document into an item at the end. */
@@ -96,7 +97,7 @@ export class EditorPage {
     await this.page.getByRole('tab', { name: '小组件' }).click()
     const widgets = this.page.getByRole('region', { name: '全局小组件' })
     await widgets.getByRole('button', { name: '添加' }).click()
-    await this.page.getByRole('menuitem', { name: '倒计时' }).click()
+    await chooseFromMenu(this.page, '倒计时')
     await widgets.getByRole('button', { name: '倒计时' }).click()
     await widgets.getByRole('button', { name: minutes, exact: true }).click()
   }
@@ -129,6 +130,6 @@ export class EditorPage {
   /** Chooses an entry of the file menu. */
   async choosesInFileMenu(...entries: string[]): Promise<void> {
     await this.page.getByRole('button', { name: '☰' }).click()
-    for (const name of entries) await this.page.getByRole('menuitem', { name }).click()
+    for (const name of entries) await chooseFromMenu(this.page, name)
   }
 }

@@ -29,7 +29,11 @@ export class Operator {
   }
 
   async press(...keys: string[]): Promise<void> {
-    for (const key of keys) await this.editor.keyboard.press(key)
+    for (const key of keys) {
+      await this.editor.keyboard.press(key)
+      // Escape takes the way through the main process. An answer asked for after it comes back after it too.
+      if (key === 'Escape') await this.editor.evaluate(() => church.getDisplays())
+    }
   }
 
   /** Goes to an item and puts it on the screens. */

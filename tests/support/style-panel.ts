@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { chooseFromMenu } from './menu'
 
 /** The panel under the preview, in which the operator gives the pages their looks. */
 export class StylePanel {
@@ -31,7 +32,7 @@ export class StylePanel {
 
   async resets(part: string): Promise<void> {
     await this.page.getByRole('button', { name: '重置', exact: true }).first().click()
-    await this.page.getByRole('menuitem', { name: part }).click()
+    await chooseFromMenu(this.page, part)
   }
 
   private async opensFonts(): Promise<Locator> {
@@ -54,7 +55,7 @@ export class StylePanel {
     const preview = this.page.getByRole('article', { name: '预览' })
     await preview.getByRole('button', { name: words }).hover()
     await preview.getByRole('button', { name: '操作' }).click()
-    await this.page.getByRole('menuitem', { name: '设计样式' }).click()
+    await chooseFromMenu(this.page, '设计样式')
   }
 
   finishesSection(): Promise<void> {
