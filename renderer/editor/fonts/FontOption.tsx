@@ -1,10 +1,11 @@
 import { DeleteOutlined, DownloadOutlined, StarFilled, StarOutlined } from '@ant-design/icons'
-import { App, Button, type ButtonProps, Popconfirm, Tooltip } from 'antd'
+import { App, Popconfirm } from 'antd'
 import { type SyntheticEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { FontInfo } from '../../../bridge/records'
 import { ESCAPE_PRIORITY } from '../../shared/escape-chain'
 import { fontFamilyList } from '../../shared/render'
+import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import styles from './FontSelect.module.css'
 
@@ -29,7 +30,8 @@ export function FontOption({ font, onFavorite, onDownload, onDelete }: FontOptio
       <span className={styles.actions} onClick={stop}>
         {font.source === 'google' && !available && <DownloadButton family={family} onDownload={onDownload} />}
         {font.source === 'custom' && <DeleteButton font={font} onDelete={onDelete} />}
-        <OptionButton
+        <IconButton
+          hintDelay={0.5}
           label={t(isFavorite ? 'common:unfavorite' : 'common:favorite')}
           icon={isFavorite ? <StarFilled className={styles.favorite} /> : <StarOutlined />}
           aria-pressed={isFavorite}
@@ -37,14 +39,6 @@ export function FontOption({ font, onFavorite, onDownload, onDelete }: FontOptio
         />
       </span>
     </div>
-  )
-}
-
-function OptionButton({ label, ...button }: ButtonProps & { readonly label: string }) {
-  return (
-    <Tooltip title={label} mouseEnterDelay={0.5}>
-      <Button type="text" size="small" aria-label={label} {...button} />
-    </Tooltip>
   )
 }
 
@@ -61,7 +55,8 @@ function DownloadButton({ family, onDownload }: Pick<FontOptionProps, 'onDownloa
     else message.error(t('font.downloadFailed', { family }))
   }
   return (
-    <OptionButton
+    <IconButton
+      hintDelay={0.5}
       label={t('font.downloadToLocal')}
       icon={<DownloadOutlined aria-hidden />}
       loading={isLoading}
@@ -88,7 +83,7 @@ function DeleteButton({ font, onDelete }: Pick<FontOptionProps, 'font' | 'onDele
       // A click outside the list would close it, and the question with it.
       getPopupContainer={(button) => button.closest<HTMLElement>('.ant-select-dropdown') ?? document.body}
     >
-      <OptionButton label={t('common:delete')} icon={<DeleteOutlined aria-hidden />} />
+      <IconButton hintDelay={0.5} label={t('common:delete')} icon={<DeleteOutlined aria-hidden />} />
     </Popconfirm>
   )
 }

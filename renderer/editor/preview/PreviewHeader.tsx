@@ -1,10 +1,10 @@
 import { CameraOutlined, OneToOneOutlined, ZoomInOutlined, ZoomOutOutlined } from '@ant-design/icons'
-import { Button, Select, Tag, Tooltip } from 'antd'
-import type { ReactNode } from 'react'
+import { Select, Tag, Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { getCanvasSize } from '../../shared/program/bible-frames'
 import { useProgramStore } from '../../shared/program/store'
+import { IconButton } from '../IconButton'
 import { useOutputKey } from './displayed'
 import styles from './PreviewHeader.module.css'
 import { usePreviewScale, zoomIn, zoomOut, zoomReset } from './preview-scale'
@@ -74,35 +74,21 @@ function ZoomButtons() {
   const value = usePreviewScale((state) => Math.round(state.previewScale * 100))
   return (
     <div className={styles.zoom}>
-      <ZoomButton
+      <IconButton
         label={t('preview.zoomOutHint', { value })}
         icon={<ZoomOutOutlined aria-hidden />}
         onClick={zoomOut}
       />
-      <ZoomButton
+      <IconButton
         label={t('preview.zoomResetHint')}
         icon={<OneToOneOutlined aria-hidden />}
         onClick={zoomReset}
       />
-      <ZoomButton
+      <IconButton
         label={t('preview.zoomInHint', { value })}
         icon={<ZoomInOutlined aria-hidden />}
         onClick={zoomIn}
       />
     </div>
-  )
-}
-
-interface ZoomButtonProps {
-  readonly label: string
-  readonly icon: ReactNode
-  readonly onClick: () => void
-}
-
-function ZoomButton({ label, ...button }: ZoomButtonProps) {
-  return (
-    <Tooltip title={label}>
-      <Button type="text" size="small" aria-label={label} {...button} />
-    </Tooltip>
   )
 }

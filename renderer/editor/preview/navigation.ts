@@ -27,7 +27,14 @@ export function handleSectionClick(slide: Pick<LyricsSlide, 'id'>, sectionIndex:
 }
 
 export function gotoPage(slide: PagedSlide, pageIndex: number): void {
-  showInside(slide, clampIndex(pageIndex, slide.pages.length))
+  const currentPage = clampIndex(pageIndex, slide.pages.length)
+  const { creationDraft, setCreationDraft } = programme()
+  // An item that is still being made isn't in the programme, nor on any screen.
+  if (slide.id === creationDraft?.id) {
+    setCreationDraft({ ...slide, currentPage })
+    return
+  }
+  showInside(slide, currentPage)
   reproject()
 }
 

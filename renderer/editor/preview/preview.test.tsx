@@ -41,9 +41,9 @@ function Preview() {
 
 beforeEach(() => {
   vi.useFakeTimers()
+  useProjectorStore.setState({ isOpen: true, syncEnabled: false, syncRunning: false, instances: {} })
   root = createRoot(document.createElement('div'))
   act(() => root.render(<Preview />))
-  useProjectorStore.setState({ isOpen: true, syncEnabled: false, syncRunning: false, instances: {} })
 })
 afterEach(() => {
   act(() => root.unmount())

@@ -7,12 +7,13 @@ import {
   ProfileOutlined,
   StepBackwardOutlined,
 } from '@ant-design/icons'
-import { App, Button, type ButtonProps, Dropdown, type MenuProps, Popconfirm, Tooltip } from 'antd'
+import { App, Button, Dropdown, type MenuProps, Popconfirm } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { startNewProgram } from '../files/new-program'
+import { IconButton } from '../IconButton'
 import styles from './ProgramToolbar.module.css'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
 import { useProgramImport } from './use-program-import'
@@ -28,15 +29,15 @@ export function ProgramToolbar() {
   return (
     <div className={styles.toolbar}>
       <PlayFromStart disabled={isEmpty} />
-      <ToolButton
-        hint={t(overviewMode ? 'toolbar.exitOverview' : 'toolbar.overview')}
+      <IconButton
+        label={t(overviewMode ? 'toolbar.exitOverview' : 'toolbar.overview')}
         icon={<AppstoreOutlined aria-hidden />}
         disabled={isEmpty}
         aria-pressed={overviewMode}
         onClick={toggleOverviewMode}
       />
-      <ToolButton
-        hint={t(batchSelectMode ? 'toolbar.exitBatchEdit' : 'toolbar.batchEdit')}
+      <IconButton
+        label={t(batchSelectMode ? 'toolbar.exitBatchEdit' : 'toolbar.batchEdit')}
         icon={<FormatPainterOutlined aria-hidden />}
         disabled={isEmpty || isBusy}
         aria-pressed={batchSelectMode}
@@ -44,14 +45,6 @@ export function ProgramToolbar() {
       />
       <MoreMenu isEmpty={isEmpty} />
     </div>
-  )
-}
-
-function ToolButton({ hint, ...button }: ButtonProps & { readonly hint: string }) {
-  return (
-    <Tooltip title={hint}>
-      <Button type="text" size="small" aria-label={hint} {...button} />
-    </Tooltip>
   )
 }
 
@@ -80,8 +73,8 @@ function PlayFromStart({ disabled }: { readonly disabled: boolean }) {
     >
       {/* The popover needs an element of its own: the tooltip would answer to the same pointer. */}
       <span>
-        <ToolButton
-          hint={isAsking ? '' : t('toolbar.playFromStart')}
+        <IconButton
+          label={isAsking ? '' : t('toolbar.playFromStart')}
           aria-label={t('toolbar.playFromStart')}
           icon={<StepBackwardOutlined aria-hidden />}
           disabled={disabled}

@@ -1,11 +1,12 @@
 import { ClearOutlined, CloseOutlined, DesktopOutlined, ReloadOutlined } from '@ant-design/icons'
 import { Button, Select, Tag, Tooltip } from 'antd'
-import { type ReactNode, useEffect } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { projectorAPI } from '../../shared/api/projector'
 import { useProgramStore } from '../../shared/program/store'
 import { type InstanceWarning, useProjectorStore } from '../../shared/stores/projector'
+import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import styles from './ProjectorPanel.module.css'
 import { useProjector } from './use-projector'
@@ -82,14 +83,6 @@ export function ProjectorPanel() {
         ))}
       </div>
     </section>
-  )
-}
-
-function IconButton({ label, ...button }: { label: string; icon: ReactNode; onClick(): void }) {
-  return (
-    <Tooltip title={label}>
-      <Button type="text" size="small" aria-label={label} {...button} />
-    </Tooltip>
   )
 }
 

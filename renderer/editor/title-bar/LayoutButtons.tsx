@@ -1,6 +1,6 @@
-import { Button, Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../shared/program/store'
+import { IconButton } from '../IconButton'
 import styles from './TitleBar.module.css'
 
 type Corner = 'left' | 'bottom' | 'corner'
@@ -48,17 +48,14 @@ export function LayoutButtons() {
   return (
     <div className={styles.layoutButtons}>
       {buttons.map(({ panel, isCollapsed, label, toggle }) => (
-        <Tooltip key={panel} title={label}>
-          <Button
-            type="text"
-            size="small"
-            className={isCollapsed ? styles.folded : undefined}
-            aria-label={label}
-            aria-pressed={isCollapsed}
-            icon={<PanelIcon panel={panel} />}
-            onClick={toggle}
-          />
-        </Tooltip>
+        <IconButton
+          key={panel}
+          label={label}
+          className={isCollapsed ? styles.folded : undefined}
+          aria-pressed={isCollapsed}
+          icon={<PanelIcon panel={panel} />}
+          onClick={toggle}
+        />
       ))}
     </div>
   )

@@ -7,6 +7,7 @@ import { projectorAPI } from '../../shared/api/projector'
 import { ESCAPE_PRIORITY } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { useProjectorStore } from '../../shared/stores/projector'
+import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import { ProjectorPanel } from '../projection/ProjectorPanel'
 import { useProjector } from '../projection/use-projector'
@@ -118,24 +119,16 @@ function ProjectorControls() {
       {isAnyOpen && (
         <>
           <FollowSwitch />
-          <Tooltip title={t('titleBar.projectCurrent')}>
-            <Button
-              type="text"
-              size="small"
-              aria-label={t('titleBar.projectCurrent')}
-              icon={<ReloadOutlined aria-hidden />}
-              onClick={() => projectCurrent().catch(report)}
-            />
-          </Tooltip>
-          <Tooltip title={t('titleBar.clearProjector')}>
-            <Button
-              type="text"
-              size="small"
-              aria-label={t('titleBar.clearProjector')}
-              icon={<ClearOutlined aria-hidden />}
-              onClick={() => clearAll().catch(report)}
-            />
-          </Tooltip>
+          <IconButton
+            label={t('titleBar.projectCurrent')}
+            icon={<ReloadOutlined aria-hidden />}
+            onClick={() => projectCurrent().catch(report)}
+          />
+          <IconButton
+            label={t('titleBar.clearProjector')}
+            icon={<ClearOutlined aria-hidden />}
+            onClick={() => clearAll().catch(report)}
+          />
         </>
       )}
       <ProjectButton

@@ -1,11 +1,12 @@
 import { RedoOutlined, UndoOutlined } from '@ant-design/icons'
-import { Button, Tooltip } from 'antd'
+import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { appIcon } from '../../shared/app-icon'
 import { isMac, modKey } from '../../shared/modifier-key'
 import { ResumePrompt } from '../files/ResumePrompt'
 import { SaveDialog } from '../files/SaveDialog'
 import { useUndoRedo } from '../files/use-undo-redo'
+import { IconButton } from '../IconButton'
 import { SettingsModal } from '../settings/SettingsModal'
 import { DocumentName } from './DocumentName'
 import { FileMenu } from './FileMenu'
@@ -28,26 +29,18 @@ export function TitleBar() {
         {!isMac && <ProgramIcon />}
         <FileMenu />
         <span className={styles.divider} />
-        <Tooltip title={t('titleBar.undo', { modKey })}>
-          <Button
-            type="text"
-            size="small"
-            aria-label={t('titleBar.undo', { modKey })}
-            icon={<UndoOutlined aria-hidden />}
-            disabled={!canUndo}
-            onClick={undo}
-          />
-        </Tooltip>
-        <Tooltip title={t('titleBar.redo', { modKey })}>
-          <Button
-            type="text"
-            size="small"
-            aria-label={t('titleBar.redo', { modKey })}
-            icon={<RedoOutlined aria-hidden />}
-            disabled={!canRedo}
-            onClick={redo}
-          />
-        </Tooltip>
+        <IconButton
+          label={t('titleBar.undo', { modKey })}
+          icon={<UndoOutlined aria-hidden />}
+          disabled={!canUndo}
+          onClick={undo}
+        />
+        <IconButton
+          label={t('titleBar.redo', { modKey })}
+          icon={<RedoOutlined aria-hidden />}
+          disabled={!canRedo}
+          onClick={redo}
+        />
       </div>
 
       <div className={styles.centre}>

@@ -1,0 +1,17 @@
+import { Button, type ButtonProps, Tooltip, type TooltipProps } from 'antd'
+
+interface IconButtonProps extends Omit<ButtonProps, 'children' | 'aria-label'> {
+  /** what it does, for whoever points at it and for screen readers */
+  readonly label: string
+  /** in seconds; longer where a button appears under a moving pointer */
+  readonly hintDelay?: TooltipProps['mouseEnterDelay']
+}
+
+/** A tool that only shows a picture. */
+export function IconButton({ label, hintDelay, ...button }: IconButtonProps) {
+  return (
+    <Tooltip title={label} mouseEnterDelay={hintDelay}>
+      <Button type="text" size="small" aria-label={label} {...button} />
+    </Tooltip>
+  )
+}
