@@ -6,6 +6,7 @@ import { BibleEditor } from './items/BibleEditor'
 import { PDFEditor, PPTEditor } from './items/DocumentEditor'
 import { ImageEditor } from './items/ImageEditor'
 import { LyricsEditor } from './items/LyricsEditor'
+import { SermonEditor } from './items/SermonEditor'
 import { VideoEditor } from './items/VideoEditor'
 import type { EditorTab } from './TypeTab'
 import { WidgetPanel } from './widgets/WidgetPanel'
@@ -52,7 +53,6 @@ export function ItemEditorPane({ selectedType }: { selectedType: EditorTab }) {
     case 'image':
       return <ImageEditor editingSlide={edited('image')} />
     case 'sermon':
-      // This editor comes with its window; until then its place stays free.
-      return null
+      return <SermonEditor editingSlide={edited('sermon')} />
   }
 }

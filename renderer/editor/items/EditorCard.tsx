@@ -16,6 +16,8 @@ interface EditorCardProps {
   readonly canFinish?: boolean
   /** on the button that ends an edit */
   readonly saveText?: 'finishEdit' | 'saveChanges'
+  /** false once an edit has been saved: it can only be finished then */
+  readonly canCancel?: boolean
   readonly children: ReactNode
 }
 
@@ -26,6 +28,7 @@ export function EditorCard({
   onFinish,
   canFinish,
   saveText = 'finishEdit',
+  canCancel = true,
   children,
 }: EditorCardProps) {
   const { t } = useTranslation('common')
@@ -39,7 +42,7 @@ export function EditorCard({
     >
       <header className={styles.header}>
         <h2>{title}</h2>
-        {isEditing && (
+        {isEditing && canCancel && (
           <Button type="text" size="small" onClick={cancelEdit}>
             {t('cancel')}
           </Button>
@@ -51,6 +54,7 @@ export function EditorCard({
           canFinish={canFinish}
           text={isEditing ? saveText : 'addToProgram'}
           isEditing={isEditing}
+          canCancel={canCancel}
         />
       )}
     </form>
@@ -60,11 +64,12 @@ export function EditorCard({
 interface FinishButtonsProps {
   readonly isEditing: boolean
   readonly canFinish: boolean
+  readonly canCancel: boolean
   readonly text: 'addToProgram' | 'finishEdit' | 'saveChanges'
 }
 
 /** The end of every form: into the running order, or out. */
-function FinishButtons({ isEditing, canFinish, text }: FinishButtonsProps) {
+function FinishButtons({ isEditing, canFinish, canCancel, text }: FinishButtonsProps) {
   const { t } = useTranslation('common')
   const isDrafting = useProgramStore((state) => state.creationDraft !== null)
   return (
@@ -72,7 +77,8 @@ function FinishButtons({ isEditing, canFinish, text }: FinishButtonsProps) {
       <Button type="primary" htmlType="submit" disabled={!canFinish}>
         {t(text)}
       </Button>
-      {isEditing ? <Button onClick={cancelEdit}>{t('cancel')}</Button> : isDrafting && <DiscardButton />}
+      {isEditing && canCancel && <Button onClick={cancelEdit}>{t('cancel')}</Button>}
+      {!isEditing && isDrafting && <DiscardButton />}
     </div>
   )
 }

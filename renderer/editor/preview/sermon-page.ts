@@ -1,5 +1,6 @@
 import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
+import { getSermonPageContent } from '../../shared/program/sermon'
 import type { SermonPageData } from '../../shared/render'
 
 interface SermonPage {
@@ -20,11 +21,11 @@ export function buildSermonThumbData({
   baseStyle,
   revealedCount,
 }: SermonPage): SermonPageData {
-  const { projectionType, title, content, items = [], verseRef, imagePath, imageCaption } = page
+  const { projectionType, title, items = [], verseRef, imagePath, imageCaption } = page
   return {
     type: 'sermon',
     title: projectionType === 'heading' && title ? title : sermonTitle,
-    content: content || title || '',
+    content: getSermonPageContent(page),
     style: layPageStyle(baseStyle, pageStyle),
     sermonProjectionType: projectionType,
     sermonVerseRef: verseRef,

@@ -113,6 +113,12 @@ test('only a heading page has its own title', () => {
   expect(show(sermon('a', [{ ...page, projectionType: 'custom' }]))?.title).toBe('Sermon a')
 })
 
+test('a title page names the speaker below the title, once', () => {
+  const page = { projectionType: 'title', title: 'Grace' } as const
+  expect(show(sermon('a', [{ ...page, subtitle: 'Lydia | 8 March' }]))?.content).toBe('Lydia | 8 March')
+  expect(show(sermon('a', [page]))?.content).toBe('')
+})
+
 test("the item's widgets come before the programme's", () => {
   openProgram({
     program: [notice('a', { widgets: [clock('own')] })],

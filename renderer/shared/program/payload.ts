@@ -7,7 +7,7 @@ import { clamp, withoutMissing } from './plain-data'
 import { getSlideOverride } from './profiles'
 import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
 import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from './sections'
-import { getSermonRevealCount } from './sermon'
+import { getSermonPageContent, getSermonRevealCount } from './sermon'
 import { applySectionStyle, computeEffectiveSlideStyle, withBibleDefaultAlignment } from './style'
 
 /** What a payload is made of beside the item itself. */
@@ -149,7 +149,7 @@ function describeSermon(slide: SermonSlide, profile: ProjectionProfile | null): 
   const revealedCount = clamp(getSermonRevealCount(slide, slideIndex) ?? allShown, 0, items.length)
   return {
     title: page.projectionType === 'heading' && page.title ? page.title : undefined,
-    content: page.content || page.title || '',
+    content: getSermonPageContent(page),
     sectionStyles: [page.style, getSlideOverride(profile, slide.id)?.sectionOverrides?.[slideIndex]],
     fields: {
       slideIndex,

@@ -6,6 +6,12 @@ function pointsOf(page: SermonProjectionSlide | undefined): readonly string[] {
   return page?.projectionType === 'points' ? (page.items ?? []) : []
 }
 
+/** What stands below a page's heading, or in place of it. A title page names the speaker and the day there. */
+export function getSermonPageContent(page: SermonProjectionSlide): string {
+  const { projectionType, title, subtitle, content } = page
+  return content || (projectionType === 'title' ? subtitle : title) || ''
+}
+
 /**
  * How many entries of a page the operator has revealed; nothing when it was never said. Only the points
  * pages of old programmes had no count of their own, so these ignore the single count written then.

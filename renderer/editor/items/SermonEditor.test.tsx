@@ -1,0 +1,122 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SermonSlide } from '../../../bridge/records/program'
+import { createPlaceholderSlide } from '../../shared/program/records'
+import { held, openProgram, sermon, song } from '../../shared/program/samples'
+import { useProgramStore } from '../../shared/program/store'
+import { button, closeEditor, press, show } from './form.fixture'
+import { SermonEditor } from './SermonEditor'
+
+const MANUSCRIPT = '---\r\ntitle: Walking in Light\r\nauthor: Lydia\r\n---\r\n\r\n# One\r\n\r\n> John 1:5\r\n'
+
+let file: { content: string; filePath: string } | null
+
+beforeEach(() => {
+  file = { content: MANUSCRIPT, filePath: '/home/lydia/light.md' }
+  vi.stubGlobal('church', {
+    onEscape: () => {},
+    openSermonMarkdown: async () => file,
+    getBibleVerses: async () => [{ Verse: 5, Scripture: 'God is light' }],
+  })
+})
+afterEach(closeEditor)
+
+function Sermons() {
+  return (
+    <SermonEditor editingSlide={useProgramStore((state) => state.getEditingSlide()) as SermonSlide | null} />
+  )
+}
+
+const openTab = (name: string) =>
+  act(async () =>
+    [...document.querySelectorAll<HTMLElement>('[role=tab]')]
+      .find((tab) => tab.textContent === name)!
+      .click(),
+  )
+const shown = () => document.body.textContent
+
+test('a place for a sermon is filled from a file, and then only finished', async () => {
+  const place = { ...createPlaceholderSlide('sermon', 'Message'), id: 'a' } as SermonSlide
+  openProgram({ program: [{ ...place, _revealedCountByProjection: { 1: 2 } }] })
+  await show(<Sermons />)
+  await act(async () => held().startEditing('a'))
+  expect(button('Done')).toBeUndefined()
+
+  const choice = file
+  file = null
+  await press('Load Sermon')
+  expect(button('Cancel')).toBeDefined()
+  expect(held().isDirty).toBe(false)
+
+  file = choice
+  await press('Load Sermon')
+  const [slide] = held().program as SermonSlide[]
+  expect(slide).toMatchObject({
+    id: 'a',
+    title: 'Walking in Light',
+    placeholder: false,
+    manuscriptMeta: { title: 'Walking in Light', author: 'Lydia' },
+    manuscriptFilePath: '/home/lydia/light.md',
+    projectionSlides: [
+      { projectionType: 'title', subtitle: 'Lydia' },
+      { projectionType: 'heading', title: 'One' },
+      { projectionType: 'verse', content: expect.stringContaining('God is light') },
+    ],
+  })
+  expect(slide).not.toHaveProperty('_revealedCountByProjection')
+  expect(shown()).toContain('3 slides')
+  expect(button('Cancel')).toBeUndefined()
+  await press('Done')
+  expect(held().editingSlideId).toBeNull()
+})
+
+test('a manuscript without a title keeps the item’s, and a new item gets the usual one', async () => {
+  openProgram({ program: [sermon('a', [])] })
+  await show(<Sermons />)
+  file = { content: '# One', filePath: '/one.md' }
+  await press('Load Sermon')
+  await act(async () => held().startEditing('a'))
+  await press('Load Sermon')
+  expect(held().program.map(({ title }) => title)).toEqual(['Sermon a', 'Sermon'])
+})
+
+test('a file that can’t be read is told', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  openProgram({ program: [] })
+  await show(<Sermons />)
+  vi.stubGlobal('church', { ...church, openSermonMarkdown: () => Promise.reject(new Error('Gone')) })
+  await press('Load Sermon')
+  expect(shown()).toContain('Load failed')
+  expect(button('Load Sermon')?.disabled).toBe(false)
+})
+
+const heading = (title: string) => ({ projectionType: 'heading', title }) as const
+
+test.each([
+  [
+    'read from a file',
+    [{ ...heading('One'), sourceLineStart: 0 }, {}, { ...heading('Two'), sourceLineStart: 3 }],
+  ],
+  [
+    'written in the sermon window',
+    [{ ...heading('One'), pmPos: 5 }, { pmPos: 9 }, { ...heading('Two'), pmPos: 20 }],
+  ],
+])('the outline of a sermon %s leads to its pages', async (_name, pages) => {
+  const slide = { ...sermon('a', pages), manuscript: '# One\ntext\n\n## Two\n# Three' }
+  openProgram({ program: [slide, song('b', ['x'])] })
+  await show(<Sermons />)
+  await openTab('Outline')
+  expect(button('1One')?.getAttribute('aria-current')).toBe('true')
+  await press('3Two')
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 2 })
+  expect(button('3Two')?.getAttribute('aria-current')).toBe('true')
+  expect(button('Three')).toBeUndefined()
+  expect(shown()).toContain('Three')
+
+  await act(async () => held().resetEditor())
+  expect(document.querySelector('[role=tab][aria-selected=true]')?.textContent).toBe('Write')
+  await openTab('Outline')
+  await act(async () => held().setCurrentIndex(1))
+  expect(shown()).toContain('No sermon content')
+})

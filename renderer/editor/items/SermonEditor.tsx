@@ -1,0 +1,152 @@
+import { FileAddOutlined } from '@ant-design/icons'
+import { App, Button, Tabs, Tag } from 'antd'
+import { useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SermonSlide } from '../../../bridge/records/program'
+import { useProgramStore } from '../../shared/program/store'
+import { parseFrontMatter } from '../../shared/sermon/manuscript'
+import { type ManuscriptStats, parseManuscript } from '../../shared/sermon/parse-manuscript'
+import { EmptyNotice } from '../widgets/WidgetList'
+import { formKey, useEditorReset } from './drafts'
+import { EditorCard } from './EditorCard'
+import { openManuscript } from './manuscript-file'
+import styles from './SermonEditor.module.css'
+import { SermonOutline } from './SermonOutline'
+
+interface SermonEditorProps {
+  readonly editingSlide: SermonSlide | null
+}
+
+/** Takes a preacher's manuscript in and finds its way around in it. */
+export function SermonEditor({ editingSlide }: SermonEditorProps) {
+  return <SermonCard key={formKey(editingSlide)} editingSlide={editingSlide} />
+}
+
+function SermonCard({ editingSlide }: SermonEditorProps) {
+  const { t } = useTranslation('editor')
+  const [tab, setTab] = useState('writing')
+  const [isSaved, setSaved] = useState(false)
+  const currentSlide = useProgramStore((state) => state.program[state.currentIndex])
+  const sermon = editingSlide ?? (currentSlide?.type === 'sermon' ? currentSlide : null)
+  const manuscript = sermon?.manuscript ?? ''
+  const { outline, stats } = useMemo(() => parseManuscript(manuscript), [manuscript])
+  const isEditing = editingSlide !== null
+  useEditorReset(isEditing, () => setTab('writing'))
+
+  return (
+    <EditorCard
+      title={t(isEditing ? 'sermon.editManuscript' : 'sermon.defaultTitle')}
+      isEditing={isEditing}
+      onFinish={useProgramStore.getState().stopEditing}
+      canFinish={editingSlide?.manuscript ? true : undefined}
+      canCancel={!isSaved}
+    >
+      <Tabs
+        className={styles.tabs}
+        size="small"
+        activeKey={tab}
+        onChange={setTab}
+        items={[
+          {
+            key: 'writing',
+            label: t('sermon.writingTab'),
+            children: (
+              <>
+                <LoadButton editingSlide={editingSlide} onSaved={() => setSaved(true)} />
+                {editingSlide?.manuscript ? (
+                  <Summary sermon={editingSlide} stats={stats} />
+                ) : (
+                  <EmptyNotice text={t('sermon.loadHint')} />
+                )}
+              </>
+            ),
+          },
+          {
+            key: 'outline',
+            label: t('sermon.outlineTab'),
+            children:
+              sermon && outline.length > 0 ? (
+                <SermonOutline sermon={sermon} outline={outline} />
+              ) : (
+                <EmptyNotice text={t(manuscript ? 'sermon.noOutline' : 'sermon.noContent')} />
+              ),
+          },
+        ]}
+      />
+    </EditorCard>
+  )
+}
+
+interface LoadButtonProps extends SermonEditorProps {
+  /** The edited item has its new text already. */
+  onSaved(): void
+}
+
+function LoadButton({ editingSlide, onSaved }: LoadButtonProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  const { message } = App.useApp()
+  const [isLoading, setLoading] = useState(false)
+
+  const load = async () => {
+    setLoading(true)
+    try {
+      const sermon = await openManuscript()
+      if (!sermon) return
+      const { addSlide, updateSlide } = useProgramStore.getState()
+      if (editingSlide) {
+        updateSlide(editingSlide.id, {
+          ...sermon,
+          title: sermon.title || editingSlide.title,
+          placeholder: false,
+          // The points revealed so far were those of other pages.
+          _revealedCountByProjection: undefined,
+          _revealedCount: undefined,
+        })
+        onSaved()
+        message.success(t('sermon.updated'))
+      } else {
+        addSlide({ type: 'sermon', ...sermon, title: sermon.title || t('sermon.defaultTitle') })
+        message.success(t('sermon.addedToProgram'))
+      }
+    } catch (error) {
+      console.error('Failed to load sermon markdown:', error)
+      message.error(t('common:fileList.loadFailedShort'))
+    } finally {
+      setLoading(false)
+    }
+  }
+  return (
+    <Button
+      block
+      type={editingSlide?.manuscript ? 'default' : 'primary'}
+      className={styles.load}
+      icon={<FileAddOutlined aria-hidden />}
+      loading={isLoading}
+      onClick={load}
+    >
+      {t('sermon.loadManuscript')}
+    </Button>
+  )
+}
+
+function Summary({ sermon, stats }: { readonly sermon: SermonSlide; readonly stats: ManuscriptStats }) {
+  const { t } = useTranslation('editor')
+  const { title, manuscript, manuscriptMeta, manuscriptFilePath: path } = sermon
+  return (
+    <section className={styles.summary} aria-label={title}>
+      <h3>{title}</h3>
+      {manuscriptMeta?.author && <p className={styles.author}>{manuscriptMeta.author}</p>}
+      <div className={styles.figures}>
+        <Tag>{`${stats.wordCount} ${t('sermon.wordCount')}`}</Tag>
+        <Tag>{`~${stats.estimatedMinutes} ${t('sermon.minutes')}`}</Tag>
+        <Tag>{`${stats.projectionCount} ${t('sermon.projectionCount')}`}</Tag>
+      </div>
+      {path && (
+        <p className={styles.path} title={path}>
+          {path}
+        </p>
+      )}
+      <p className={styles.text}>{parseFrontMatter(manuscript).body.trim()}</p>
+    </section>
+  )
+}

@@ -1,0 +1,54 @@
+import type { CSSProperties } from 'react'
+import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
+import type { OutlineEntry } from '../../shared/sermon/parse-manuscript'
+import { gotoSermonPage } from '../preview/navigation'
+import styles from './SermonOutline.module.css'
+
+interface SermonOutlineProps {
+  readonly sermon: SermonSlide
+  readonly outline: readonly OutlineEntry[]
+}
+
+/** The headings of a sermon. One that has a page of its own brings it up. */
+export function SermonOutline({ sermon, outline }: SermonOutlineProps) {
+  const { id, projectionSlides, currentProjectionIndex = 0 } = sermon
+  const pageIndexes = findHeadingPages(outline, projectionSlides)
+  return (
+    <ol className={styles.outline}>
+      {outline.map(({ line, level, text }, index) => {
+        const pageIndex = pageIndexes[index]
+        const indent = { '--indent': level - 1 } as CSSProperties
+        return (
+          <li key={line} style={indent}>
+            {pageIndex < 0 ? (
+              <span className={styles.row}>{text}</span>
+            ) : (
+              <button
+                type="button"
+                className={styles.row}
+                aria-current={pageIndex === currentProjectionIndex || undefined}
+                onClick={() => gotoSermonPage({ id }, pageIndex)}
+              >
+                <span className={styles.number}>{pageIndex + 1}</span>
+                {text}
+              </button>
+            )}
+          </li>
+        )
+      })}
+    </ol>
+  )
+}
+
+/** Which page each heading has, -1 for none. */
+function findHeadingPages(
+  outline: readonly OutlineEntry[],
+  pages: readonly SermonProjectionSlide[],
+): readonly number[] {
+  if (pages.every(({ pmPos }) => pmPos === undefined)) {
+    return outline.map(({ line }) => pages.findIndex(({ sourceLineStart }) => sourceLineStart === line))
+  }
+  // Pages written in the sermon window don't know their lines, but they stand in the order of the headings.
+  const headingPages = pages.flatMap((page, index) => (page.projectionType === 'heading' ? [index] : []))
+  return outline.map(({ text }) => (text ? (headingPages.shift() ?? -1) : -1))
+}

@@ -1,0 +1,37 @@
+import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
+import { sermonAPI } from '../../shared/api/sermon'
+import { normaliseManuscript } from '../../shared/sermon/manuscript'
+import { parseManuscript } from '../../shared/sermon/parse-manuscript'
+import { resolveProjectionVerses } from '../../shared/sermon/verse-pages'
+
+type Manuscript = Pick<
+  SermonSlide,
+  | 'title'
+  | 'manuscript'
+  | 'manuscriptMeta'
+  | 'manuscriptFilePath'
+  | 'projectionSlides'
+  | 'currentProjectionIndex'
+>
+
+/** Asks for a Markdown file and makes it a sermon, whose title may be empty. null when nobody chose one. */
+export async function openManuscript(): Promise<Manuscript | null> {
+  const file = await sermonAPI.openMarkdown()
+  if (!file) return null
+  const manuscript = normaliseManuscript(file.content)
+  const { meta, projectionSlides } = parseManuscript(manuscript)
+  return {
+    title: meta.title,
+    manuscript,
+    manuscriptMeta: meta,
+    manuscriptFilePath: file.filePath,
+    projectionSlides: await fillBareReferences(projectionSlides),
+    currentProjectionIndex: 0,
+  }
+}
+
+/** Where the preacher only named a passage the screens need its words; what he wrote out himself stays. */
+async function fillBareReferences(pages: readonly SermonProjectionSlide[]) {
+  const filled = pages.map((page) => (page.content ? [page] : resolveProjectionVerses([page])))
+  return (await Promise.all(filled)).flat()
+}

@@ -1,0 +1,65 @@
+import { describe, expect, test } from 'vitest'
+import { normaliseManuscript, parseFrontMatter } from './manuscript'
+import { generateStableSlideId, parseVerseReference } from './projection-slides'
+
+describe('the header of a manuscript', () => {
+  test.each([
+    ['none', '# 引言', { title: '' }, 0],
+    [
+      'all keys, the last title counts',
+      '---\ntitle: A\nauthor: 吕底亚\ntitle: "B: C"\n---\n',
+      { title: '"B: C"', author: '吕底亚' },
+      5,
+    ],
+    [
+      'a reference keeps its colon',
+      '---\nscripture: 约翰福音 3:16\n---',
+      { title: '', scripture: '约翰福音 3:16' },
+      3,
+    ],
+    [
+      'unknown, indented, capital and empty keys',
+      '---\nmood: x\n title: x\nTitle: x\ntitle:\n---',
+      { title: '' },
+      6,
+    ],
+    ['no end', '---\ntitle: A\n', { title: '' }, 0],
+    ['an empty line before it', '\n---\ntitle: A\n---', { title: '' }, 0],
+  ])('%s', (_name, text, meta, bodyStartLine) => {
+    expect(parseFrontMatter(text)).toMatchObject({ meta, bodyStartLine })
+    expect(parseFrontMatter(text).meta).toEqual(meta)
+  })
+
+  test('is found in files from other computers', () => {
+    const text = normaliseManuscript('\uFEFF---\r\ntitle: 在光中行走\r\n---\r\n\r\n# 引言\r\n')
+    expect(parseFrontMatter(text)).toEqual({
+      meta: { title: '在光中行走' },
+      bodyStartLine: 3,
+      body: '\n# 引言\n',
+    })
+  })
+})
+
+test.each([
+  ['约翰福音3:16', ['约翰福音', 3, 16, undefined]],
+  [' 约翰福音 3：16 – 18 ', ['约翰福音', 3, 16, 18]],
+  ['1 John 1:5-7', ['1 John', 1, 5, 7]],
+  ['诗篇 23', ['诗篇', 23, 1, undefined]],
+  ['约翰福音 3:16-4:2', null],
+  ['约翰福音 3:16,18', null],
+  ['约翰福音 3:16 (和合本)', null],
+  ['3:16', null],
+  ['诗篇23', null],
+])('the line “%s” refers to %j', (line, expected) => {
+  const found = parseVerseReference(line)
+  expect(found && [found.book, found.chapter, found.verseStart, found.verseEnd]).toEqual(expected)
+})
+
+test.each([
+  ['heading', 12, '引言', 'sp_heading_12_gxhn'],
+  ['title', 0, '讲章标题', 'sp_title_0_i4td27'],
+  ['verse', 4, '约翰福音3_p1', 'sp_verse_4_1kchfrv'],
+  ['verse', 4, '', 'sp_verse_4_0'],
+] as const)('a %s at %i called “%s” is always %s', (kind, position, hint, id) => {
+  expect(generateStableSlideId(kind, position, hint)).toBe(id)
+})

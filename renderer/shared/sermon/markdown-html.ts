@@ -1,0 +1,33 @@
+import createPurifier, { type DOMPurify } from 'dompurify'
+import MarkdownIt from 'markdown-it'
+import cjkFriendly from 'markdown-it-cjk-friendly'
+import { DANGEROUS_TAGS } from '../program/scripture-html'
+
+// Without the plugin, bold text that ends in a Chinese quotation mark keeps its asterisks.
+const markdown = new MarkdownIt({ html: true, linkify: true }).use(cjkFriendly)
+// "第3章.md" or "诗篇.我" is no web address.
+markdown.linkify.set({ fuzzyLink: false })
+
+/** One line without a paragraph around it. */
+export function renderInlineMarkdown(text: string): string {
+  return sanitizeHtml(markdown.renderInline(text))
+}
+
+export function renderBlockMarkdown(text: string): string {
+  return sanitizeHtml(markdown.render(text))
+}
+
+const tagNames = DANGEROUS_TAGS.join('|')
+const DANGEROUS_ELEMENT = new RegExp(`<(${tagNames})\\b[^>]*>[\\s\\S]*?</\\1\\s*>`, 'gi')
+const DANGEROUS_TAG = new RegExp(`</?(?:${tagNames})\\b[^>]*>`, 'gi')
+
+let purifier: DOMPurify | undefined
+
+/** Takes out what runs or loads and keeps all other markup. A place that shows it may allow less. */
+export function sanitizeHtml(html: string): string {
+  if (!html.includes('<')) return html
+  purifier ??= createPurifier(window)
+  // A tag that nobody closes would take the rest of the text with it.
+  const text = html.replace(DANGEROUS_ELEMENT, '').replace(DANGEROUS_TAG, '')
+  return purifier.sanitize(text, { USE_PROFILES: { html: true }, FORBID_TAGS: [...DANGEROUS_TAGS] })
+}
