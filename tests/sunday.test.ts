@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -18,6 +18,21 @@ const SONGS = [
   ['清晨的恩典', '天还未亮 我来到你面前\n\n求你使我清晨得听慈爱\n因我倚靠 唯独你的信实'],
   ['山上的平安', '群山围绕 你的百姓\n\n从今时直到永远'],
 ] as const
+
+const SERMON = `---
+title: 在光中行走
+author: 吕底亚
+---
+
+# 一、欢喜**事奉**
+
+这一段只有讲员自己看。
+
+> 诗篇 100:2
+
+- 承认黑暗
+- 与光同行
+`
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-sunday-'))
@@ -49,7 +64,10 @@ test('the service is prepared from a template, pasted songs and files that peopl
   for (const [index, [title, lyrics]] of SONGS.entries()) {
     await editor.fills(`敬拜赞美 ${index + 1}`, { 歌曲名称: title, 歌词内容: lyrics })
   }
-  for (const title of ['启应经文', '主旨经文', '证道信息', '回应诗歌', '三一颂']) await editor.deletes(title)
+  for (const title of ['启应经文', '主旨经文', '回应诗歌', '三一颂']) await editor.deletes(title)
+  const manuscript = join(folder, '讲章.md')
+  await writeFile(manuscript, SERMON)
+  await editor.fillsSermon('证道信息', manuscript)
   await editor.fills('公告事项', { 公告标题: '本周公告', 公告内容: '周三晚上七点\n祷告会' })
   await editor.imports(
     'PPT',
@@ -59,6 +77,7 @@ test('the service is prepared from a template, pasted songs and files that peopl
   expect(await editor.titles()).toEqual([
     '诗篇 100:1-2',
     ...SONGS.map(([title]) => title),
+    '在光中行走',
     '本周公告',
     '圣餐礼文',
     '周报',
@@ -89,6 +108,12 @@ test('the service runs to its end with one key, on the hall’s screen and on th
   const service = [
     { picture: { text: /普天下当向耶和华欢呼/ } },
     ...songs,
+    { picture: { text: /^在光中行走\n吕底亚$/ } },
+    { picture: { text: '一、欢喜事奉' } },
+    { picture: { text: /^2你们当乐意事奉耶和华.*\n诗篇 100:2$/ } },
+    { picture: { text: /^$/ } },
+    { picture: { text: /^承认黑暗$/ } },
+    { picture: { text: /^承认黑暗\n与光同行$/ } },
     { picture: { text: '本周公告\n周三晚上七点\n祷告会' } },
     { picture: { text: '', header: '圣餐礼文 1 / 2' } },
     { picture: { text: '', header: '圣餐礼文 2 / 2' } },

@@ -80,6 +80,15 @@ export class EditorPage {
     await this.page.getByRole('button', { name: '保存修改' }).waitFor({ state: 'hidden' })
   }
 
+  /** Fills a place for a sermon with the preacher's manuscript. */
+  async fillsSermon(title: string, filePath: string): Promise<void> {
+    await this.program.answerDialogs({ filePaths: [filePath] })
+    await this.rows.filter({ hasText: title }).dblclick()
+    await this.page.getByRole('button', { name: '加载讲章' }).click()
+    await this.page.getByRole('button', { name: '完成修改' }).click()
+    await this.page.getByRole('button', { name: '完成修改' }).waitFor({ state: 'hidden' })
+  }
+
   async deletes(title: string): Promise<void> {
     await this.rows.filter({ hasText: title }).getByRole('button', { name: '操作' }).click()
     await chooseFromMenu(this.page, '删除')

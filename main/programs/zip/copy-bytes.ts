@@ -5,9 +5,14 @@ import { Worker } from 'node:worker_threads'
 import { workerUrl } from '../../workers/worker-url'
 import { BUFFER_SIZE, copySpan, type Span } from './copy-span'
 import { combineCrc32 } from './crc32'
+import { SideBySide } from './side-by-side'
 
 const PART_LENGTH = 16 * 1024 * 1024
 const BYTES_WORTH_THREADS = 2 * PART_LENGTH
+
+/** The system takes one write to a file at a time, so a single file must not keep every thread waiting for it. */
+const PARTS_AT_ONCE = 3
+const MOST_THREADS = 4
 
 export type CopyAnswer = { readonly checksum: number } | { readonly error: string; readonly code?: string }
 
@@ -33,23 +38,25 @@ export async function copyBytes(whole: Span): Promise<number> {
     const [fromPosition, toPosition] = [whole.fromPosition + start, whole.toPosition + start]
     parts.push({ ...whole, fromPosition, toPosition, length })
   }
-  let failure: { readonly error: unknown } | undefined
-  const checksums = await Promise.all(
-    parts.map(async (part) => {
-      const hand = idle.pop() ?? (await new Promise<Hand>((resolve) => waiting.push(resolve)))
-      try {
-        // After a failure the rest is of no use any more.
-        return failure ? 0 : await hand(part)
-      } catch (error) {
-        failure ??= { error }
-        return 0
-      } finally {
-        giveBack(hand)
-      }
-    }),
-  )
-  if (failure) throw failure.error
+  const checksums: number[] = []
+  const jobs = new SideBySide(PARTS_AT_ONCE)
+  for (const [index, part] of parts.entries()) {
+    if (jobs.hasFailed) break
+    await jobs.start(async () => {
+      checksums[index] = await copyPart(part)
+    })
+  }
+  await jobs.end()
   return checksums.reduce((sum, checksum, index) => combineCrc32(sum, checksum, parts[index].length), 0)
+}
+
+async function copyPart(part: Span): Promise<number> {
+  const hand = idle.pop() ?? (await new Promise<Hand>((resolve) => waiting.push(resolve)))
+  try {
+    return await hand(part)
+  } finally {
+    giveBack(hand)
+  }
 }
 
 function giveBack(hand: Hand): void {
@@ -74,7 +81,7 @@ function copyHere(part: Span): Promise<number> {
 
 /** They take over from the main process and stay, since starting one takes as long as copying a large video. */
 function startThreads(): void {
-  const count = Math.max(1, Math.min(3, availableParallelism() - 1))
+  const count = Math.max(1, Math.min(MOST_THREADS, availableParallelism() - 1))
   try {
     const threads = Array.from({ length: count }, startThread)
     hasThreads = true
