@@ -1,3 +1,4 @@
+import { messageOf } from '../bridge/message-of'
 import type { FileAssociationFixResult, FileAssociationStatus } from '../bridge/records/files'
 import { app, shell } from '../shell'
 import { queryRegistryDefaultValue, queryRegistryNamedValue, upsertRegistryString } from './windows-registry'
@@ -20,7 +21,7 @@ export async function checkQzFileAssociation(): Promise<FileAssociationStatus> {
   try {
     return { supported: true, ...(await findAssociation()) }
   } catch (error) {
-    const message = `检测失败: ${error instanceof Error ? error.message : error}`
+    const message = `检测失败: ${messageOf(error)}`
     return { supported: true, associated: false, source: 'error', message }
   }
 }

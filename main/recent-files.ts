@@ -1,7 +1,8 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RecentFile } from '../bridge/records/files'
 import { app } from '../shell'
+import { readStoredJson, writeStoredJson } from './stored-json'
 
 const MAX_RECENT_FILES = 10
 
@@ -32,19 +33,13 @@ function recentFilesPath(): string {
 
 /** A damaged list reads as far as it makes sense: a lost list is a nuisance, a program that won't start is worse. */
 function readRecentFilesFromDisk(): RecentFile[] {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(recentFilesPath(), 'utf8'))
-    return Array.isArray(stored) ? stored.filter((file) => typeof file?.filePath === 'string') : []
-  } catch {
-    return []
-  }
+  const stored = readStoredJson(recentFilesPath())
+  return Array.isArray(stored) ? stored.filter((file) => typeof file?.filePath === 'string') : []
 }
 
 function writeRecentFilesToDisk(files: readonly RecentFile[]): void {
   try {
-    const path = recentFilesPath()
-    writeFileSync(`${path}.new`, JSON.stringify(files, null, 2))
-    renameSync(`${path}.new`, path)
+    writeStoredJson(recentFilesPath(), files)
   } catch {
     // The list is a convenience: opening and saving programmes goes on without it.
   }

@@ -7,13 +7,6 @@ export type Role = 'owner' | 'admin' | 'editor' | 'viewer'
 
 const RANK: Record<Role, number> = { viewer: 0, editor: 1, admin: 2, owner: 3 }
 
-export interface SpaceAccess {
-  readonly id: string
-  readonly type: 'personal' | 'team'
-  readonly teamId: string | null
-  readonly role: Role
-}
-
 export interface TeamAccess {
   readonly id: string
   readonly name: string
@@ -35,27 +28,10 @@ export function signedInPerson(response: Response): SignedInPerson {
   return response.locals.person as SignedInPerson
 }
 
-/** The space, if the signed-in person may act in it as `needed`. Spaces of other people count as missing. */
-export function accessSpace(
-  platform: Platform,
-  response: Response,
-  spaceId: string,
-  needed: Role,
-): SpaceAccess {
-  const { userId } = signedInPerson(response)
-  const space = platform.database
-    .prepare(
-      `SELECT spaces.id, spaces.type, spaces.team_id AS teamId,
-              CASE WHEN spaces.owner_id = :userId THEN 'owner' ELSE team_members.role END AS role
-       FROM spaces
-       LEFT JOIN team_members ON team_members.team_id = spaces.team_id AND team_members.user_id = :userId
-       WHERE spaces.id = :spaceId`,
-    )
-    .get({ userId, spaceId }) as (Omit<SpaceAccess, 'role'> & { role: Role | null }) | undefined
-  return permit(space, needed, '空间不存在')
-}
-
-/** The team, if the signed-in person belongs to it and ranks at least as `needed`. */
+/**
+ * The team, if the signed-in person belongs to it and ranks at least as `needed`. Other people's teams count as
+ * missing.
+ */
 export function accessTeam(platform: Platform, response: Response, teamId: string, needed: Role): TeamAccess {
   const team = platform.database
     .prepare(
@@ -64,15 +40,7 @@ export function accessTeam(platform: Platform, response: Response, teamId: strin
        WHERE teams.id = ?`,
     )
     .get(signedInPerson(response).userId, teamId) as TeamAccess | undefined
-  return permit(team, needed, '团队不存在')
-}
-
-function permit<T extends { role: Role | null }>(
-  found: T | undefined,
-  needed: Role,
-  missing: string,
-): T & { role: Role } {
-  if (!found?.role) throw new Refusal(404, missing)
-  if (RANK[found.role] < RANK[needed]) throw new Refusal(403, '没有权限')
-  return found as T & { role: Role }
+  if (!team) throw new Refusal(404, '团队不存在')
+  if (RANK[team.role] < RANK[needed]) throw new Refusal(403, '没有权限')
+  return team
 }

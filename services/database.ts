@@ -1,16 +1,37 @@
+import { renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 
 export type PlatformDatabase = Database.Database
 
+/** A damaged database is kept aside and a new one begun: without any, nobody could sign in ever again. */
 export function openDatabase(folder: string, schemas: readonly string[]): PlatformDatabase {
-  const database = new Database(join(folder, 'platform.db'))
-  database.pragma('journal_mode = WAL')
-  database.pragma('synchronous = NORMAL')
-  database.pragma('foreign_keys = ON')
-  database.exec('CREATE TABLE IF NOT EXISTS settings (name TEXT PRIMARY KEY, value TEXT NOT NULL)')
-  for (const schema of schemas) database.exec(schema)
-  return database
+  const path = join(folder, 'platform.db')
+  try {
+    return prepare(path, schemas)
+  } catch (error) {
+    if (!['SQLITE_NOTADB', 'SQLITE_CORRUPT'].includes((error as { code?: string }).code ?? '')) throw error
+    const keptAs = `${path}.damaged`
+    console.error(`[cloud] the database is damaged; it is kept as ${keptAs}`)
+    renameSync(path, keptAs)
+    for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
+    return prepare(path, schemas)
+  }
+}
+
+function prepare(path: string, schemas: readonly string[]): PlatformDatabase {
+  const database = new Database(path)
+  try {
+    database.pragma('journal_mode = WAL')
+    database.pragma('synchronous = NORMAL')
+    database.pragma('foreign_keys = ON')
+    database.exec('CREATE TABLE IF NOT EXISTS settings (name TEXT PRIMARY KEY, value TEXT NOT NULL)')
+    for (const schema of schemas) database.exec(schema)
+    return database
+  } catch (error) {
+    database.close()
+    throw error
+  }
 }
 
 export function readSetting(database: PlatformDatabase, name: string): string | undefined {

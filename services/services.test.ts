@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -153,6 +153,17 @@ test('after a restart the address, the account and its tokens are still good', a
   expect(await vi.waitFor(askAgain)).toMatchObject({ status: 200 })
   // Started without a secret, there is no control interface.
   expect((await fetch(`${url}/__control/requests`)).status).toBe(404)
+})
+
+test('a damaged database is kept aside, and people can sign in again', async () => {
+  await services.stop()
+  const damaged = 'no database at all '.repeat(300)
+  await writeFile(join(folder, 'platform.db'), damaged)
+  const notice = vi.spyOn(console, 'error').mockImplementation(() => {})
+  services = await startLocalServices({ folder, controlSecret: SECRET })
+  notice.mockRestore()
+  expect(await vi.waitFor(() => signIn(ana))).toMatchObject({ status: 'authorized' })
+  expect(await readFile(join(folder, 'platform.db.damaged'), 'utf8')).toBe(damaged)
 })
 
 test('a port that is taken is stepped over', async () => {

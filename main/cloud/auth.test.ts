@@ -122,6 +122,17 @@ test.each([
   expect((await readdir(folder)).includes('auth.enc')).toBe(staysSignedIn)
 })
 
+test.each([
+  ['says why', { status: 429, body: { error: '请求过于频繁' } }, '请求过于频繁'],
+  ['answers with a web page', { status: 502, body: '<html>Bad gateway</html>' }, '请求失败'],
+  ['answers without a code', { status: 200, body: {} }, '请求失败'],
+  ['closes the connection', { drop: true }, '无法连接到服务器，请检查网络连接'],
+])('a sign-in fails with a text for the user when the platform %s', async (_name, fault, message) => {
+  const program = await startProgram()
+  await control.fail({ path: '/api/auth/device-authorize', ...fault })
+  await expect(program.initiateLogin()).rejects.toThrow(message)
+})
+
 test('an access token is renewed a minute before it expires', async () => {
   const program = await startProgram()
   await control.setAccessTokenLifetime(120)

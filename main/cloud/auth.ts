@@ -43,7 +43,10 @@ export async function initiateLogin(givenName?: string | null): Promise<DeviceAu
   const deviceName = givenName || DEFAULT_DEVICE_NAME
   const answer = await callPlatform('/api/auth/device-authorize', { deviceName })
   if (!answer.accepted) throw new Error(answer.error ?? '请求失败')
-  return answer.body as DeviceAuthorization
+  const authorization = answer.body as Partial<DeviceAuthorization>
+  // Whatever answered there, nobody could sign in with it: the user would wait for a code that never comes.
+  if (!authorization.userCode || !authorization.deviceCode) throw new Error('请求失败')
+  return authorization as DeviceAuthorization
 }
 
 /** Whether the user has approved this device; it is signed in then. Polls of one code at the same time are one. */

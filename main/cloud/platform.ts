@@ -57,13 +57,11 @@ function startLocalServices(options: { folder: string; controlSecret?: string })
     const worker = new Worker(workerUrl('local-services-worker'), { workerData: options })
     localServices = worker
     worker.once('message', resolve)
-    // A Sunday service goes on without the cloud, so this never keeps the program from starting.
-    worker.on('error', (error) => {
-      console.error('[cloud] the local services have failed:', error)
-      resolve({ url: NO_SERVER, webServiceUrl: NO_SERVER })
-    })
+    worker.on('error', (error) => console.error('[cloud] the local services have failed:', error))
     worker.once('exit', () => {
       localServices = undefined
+      // A Sunday service goes on without the cloud, so this never keeps the program from starting.
+      resolve({ url: NO_SERVER, webServiceUrl: NO_SERVER })
     })
   })
 }

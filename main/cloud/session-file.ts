@@ -1,5 +1,6 @@
 import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { messageOf } from '../../bridge/message-of'
 import { app, safeStorage } from '../../shell'
 
 const AUTH_FILE = 'auth.enc'
@@ -25,7 +26,7 @@ export async function loadAuth(): Promise<DeviceSession | null> {
   if (!(await safeStorage.isEncryptionAvailable())) return null
   const path = getAuthFilePath()
   const encrypted = await readFile(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') console.error('[auth] 无法读取登录信息:', error)
+    if (error.code !== 'ENOENT') console.error('[auth] 无法读取登录信息:', error.message)
     return null
   })
   if (!encrypted) return null
@@ -36,8 +37,10 @@ export async function loadAuth(): Promise<DeviceSession | null> {
   } catch (error) {
     // Kept for whoever looks into it; the next sign-in writes a new file.
     const keptAs = `${path}.damaged`
-    console.error(`[auth] 登录信息已损坏，需要重新登录；原文件保留为 ${keptAs}:`, error)
-    await rename(path, keptAs).catch((failure) => console.error('[auth] 无法移开损坏的文件:', failure))
+    console.error(`[auth] 登录信息已损坏，需要重新登录；原文件保留为 ${keptAs}:`, messageOf(error))
+    await rename(path, keptAs).catch((failure) =>
+      console.error('[auth] 无法移开损坏的文件:', messageOf(failure)),
+    )
     return null
   }
 }

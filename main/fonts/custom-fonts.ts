@@ -1,6 +1,7 @@
 import { constants, existsSync, rmSync } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
+import { messageOf } from '../../bridge/message-of'
 import type { FontImportResult } from '../../bridge/records'
 import { detectCategory } from './font-tables'
 import {
@@ -27,7 +28,7 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
     await copyFile(filePath, copy, constants.COPYFILE_EXCL)
   } catch (error) {
     const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST'
-    return { success: false, error: isTaken ? '同名字体文件已存在' : messageOf(error) }
+    return { success: false, error: isTaken ? '同名字体文件已存在' : messageOf(error, '导入失败') }
   }
 
   const family = name.replace(/[-_]/g, ' ')
@@ -38,13 +39,11 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
   } catch (error) {
     // Left behind, the copy would refuse every later import of the same file.
     rmSync(copy, { force: true })
-    return { success: false, error: messageOf(error) }
+    return { success: false, error: messageOf(error, '导入失败') }
   }
   const font = { family, label: family, source: 'custom', category, available: true, filePath: copy } as const
   return { success: true, font: { ...font, isFavorite: false } }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || '导入失败'
 
 /** Removes an imported font with its file; false when there is none of that name. */
 export function deleteCustomFont(family: string): boolean {

@@ -1,7 +1,7 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { FontInfo } from '../../bridge/records'
 import { getUserDataPath } from '../resources/resource-paths'
+import { readStoredJson, writeStoredJson } from '../stored-json'
 
 /** An imported font. */
 export interface CustomFontEntry {
@@ -21,22 +21,22 @@ export const getFontFavoritesConfigPath = () => join(getUserDataPath(), 'font-fa
 // Both lists are read, changed and written without a pause, so that no request comes between.
 
 export function loadCustomFontsConfig(): readonly CustomFontEntry[] {
-  const stored = readJson(getCustomFontsConfigPath())
+  const stored = readStoredJson(getCustomFontsConfigPath())
   return Array.isArray(stored) ? stored.filter(isEntry) : []
 }
 
 export function saveCustomFontsConfig(entries: readonly CustomFontEntry[]): void {
-  writeJson(getCustomFontsConfigPath(), entries)
+  writeStoredJson(getCustomFontsConfigPath(), entries)
 }
 
 export function loadFontFavorites(): readonly string[] {
-  const stored = readJson(getFontFavoritesConfigPath()) as { favorites?: unknown } | null | undefined
+  const stored = readStoredJson(getFontFavoritesConfigPath()) as { favorites?: unknown } | null | undefined
   const favorites = stored?.favorites
   return Array.isArray(favorites) ? favorites.filter((family) => typeof family === 'string') : []
 }
 
 export function saveFontFavorites(favorites: readonly string[]): void {
-  writeJson(getFontFavoritesConfigPath(), { favorites })
+  writeStoredJson(getFontFavoritesConfigPath(), { favorites })
 }
 
 function isEntry(entry: Partial<CustomFontEntry> | null): boolean {
@@ -47,18 +47,4 @@ function isEntry(entry: Partial<CustomFontEntry> | null): boolean {
 /** Whether a name stays inside the folder it is joined to. */
 export function isPlainFileName(name: string): boolean {
   return name !== '' && name !== '.' && name !== '..' && basename(name) === name && !name.includes('\\')
-}
-
-function readJson(path: string): unknown {
-  try {
-    return JSON.parse(readFileSync(path, 'utf8'))
-  } catch {
-    return undefined
-  }
-}
-
-/** In two steps: a crash in between leaves the old list, not half a new one. */
-function writeJson(path: string, value: unknown): void {
-  writeFileSync(`${path}.new`, JSON.stringify(value, null, 2))
-  renameSync(`${path}.new`, path)
 }

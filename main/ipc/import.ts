@@ -1,5 +1,6 @@
 import type { documentImport, videoImport } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
+import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
 import type { DocumentImportProgress, SlidePage } from '../../bridge/records'
 import type { WebContents } from '../../shell'
@@ -36,7 +37,7 @@ export const videoImportHandlers: Handlers<typeof videoImport, WebContents> = {
     try {
       return await importVideo(filePath, (progress) => push(sender, 'onVideoImportProgress', progress))
     } catch (error) {
-      const message = messageOf(error) || '视频导入失败'
+      const message = messageOf(error, '视频导入失败')
       push(sender, 'onVideoImportProgress', { filePath, stage: 'error', message })
       throw error
     }
@@ -63,9 +64,7 @@ async function importDocument(
     report({ stage: 'done', message: `导入完成：${pages.length} 页`, pageCount: pages.length, ...latest })
     return pages
   } catch (error) {
-    send({ filePath, stage: 'error', message: messageOf(error) || `${kind} 导入失败` })
+    send({ filePath, stage: 'error', message: messageOf(error, `${kind} 导入失败`) })
     throw error
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error ?? ''))

@@ -2,18 +2,14 @@ import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { cloudPrograms, programFiles } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
+import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
 import type { PackageSaveOptions, ProgramDocument } from '../../bridge/records'
 import { dialog, type WebContents } from '../../shell'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
 import { prepareCloudProgramPayload } from '../programs/cloud-payload'
-import {
-  buildCleanManifestDebugReport,
-  loadProgram,
-  saveProgram,
-  saveProgramAs,
-  saveProgramDirect,
-} from '../programs/file-operations'
+import { loadProgram, saveProgram, saveProgramAs, saveProgramDirect } from '../programs/file-operations'
+import { buildCleanManifestDebugReport } from '../programs/manifest-report'
 import { loadPackage } from '../programs/package-reader'
 import { type PackageOptions, type SendProgress, savePackage } from '../programs/package-writer'
 import { downloadPortableQZ } from '../programs/portable-download'
@@ -158,5 +154,3 @@ async function loadTemporary(
     if (path) await rm(dirname(path), { recursive: true, force: true }).catch(() => {})
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

@@ -2,16 +2,17 @@ import type { system } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
 import { replaceSafely } from '../programs/replace-safely'
+import { isWebAddress } from '../programs/temporary-files'
 import { getEditorWindow } from '../windows/current-editor'
 import { setTitleBarOverlay } from '../windows/editor-window'
 
-const webAddress = /^https?:$/
-const externalAddress = /^(https?|mailto):$/
+const externalScheme = /^(https?|mailto):$/
 
 export const systemHandlers: Handlers<typeof system, WebContents> = {
   /** Any other address could start a program on this computer. */
   openExternal: async (_page, address) => {
-    if (hasScheme(address, externalAddress)) await shell.openExternal(address)
+    if (URL.canParse(address) && externalScheme.test(new URL(address).protocol))
+      await shell.openExternal(address)
   },
   setTitleBarOverlay: (_page, colors) => setTitleBarOverlay(colors),
   setFullScreen: ({ sender }, isFullScreen) =>
@@ -24,7 +25,7 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
       defaultPath: suggestedName,
       filters: suggestedName.endsWith('.qz') ? [{ name: 'Selvane 流程单', extensions: ['qz'] }] : undefined,
     })
-    if (!filePath || !hasScheme(address, webAddress)) return false
+    if (!filePath || !isWebAddress(address)) return false
     try {
       await download(address, filePath)
       return filePath
@@ -33,10 +34,6 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
       return false
     }
   },
-}
-
-function hasScheme(address: string, scheme: RegExp): boolean {
-  return URL.canParse(address) && scheme.test(new URL(address).protocol)
 }
 
 async function download(address: string, filePath: string): Promise<void> {

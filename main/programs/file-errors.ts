@@ -7,6 +7,7 @@ const EXPLANATIONS: Readonly<Record<string, string>> = {
   EBUSY: '文件正被其他程序使用',
   ENOENT: '找不到文件或文件夹，磁盘可能已移除',
   EIO: '磁盘读写出错',
+  ENAMETOOLONG: '文件名太长',
   // Memory sticks are often formatted so that no file can be larger than 4 GB.
   EFBIG: '文件超过此磁盘允许的大小',
 }

@@ -1,13 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { FileProgress } from '../../bridge/records'
 import type { BrowserWindow } from '../../shell'
-import {
-  buildCleanManifestDebugReport,
-  getNextSundayDateString,
-  loadProgram,
-  saveProgram,
-  saveProgramAs,
-} from './file-operations'
+import { getNextSundayDateString, loadProgram, saveProgram, saveProgramAs } from './file-operations'
+import { buildCleanManifestDebugReport } from './manifest-report'
 import { announcement, pictureStyle, programmeOf, setUpTestFolder } from './programme-fixture'
 
 const dialog = vi.hoisted(() => ({ showSaveDialog: vi.fn(), showOpenDialog: vi.fn() }))

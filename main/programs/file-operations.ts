@@ -1,10 +1,9 @@
+import { messageOf } from '../../bridge/message-of'
 import type { FileProgress, OpenedProgram, ProgramDocument } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
 import { QZ_PACKAGE } from './package-format'
 import { loadPackage } from './package-reader'
 import { type PackageOptions, type SendProgress, savePackage } from './package-writer'
-
-export { buildCleanManifestDebugReport } from './manifest-report'
 
 const PROGRAM_FILES = [{ name: 'Selvane 流程单', extensions: ['qz'] }]
 
@@ -20,7 +19,7 @@ export async function saveProgramDirect(
     return targetPath
   } catch (error) {
     console.error('保存流程单失败:', error)
-    onProgress?.({ stage: 'error', percent: 0, message: `保存失败: ${messageOf(error)}` })
+    onProgress?.({ stage: 'error', percent: 0, message: `保存失败: ${messageOf(error, '未知错误')}` })
     return false
   }
 }
@@ -82,7 +81,7 @@ export async function loadProgram(
 export const describeLoadFailure = (error: unknown): FileProgress => ({
   stage: 'error',
   percent: 0,
-  message: `加载失败: ${messageOf(error)}`,
+  message: `加载失败: ${messageOf(error, '未知错误')}`,
 })
 
 const proposeFileName = () => getNextSundayDateString() + QZ_PACKAGE.EXTENSION
@@ -93,5 +92,3 @@ export function getNextSundayDateString(today = new Date()): string {
   const twoDigits = (value: number) => String(value).padStart(2, '0')
   return `${sunday.getFullYear()}-${twoDigits(sunday.getMonth() + 1)}-${twoDigits(sunday.getDate())}`
 }
-
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || '未知错误'

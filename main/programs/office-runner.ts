@@ -78,8 +78,6 @@ export const pdfRunner = createRunner({
   tails: { stdout: 2000, stderr: 4000 },
 })
 
-export type OfficeRunner = ReturnType<typeof createRunner>
-
 /** Whether slide decks can be imported. */
 export async function checkLibreOffice(): Promise<boolean> {
   return (await presentationRunner.findLibreOffice()) !== null

@@ -15,8 +15,6 @@ import type { SendProgress } from './package-writer'
 import { isMediaBackground, rewriteMedia } from './program-media'
 import { extractZip, locateEntry } from './zip/extract-zip'
 
-export { extractZip }
-
 /**
  * Opens a programme file. Its media are unpacked into a folder of their own, which stays: the programme shows them
  * from there, and the next save reads them there.

@@ -109,12 +109,12 @@ test.each([
 test.each([
   [
     'that needs a password',
-    'No password given',
+    /需要密码.*No password given/,
     (file: string) => makePdf(file, { passwords: { userPassword: 'secret', ownerPassword: 'boss' } }),
   ],
   [
     'cut off in the middle',
-    'Invalid PDF structure',
+    /已损坏.*Invalid PDF structure/,
     async (file: string) => {
       await copyFile(at('three.pdf'), file)
       await truncate(file, 300)

@@ -54,6 +54,8 @@ test('a deck asked for during the warm-up becomes one sharp image for each slide
 
 test('what cannot become slides fails and says why', async () => {
   await expect(importPPT(at('gone.pptx'))).rejects.toThrow(`文件不存在: ${at('gone.pptx')}`)
+  await writeFile(at('empty.pptx'), '')
+  await expect(importPPT(at('empty.pptx'))).rejects.toThrow('文件是空的')
   await writeFile(at('broken.pptx'), 'PK\u0003\u0004 no deck at all')
   await expect(importPPT(at('broken.pptx'))).rejects.toThrow(/PPT 转换为 PDF 失败|LibreOffice 退出码异常/)
 }, 60_000)

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
@@ -31,6 +31,8 @@ export async function importPPT(
   const soffice = await presentationRunner.findLibreOffice()
   if (!soffice) throw new Error('未找到 LibreOffice')
   if (!existsSync(filePath)) throw new Error(`文件不存在: ${filePath}`)
+  // The office suite makes a blank slide of it.
+  if ((await stat(filePath)).size === 0) throw new Error('文件是空的，可能还没有下载完')
 
   const pptId = await generatePageCacheId(filePath)
   const outputDir = path.join(getCacheDir('ppt-cache'), pptId)

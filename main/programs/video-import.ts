@@ -1,14 +1,11 @@
-import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import path from 'node:path'
-import { promisify } from 'node:util'
 import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bridge/records'
 import { dialog } from '../../shell'
+import { probeVideo, runMediaTool } from '../resources/media-tools'
 import { getUserDataPath } from '../resources/resource-paths'
-
-const run = promisify(execFile)
 
 export const SUPPORTED_VIDEO_FORMATS = [
   { name: 'MP4 视频', extensions: ['mp4'] },
@@ -80,7 +77,7 @@ const available = new Map<string, Promise<boolean>>()
 /** Asked once: a tool installed later is found after the next start. */
 function isToolAvailable(tool: string): Promise<boolean> {
   const starts = (command: string) =>
-    run(command, ['-version'], { windowsHide: true, timeout: TOOL_CHECK_TIMEOUT_MS }).then(
+    runMediaTool(command, ['-version'], TOOL_CHECK_TIMEOUT_MS).then(
       () => true,
       () => false,
     )
@@ -94,28 +91,11 @@ function isToolAvailable(tool: string): Promise<boolean> {
 export const checkFfmpeg = () => isToolAvailable('ffmpeg')
 export const checkFfprobe = () => isToolAvailable('ffprobe')
 
-interface ProbeAnswer {
-  readonly streams?: readonly {
-    readonly codec_type?: string
-    readonly codec_name?: string
-    readonly width?: number
-    readonly height?: number
-    readonly r_frame_rate?: string
-  }[]
-  readonly format?: { readonly duration?: string; readonly bit_rate?: string }
-}
-
 /** Holds only what was found out. */
 export async function getVideoMetadataWithFfprobe(filePath: string): Promise<VideoMetadata> {
   if (!(await checkFfprobe())) return {}
   try {
-    const { stdout } = await run(
-      'ffprobe',
-      ['-v', 'quiet', '-print_format', 'json', '-show_format', '-show_streams', filePath],
-      { windowsHide: true, timeout: PROBE_TIMEOUT_MS, maxBuffer: Number.POSITIVE_INFINITY },
-    )
-    const { streams, format }: ProbeAnswer = JSON.parse(stdout)
-    const stream = streams?.find(({ codec_type }) => codec_type === 'video')
+    const { stream, format } = await probeVideo(filePath, PROBE_TIMEOUT_MS)
     return onlyKnown({
       duration: format?.duration ? Number.parseFloat(format.duration) : undefined,
       width: stream?.width,
@@ -150,11 +130,11 @@ export async function generateThumbnailWithFfmpeg(
   if (!(await checkFfmpeg())) return false
   const frame = ['-vframes', '1', '-vf', 'scale=320:-1', '-q:v', '3']
   try {
-    await run('ffmpeg', ['-y', '-ss', String(timestamp), '-i', filePath, ...frame, outputPath], {
-      windowsHide: true,
-      timeout: THUMBNAIL_TIMEOUT_MS,
-      killSignal: 'SIGKILL',
-    })
+    await runMediaTool(
+      'ffmpeg',
+      ['-y', '-ss', String(timestamp), '-i', filePath, ...frame, outputPath],
+      THUMBNAIL_TIMEOUT_MS,
+    )
     return existsSync(outputPath)
   } catch (error) {
     console.error('ffmpeg 生成缩略图失败:', error)

@@ -2,12 +2,10 @@ import type { ProjectionData, ProjectorInstanceStatus } from '../../bridge/recor
 import { type BrowserWindow, type KeyRow, screen } from '../../shell'
 import { CrashLimit } from './crash-limit'
 import { pushToEditor } from './current-editor'
-import { hasCrashed, openPageWindow, REPLAY_DELAY_MS } from './page-window'
+import { hasCrashed, openPageWindow, REOPEN_DELAY_MS, REPLAY_DELAY_MS } from './page-window'
 import { hasExternalDisplay, placeOutput } from './placement'
 import { closeProjectorWindow, createProjectorWindow, isProjectorOpen } from './projector-window'
 import { safeSendToWindow } from './safe-send'
-
-const REOPEN_DELAY_MS = 1000
 
 /** An output profile that the operator has put on a display. */
 interface Output {

@@ -7,6 +7,9 @@ import { getPreferredSystemLanguage } from '../system-language'
 /** Pages subscribe to their events while they start; a push sent earlier than this would find nobody listening. */
 export const REPLAY_DELAY_MS = 150
 
+/** How long a projector window stays away after a crash, for the browser to clear up. */
+export const REOPEN_DELAY_MS = 1000
+
 /** Logical pixels; the pages leave this much room for the window's buttons. */
 export const TITLE_BAR_HEIGHT = 36
 

@@ -2,11 +2,9 @@ import type { ProjectionData, ProjectorOptions } from '../../bridge/records'
 import { type BrowserWindow, screen } from '../../shell'
 import { CrashLimit } from './crash-limit'
 import { pushToEditor } from './current-editor'
-import { hasCrashed, openPageWindow, REPLAY_DELAY_MS } from './page-window'
+import { hasCrashed, openPageWindow, REOPEN_DELAY_MS, REPLAY_DELAY_MS } from './page-window'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
-
-const REOPEN_DELAY_MS = 1000
 
 let projectorWindow: BrowserWindow | null = null
 let reopening: NodeJS.Timeout | undefined

@@ -5,6 +5,7 @@ import path from 'node:path'
 import { parentPort } from 'node:worker_threads'
 import type { Canvas } from '@napi-rs/canvas'
 import type { PDFDocumentLoadingTask, PDFPageProxy } from 'pdfjs-dist'
+import { messageOf } from '../../bridge/message-of'
 import type { DrawnPage, DrawTask, PdfAnswer, PdfRequest, PdfTask } from '../programs/import/pdf-threads'
 import { encodeRgbaToPngFast } from '../programs/import/png'
 
@@ -23,7 +24,7 @@ parentPort?.on('message', async ({ id, task }: PdfRequest) => {
   try {
     answer = { id, value: await perform(task) }
   } catch (error) {
-    answer = { id, error: error instanceof Error ? error.message : String(error) }
+    answer = { id, error: messageOf(error) }
   }
   parentPort?.postMessage(answer)
 })
@@ -98,9 +99,21 @@ async function countPages(job: number, file: string): Promise<number> {
     const pageCount = await loadForSplitting(file)
       .then((pdf) => pdf.getPageCount())
       .catch(() => 0)
-    if (pageCount === 0) throw error
+    if (pageCount === 0) throw explainUnreadable(error)
     return pageCount
   }
+}
+
+/** The library speaks to developers. */
+function explainUnreadable(error: unknown): Error {
+  const { name } = error as Error
+  const explanation =
+    name === 'PasswordException'
+      ? '此 PDF 需要密码才能打开，请先另存为没有密码的文件'
+      : name === 'InvalidPDFException'
+        ? '此文件已损坏，或不是 PDF 文件'
+        : undefined
+  return new Error(explanation ? `${explanation} (${messageOf(error)})` : messageOf(error), { cause: error })
 }
 
 async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<DrawnPage> {

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import { systemAPI } from './system-api'
 
 /** Acts on an Escape press and returns true, or returns false when it has nothing to close. */
@@ -52,4 +52,16 @@ export function useEscapeHandler(
       escapeHandlers.delete(id)
     }
   }, [id, priority])
+}
+
+/** Lets Escape close what this component has open; the key goes on to others while it has nothing open. */
+export function useEscapeToClose(isOpen: boolean, close: () => void, priority: number): void {
+  useEscapeHandler(
+    useId(),
+    () => {
+      if (isOpen) close()
+      return isOpen
+    },
+    priority,
+  )
 }

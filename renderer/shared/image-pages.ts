@@ -1,4 +1,5 @@
 import type { ImagePage } from '../../bridge/records'
+import { fileNameOf } from './file-name'
 import i18n from './i18n'
 
 /** A page that shows an image file where it lies. */
@@ -12,8 +13,7 @@ export function normalizePages(pages: readonly ImagePage[]): ImagePage[] {
 }
 
 export function getPageFileName(page?: ImagePage | null): string {
-  const path = page?.sourcePath || page?.imageUrl || ''
-  return path.split(/[\\/]/).at(-1) || path
+  return fileNameOf(page?.sourcePath || page?.imageUrl || '')
 }
 
 /** The file name as a title: without its extension, or the default title when nothing is left. */

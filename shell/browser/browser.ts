@@ -189,6 +189,8 @@ class Browser extends Emitter<BrowserEvents> {
       search.abort()
       giveUp(error)
     })
+    // Created, but lost before it was attached: without this, no window could be opened ever after.
+    void this.#connection?.closed.then(() => giveUp(new Error('The browser has ended')))
     const { targetId, sessionId } = await attached
     await this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
     // A navigation that begins before the empty page is there is lost.
@@ -417,6 +419,7 @@ async function publishDebugPort(profileFolder: string): Promise<void> {
     }
     await wait(10)
   }
+  console.warn(`The debugging port ${settings.debugPort} could not be opened; it may be taken.`)
 }
 
 export const browser = new Browser()

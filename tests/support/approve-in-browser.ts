@@ -1,5 +1,5 @@
 import { chromium, type Page } from 'playwright-core'
-import { findChromium } from './real-page'
+import { findChromium } from '../../shell/browser/find'
 
 interface Account {
   readonly code: string

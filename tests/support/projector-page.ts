@@ -8,7 +8,7 @@ import { build } from 'vite'
 import { vi } from 'vitest'
 import type { ChurchAPI } from '../../bridge/page-bridge'
 import type { ProjectionData, VideoPlaybackState, WidgetRuntimeState } from '../../bridge/records'
-import { findChromium } from './real-page'
+import { findChromium } from '../../shell/browser/find'
 
 const RENDERER = fileURLToPath(new URL('../../renderer/', import.meta.url))
 

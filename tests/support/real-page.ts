@@ -1,19 +1,7 @@
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
-
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'microsoft-edge']
-
-export function findChromium(): string {
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  const found =
-    process.env.SELVANE_CHROMIUM ||
-    BROWSERS.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync)
-  if (!found) throw new Error('No Chromium found: install it, or name one in SELVANE_CHROMIUM')
-  return found
-}
+import { findChromium } from '../../shell/browser/find'
 
 /**
  * Opens a blank page in a real browser with a module of the pages on `window.subject`: for what a

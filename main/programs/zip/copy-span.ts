@@ -1,7 +1,7 @@
 import { crc32 } from 'node:zlib'
 
-/** Large enough that calls cost little, small enough to stay in the processor's cache. */
-export const BUFFER_SIZE = 512 * 1024
+/** As `cp` does it: calls cost little then, and the system finds memory for each write at once. */
+export const BUFFER_SIZE = 128 * 1024
 
 /** A run of bytes to be copied from one open file into another. */
 export interface Span {
@@ -30,7 +30,9 @@ export async function copySpan(
 ): Promise<number> {
   let checksum = 0
   for (let done = 0; done < span.length; ) {
-    const wanted = Math.min(buffer.length, span.length - done)
+    // From one multiple of the size to the next, since the system is slow to write parts of its memory pages.
+    const room = BUFFER_SIZE - ((span.toPosition + done) % BUFFER_SIZE)
+    const wanted = Math.min(buffer.length, room, span.length - done)
     const received = await read(span.from, buffer, 0, wanted, span.fromPosition + done)
     if (received === 0) throw new Error('文件在读取时变短了')
     checksum = crc32(buffer.subarray(0, received), checksum)

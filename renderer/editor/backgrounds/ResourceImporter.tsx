@@ -1,11 +1,13 @@
 import { InboxOutlined } from '@ant-design/icons'
 import { App, Button, Modal, Progress, Segmented } from 'antd'
-import { type DragEvent, useId, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../bridge/message-of'
 import type { BackgroundImportProgress, ImportedBackground, ResourceType } from '../../../bridge/records'
 import { resourcesAPI } from '../../shared/api/resources'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { getPathForFile } from '../../shared/given-file'
+import { useFileDrop } from '../files/use-file-drop'
 import { useFileUrl } from '../preview/resource-folders'
 import { canBeShown } from './can-be-shown'
 import styles from './ResourceImporter.module.css'
@@ -15,7 +17,7 @@ const ACCEPTED = {
   video: 'video/mp4,video/webm,video/quicktime',
 }
 
-type ShownProgress = Pick<BackgroundImportProgress, 'message' | 'percent'> & { readonly hasFailed?: boolean }
+type ShownProgress = Pick<BackgroundImportProgress, 'message' | 'percent'>
 
 interface ResourceImporterProps {
   readonly open: boolean
@@ -38,14 +40,7 @@ export function ResourceImporter({
   const [type, setType] = useState<ResourceType>('image')
   const [progress, setProgress] = useState<ShownProgress | null>(null)
 
-  useEscapeHandler(
-    `resource-importer${useId()}`,
-    () => {
-      if (open) onClose()
-      return open
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
 
   const importPath = async (path: string, kind: ResourceType) => {
     setProgress({ message: t('importer.startImporting'), percent: 0 })
@@ -58,9 +53,8 @@ export function ResourceImporter({
       onImported(resource)
       if (!openMetadataEditor) onClose()
     } catch (error) {
-      const reason = (error instanceof Error && error.message) || t('importer.unknownError')
+      const reason = messageOf(error, t('importer.unknownError'))
       message.error(`${t('importer.importFailed')}: ${reason}`)
-      setProgress({ message: t('importer.importFailedShort'), percent: 0, hasFailed: true })
     } finally {
       unsubscribe()
       setProgress(null)
@@ -112,12 +106,7 @@ export function ResourceImporter({
         {progress && (
           <div className={styles.progress} role="status">
             {progress.message}
-            <Progress
-              percent={progress.percent}
-              size={{ height: 4 }}
-              showInfo={false}
-              status={progress.hasFailed ? 'exception' : 'normal'}
-            />
+            <Progress percent={progress.percent} size={{ height: 4 }} showInfo={false} status="normal" />
           </div>
         )}
         <p className={styles.hint}>{t('importer.aiHint')}</p>
@@ -136,28 +125,17 @@ interface DropAreaProps {
 function DropArea({ type, isDisabled, onFile }: DropAreaProps) {
   const { t } = useTranslation('editor')
   const chooser = useRef<HTMLInputElement>(null)
-  const [isOver, setOver] = useState(false)
-  const hover = (event: DragEvent) => {
-    event.preventDefault()
-    event.dataTransfer.dropEffect = isDisabled ? 'none' : 'copy'
-    setOver(!isDisabled)
-  }
+  const drop = useFileDrop(isDisabled, ([file]) => onFile(file))
   const kind = t(type === 'image' ? 'importer.typeImage' : 'importer.typeVideo')
   return (
     <>
       <button
         type="button"
         className={styles.dropArea}
-        data-over={isOver}
+        data-over={drop.isOver}
         disabled={isDisabled}
         onClick={() => chooser.current?.click()}
-        onDragOver={hover}
-        onDragLeave={() => setOver(false)}
-        onDrop={(event) => {
-          event.preventDefault()
-          setOver(false)
-          onFile(event.dataTransfer.files[0])
-        }}
+        {...drop.handlers}
       >
         <InboxOutlined aria-hidden />
         <strong>{t('importer.dropHere', { type: kind })}</strong>

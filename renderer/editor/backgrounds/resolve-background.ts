@@ -1,5 +1,6 @@
 import type { BackgroundConfig, BackgroundResource } from '../../../bridge/records'
 import { isSameBackground } from '../../shared/background-path'
+import { fileNameOf } from '../../shared/file-name'
 
 /**
  * The library's record of a background that may have been chosen long ago, on another computer or under another path:
@@ -18,10 +19,8 @@ export function resolveBackgroundResource(
   const sameType = resources.filter((resource) => resource.type === type)
   const samePath = sameType.filter(({ localPath }) => isEquivalentBackgroundPath(localPath, path))
   if (samePath.length > 0) return pickPreferredBackgroundResource(samePath)
-  const name = path.split(/[\\/]/).at(-1)
-  return name
-    ? pickPreferredBackgroundResource(sameType.filter(({ filename }) => filename === name))
-    : undefined
+  const name = fileNameOf(path)
+  return pickPreferredBackgroundResource(sameType.filter(({ filename }) => filename === name))
 }
 
 /** One may be the end of the other: a shipped picture has a short path here and a full one there. */

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { messageOf } from '../../../bridge/message-of'
 import type {
   BackgroundFilter,
   BackgroundResource,
@@ -8,6 +9,8 @@ import type {
 } from '../../../bridge/records'
 import { getVideoThumbnailPath } from '../../../bridge/resource-paths'
 import { resourcesAPI } from '../../shared/api/resources'
+import { fileNameOf } from '../../shared/file-name'
+import { without } from '../../shared/program/plain-data'
 
 interface BackgroundsOptions {
   readonly initialFilter?: BackgroundFilter
@@ -50,7 +53,7 @@ export function useBackgrounds({
       const shipped = await listShippedBackgrounds().catch(() => undefined)
       if (!isNewest()) return
       if (shipped) setResources(shipped)
-      else setError((reason instanceof Error && reason.message) || '加载资源失败')
+      else setError(messageOf(reason, '加载资源失败'))
     }
     setLoading(false)
   }, [filter, sort])
@@ -179,7 +182,7 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
       const ended = resources.filter(
         ({ id, downloadStatus }) => id in table && downloadStatus === 'downloaded',
       )
-      return ended.length > 0 ? without(table, ended) : table
+      return ended.length > 0 ? without(table, ...ended.map(({ id }) => id)) : table
     })
   }, [resources, downloadResource])
 
@@ -188,9 +191,6 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
     [downloadResource, downloadProgress],
   )
 }
-
-const without = (table: Readonly<Record<string, number>>, ended: readonly BackgroundResource[]) =>
-  Object.fromEntries(Object.entries(table).filter(([id]) => !ended.some((resource) => resource.id === id)))
 
 /** When the library can't be read, the files that ship with the program can still be used. */
 async function listShippedBackgrounds(): Promise<BackgroundResource[]> {
@@ -209,7 +209,7 @@ function shippedFile(localPath: string, type: ResourceType): BackgroundResource 
   return {
     id: `legacy:${localPath}`,
     packageId: 'builtin',
-    filename: localPath.split('/').at(-1) || localPath,
+    filename: fileNameOf(localPath),
     type,
     localPath,
     thumbnailPath: type === 'video' ? getVideoThumbnailPath(localPath) : localPath,

@@ -1,6 +1,6 @@
 import { Button, Modal } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
 import { findResumeIndex } from './resume'
@@ -13,14 +13,7 @@ export function ResumePrompt() {
   const { closeResumePrompt, handleResumeContinue, handleResumeFromStart } = useFileOperations()
   const resumeSlide = pendingOpen?.program.program[findResumeIndex(pendingOpen.program)]
 
-  useEscapeHandler(
-    'resume-prompt',
-    () => {
-      closeResumePrompt()
-      return pendingOpen !== null
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(pendingOpen !== null, closeResumePrompt, ESCAPE_PRIORITY.MODAL)
 
   return (
     <Modal

@@ -1,6 +1,6 @@
 import { Button, Checkbox, Modal, Progress } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
 import { useFileOperations } from './use-file-operations'
@@ -14,14 +14,7 @@ export function SaveDialog() {
   const close = () => {
     if (!saving) setSaveModalOpen(false)
   }
-  useEscapeHandler(
-    'save-dialog',
-    () => {
-      close()
-      return saveModalOpen
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(saveModalOpen, close, ESCAPE_PRIORITY.MODAL)
 
   return (
     <Modal

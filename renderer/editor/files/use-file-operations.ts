@@ -121,15 +121,17 @@ export function useFileOperations() {
 export function FileNotices(): null {
   const { message } = App.useApp()
   useEffect(() => {
+    // The step that failed reports first, then the save as a whole: the operator reads one notice.
+    const showError = (content: string) => message.error({ key: 'file-failure', content })
     const stopSaveProgress = programAPI.onSaveProgress((progress) => {
       if (progress.stage === 'done') message.success('保存成功')
-      if (progress.stage === 'error') message.error(progress.message)
+      if (progress.stage === 'error') showError(progress.message)
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
-      if (progress.stage === 'error') message.error(progress.message)
+      if (progress.stage === 'error') showError(progress.message)
     })
     return () => {
       stopSaveProgress()

@@ -5,10 +5,10 @@ import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
 import { BibleSelector } from '../../shared/bible/BibleSelector'
 import { type Bible, useBible } from '../../shared/bible/use-bible'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { isKeyTaken } from '../../shared/input/key-owner'
 import { modKey } from '../../shared/modifier-key'
 import { useProgramStore } from '../../shared/program/store'
+import { usePopup } from '../keyboard/use-popup'
 import styles from './BibleEditor.module.css'
 import { formKey, showCreationDraft, useDraftEnd, useEditorReset } from './drafts'
 import { EditorCard, Field } from './EditorCard'
@@ -142,15 +142,7 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
 function VersionChoice({ bible, shownName }: { readonly bible: Bible; readonly shownName: string }) {
   const { t } = useTranslation('editor')
   const id = useId()
-  const [isOpen, setOpen] = useState(false)
-  useEscapeHandler(
-    'bible-version',
-    () => {
-      setOpen(false)
-      return isOpen
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  const list = usePopup()
   const { versions, selectedVersion, setSelectedVersion, downloadingVersion } = bible
   return (
     <Field label={t('bible.version')} id={id}>
@@ -158,8 +150,7 @@ function VersionChoice({ bible, shownName }: { readonly bible: Bible; readonly s
         id={id}
         className={styles.version}
         placeholder={t('bible.selectVersion')}
-        open={isOpen}
-        onOpenChange={setOpen}
+        {...list}
         loading={downloadingVersion !== null}
         value={selectedVersion ? { value: selectedVersion, label: shownName } : undefined}
         labelInValue

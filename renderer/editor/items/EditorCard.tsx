@@ -1,8 +1,8 @@
 import { Button, Popconfirm } from 'antd'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
+import { usePopup } from '../keyboard/use-popup'
 import styles from './EditorCard.module.css'
 
 const cancelEdit = () => useProgramStore.getState().stopEditing()
@@ -86,19 +86,10 @@ function FinishButtons({ isEditing, canFinish, canCancel, text }: FinishButtonsP
 /** Gives a new item up, after asking. */
 function DiscardButton() {
   const { t } = useTranslation('common')
-  const [isAsking, setAsking] = useState(false)
-  useEscapeHandler(
-    'discard-new-item',
-    () => {
-      setAsking(false)
-      return isAsking
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  const question = usePopup()
   return (
     <Popconfirm
-      open={isAsking}
-      onOpenChange={setAsking}
+      {...question}
       title={t('confirmCancel')}
       okText={t('confirm')}
       cancelText={t('continue')}

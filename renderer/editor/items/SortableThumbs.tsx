@@ -8,9 +8,9 @@ import {
 } from '@dnd-kit/core'
 import { horizontalListSortingStrategy, SortableContext, useSortable } from '@dnd-kit/sortable'
 import { type RefObject, useState } from 'react'
+import { zoomOf } from '../zoom-of'
 import { Thumb, type ThumbPage, type ThumbStripProps } from './Thumb'
 import styles from './ThumbStrip.module.css'
-import { zoomOf } from './use-drag-scroll'
 
 /** Shorter movements stay clicks. */
 const DRAG_DISTANCE = 6

@@ -2,8 +2,8 @@ import { CaretRightFilled, MutedOutlined, PauseOutlined, SoundOutlined } from '@
 import { Button, Select, Slider } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
-import { PLAYBACK_RATES } from '../../shared/playback'
+import { formatPlayingTime, PLAYBACK_RATES } from '../../shared/playback'
+import { usePopup } from '../keyboard/use-popup'
 import { useFileUrl } from '../preview/resource-folders'
 import styles from './VideoEditor.module.css'
 
@@ -12,12 +12,6 @@ export interface PlaybackSettings {
   readonly volume: number
   readonly muted: boolean
   readonly playbackRate: number
-}
-
-/** "1:15" */
-export function formatTime(seconds: number): string {
-  const whole = Math.floor(seconds)
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
 interface VideoPlayerProps {
@@ -87,11 +81,11 @@ export function VideoPlayer(props: VideoPlayerProps) {
           step={0.1}
           value={currentTime}
           onChange={seek}
-          tooltip={{ formatter: (seconds = 0) => formatTime(seconds) }}
+          tooltip={{ formatter: (seconds = 0) => formatPlayingTime(seconds) }}
           ariaLabelForHandle={t('video.position')}
         />
         <span className={styles.time}>
-          {formatTime(currentTime)} / {formatTime(duration)}
+          {formatPlayingTime(currentTime)} / {formatPlayingTime(duration)}
         </span>
       </div>
       <div className={styles.controls}>
@@ -123,15 +117,7 @@ const rates = PLAYBACK_RATES.map((rate) => ({ value: rate as number, label: `${r
 
 function RateChoice({ rate, onChange }: { readonly rate: number; onChange(rate: number): void }) {
   const { t } = useTranslation('editor')
-  const [isOpen, setOpen] = useState(false)
-  useEscapeHandler(
-    'video-speed',
-    () => {
-      setOpen(false)
-      return isOpen
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  const list = usePopup()
   return (
     <Select
       size="small"
@@ -140,8 +126,7 @@ function RateChoice({ rate, onChange }: { readonly rate: number; onChange(rate: 
       options={rates}
       value={rate}
       onChange={onChange}
-      open={isOpen}
-      onOpenChange={setOpen}
+      {...list}
     />
   )
 }

@@ -3,14 +3,13 @@ import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentImportProgress } from '../../../bridge/records/import'
 import type { DocumentSlide, SlidePage, VideoSlide } from '../../../bridge/records/program'
+import { titleFromPath } from '../../shared/file-name'
 import { deck, held, openProgram, video } from '../../shared/program/samples'
 import { useProgramStore } from '../../shared/program/store'
 import { PPTEditor } from './DocumentEditor'
 import { describeTimings } from './DocumentImport'
-import { titleFromPath } from './file-title'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 import { VideoEditor } from './VideoEditor'
-import { formatTime } from './VideoPlayer'
 
 test.each([
   ['C:\\Sunday\\Deck.PPTX', /\.(pptx?|odp)$/i, 'Deck'],
@@ -23,7 +22,6 @@ test('durations are short and readable', () => {
   expect(describeTimings({ totalMs: 1234.6 })).toBe('T:1235ms')
   expect(describeTimings({ step1Ms: 1, step3Ms: 0 })).toBe('S1:1ms；S3:0ms')
   expect(describeTimings(undefined)).toBe('')
-  expect([75.9, 0, 3605].map(formatTime)).toEqual(['1:15', '0:00', '60:05'])
 })
 
 const pages = deck('new', 3).pages

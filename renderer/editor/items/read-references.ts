@@ -1,15 +1,13 @@
 import type { BibleBook, BiblePassage } from '../../../bridge/records'
 import { bibleAPI } from '../../shared/api/bible'
 import { createPassage } from '../../shared/bible/build-passage'
-import type { ParsedReference } from '../../shared/bible/reference'
+import { type ParsedReference, parseMultipleReferences, splitReferences } from '../../shared/bible/reference'
 import { toSimplified } from '../../shared/i18n/traditional'
-import { parseMultipleReferences } from '../../shared/references'
 
 /** Finds the references as they are typed, or else in Simplified characters, whichever the version understands. */
 export function findReferences(input: string, books: readonly BibleBook[]): readonly ParsedReference[] {
   const asTyped = parseMultipleReferences(input, books)
-  const pieces = input.split(/[\r\n;；]/).filter((piece) => piece.trim())
-  if (asTyped.length === pieces.length) return asTyped
+  if (asTyped.length === splitReferences(input).length) return asTyped
   const converted = parseMultipleReferences(toSimplified(input), books)
   return converted.length > asTyped.length ? converted : asTyped
 }

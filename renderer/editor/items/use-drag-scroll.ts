@@ -1,4 +1,5 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
+import { zoomOf } from '../zoom-of'
 
 /** Shorter movements are the tremble of a click. */
 const DRAG_DISTANCE = 8
@@ -8,10 +9,6 @@ interface Gesture {
   readonly startX: number
   readonly startScroll: number
 }
-
-/** How many pixels on the screen one pixel of the element takes, with the operator's zoom. */
-export const zoomOf = (element: HTMLElement | null) =>
-  (element && element.getBoundingClientRect().width / element.offsetWidth) || 1
 
 /** Lets a row be pulled sideways with the mouse, a finger or a pen. */
 export function useDragScroll(row: RefObject<HTMLElement | null>) {

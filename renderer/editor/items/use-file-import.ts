@@ -1,5 +1,6 @@
 import { App } from 'antd'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { messageOf } from '../../../bridge/message-of'
 import type { ImportProgress } from '../../../bridge/records/import'
 
 /** Long enough to read a path. */
@@ -76,7 +77,7 @@ export function useFileImport<Progress extends ImportProgress, Result>(
       onDone({ filePath, result, progress, durationMs: performance.now() - startedAt })
     } catch (error) {
       if (!isShown.current) return
-      const reason = (error instanceof Error && error.message) || failureText
+      const reason = messageOf(error, failureText)
       onFailed?.()
       // The reason outlives its toast: a long import may fail while nobody is looking.
       message.error(reason, FAILURE_SECONDS, () => {

@@ -1,5 +1,6 @@
 import { App } from 'antd'
 import { useEffect, useRef, useState } from 'react'
+import { messageOf } from '../../../bridge/message-of'
 import type { ImagePage, ImportedBackground } from '../../../bridge/records'
 import { resourcesAPI } from '../../shared/api/resources'
 import { getPathForFile } from '../../shared/given-file'
@@ -39,7 +40,7 @@ export function usePictureFiles() {
       const result = await load()
       if (isShown.current) onDone(result)
     } catch (error) {
-      if (isShown.current) message.error((error instanceof Error && error.message) || failureText)
+      if (isShown.current) message.error(messageOf(error, failureText))
     } finally {
       isRunning.current = false
       setBusy(false)

@@ -1,3 +1,4 @@
+import { keepPlace } from '../../shared/program/keep-place'
 import { useProgramStore } from '../../shared/program/store'
 
 const history = () => useProgramStore.temporal.getState()
@@ -5,16 +6,21 @@ const history = () => useProgramStore.temporal.getState()
 /** Goes back one edit. Whatever the result equals, the file on disk may now differ from it. */
 export function performUndo(): boolean {
   if (history().pastStates.length === 0) return false
-  history().undo()
-  useProgramStore.setState({ isDirty: true })
+  travel(() => history().undo())
   return true
 }
 
 export function performRedo(): boolean {
   if (history().futureStates.length === 0) return false
-  history().redo()
-  useProgramStore.setState({ isDirty: true })
+  travel(() => history().redo())
   return true
+}
+
+/** The history holds each item with the page it was at. The service goes on from where it stands. */
+function travel(step: () => void): void {
+  const now = useProgramStore.getState()
+  step()
+  useProgramStore.setState({ ...keepPlace(useProgramStore.getState(), now), isDirty: true })
 }
 
 export const clearUndoHistory = () => history().clear()

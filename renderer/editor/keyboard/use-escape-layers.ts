@@ -1,12 +1,12 @@
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { useProjectorStore } from '../../shared/stores/projector'
-import { useProjector } from '../projection/use-projector'
+import { logFailure, useProjector } from '../projection/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
 const SECTION_DESIGN = 45
 
-/** What Escape leaves, one layer at a press: the section design, the edit, the new item, the projection. */
+/** What Escape leaves, one layer at a press: the section design, the edit, the new item, the batch, the projection. */
 export function useEscapeLayers(): void {
   const { closeAll } = useProjector()
 
@@ -41,10 +41,20 @@ export function useEscapeLayers(): void {
     ESCAPE_PRIORITY.EDITING,
   )
   useEscapeHandler(
+    'leave-batch-mode',
+    () => {
+      const { batchSelectMode, setBatchSelectMode } = useProgramStore.getState()
+      if (!batchSelectMode) return false
+      setBatchSelectMode(false)
+      return true
+    },
+    ESCAPE_PRIORITY.EDITING,
+  )
+  useEscapeHandler(
     'close-projector',
     () => {
       if (!useProjectorStore.getState().isAnyOpen()) return false
-      closeAll().catch((error) => console.warn('[projection]', error))
+      closeAll().catch(logFailure)
       return true
     },
     ESCAPE_PRIORITY.PROJECTOR,

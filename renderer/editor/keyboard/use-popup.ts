@@ -1,5 +1,5 @@
-import { useId, useState } from 'react'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useState } from 'react'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 
 /**
  * For anything that opens over the window: a menu, a list, a question. Escape closes it first. A popup that holds
@@ -7,13 +7,6 @@ import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
  */
 export function usePopup(priority: number = ESCAPE_PRIORITY.DROPDOWN) {
   const [open, setOpen] = useState(false)
-  useEscapeHandler(
-    `popup-${useId()}`,
-    () => {
-      setOpen(false)
-      return open
-    },
-    priority,
-  )
+  useEscapeToClose(open, () => setOpen(false), priority)
   return { open, onOpenChange: (next: boolean) => setOpen(next) }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { messageOf } from '../../../bridge/message-of'
 import { useAuthStore } from '../../shared/stores/auth'
 import { systemAPI } from '../../shared/system-api'
 
@@ -7,8 +8,6 @@ const POLL_DELAY = 5000
 type Phase = 'idle' | 'waiting' | 'success' | 'error'
 
 const nothingYet = { userCode: '', verificationUrl: '' }
-
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
 
 /** One sign-in at a time: answers to an attempt that was given up change nothing any more. */
 export function useDeviceSignIn() {

@@ -2,7 +2,7 @@ import { MoreOutlined } from '@ant-design/icons'
 import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import styles from './CardMenu.module.css'
 
 interface CardMenuProps {
@@ -37,13 +37,6 @@ export function CardMenu({ items, onOpenChange }: CardMenuProps) {
 }
 
 function CloseOnEscape({ onClose }: { readonly onClose: () => void }) {
-  useEscapeHandler(
-    'preview-card-menu',
-    () => {
-      onClose()
-      return true
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.DROPDOWN)
   return null
 }

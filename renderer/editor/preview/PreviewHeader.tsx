@@ -37,7 +37,7 @@ function ProfileSelector() {
   const profiles = useProgramStore((state) => state.profiles)
   const setActiveProfile = useProgramStore((state) => state.setActiveProfile)
   const outputKey = useOutputKey()
-  const list = useSelectOnce('preview-profile')
+  const list = useSelectOnce()
   if (profiles.length === 0) return null
 
   const builtIn = getCanvasSize(null)

@@ -10,7 +10,15 @@ import { memo, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSection } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from '../../shared/program/sections'
+import {
+  EVERYONE,
+  getSectionContent,
+  getSectionLabel,
+  getSectionStyle,
+  getSingerSign,
+  MEN,
+  WOMEN,
+} from '../../shared/program/sections'
 import { useProgramStore } from '../../shared/program/store'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
@@ -20,10 +28,6 @@ import { SortableLyricsThumbnail } from './SortableLyricsThumbnail'
 import { sortableId } from './SortableSections'
 import { openSectionDialog } from './section-dialog'
 import { getCardText, layerSectionStyles } from './section-style'
-
-const MEN = '弟兄'
-const WOMEN = '姊妹'
-const SINGER_SIGNS: Readonly<Record<string, string>> = { [MEN]: '\u2642\uFE0F', [WOMEN]: '\u2640\uFE0F' }
 
 interface SectionCardProps {
   readonly slideId: string
@@ -102,7 +106,7 @@ function Badges({ label, isStyled }: { readonly label?: string; readonly isStyle
   return (
     <span className={styles.badges}>
       {label && label !== EVERYONE && (
-        <span title={t('preview.singerPartLabel', { label })}>{SINGER_SIGNS[label] ?? '🎤'}</span>
+        <span title={t('preview.singerPartLabel', { label })}>{getSingerSign(label)}</span>
       )}
       {isStyled && <span title={t('preview.customStyleBadge')}>🎨</span>}
     </span>
@@ -139,8 +143,8 @@ function describeMenu(slideId: string, index: number, canDelete: boolean, t: TFu
       icon: <UsergroupAddOutlined aria-hidden />,
       label: t('preview.singerPart'),
       children: [
-        label('men', `${SINGER_SIGNS[MEN]} ${t('preview.singerMale')}`, MEN),
-        label('women', `${SINGER_SIGNS[WOMEN]} ${t('preview.singerFemale')}`, WOMEN),
+        label('men', `${getSingerSign(MEN)} ${t('preview.singerMale')}`, MEN),
+        label('women', `${getSingerSign(WOMEN)} ${t('preview.singerFemale')}`, WOMEN),
         label('everyone', t('preview.singerAll')),
         { type: 'divider' as const },
         {

@@ -1,7 +1,7 @@
 import { Input, Modal } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { closeSectionDialog, type SectionDialog, useSectionDialog } from './section-dialog'
 
@@ -18,14 +18,7 @@ export function SectionDialogs() {
     setText(dialog.text)
   }, [dialog])
 
-  useEscapeHandler(
-    'section-dialog',
-    () => {
-      closeSectionDialog()
-      return dialog !== null
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(dialog !== null, closeSectionDialog, ESCAPE_PRIORITY.MODAL)
 
   const apply = () => {
     if (!dialog) return

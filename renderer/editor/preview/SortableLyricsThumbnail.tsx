@@ -1,5 +1,6 @@
 import { useSortable } from '@dnd-kit/sortable'
 import type { CSSProperties, ReactNode } from 'react'
+import { zoomOf } from '../zoom-of'
 
 interface SortableState {
   readonly isDragging: boolean
@@ -19,7 +20,7 @@ interface SortableLyricsThumbnailProps {
 export function SortableLyricsThumbnail({ id, disabled, children }: SortableLyricsThumbnailProps) {
   const { isDragging, setNodeRef, node, transform, transition, listeners } = useSortable({ id, disabled })
   // The way is measured on the screen, but the card moves inside an area that may be zoomed.
-  const zoom = transform ? (node.current?.currentCSSZoom ?? 1) : 1
+  const zoom = transform ? zoomOf(node.current) : 1
   return children({
     isDragging,
     setNodeRef,

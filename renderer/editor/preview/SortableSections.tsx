@@ -9,24 +9,11 @@ import {
 import { rectSortingStrategy, SortableContext } from '@dnd-kit/sortable'
 import { type ReactNode, useMemo } from 'react'
 import { useProgramStore } from '../../shared/program/store'
+import { grip, silent } from '../sorting'
 
 /** Sections have no identity of their own: the place is all that names one. */
 export const sortableId = (index: number) => `section-${index}`
 const indexOf = (id: string | number) => Number(String(id).split('-').at(-1))
-
-/** Cards are moved with the pointer only, so there is nothing for a screen reader to announce. */
-const silent = {
-  announcements: {
-    onDragStart: () => undefined,
-    onDragOver: () => undefined,
-    onDragEnd: () => undefined,
-    onDragCancel: () => undefined,
-  },
-  screenReaderInstructions: { draggable: '' },
-}
-
-/** A click is no drag, however unsteady the hand. Defined once: new options would draw every card again. */
-const grip = { activationConstraint: { distance: 5 } }
 
 interface SortableSectionsProps {
   readonly slideId: string

@@ -9,17 +9,13 @@ import { Button, Select, Slider } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { VideoSlide } from '../../../bridge/records/program'
-import { PLAYBACK_RATES } from '../../shared/playback'
+import { fileNameOf } from '../../shared/file-name'
+import { formatPlayingTime, PLAYBACK_RATES } from '../../shared/playback'
 import { useProgramStore } from '../../shared/program/store'
 import card from './card.module.css'
 import { useSelectOnce } from './use-select-once'
 import { getVideoUrl, getWorkingState, useVideoPlayer } from './use-video-player'
 import styles from './VideoPreview.module.css'
-
-/** Minutes and seconds; long films count on in minutes. */
-export function formatTime(seconds: number): string {
-  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`
-}
 
 /** The operator's own player of a video: what is done here happens on the screens too. */
 export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
@@ -83,7 +79,7 @@ function LoadFailure({ filePath }: { readonly filePath: string }) {
     <div className={styles.failure} role="alert">
       <WarningOutlined />
       <span>{t('fileList.loadFailedShort')}</span>
-      <small title={filePath}>{filePath.split(/[\\/]/).at(-1)}</small>
+      <small title={filePath}>{fileNameOf(filePath)}</small>
     </div>
   )
 }
@@ -96,11 +92,11 @@ interface VideoControlsProps {
 function VideoControls({ slide, player }: VideoControlsProps) {
   const { t } = useTranslation('editor')
   const { isPlaying, currentTime, duration, volume, muted, playbackRate } = getWorkingState(slide)
-  const speed = useSelectOnce('video-speed')
+  const speed = useSelectOnce()
   return (
     <div className={styles.controls}>
       <div className={styles.row}>
-        <span>{formatTime(currentTime)}</span>
+        <span>{formatPlayingTime(currentTime)}</span>
         <Slider
           className={styles.position}
           ariaLabelForHandle={slide.title}
@@ -108,10 +104,10 @@ function VideoControls({ slide, player }: VideoControlsProps) {
           max={duration || 100}
           step={0.1}
           value={currentTime}
-          tooltip={{ formatter: (value) => formatTime(value ?? 0) }}
+          tooltip={{ formatter: (value) => formatPlayingTime(value ?? 0) }}
           onChange={player.handleSeek}
         />
-        <span>{formatTime(duration)}</span>
+        <span>{formatPlayingTime(duration)}</span>
       </div>
       <div className={styles.row}>
         <Button

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { describe, expect, test, vi } from 'vitest'
+import { formatPlayingTime } from '../../shared/playback'
 
 vi.stubGlobal('church', { onEscape: () => {} })
 const { fitCanvas } = await import('./DesignCanvas')
 const { clampPreviewScale } = await import('./preview-scale')
 const { getCardText, layerSectionStyles } = await import('./section-style')
 const { getVideoUrl } = await import('./use-video-player')
-const { formatTime } = await import('./VideoPreview')
 
 test.each([
   [1920, 1080, [0.4167, 0, 75]],
@@ -32,7 +32,7 @@ test.each([
   [59.99, '0:59'],
   [60, '1:00'],
   [3725, '62:05'],
-])('%s seconds read %s', (seconds, text) => expect(formatTime(seconds)).toBe(text))
+])('%s seconds read %s', (seconds, text) => expect(formatPlayingTime(seconds)).toBe(text))
 
 test.each([
   ['', ''],

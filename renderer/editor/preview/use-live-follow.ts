@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { sameJson } from '../../shared/program/plain-data'
 import { useProgramStore } from '../../shared/program/store'
 import { useProjectorStore } from '../../shared/stores/projector'
-import { projectCurrent, useIsProjecting } from '../projection/use-projector'
+import { logFailure, projectCurrent, useIsProjecting } from '../projection/use-projector'
 import { useDisplayedSlide } from './displayed'
 
 /**
@@ -26,6 +26,6 @@ export function useLiveFollow(): void {
     const hasSwitched = before?.slideId !== undefined && before.slideId !== now.slideId
     if (!before || hasSwitched || now.parts.every((part, index) => sameJson(part, before.parts[index])))
       return
-    projectCurrent().catch((error) => console.warn('[projection]', error))
+    projectCurrent().catch(logFailure)
   }, [isFollowing, isProjecting, slide, draft, style, designStyle])
 }

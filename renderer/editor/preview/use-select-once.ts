@@ -1,28 +1,21 @@
 import type { RefSelectProps } from 'antd'
-import { useEffect, useRef, useState } from 'react'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { useEffect, useRef } from 'react'
+import { usePopup } from '../keyboard/use-popup'
 
 /**
- * For a drop-down list beside the running service: Escape closes it, and after a choice it gives the keys back.
+ * For a drop-down list beside the running service: after a choice it gives the keys back.
  * With the focus still in its field the arrow keys would no longer turn pages.
  */
-export function useSelectOnce(id: string) {
+export function useSelectOnce() {
   const ref = useRef<RefSelectProps>(null)
-  const [isOpen, setOpen] = useState(false)
+  const popup = usePopup()
+  const { open } = popup
   const wasOpen = useRef(false)
 
   useEffect(() => {
-    if (wasOpen.current && !isOpen) ref.current?.blur()
-    wasOpen.current = isOpen
-  }, [isOpen])
+    if (wasOpen.current && !open) ref.current?.blur()
+    wasOpen.current = open
+  }, [open])
 
-  useEscapeHandler(
-    id,
-    () => {
-      setOpen(false)
-      return isOpen
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
-  return { ref, open: isOpen, onOpenChange: setOpen }
+  return { ref, ...popup }
 }

@@ -3,7 +3,7 @@ import { type ReactNode, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import type { ProjectionProfile } from '../../../bridge/records/program'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { CANVAS_PRESETS, STYLE_TEMPLATES } from '../../shared/program/style-templates'
 import { usePopup } from '../keyboard/use-popup'
@@ -37,14 +37,7 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
   )
   const change = (fields: Partial<ProfileForm>) => setForm((before) => ({ ...before, ...fields }))
 
-  useEscapeHandler(
-    'profile-dialog',
-    () => {
-      onClose()
-      return isOpen
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(isOpen, onClose, ESCAPE_PRIORITY.MODAL)
 
   const save = () => {
     if (!form.name.trim()) return

@@ -7,7 +7,7 @@ import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { DEFAULT_OUTPUT, type ProjectionProfile } from '../../../bridge/records/program'
 import { projectorAPI } from '../../shared/api/projector'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { walkTabs } from '../../shared/input/walk-tabs'
 import { useProgramStore } from '../../shared/program/store'
 import { ProfileDialog } from './ProfileDialog'
@@ -127,14 +127,7 @@ function useDeleteQuestion() {
   const { t } = useTranslation(['editor', 'common'])
   const [profile, setProfile] = useState<ProjectionProfile | null>(null)
   const [isOpen, setOpen] = useState(false)
-  useEscapeHandler(
-    'delete-profile',
-    () => {
-      setOpen(false)
-      return isOpen
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(isOpen, () => setOpen(false), ESCAPE_PRIORITY.MODAL)
   const askToDelete = (asked: ProjectionProfile) => {
     setProfile(asked)
     setOpen(true)

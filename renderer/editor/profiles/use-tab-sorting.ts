@@ -9,23 +9,11 @@ import {
 } from '@dnd-kit/core'
 import { sortableKeyboardCoordinates } from '@dnd-kit/sortable'
 import { useState } from 'react'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
+import { grip, silent } from '../sorting'
 
-/** A click is no drag, however unsteady the hand. Defined once, or each drawing would make new sensors. */
-const grip = { activationConstraint: { distance: 5 } }
 const arrowKeys = { coordinateGetter: sortableKeyboardCoordinates }
-
-/** The tabs themselves show where the dragged one is going. */
-const silent = {
-  announcements: {
-    onDragStart: () => undefined,
-    onDragOver: () => undefined,
-    onDragEnd: () => undefined,
-    onDragCancel: () => undefined,
-  },
-  screenReaderInstructions: { draggable: '' },
-}
 
 /** Lets the tabs of the outputs change places, by mouse or with the arrow keys. */
 export function useTabSorting(): DndContextProps {
@@ -33,12 +21,9 @@ export function useTabSorting(): DndContextProps {
   const [isDragging, setDragging] = useState(false)
 
   // Escape doesn't reach the page as a key, and the sorting kit knows no other way to give up.
-  useEscapeHandler(
-    'profile-drag',
-    () => {
-      if (isDragging) document.dispatchEvent(new KeyboardEvent('keydown', { code: 'Escape' }))
-      return isDragging
-    },
+  useEscapeToClose(
+    isDragging,
+    () => document.dispatchEvent(new KeyboardEvent('keydown', { code: 'Escape' })),
     ESCAPE_PRIORITY.DROPDOWN,
   )
 

@@ -1,7 +1,7 @@
 import { Button, Checkbox, Empty, Modal } from 'antd'
-import { memo, useCallback, useId, useState } from 'react'
+import { memo, useCallback, useState } from 'react'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { getTypeConfig } from '../../shared/item-kinds'
 import styles from './ImportPreviewModal.module.css'
 import { ImportThumbnails } from './ImportThumbnails'
@@ -29,14 +29,7 @@ export function ImportPreviewModal({ open, program, onImport, onCancel }: Import
     setTicked(everyPosition(slides))
   }
 
-  useEscapeHandler(
-    `import-preview${useId()}`,
-    () => {
-      if (open) onCancel()
-      return open
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(open, onCancel, ESCAPE_PRIORITY.MODAL)
 
   const toggle = useCallback(
     (position: number) =>

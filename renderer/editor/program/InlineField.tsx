@@ -1,6 +1,6 @@
 import { Input, type InputRef } from 'antd'
 import { type RefObject, type SyntheticEvent, useEffect, useRef } from 'react'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 
 interface InlineFieldProps {
   readonly label: string
@@ -31,14 +31,7 @@ export function InlineField(props: InlineFieldProps) {
     onClose()
   }
 
-  useEscapeHandler(
-    'running-order-field',
-    () => {
-      settle('cancel')
-      return true
-    },
-    ESCAPE_PRIORITY.INPUT_BUFFER,
-  )
+  useEscapeToClose(true, () => settle('cancel'), ESCAPE_PRIORITY.INPUT_BUFFER)
 
   useEffect(() => {
     field.current?.focus({ cursor: 'all' })

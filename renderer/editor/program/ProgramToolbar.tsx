@@ -14,6 +14,7 @@ import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
 import { startNewProgram } from '../files/new-program'
 import { IconButton } from '../IconButton'
+import { usePopup } from '../keyboard/use-popup'
 import styles from './ProgramToolbar.module.css'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
 import { useProgramImport } from './use-program-import'
@@ -50,31 +51,22 @@ export function ProgramToolbar() {
 
 function PlayFromStart({ disabled }: { readonly disabled: boolean }) {
   const { t } = useTranslation(['program', 'common'])
-  const [isAsking, setAsking] = useState(false)
-  useEscapeHandler(
-    'play-from-start',
-    () => {
-      setAsking(false)
-      return isAsking
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  const question = usePopup()
   return (
     <Popconfirm
-      open={isAsking}
+      {...question}
       placement="bottomRight"
       title={t('toolbar.playFromStart')}
       description={<div className={styles.question}>{t('toolbar.playFromStartDesc')}</div>}
       okText={t('common:confirm')}
       cancelText={t('common:cancel')}
       disabled={disabled}
-      onOpenChange={setAsking}
       onConfirm={() => useProgramStore.getState().resetToStart()}
     >
       {/* The popover needs an element of its own: the tooltip would answer to the same pointer. */}
       <span>
         <IconButton
-          label={isAsking ? '' : t('toolbar.playFromStart')}
+          label={question.open ? '' : t('toolbar.playFromStart')}
           aria-label={t('toolbar.playFromStart')}
           icon={<StepBackwardOutlined aria-hidden />}
           disabled={disabled}
@@ -86,18 +78,10 @@ function PlayFromStart({ disabled }: { readonly disabled: boolean }) {
 
 function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
   const { t } = useTranslation(['program', 'common'])
-  const [isOpen, setOpen] = useState(false)
+  const menu = usePopup()
   const [isBrowsing, setBrowsing] = useState(false)
   const { startImport, importDialog } = useProgramImport()
   const askToClear = useClearQuestion()
-  useEscapeHandler(
-    'program-menu',
-    () => {
-      setOpen(false)
-      return isOpen
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
 
   const items: MenuProps['items'] = [
     { key: 'import', icon: <ImportOutlined aria-hidden />, label: t('toolbar.import'), onClick: startImport },
@@ -119,21 +103,14 @@ function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
   ]
   return (
     <>
-      <Dropdown
-        autoFocus
-        open={isOpen}
-        trigger={['click']}
-        placement="bottomRight"
-        menu={{ items }}
-        onOpenChange={setOpen}
-      >
+      <Dropdown {...menu} autoFocus trigger={['click']} placement="bottomRight" menu={{ items }}>
         <Button
           type="text"
           size="small"
           icon={<MoreOutlined aria-hidden />}
           aria-label={t('common:action')}
           aria-haspopup="menu"
-          aria-expanded={isOpen}
+          aria-expanded={menu.open}
         />
       </Dropdown>
       <TemplateBrowserModal open={isBrowsing} onClose={() => setBrowsing(false)} />

@@ -2,7 +2,7 @@ import { CopyOutlined, DeleteOutlined, EditOutlined, PlusOutlined } from '@ant-d
 import { Dropdown, type MenuProps } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { SlideType } from '../../../bridge/records/program'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { getTypeIcon, insertTypes } from '../../shared/item-kinds'
 import { kindLabel } from './kind-label'
 import styles from './ProgramRow.module.css'
@@ -19,14 +19,7 @@ interface RowMenuProps {
 /** What can be done to an item. It lies over the button that opened it, so a second click closes it. */
 export function RowMenu({ isPlaceholder, onEdit, onDuplicate, onInsert, onDelete, onClose }: RowMenuProps) {
   const { t } = useTranslation(['program', 'common'])
-  useEscapeHandler(
-    'running-order-menu',
-    () => {
-      onClose()
-      return true
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
+  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.DROPDOWN)
 
   const items: MenuProps['items'] = [
     {

@@ -1,8 +1,7 @@
 import { ProfileOutlined } from '@ant-design/icons'
 import { Button, Modal } from 'antd'
-import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { coloredTypeIcons } from '../../shared/item-kinds'
 import { useProgramStore } from '../../shared/program/store'
 import { getProgramTemplates, type ProgramTemplate } from './program-templates'
@@ -17,14 +16,7 @@ interface TemplateBrowserModalProps {
 /** The running orders that come with the program, each as a list of items to fill. */
 export function TemplateBrowserModal({ open, onClose }: TemplateBrowserModalProps) {
   const { t } = useTranslation('program')
-  useEscapeHandler(
-    `template-browser${useId()}`,
-    () => {
-      if (open) onClose()
-      return open
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
   return (
     <Modal
       open={open}

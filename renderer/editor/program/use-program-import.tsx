@@ -1,5 +1,6 @@
 import { App } from 'antd'
 import { useState } from 'react'
+import { messageOf } from '../../../bridge/message-of'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { programAPI } from '../../shared/api/program'
 import { normalizeSlide } from '../../shared/program/load'
@@ -30,7 +31,7 @@ export function useProgramImport() {
       if (opened) setLoaded({ ...opened.program, program: opened.program.program.map(readSlide) })
     } catch (error) {
       console.error('[import]', error)
-      message.error(`加载失败: ${error instanceof Error ? error.message : error}`)
+      message.error(`加载失败: ${messageOf(error)}`)
     } finally {
       setReading(false)
     }

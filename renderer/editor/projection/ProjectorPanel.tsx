@@ -9,12 +9,10 @@ import { type InstanceWarning, useProjectorStore } from '../../shared/stores/pro
 import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import styles from './ProjectorPanel.module.css'
-import { useProjector } from './use-projector'
-
-const report = (error: unknown) => console.warn('[projection]', error)
+import { logFailure, useProjector } from './use-projector'
 
 function refreshDisplays() {
-  projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, report)
+  projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, logFailure)
 }
 
 /** The programme says which output belongs on which display; the projection controls read it from here. */
@@ -53,25 +51,25 @@ export function ProjectorPanel() {
           <IconButton
             label={t('projector.openAll')}
             icon={<DesktopOutlined aria-hidden />}
-            onClick={() => openAllAssigned().catch(report)}
+            onClick={() => openAllAssigned().catch(logFailure)}
           />
         )}
         {hasAssignments && isAnyOpen && (
           <>
             <Tooltip title={t('projector.projectToAll')}>
-              <Button type="primary" size="small" onClick={() => projectToAll().catch(report)}>
+              <Button type="primary" size="small" onClick={() => projectToAll().catch(logFailure)}>
                 {t('projector.project')}
               </Button>
             </Tooltip>
             <IconButton
               label={t('projector.clearAll')}
               icon={<ClearOutlined aria-hidden />}
-              onClick={() => clearAll().catch(report)}
+              onClick={() => clearAll().catch(logFailure)}
             />
             <IconButton
               label={t('projector.closeAll')}
               icon={<CloseOutlined aria-hidden />}
-              onClick={() => closeAll().catch(report)}
+              onClick={() => closeAll().catch(logFailure)}
             />
           </>
         )}
@@ -140,7 +138,7 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
             size="small"
             type={isOpen ? 'default' : 'primary'}
             aria-label={`${name}: ${t(isOpen ? 'projector.close' : 'projector.project')}`}
-            onClick={() => toggle().catch(report)}
+            onClick={() => toggle().catch(logFailure)}
           >
             {t(isOpen ? 'projector.close' : 'projector.project')}
           </Button>

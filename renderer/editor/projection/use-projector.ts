@@ -10,7 +10,10 @@ import { useProjectorStore } from '../../shared/stores/projector'
 const isPlainDisplayWindow = (id: string) => id.startsWith('__display_')
 
 /** How long a new window takes before it can show its first page. */
-const FIRST_PAGE_DELAY = 300
+export const FIRST_PAGE_DELAY = 300
+
+/** For steps that nobody waits for: the outputs' own status tells the operator what is wrong. */
+export const logFailure = (error: unknown) => console.warn('[projection]', error)
 
 const outputs = () => useProjectorStore.getState()
 const activePayload = () => useProgramStore.getState().getCurrentProjectionData()
@@ -144,7 +147,7 @@ export const isProjecting = () => outputs().isAnyOpen() || outputs().syncRunning
  * changes after the call is projected when it's over.
  */
 export function projectSoon() {
-  const project = () => projectCurrent().catch((error) => console.warn('[projection]', error))
+  const project = () => projectCurrent().catch(logFailure)
   const slide = currentItem(useProgramStore.getState())
   // A passage that goes on air may first have to be divided into screens, which happens as the window redraws.
   const mustWait = slide?.type === 'bible' && slide.id !== (projected && currentItem(projected)?.id)

@@ -7,7 +7,7 @@ import {
 } from '@ant-design/icons'
 import { Button, Modal, Tabs } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { useAuthStore } from '../../shared/stores/auth'
 import { type SettingsTab, useSettingsStore } from '../../shared/stores/settings'
 import { AppearanceSection } from './AppearanceSection'
@@ -38,14 +38,7 @@ export function SettingsModal() {
   const { setSettingsOpen, setActiveTab } = useSettingsStore.getState()
   const close = () => setSettingsOpen(false)
 
-  useEscapeHandler(
-    'settings-modal',
-    () => {
-      if (isOpen) close()
-      return isOpen
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(isOpen, close, ESCAPE_PRIORITY.MODAL)
 
   return (
     <Modal

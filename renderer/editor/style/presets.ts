@@ -40,8 +40,6 @@ interface StyledPanel {
   onChange(style: SlideStyle): void
 }
 
-export type PresetActions = ReturnType<typeof useStylePresets>
-
 /** The presets of backgrounds as the panel uses them, for the output that is being styled. */
 export function useStylePresets({ value, onChange }: StyledPanel) {
   const width = useProgramStore((state) => activeProfile(state)?.canvasWidth ?? 1920)

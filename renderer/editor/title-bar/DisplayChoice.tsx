@@ -2,7 +2,7 @@ import { Checkbox, Modal } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import styles from './ProjectionControls.module.css'
 
 interface DisplayChoiceProps {
@@ -18,14 +18,7 @@ export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoicePr
   const [selectedIds, setSelectedIds] = useState(() =>
     displays.filter((display) => !display.isPrimary).map((display) => display.id),
   )
-  useEscapeHandler(
-    'display-select',
-    () => {
-      onCancel()
-      return true
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(true, onCancel, ESCAPE_PRIORITY.MODAL)
 
   const toggle = (id: number) =>
     setSelectedIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]))

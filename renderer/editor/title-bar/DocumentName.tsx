@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { fileNameOf } from '../../shared/file-name'
 import { useProgramStore } from '../../shared/program/store'
 import { useCloudFileStore } from '../../shared/stores/cloud-file'
 import styles from './TitleBar.module.css'
@@ -9,7 +10,7 @@ export function DocumentName() {
   const filePath = useProgramStore((state) => state.currentFilePath)
   const isDirty = useProgramStore((state) => state.isDirty)
   const cloudName = useCloudFileStore((state) => state.currentCloudFile?.fileName)
-  const name = filePath?.split(/[\\/]/).at(-1) || cloudName || t('titleBar.untitled')
+  const name = (filePath && fileNameOf(filePath)) || cloudName || t('titleBar.untitled')
 
   return (
     <span className={styles.document} title={filePath ?? undefined}>

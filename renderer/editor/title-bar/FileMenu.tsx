@@ -13,35 +13,25 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecentFile } from '../../../bridge/records'
 import { programAPI } from '../../shared/api/program'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
+import { fileNameOf } from '../../shared/file-name'
 import { modKey } from '../../shared/modifier-key'
 import { useSettingsStore } from '../../shared/stores/settings'
 import { useFileState } from '../files/file-state'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
+import { usePopup } from '../keyboard/use-popup'
 import styles from './TitleBar.module.css'
-
-const fileName = (path: string) => path.split(/[\\/]/).at(-1) || path
 
 export function FileMenu() {
   const { t } = useTranslation('common')
-  const [isOpen, setOpen] = useState(false)
+  const menu = usePopup()
   const [recentFiles, setRecentFiles] = useState<readonly RecentFile[]>([])
   const saving = useFileState((state) => state.saving)
   const loading = useFileState((state) => state.loading)
   const { handleLoad, handleLoadByPath, handleSaveClick, handleSaveAsClick } = useFileOperations()
 
-  useEscapeHandler(
-    'file-menu',
-    () => {
-      setOpen(false)
-      return isOpen
-    },
-    ESCAPE_PRIORITY.DROPDOWN,
-  )
-
   const changeOpen = (open: boolean) => {
-    setOpen(open)
+    menu.onOpenChange(open)
     if (open) programAPI.getRecentFiles().then(setRecentFiles, () => setRecentFiles([]))
   }
   const clearRecent = () => {
@@ -56,7 +46,7 @@ export function FileMenu() {
           ...recentFiles.map(({ filePath }) => ({
             key: filePath,
             icon: <FileTextOutlined aria-hidden />,
-            label: fileName(filePath),
+            label: fileNameOf(filePath),
             title: filePath,
             onClick: () => handleLoadByPath(filePath),
           })),
@@ -121,16 +111,16 @@ export function FileMenu() {
     <Dropdown
       autoFocus
       trigger={['click']}
-      open={isOpen}
+      open={menu.open}
       onOpenChange={changeOpen}
-      menu={{ items, onClick: () => setOpen(false), className: styles.menu }}
+      menu={{ items, onClick: () => menu.onOpenChange(false), className: styles.menu }}
     >
       <Button
         type="text"
         size="small"
         icon={<MenuOutlined aria-hidden />}
         aria-label="☰"
-        aria-expanded={isOpen}
+        aria-expanded={menu.open}
       />
     </Dropdown>
   )

@@ -10,7 +10,7 @@ import { useProjectorStore } from '../../shared/stores/projector'
 import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import { ProjectorPanel } from '../projection/ProjectorPanel'
-import { useProjector } from '../projection/use-projector'
+import { FIRST_PAGE_DELAY, logFailure, useProjector } from '../projection/use-projector'
 import { DisplayChoice } from './DisplayChoice'
 import styles from './ProjectionControls.module.css'
 
@@ -74,8 +74,7 @@ function OutputControls() {
   )
 }
 
-/** How long a new window takes before it can show its first page; longer on the screen it shares with us. */
-const FIRST_PAGE_DELAY = 300
+/** A window takes longer on the screen that it shares with us. */
 const FIRST_PAGE_DELAY_ON_PRIMARY = 500
 
 function ProjectorControls() {
@@ -84,8 +83,7 @@ function ProjectorControls() {
   const { isAnyOpen, openProjector, projectCurrent, closeAll, clearAll } = useProjector()
   const [choice, setChoice] = useState<readonly DisplayInfo[] | null>(null)
 
-  const report = (error: unknown) => console.warn('[projection]', error)
-  const projectAfter = (delay: number) => setTimeout(() => projectCurrent().catch(report), delay)
+  const projectAfter = (delay: number) => setTimeout(() => projectCurrent().catch(logFailure), delay)
 
   const toggle = async () => {
     if (isAnyOpen) return closeAll()
@@ -122,24 +120,24 @@ function ProjectorControls() {
           <IconButton
             label={t('titleBar.projectCurrent')}
             icon={<ReloadOutlined aria-hidden />}
-            onClick={() => projectCurrent().catch(report)}
+            onClick={() => projectCurrent().catch(logFailure)}
           />
           <IconButton
             label={t('titleBar.clearProjector')}
             icon={<ClearOutlined aria-hidden />}
-            onClick={() => clearAll().catch(report)}
+            onClick={() => clearAll().catch(logFailure)}
           />
         </>
       )}
       <ProjectButton
         isProjecting={isAnyOpen}
         hint={t(isAnyOpen ? 'titleBar.closeProjector' : 'titleBar.openProjector')}
-        onClick={() => toggle().catch(report)}
+        onClick={() => toggle().catch(logFailure)}
       />
       {choice && (
         <DisplayChoice
           displays={choice}
-          onConfirm={(ids) => openOn(ids).catch(report)}
+          onConfirm={(ids) => openOn(ids).catch(logFailure)}
           onCancel={() => setChoice(null)}
         />
       )}

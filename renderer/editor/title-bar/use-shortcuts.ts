@@ -4,9 +4,7 @@ import { useProjectorStore } from '../../shared/stores/projector'
 import { systemAPI } from '../../shared/system-api'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
-import { useProjector } from '../projection/use-projector'
-
-const logFailure = (error: unknown) => console.warn('[projection]', error)
+import { logFailure, useProjector } from '../projection/use-projector'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
 export function useShortcuts(): void {

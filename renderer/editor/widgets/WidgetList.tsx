@@ -1,10 +1,11 @@
 import { DeleteOutlined, PlusOutlined, RightOutlined } from '@ant-design/icons'
-import { Button, Dropdown, Empty, Popconfirm } from 'antd'
+import { Button, Dropdown, Popconfirm } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { Widget, WidgetRuntimeState, WidgetStates, WidgetType } from '../../../bridge/records/widgets'
 import { createDefaultWidget, type NewWidget, type WidgetChanges } from '../../shared/program/widgets'
 import { WIDGET_TYPE_ICONS, WIDGET_TYPE_KEYS } from '../../shared/widget-tables'
+import { EmptyNotice } from '../EmptyNotice'
 import { usePopup } from '../keyboard/use-popup'
 import { WidgetCommonConfig } from './WidgetCommonConfig'
 import { WidgetConfigContent } from './WidgetConfigContent'
@@ -41,14 +42,6 @@ export function WidgetList({ title, widgets, states, onAdd, ...actions }: Widget
         />
       ))}
     </section>
-  )
-}
-
-export function EmptyNotice({ text }: { readonly text: string }) {
-  return (
-    <div className={`${styles.empty} qz-lamplight`}>
-      <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description={text} />
-    </div>
   )
 }
 

@@ -4,8 +4,9 @@ import { useShallow } from 'zustand/react/shallow'
 import type { Widget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { projectorAPI } from '../../shared/api/projector'
 import { useProgramStore } from '../../shared/program/store'
+import { EmptyNotice } from '../EmptyNotice'
 import { EditorCard } from '../items/EditorCard'
-import { EmptyNotice, WidgetList } from './WidgetList'
+import { WidgetList } from './WidgetList'
 import styles from './widgets.module.css'
 
 /** One list for every item without widgets, so that the panel isn't drawn again for a new empty one. */

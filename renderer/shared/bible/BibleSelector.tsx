@@ -9,7 +9,7 @@ import { App, Button, Input, Modal, Tabs } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSearchHit } from '../../../bridge/records'
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../escape-chain'
+import { ESCAPE_PRIORITY, useEscapeHandler, useEscapeToClose } from '../escape-chain'
 import { modKey } from '../modifier-key'
 import { BibleSearchPanel } from './BibleSearchPanel'
 import styles from './BibleSelector.module.css'
@@ -172,14 +172,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
     return true
   }
   useEscapeHandler('bible-selector-input', () => open && clearTyped(), ESCAPE_PRIORITY.INPUT_BUFFER)
-  useEscapeHandler(
-    'bible-selector-modal',
-    () => {
-      if (open) close()
-      return open
-    },
-    ESCAPE_PRIORITY.MODAL,
-  )
+  useEscapeToClose(open, close, ESCAPE_PRIORITY.MODAL)
 
   const { selectedHits } = search
   const footer = (

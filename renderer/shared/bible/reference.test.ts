@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseMultipleReferences } from '../references'
-import { formatVerseRange, parseReference } from './reference'
+import { formatVerseRange, parseMultipleReferences, parseReference } from './reference'
 
 const book = (BookNumber: number, BookName: string, BookAbbName: string, ChapterCount: number) => ({
   BookNumber,

@@ -12,7 +12,7 @@ export interface ParsedReference {
 }
 
 /** No chapter has as many verses. Without a limit, "1-999999999" would stop the window. */
-const LAST_VERSE = 999
+export const LAST_VERSE = 999
 
 /** Reads "创 1:1-3", "约翰福音 3:16" or "太 2"; null when the text names no passage of these books. */
 export function parseReference(text: string, books: readonly BibleBook[]): ParsedReference | null {
@@ -30,6 +30,16 @@ export function parseReference(text: string, books: readonly BibleBook[]): Parse
   const book = findBook(wholeChapter[1], books)
   const chapter = Number(wholeChapter[2])
   return book && chapter <= book.ChapterCount ? createReference(book, chapter, []) : null
+}
+
+/** The pieces that may each be a reference: one a line, or parted by semicolons. */
+export function splitReferences(input: string): string[] {
+  return input.split(/[\r\n;；]/).filter((piece) => piece.trim())
+}
+
+/** Reads several references; commas part the verses of one. Pieces that name no passage are left out. */
+export function parseMultipleReferences(input: string, books: readonly BibleBook[]): ParsedReference[] {
+  return splitReferences(input).flatMap((piece) => parseReference(piece, books) ?? [])
 }
 
 function createReference(

@@ -2,10 +2,9 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BibleBook, BibleVersion, ScriptureVerse } from '../../../bridge/records'
 import { bibleAPI } from '../api/bible'
 import { resourcesAPI } from '../api/resources'
+import { LAST_VERSE } from './reference'
 
 const DEFAULT_VERSION = 'CUVSO'
-/** No chapter has as many verses. */
-const LAST_VERSE = 999
 
 interface LoadedChapter {
   readonly version: string

@@ -36,6 +36,8 @@ export function startFocusRules(): () => void {
     }),
     listen('focusin', releaseSoon),
     listen('keydown', () => {
+      // A page busy with the click may not have come to it yet, and would leave the control focused for good.
+      release()
       isMouseLast = false
     }),
     listen('keydown', spendEnter, false),

@@ -5,6 +5,16 @@ import { withoutMissing } from './plain-data'
 
 /** The singer part that means everyone. It is the default, so it is neither stored nor shown. */
 export const EVERYONE = '合唱'
+export const MEN = '弟兄'
+export const WOMEN = '姊妹'
+
+const SINGER_SIGNS = new Map([
+  [MEN, '\u2642\uFE0F'],
+  [WOMEN, '\u2640\uFE0F'],
+])
+
+/** What stands for a singer part in small: a microphone for any that the operator named. */
+export const getSingerSign = (label: string) => SINGER_SIGNS.get(label) ?? '\u{1F3A4}'
 
 export function getSectionContent(section: LyricsSection): string {
   return typeof section === 'string' ? section : section.content

@@ -1,5 +1,4 @@
-const SINGERS: Readonly<Record<string, string>> = { 弟兄: '\u2642\uFE0F', 姊妹: '\u2640\uFE0F' }
-const MICROPHONE = '\u{1F3A4}'
+import { getSingerSign } from '../program/sections'
 
 interface SlideHeaderProps {
   readonly title: string
@@ -26,7 +25,7 @@ export function SlideHeader({ title, slideIndex = 0, totalSlides = 0 }: SlideHea
 export function SingerLabel({ label }: { readonly label: string }) {
   return (
     <div className="slide-corner slide-singer-label">
-      <span className="slide-singer-icon">{SINGERS[label] ?? MICROPHONE}</span>
+      <span className="slide-singer-icon">{getSingerSign(label)}</span>
       <span className="slide-singer-name">{label}</span>
     </div>
   )

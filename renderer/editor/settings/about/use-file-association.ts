@@ -1,6 +1,7 @@
 import { App } from 'antd'
 import { useCallback, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../../bridge/message-of'
 import type { FileAssociationStatus } from '../../../../bridge/records/files'
 import { programAPI } from '../../../shared/api/program'
 
@@ -9,8 +10,6 @@ export interface AssociationState {
   readonly fixing: boolean
   readonly status: FileAssociationStatus | null
 }
-
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** What the system says about programme files, asked at first sight and after each repair. */
 export function useFileAssociation() {
@@ -25,7 +24,7 @@ export function useFileAssociation() {
         supported: false,
         associated: false,
         source: 'error',
-        message: `检测失败: ${textOf(error)}`,
+        message: `检测失败: ${messageOf(error)}`,
       }),
     )
     setState((known) => ({ ...known, checking: false, status }))
@@ -41,7 +40,7 @@ export function useFileAssociation() {
       const kind = result.success ? 'success' : result.requiresManualAction ? 'warning' : 'info'
       message[kind](result.message)
     } catch (error) {
-      message.error(t('about.associationFailed', { error: textOf(error) }))
+      message.error(t('about.associationFailed', { error: messageOf(error) }))
     }
     setState((known) => ({ ...known, fixing: false }))
     await check()

@@ -1,4 +1,4 @@
-import { type DragEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { isTyping } from '../../shared/input/is-typing'
 
 /** Takes the pictures out of every paste in the window. A pasted text still reaches its field. */
@@ -22,30 +22,4 @@ export function usePicturePaste(isBusy: boolean, onPaste: (files: readonly File[
     window.addEventListener('paste', takePictures)
     return () => window.removeEventListener('paste', takePictures)
   }, [])
-}
-
-const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
-
-/** Takes files that are dragged out of a folder and let go over an area. */
-export function useFileDrop(isBusy: boolean, onDrop: (files: readonly File[]) => void) {
-  const [isOver, setOver] = useState(false)
-  const handlers = {
-    onDragOver: (event: DragEvent) => {
-      if (!holdsFiles(event)) return
-      event.preventDefault()
-      event.dataTransfer.dropEffect = isBusy ? 'none' : 'copy'
-      setOver(!isBusy)
-    },
-    onDragLeave: (event: DragEvent) => {
-      const { relatedTarget, currentTarget } = event
-      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setOver(false)
-    },
-    onDrop: (event: DragEvent) => {
-      if (!holdsFiles(event)) return
-      event.preventDefault()
-      setOver(false)
-      if (!isBusy) onDrop([...event.dataTransfer.files])
-    },
-  }
-  return { isOver, handlers }
 }
