@@ -13,7 +13,7 @@ const stamps = join(projectRoot, 'node_modules', '.selvane')
 /** What the program uses of the system, with the Debian package that brings it. */
 const systemTools = [
   {
-    commands: ['chromium', 'google-chrome', 'chrome', 'microsoft-edge'],
+    commands: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'],
     setting: 'SELVANE_CHROMIUM',
     package: 'chromium',
     use: 'the windows',
@@ -55,19 +55,17 @@ function missingPackages() {
   return missing
 }
 
-/** Debian's packages are installed where we may; elsewhere one line names them and the program does without. */
+/**
+ * Debian's packages are installed where we may; elsewhere one line names them and the program does without.
+ * Answers the ones that are still missing.
+ */
 function installSystemPackages() {
-  if (process.platform !== 'linux') return
+  if (process.platform !== 'linux') return []
   const missing = missingPackages()
-  if (missing.length === 0) return
-  if (mayInstallPackages()) {
-    if (!installDebianPackages(missing))
-      throw new Error(`these packages could not be installed: ${missing.join(' ')}`)
-  } else {
-    say(
-      `please install: ${missing.join(' ')}   (Debian and Ubuntu: sudo apt-get install ${missing.join(' ')})`,
-    )
-  }
+  if (missing.length === 0) return []
+  if (installDebianPackages(missing)) return []
+  say(`please install: ${missing.join(' ')}   (Debian and Ubuntu: sudo apt-get install ${missing.join(' ')})`)
+  return missing
 }
 
 const mayInstallPackages = () => process.getuid?.() === 0 && isOnPath('apt-get')
@@ -145,16 +143,17 @@ async function buildWhenChanged() {
   writeStamp('build', fingerprint)
 }
 
-/** Everything the program needs, each step only when it is needed. */
+/** Everything the program needs, each step only when it is needed. Answers the system packages that are missing. */
 export async function setUp() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 17))
     throw new Error(`Node.js 20.17 or newer is needed, this is ${process.version}`)
-  installSystemPackages()
+  const stillMissing = installSystemPackages()
   installNpmPackages()
   const { prepareBibles } = await import('./prepare-bibles.mjs')
   await prepareBibles()
   await buildWhenChanged()
+  return stillMissing
 }
 
 /** Runs a script's work; a failure ends in one clear line instead of a stack trace. */

@@ -23,7 +23,9 @@ function check(name, command, args) {
 }
 
 await runScript(async () => {
-  await setUp()
+  const missingPackages = await setUp()
+  if (missingPackages.includes('chromium'))
+    throw new Error('the tests open real windows, which need Chromium')
   const filters = process.argv.slice(2)
   rmSync(results, { force: true })
   const sound =

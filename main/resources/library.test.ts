@@ -1,6 +1,6 @@
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { BackgroundFilter, BackgroundSort } from '../../bridge/records'
 import { closeAllDbs } from '../db/gateway'
 import { resourcesFolder } from '../page-locations'
@@ -73,6 +73,18 @@ test('a first start makes the library and lists what ships, before any catalogue
   expect(list()).toEqual(['hill.jpg', 'lake.jpg'])
   expect(readUserDb().prepare('SELECT provider FROM ai_config').pluck().get()).toBe('builtin')
   expect(getBackgroundImages()).toEqual(['image/b.PNG'])
+})
+
+test('a damaged library is kept aside, and a new one takes its place', () => {
+  closeAllDbs()
+  writeFileSync(getUserResourceDbPath(), 'no database at all '.repeat(300))
+  const notice = vi.spyOn(console, 'error').mockImplementation(() => {})
+  ensureUserResourceDb()
+  notice.mockRestore()
+  addUserImage('after-damage', 1)
+  expect(list()).toContain('after-damage.jpg')
+  writeUserDb().prepare('DELETE FROM resources').run()
+  expect(existsSync(`${getUserResourceDbPath()}.damaged`)).toBe(true)
 })
 
 test('upgrade scripts newer than the database run once, whole or not at all', () => {

@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { MetadataSource, ResourceType } from '../../bridge/records'
-import { openDb } from '../db/gateway'
+import { closeDb, openDb } from '../db/gateway'
 import { getResourcePath, getUserResourceDbPath, getUserResourcePath } from './resource-paths'
 
 /** A background that the user has imported. Lists and records are stored as JSON. */
@@ -45,10 +45,26 @@ export const writeUserDb = () => openDb(getUserResourceDbPath(), false)
 /** Call this first in every operation on the library's tables: it makes and upgrades what isn't there yet. */
 export function ensureUserResourceDb(): void {
   for (const type of ['image', 'video']) mkdirSync(join(getUserResourcePath(), type), { recursive: true })
+  setAsideWhenDamaged()
   const db = writeUserDb()
   const script = join(getResourcePath(), 'init-user-resources-db.sql')
   if (!hasTable(db, 'resources') && existsSync(script)) executeScript(db, script)
   runMigrations(getUserResourceDbPath())
+}
+
+/** A library that can't be read would refuse every background from then on; a new one takes them again. */
+function setAsideWhenDamaged(): void {
+  const path = getUserResourceDbPath()
+  try {
+    hasTable(writeUserDb(), 'resources')
+  } catch (error) {
+    if (!['SQLITE_NOTADB', 'SQLITE_CORRUPT'].includes((error as { code?: string }).code ?? '')) throw error
+    closeDb(path)
+    const keptAs = `${path}.damaged`
+    console.error(`[resources] the background library is damaged; it is kept as ${keptAs}`)
+    renameSync(path, keptAs)
+    for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
+  }
 }
 
 /** Runs the upgrade scripts that are newer than the database. Each records its own number in `db_version`. */
