@@ -110,6 +110,14 @@ test('a killed program leaves no browser behind, and the next start takes its pl
   expect(await next.exitCode).toBe(0)
 })
 
+test('a browser that cannot start says why', async () => {
+  const broken = join(folder, 'broken-chromium')
+  writeFileSync(broken, '#!/bin/sh\necho "libnss3.so: cannot open" >&2\nexit 127\n', { mode: 0o755 })
+  const run = start('one', { SELVANE_CHROMIUM: broken })
+  expect(await run.exitCode).toBe(1)
+  expect(run.output).toBe(`first\nChromium (${broken}) doesn't start. libnss3.so: cannot open\n`)
+})
+
 test('without a browser one line says what to do', async () => {
   const run = start('one', { SELVANE_CHROMIUM: '/nowhere/chromium' })
   expect(await run.exitCode).toBe(1)

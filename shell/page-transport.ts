@@ -1,13 +1,22 @@
 // The page's side of the bridge. A preload program bundles this file; the shell starts that program with the
 // address and secret of its window in a closure of its own.
-import type { Hello, MainMessage, PageMessage, TransportStart } from './bridge/messages'
+import {
+  type Hello,
+  type MainMessage,
+  type PageMessage,
+  PIECE_TAKEN,
+  type TransportStart,
+} from './bridge/messages'
 import { ByteStreams, pack, unpack } from './bridge/wire'
 
 type Listener = (...args: unknown[]) => void
 
 /** For a preload program: everything a page can say to the main process and hear from it. */
 export interface Transport {
-  /** Completes with the handler's reply; fails with an Error that carries the handler's message. */
+  /**
+   * Completes with the handler's reply; fails with an Error that carries the handler's message. Byte arrays are read
+   * while they travel, here and in `send`: don't write to one you have handed over.
+   */
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, ...args: unknown[]): void
   /** Each call makes a registration of its own; the returned function removes just that one. */
@@ -21,6 +30,8 @@ export interface Transport {
 declare const __shell: TransportStart
 
 const LONGEST_PAUSE_MS = 1000
+/** The browser copies whatever is sent, and is several times slower when it has to find memory for all at once. */
+const PIECES_ON_THE_WAY = 4
 
 /** Connects to the main process. What is said before the connection stands waits for it. */
 export function openTransport(start: TransportStart = __shell): Transport {
@@ -52,9 +63,10 @@ export function openTransport(start: TransportStart = __shell): Transport {
 
   function lose(): void {
     // What was never sent still waits for the next connection; of the rest nobody knows how far it came.
-    if (messages.isOpen()) {
+    if (messages.hasSent() || bytes.hasSent()) {
       for (const { reject } of requests.values()) reject(new Error('The connection to the program was lost'))
       requests.clear()
+      messages.waiting.length = 0
       bytes.waiting.length = 0
     }
     messages.close()
@@ -138,9 +150,9 @@ export function openTransport(start: TransportStart = __shell): Transport {
 }
 
 interface Line<Data> {
-  /** What was said before the line stood. */
+  /** What was said before the line stood, or before there was room for it. */
   readonly waiting: Data[]
-  isOpen(): boolean
+  hasSent(): boolean
   send(data: Data): void
   close(): void
 }
@@ -155,19 +167,34 @@ function openLine<Data extends string | Uint8Array<ArrayBuffer>>(
   const socket = new WebSocket(address)
   socket.binaryType = 'arraybuffer'
   let isOpen = false
+  let hasSent = false
+  let room = hello.carries === 'bytes' ? PIECES_ON_THE_WAY : Number.POSITIVE_INFINITY
+
+  const sendWaiting = () => {
+    while (isOpen && room > 0 && waiting.length > 0) {
+      socket.send(waiting.shift() as Data)
+      hasSent = true
+      room -= 1
+    }
+  }
   socket.onopen = () => {
     socket.send(JSON.stringify({ secret, ...hello }))
     isOpen = true
-    for (const data of waiting.splice(0)) socket.send(data)
+    sendWaiting()
   }
-  socket.onmessage = ({ data }) => receive(data)
+  socket.onmessage = ({ data }) => {
+    if (data === PIECE_TAKEN) {
+      room += 1
+      sendWaiting()
+    } else receive(data)
+  }
   socket.onclose = lose
   return {
     waiting,
-    isOpen: () => isOpen,
+    hasSent: () => hasSent,
     send(data) {
-      if (isOpen) socket.send(data)
-      else waiting.push(data)
+      waiting.push(data)
+      sendWaiting()
     },
     close() {
       isOpen = false

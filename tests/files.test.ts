@@ -94,6 +94,7 @@ test('a place where nothing can be written keeps the programme unsaved and its f
   await program.answerDialogs({ filePath: '/sys/主日.qz' })
   await editor.page.keyboard.press('ControlOrMeta+Shift+s')
   await editor.hears(/^保存失败: /)
+  expect(await editor.page.getByText(/^打包失败/).count()).toBe(0)
   expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
   expect(await stat(at('主日.qz'))).toEqual(before)
 })

@@ -143,7 +143,7 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
 
   await operator.startsCountdown()
   const time = (output: OutputPage) => output.page.textContent('.widget-countdown-time')
-  await expect.poll(() => time(hall)).not.toBe('10:00')
+  await expect.poll(() => time(hall), { timeout: 5000 }).not.toBe('10:00')
   await operator.choosesItem('欢迎')
   await hall.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
   await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)

@@ -111,7 +111,7 @@ async function measureInPage(
   }
   const trips: number[] = []
   for (let count = 0; count < requests; count++) trips.push(await time(line.ask))
-  const bytes = new Uint8Array(size)
+  const bytes = new Uint8Array(size).fill(1) // as read from a file; the system gives out empty memory late
   return {
     trip: trips.sort((one, other) => one - other)[requests / 2],
     toMain: await time(() => line.give(bytes)),

@@ -8,6 +8,9 @@ export interface Hello {
   readonly pair: string
 }
 
+/** The main process's word for each piece of a byte array, so that the page never has many of them on the way. */
+export const PIECE_TAKEN = 'taken'
+
 export type PageMessage =
   | ({ readonly type: 'request'; readonly id: number; readonly channel: string } & Packed)
   | ({ readonly type: 'send'; readonly channel: string } & Packed)

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import type { WebContents } from '../web-contents'
 import { answerRequest, deliverMessage } from './ipc-main'
-import type { Hello, MainMessage, PageMessage } from './messages'
+import { type Hello, type MainMessage, type PageMessage, PIECE_TAKEN } from './messages'
 import { ByteStreams, pack, unpack } from './wire'
 
 /** The main process's end of the bridge to one window's page. */
@@ -37,7 +37,10 @@ export class PageLink {
       for (const text of this.#waitingTexts.splice(0)) socket.send(text)
     } else {
       this.#bytes = socket
-      listen(socket, (piece) => this.#streams.receive(piece))
+      listen(socket, (piece) => {
+        this.#streams.receive(piece)
+        socket.send(PIECE_TAKEN)
+      })
       for (const piece of this.#waitingPieces.splice(0)) socket.send(piece)
     }
     // One is no use without the other: the page then opens a new pair.

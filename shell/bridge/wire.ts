@@ -17,7 +17,7 @@ export interface Packed {
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-const PIECE_LENGTH = 1024 * 1024
+const PIECE_LENGTH = 256 * 1024
 
 /** Collects what goes beside one message. */
 export function pack(value: unknown, sendBytes: (bytes: Uint8Array) => number): Packed {

@@ -235,7 +235,8 @@ class Browser extends Emitter<BrowserEvents> {
     })
     const failed = new Promise<string>((resolve) => {
       child.on('error', (error) => resolve(error.message))
-      child.on('exit', () => resolve(errors.trim().split('\n').at(-1) ?? ''))
+      // Its last words may still be on their way.
+      child.on('exit', () => setTimeout(() => resolve(errors.trim().split('\n').at(-1) ?? ''), 50))
     })
     this.#process = child
     const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
@@ -249,7 +250,8 @@ class Browser extends Emitter<BrowserEvents> {
     const problem = await Promise.race([ready, failed])
     if (problem !== undefined) {
       this.kill()
-      return problem
+      // We see its pipes close before we see it end, but only its own last words tell why.
+      return (await failed) || problem
     }
     void connection.closed.then(() => this.#recover())
     return undefined
