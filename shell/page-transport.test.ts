@@ -12,6 +12,8 @@ beforeAll(async () => {
   class PageSocket extends WebSocket {
     constructor(address: string) {
       super(address, { origin: 'file://' })
+      // In a browser nobody has to listen for that.
+      this.on('error', () => {})
     }
   }
   vi.stubGlobal('WebSocket', PageSocket)
