@@ -58,7 +58,6 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   }, [open, defaultVersion, versions, setSelectedVersion])
 
   useEffect(() => {
-    // A chapter that can't be read shows as one without verses.
     if (tab === 'verse') fetchChapterVerses().catch(() => {})
   }, [tab, fetchChapterVerses])
 
@@ -157,10 +156,16 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
     if (press?.chosen) setVerseSelection(new Set(press.chosen))
     return press !== null
   }
-  usePickerKeys(open, (event) => {
-    // The tabs lie hidden under the search results: nothing is typed into them.
-    if (search.isSearching) return false
-    return { book: pressBookKey, chapter: pressChapterKey, verse: pressKeyForVerses }[tab](event)
+  usePickerKeys({
+    isOpen: open,
+    isWaiting:
+      (tab === 'verse' && !bible.isChapterLoaded) ||
+      (tab === 'book' && books.length === 0 && !bible.downloadingVersion),
+    handle(event) {
+      // The tabs lie hidden under the search results: nothing is typed into them.
+      if (search.isSearching) return false
+      return { book: pressBookKey, chapter: pressChapterKey, verse: pressKeyForVerses }[tab](event)
+    },
   })
 
   const clearTyped = (): boolean => {

@@ -119,6 +119,10 @@ export function useBible() {
         const verses = await bibleAPI.getVerses({ ...place, verseStart: 1, verseEnd: LAST_VERSE })
         if (isNewest()) setLoadedChapter({ ...place, verses })
         return verses
+      } catch (error) {
+        // A chapter that can't be read shows as one without verses.
+        if (isNewest()) setLoadedChapter({ ...place, verses: [] })
+        throw error
       } finally {
         if (isNewest()) setChapterLoading(false)
       }
