@@ -22,7 +22,9 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: './tests/support/sign-in-once.ts',
           testTimeout: 120_000,
-          hookTimeout: 60_000,
+          hookTimeout: 120_000,
+          // Stories wait for what the program does, however slow the machine is.
+          expect: { poll: { timeout: 30_000 } },
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

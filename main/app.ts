@@ -8,12 +8,16 @@ import { registerIpcHandlers } from './ipc/register'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
 import { finishWriting } from './programs/replace-safely'
+import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
 import { closeAllOutputs } from './windows/output-windows'
 import { closeProjectorWindow } from './windows/projector-window'
 
-/** A service that hangs mustn't keep the program in memory, out of sight. */
+/** After the start, which has better things to do. */
+const CACHE_TRIM_DELAY_MS = 30_000
+
+/** Services that hang mustn't keep the program in memory, out of sight. */
 const LONGEST_STOP_MS = 5000
 
 /** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
@@ -27,16 +31,17 @@ function start(): void {
   restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   initNetworkService()
+  setTimeout(enforceCloudCacheLimit, CACHE_TRIM_DELAY_MS).unref()
 }
 
-/** In this order: the screens go first, the databases last. A save that is still running isn't cut off. */
+/** The screens go first. A save that is still running isn't cut off, however slow the drive. */
 async function stop(): Promise<void> {
   globalShortcut.unregisterAll()
   closeProjectorWindow()
   closeAllOutputs()
   await finishWriting()
   closeAllDbs()
-  await stopPlatform()
+  await Promise.race([stopPlatform(), wait(LONGEST_STOP_MS)])
 }
 
 /** They work while another program has the focus. */
@@ -76,7 +81,7 @@ app.on('activate', () => {
 })
 app.on('will-quit', (event) => {
   event.preventDefault()
-  void Promise.race([stop(), wait(LONGEST_STOP_MS)]).finally(() => app.exit())
+  void stop().finally(() => app.exit())
 })
 
 async function launch(): Promise<void> {

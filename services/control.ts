@@ -1,9 +1,9 @@
 import { timingSafeEqual } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
-import express, { type Request, type RequestHandler, type Response, Router } from 'express'
+import express, { type RequestHandler, Router } from 'express'
 import { approveCode } from './accounts/devices'
 import { hashSecret } from './accounts/tokens'
-import { Refusal, requiredText } from './http'
+import { LARGEST_JSON, Refusal, requiredText } from './http'
 import type { Platform } from './platform'
 
 /** What happens to the next calls of a route instead of, or before, its normal answer. */
@@ -28,6 +28,7 @@ export interface RecordedRequest {
   readonly path: string
   readonly query: Readonly<Record<string, unknown>>
   readonly headers: Readonly<Record<string, string | string[] | undefined>>
+  /** what was sent as JSON */
   readonly body?: unknown
 }
 
@@ -77,8 +78,11 @@ export function controlRoutes(platform: Platform, secret: string): Router {
 
   const router = Router()
   router.use('/__control', control)
+  // Read here and not only in the routes, since a request that is made to fail never gets to one.
+  router.use(express.json({ limit: LARGEST_JSON }))
   router.use(async (request, response, next) => {
-    record(request, response, requests)
+    const { method, path, query, headers, body } = request
+    requests.push({ method, path, query, headers, body })
     const fault = faults.find(
       ({ method, path, times }) =>
         times > 0 && (!method || method === request.method) && pathMatches(path, request.path),
@@ -103,16 +107,6 @@ const requireSecret =
       throw new Refusal(403, 'Wrong control secret')
     next()
   }
-
-function record(request: Request, response: Response, requests: RecordedRequest[]): void {
-  const { method, path, query, headers } = request
-  const entry: { body?: unknown } & RecordedRequest = { method, path, query, headers }
-  requests.push(entry)
-  // The body is read only by the route itself.
-  response.once('finish', () => {
-    entry.body = request.body
-  })
-}
 
 function pathMatches(pattern: string, path: string): boolean {
   const wanted = pattern.split('/')

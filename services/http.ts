@@ -1,5 +1,8 @@
 import type { ErrorRequestHandler, RequestHandler } from 'express'
 
+/** A programme is sent as one JSON text with everything that was typed into it. */
+export const LARGEST_JSON = '256mb'
+
 /** A request that is turned down on purpose. People read the message as it stands, so it is written for them. */
 export class Refusal extends Error {
   constructor(

@@ -6,7 +6,7 @@ import { requireSignIn } from './access'
 import { controlRoutes } from './control'
 import { openDatabase, readSetting, writeSetting } from './database'
 import { domains } from './domains'
-import { allowPages, answerFailure, loopbackNamesOnly, unknownRoute } from './http'
+import { allowPages, answerFailure, LARGEST_JSON, loopbackNamesOnly, unknownRoute } from './http'
 import type { Platform } from './platform'
 
 export interface LocalServicesOptions {
@@ -31,8 +31,6 @@ const HOST = '127.0.0.1'
 const FIRST_PORT = 18456
 const PORTS_TO_TRY = 20
 const HOUR_SECONDS = 60 * 60
-// A programme is sent as one JSON text with everything that was typed into it.
-const LARGEST_JSON = '256mb'
 
 /** Starts the cloud platform and the web service on this computer, reachable from this computer only. */
 export async function startLocalServices({

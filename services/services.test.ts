@@ -217,8 +217,13 @@ test('tests can make a route fail, and see what was asked', async () => {
   })
   await control.fail({ path: '/health', drop: true })
 
-  const refused = await fetch(`${services.url}/api/auth/device-token`, { method: 'POST' })
+  const refused = await fetch(`${services.url}/api/auth/device-token`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{"deviceCode":"abc"}',
+  })
   expect([refused.status, await refused.text()]).toEqual([503, '<h1>Maintenance</h1>'])
+  expect((await control.requests()).at(-1)?.body).toEqual({ deviceCode: 'abc' })
   await expect(fetch(`${services.url}/health`)).rejects.toThrow()
   expect((await fetch(`${services.url}/health`)).status).toBe(200)
 

@@ -141,12 +141,15 @@ class App extends Emitter<AppEvents> {
     this.emit('ready')
   }
 
-  #takeLaunch(message: InstanceMessage): void {
+  /** False while the program ends: the new launch waits for that and starts one of its own. */
+  #takeLaunch(message: InstanceMessage): boolean {
+    if (this.#isQuitting) return false
     // A launch during our own start waits for it: before that there is no window to bring forward.
     void this.whenReady().then(() => {
       if (message.kind === 'open-file') this.emit('open-file', message.path)
       else this.emit('second-instance', message.args, message.workingDirectory)
     })
+    return true
   }
 
   #takeLastClose(): void {

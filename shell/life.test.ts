@@ -13,6 +13,9 @@ const programFolder = join(import.meta.dirname, '..', 'node_modules', '.shell-te
 const program = join(programFolder, 'program.js')
 const environment = { ...process.env, SELVANE_HEADLESS: '1', SELVANE_USER_DATA: join(folder, 'data') }
 const started: ChildProcess[] = []
+/** Browsers that start side by side on a slow machine take their time. */
+const PATIENCE = 60_000
+vi.setConfig({ testTimeout: 2 * PATIENCE, hookTimeout: PATIENCE })
 
 const source = `
 import { app, BrowserWindow } from ${JSON.stringify(join(import.meta.dirname, 'index'))}
@@ -84,11 +87,14 @@ const isRunning = (processId: number) => {
 
 test('a second launch hands over its arguments, and a signal ends the program in order', async () => {
   const first = start('one')
-  await vi.waitUntil(() => first.output.includes('first'), 15_000)
+  await vi.waitUntil(() => first.output.includes('first'), PATIENCE)
   // While the first one is still starting.
   const second = start('two.qz')
   expect(await second.exitCode).toBe(0)
-  await vi.waitUntil(() => first.output.includes('second two.qz') && /browser \d+/.test(first.output), 15_000)
+  await vi.waitUntil(
+    () => first.output.includes('second two.qz') && /browser \d+/.test(first.output),
+    PATIENCE,
+  )
   expect(first.output).toContain(`second two.qz ${folder}`)
 
   const browserId = Number(/browser (\d+)/.exec(first.output)?.[1])
@@ -101,10 +107,10 @@ test('a second launch hands over its arguments, and a signal ends the program in
 
 test('a killed program leaves no browser behind, and the next start takes its place', async () => {
   const first = start('one')
-  await vi.waitUntil(() => /browser \d+/.test(first.output), 15_000)
+  await vi.waitUntil(() => /browser \d+/.test(first.output), PATIENCE)
   first.child.kill('SIGKILL')
   const next = start('two')
-  await vi.waitUntil(() => /browser \d+/.test(next.output), 15_000)
+  await vi.waitUntil(() => /browser \d+/.test(next.output), PATIENCE)
   expect(isRunning(Number(/browser (\d+)/.exec(first.output)?.[1]))).toBe(false)
   next.child.kill('SIGTERM')
   expect(await next.exitCode).toBe(0)

@@ -9,6 +9,9 @@ import { app, BrowserWindow, type BrowserWindowOptions, dialog, ipcMain, screen 
 
 // The real browser, without a screen of its own but with two simulated displays.
 
+// On a slow machine it takes its time.
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 })
+
 const folder = mkdtempSync(join(tmpdir(), 'shell-'))
 const pageFile = join(folder, 'pages', 'page.html')
 const openedFile = join(folder, 'opened')
@@ -66,7 +69,7 @@ const happened = (target: { once(name: never, listener: () => void): unknown }, 
   new Promise<void>((resolve) => target.once(name as never, () => resolve()))
 
 /** A busy machine needs its time. */
-const eventually = (look: () => unknown) => expect.poll(look, { timeout: 10_000 })
+const eventually = (look: () => unknown) => expect.poll(look, { timeout: 30_000 })
 
 const ask = (window: BrowserWindow, code: string) => window.webContents.executeJavaScript(code)
 
@@ -191,6 +194,8 @@ test('keys in the table are taken before the page sees them', async () => {
     { key: 's', mod: true, shift: true, press: () => pressed.push('save as') },
     { key: 'Escape', press: () => pressed.push('escape') },
   ])
+  // Where there are no developer tools, asking for them must not cost the page its keys.
+  await window.webContents.toggleDevTools()
   await ask(window, 'document.hasFocus()')
   const control = 2
   const shift = 8
@@ -319,4 +324,12 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
   ).toEqual(['a.qz'])
   await ask(window, `document.querySelector('li').click(); document.querySelector('.main').click(); 0`)
   expect(await opened).toEqual({ canceled: false, filePaths: [join(folder, 'pages', 'a.qz')] })
+
+  // A dialog that outlived its window would keep the program running.
+  const owner = new BrowserWindow()
+  const unanswered = dialog.showOpenDialog(owner, { filters })
+  await eventually(() => BrowserWindow.getAllWindows().length).toBe(2)
+  owner.destroy()
+  expect(await unanswered).toEqual({ canceled: true, filePaths: [] })
+  expect(BrowserWindow.getAllWindows()).toEqual([])
 })

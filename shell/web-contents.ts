@@ -1,5 +1,6 @@
 import { Emitter } from './emitter'
 import { Page, type PageOwner } from './page'
+import { settings } from './settings'
 import type { BrowserWindowOptions, KeyInput, KeyRow, RenderProcessGone } from './types'
 
 type PageEvents = {
@@ -66,11 +67,14 @@ export class WebContents extends Emitter<PageEvents> {
     this.#page.updateKeys()
   }
 
-  /** There are developer tools only while developing: with them, full-screen windows show the browser's hints. */
+  /**
+   * There are developer tools only while developing: with them, full-screen windows show the browser's hints. Without
+   * them, a browser that is asked for them in vain leaves the page deaf to every key.
+   */
   openDevTools(): void {
-    this.#page.openDevTools().catch((error: Error) => {
-      console.warn(`No developer tools (${error.message}). They are there when NODE_ENV is "development".`)
-    })
+    if (settings.isDevelopment) {
+      this.#page.openDevTools().catch((error: Error) => console.warn(`No developer tools: ${error.message}`))
+    } else console.warn('There are developer tools when NODE_ENV is "development".')
   }
 
   async toggleDevTools(): Promise<void> {

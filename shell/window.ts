@@ -30,6 +30,8 @@ type WindowEvents = {
   /** The page hasn't answered for some seconds. */
   unresponsive: []
   responsive: []
+  /** The browser was lost with all its windows, and this one is opened anew. Its page loads again. */
+  reopening: []
 }
 
 /** A page that takes longer is shown as far as it is. */
@@ -305,7 +307,10 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       }
     })
     browser.on('restarted', () => {
-      for (const window of windows) void window.#open()
+      for (const window of windows) {
+        window.emit('reopening')
+        void window.#open()
+      }
     })
     browser.on('bounds-changed', (_event, windowId) => {
       for (const window of windows) if (window.#windowId === windowId) window.#lookAtPlace()

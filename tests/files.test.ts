@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ProgramDocument } from '../bridge/records'
+import type { ProgramDocument, Slide } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/shared/program/style'
 import { EditorPage } from './support/editor-page'
 import { writeProgram } from './support/sample-program'
@@ -59,6 +59,10 @@ test('a file that can’t be read leaves the open programme alone and says so', 
   await editor.hears(/^加载失败: /)
   await handsOver('不见了.qz')
   await editor.hears(/^加载失败: 找不到文件/)
+  const damaged = { type: 'bible', id: 'psalm', title: '诗篇', passages: [{ reference: '诗篇 23' }] }
+  await writeProgram(at('残缺.qz'), { ...notice(''), program: [damaged as unknown as Slide] })
+  await handsOver('残缺.qz')
+  await editor.hears(/^文件打开失败/)
   await shows('早堂', '主日.qz')
 })
 
@@ -93,8 +97,8 @@ test('a place where nothing can be written keeps the programme unsaved and its f
   // The administrator may write into any folder, but not into this one.
   await program.answerDialogs({ filePath: '/sys/主日.qz' })
   await editor.page.keyboard.press('ControlOrMeta+Shift+s')
+  await editor.hears(/^打包失败: /)
   await editor.hears(/^保存失败: /)
-  expect(await editor.page.getByText(/^打包失败/).count()).toBe(0)
   expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
   expect(await stat(at('主日.qz'))).toEqual(before)
 })
@@ -118,4 +122,32 @@ test('a programme opened during a save never gets the saved one’s file', async
   // The window notes the file when it hears that it is written.
   await expect.poll(() => readFile(join(program.userData, 'recent-files.json'), 'utf8')).toContain('晚堂.qz')
   await shows('九点早堂', '主日.qz')
+})
+
+test('a file that came with its source documents keeps them unless the operator says otherwise', async () => {
+  await writeFile(at('讲章.pptx'), 'slides')
+  const deck = {
+    type: 'ppt',
+    id: 'deck',
+    title: '讲章',
+    filePath: at('讲章.pptx'),
+    pages: [],
+    currentPage: 0,
+  }
+  await writeProgram(at('讲台.qz'), { ...notice(''), program: [deck as Slide] }, { includeOriginals: true })
+  await rm(at('讲章.pptx'))
+  await handsOver('讲台.qz')
+  await shows('讲章', '讲台.qz')
+
+  const savesWithDocuments = async (wanted?: boolean) => {
+    await editor.page.keyboard.press('ControlOrMeta+s')
+    const question = editor.page.getByRole('dialog', { name: '保存流程单' })
+    if (wanted !== undefined) await question.getByRole('checkbox').setChecked(wanted)
+    await question.getByRole('button', { name: /保\s?存/ }).click()
+    await question.waitFor({ state: 'hidden' })
+    return (await readFile(at('讲台.qz'), 'utf8')).includes('assets/originals/ppt/讲章.pptx')
+  }
+  expect(await savesWithDocuments()).toBe(true)
+  expect(await savesWithDocuments(false)).toBe(false)
+  expect(await savesWithDocuments()).toBe(false)
 })

@@ -42,8 +42,8 @@ afterAll(async () => {
 /** Pastes a picture as a program for screenshots leaves it in the clipboard. */
 async function pastes(file: string): Promise<void> {
   const picture = (await readFile(file)).toString('base64')
-  await editor.page.evaluate(async (base64) => {
-    const bytes = await (await fetch(`data:image/png;base64,${base64}`)).blob()
+  await editor.page.evaluate((base64) => {
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }))
     document.body.dispatchEvent(

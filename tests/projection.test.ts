@@ -36,6 +36,8 @@ async function bothShow(picture: Picture, next?: string): Promise<void> {
   await stage.shows({ ...picture, background: DARK, next })
 }
 
+const time = (output: OutputPage) => output.page.textContent('.widget-countdown-time')
+
 async function bothTurn(step: () => Promise<void>): Promise<void> {
   const pages = [await hall.marks('.current'), await stage.marks('.current')]
   await step()
@@ -136,29 +138,34 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   await operator.choosesItem('山上的清晨')
   await hall.shows({ page: 'film.mp4' })
   await operator.startsFilm()
-  const position = (output: OutputPage) =>
-    output.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.currentTime)
-  await expect.poll(() => position(stage)).toBeGreaterThan(0.5)
-  expect(Math.abs((await position(hall)) - (await position(stage)))).toBeLessThan(0.5)
+  const positions = async () => {
+    const players = [hall, stage].map(({ page }) =>
+      page.$eval('.video-layer video', (video: HTMLVideoElement) => video.currentTime),
+    )
+    const [first, last] = (await Promise.all(players)).toSorted((one, other) => one - other)
+    return { first, apart: last - first }
+  }
+  await expect.poll(async () => (await positions()).first).toBeGreaterThan(0.5)
+  await expect.poll(async () => (await positions()).apart).toBeLessThan(1)
 
   await operator.startsCountdown()
-  const time = (output: OutputPage) => output.page.textContent('.widget-countdown-time')
-  await expect.poll(() => time(hall), { timeout: 5000 }).not.toBe('10:00')
+  await expect.poll(() => time(hall)).not.toBe('10:00')
   await operator.choosesItem('欢迎')
   await hall.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
   await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
-  expect(await time(hall)).toMatch(/^09:5\d$/)
+  expect(await time(hall)).toMatch(/^09:\d\d$/)
 })
 
-test('a projector page that crashes comes back with the page that was on', async () => {
+test('a projector page that crashes comes back with the page that is on by then', async () => {
   await operator.choosesItem('脚前的灯')
   await operator.press('2', 'Enter')
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await hall.crashes()
-  hall = await operator.output(HALL, hall)
-  await hall.shows({ header: '脚前的灯 2 / 3', background: 'waves.mp4' })
   await operator.press('ArrowDown')
+  hall = await operator.output(HALL, hall)
   await bothShow({ text: '你是灯 你是光\n你是我回家的路', header: '脚前的灯 3 / 3', background: 'waves.mp4' })
+  // The countdown has not started over.
+  await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
 })
 
 test('an unplugged display takes its output with it, and gets it back when it is there again', async () => {

@@ -22,7 +22,7 @@ beforeAll(() => sitDown(Selvane.startSignedIn()))
 afterAll(() => program?.dispose())
 
 test('the user makes the window their own, and it stays so', async () => {
-  await page.getByRole('button', { name: '☰' }).click()
+  await page.getByRole('button', { name: '文件', exact: true }).click()
   await chooseFromMenu(page, '设置')
   await tab('外观')
   await settings.getByText('浅色').click()

@@ -61,14 +61,26 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await stage.shows({ header: '脚前的灯 3 / 3' })
 })
 
+test('when the system takes the memory of every page, all of them come back', async () => {
+  await program.losesPages()
+  await everybodyLooksAgain()
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+  await stage.shows({ header: '脚前的灯 3 / 3' })
+})
+
 test('when the browser itself is killed, every window comes back with its page', async () => {
   await operator.press('ArrowUp')
   await stage.shows({ header: '脚前的灯 2 / 3' })
+  await operator.editor.evaluate(() => church.openProjector())
+  await operator.press('F6')
+  await (await operator.output()).shows({ header: '脚前的灯 2 / 3' })
   await operator.isSafeFromCrashes('"currentSection":1')
   await program.losesBrowser()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 2 / 3', background: 'waves.mp4' })
   await stage.shows({ header: '脚前的灯 2 / 3' })
+  await (await operator.output()).shows({ header: '脚前的灯 2 / 3' })
+  await operator.editor.evaluate(() => church.closeProjector())
   expect([await hall.size(), await stage.size()]).toEqual([
     { width: 1920, height: 1080 },
     { width: 1024, height: 768 },

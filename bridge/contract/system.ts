@@ -4,6 +4,7 @@ import type {
   NetworkStatus,
   OpenedProgram,
   RecentFile,
+  RunningCountdown,
   SermonMarkdownFile,
   SermonSavePayload,
   SermonWindowData,
@@ -25,10 +26,12 @@ export const system = {
     request<(address: string, suggestedName: string) => string | false>('DOWNLOAD_FILE_TO_DISK'),
 }
 
-/** Settings of the main process that pages know from the start; they reach them as `environment`. */
+/** What the main process tells pages at their start; they reach them as `environment`. */
 export const environment = {
   /** the cloud platform's address, the same that the main process uses */
   platformApiUrl: value<string>(),
+  /** those that ran when the page started */
+  countdowns: value<readonly RunningCountdown[]>(),
 }
 
 export const network = {

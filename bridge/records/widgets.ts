@@ -72,4 +72,12 @@ export interface WidgetRuntimeState {
   readonly remainingTime: number
 }
 
+/** A countdown that the operator has started. */
+export interface RunningCountdown {
+  readonly widgetId: string
+  readonly state: WidgetRuntimeState
+  /** by this computer's clock, in milliseconds since 1970 */
+  readonly startedAt: number
+}
+
 export type WidgetStates = Readonly<Record<string, WidgetRuntimeState>>

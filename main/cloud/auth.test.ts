@@ -178,12 +178,12 @@ test('unbinding gives the device up on the platform, and signs out even when tha
   expect(await program.getAuthState()).toEqual(signedOut)
 })
 
-test('a damaged session file means signed out, and is kept aside', async () => {
+test('a session file that can’t be read means signed out, and stays until the next sign-in', async () => {
   await writeFile(join(folder, 'auth.enc'), 'not a session')
   const program = await startProgram()
   expect(await program.restoreSession()).toEqual(signedOut)
-  expect(await readFile(join(folder, 'auth.enc.damaged'), 'utf8')).toBe('not a session')
-  expect(console.error).toHaveBeenCalledWith(expect.stringContaining('登录信息已损坏'), expect.anything())
+  expect(await readFile(join(folder, 'auth.enc'), 'utf8')).toBe('not a session')
+  expect(console.error).toHaveBeenCalledWith(expect.stringContaining('需要重新登录'), expect.anything())
   await signIn(program)
   expect(await (await startProgram()).restoreSession()).toMatchObject({ isAuthenticated: true })
 })
@@ -215,4 +215,15 @@ test.each([
   }[path]
   await expect(call?.()).rejects.toThrow(new Error(message))
   expect(await program.getAuthState()).toEqual(before)
+})
+
+test.each([
+  { status: 'authorized' },
+  { status: 'authorized', session: { access_token: 'a' } },
+  { status: 'moved' },
+])('a poll answered with %o goes on waiting', async (body) => {
+  const program = await startProgram()
+  await control.fail({ path: '/api/auth/device-token', status: 200, body })
+  expect(await program.pollForAuthorization('any')).toBe(false)
+  expect(await program.getAuthState()).toEqual(signedOut)
 })

@@ -69,7 +69,7 @@ async function pollOnce(deviceCode: string): Promise<boolean> {
     session?: PlatformSession & { user: { id: string; email: string } }
   }
   if (reply.status === 'expired') throw new Error('授权码已过期')
-  if (reply.status !== 'authorized' || !reply.session || signOuts !== signOutsBefore) return false
+  if (reply.status !== 'authorized' || !reply.session?.user || signOuts !== signOutsBefore) return false
 
   const { session } = reply
   const now = Date.now()

@@ -35,12 +35,8 @@ export async function loadAuth(): Promise<DeviceSession | null> {
     if (!session?.deviceToken || !session.accessToken) throw new Error('The session is incomplete')
     return session
   } catch (error) {
-    // Kept for whoever looks into it; the next sign-in writes a new file.
-    const keptAs = `${path}.damaged`
-    console.error(`[auth] 登录信息已损坏，需要重新登录；原文件保留为 ${keptAs}:`, messageOf(error))
-    await rename(path, keptAs).catch((failure) =>
-      console.error('[auth] 无法移开损坏的文件:', messageOf(failure)),
-    )
+    // The file stays: a secret store that has its old key back can read it again. The next sign-in replaces it.
+    console.error('[auth] 登录信息无法解读，需要重新登录:', messageOf(error))
     return null
   }
 }

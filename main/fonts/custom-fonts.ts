@@ -1,6 +1,7 @@
 import { constants, existsSync, rmSync } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
+import { toFileUrl } from '../../bridge/file-url'
 import { messageOf } from '../../bridge/message-of'
 import type { FontImportResult } from '../../bridge/records'
 import { detectCategory } from './font-tables'
@@ -64,7 +65,7 @@ export function customFontFaces(): string[] {
   return loadCustomFontsConfig()
     .filter((entry) => existsSync(customFontPath(entry)))
     .map((entry) => {
-      const address = `file:///${encodePath(customFontPath(entry))}`
+      const address = toFileUrl(customFontPath(entry)).replaceAll("'", '%27')
       return `@font-face { font-family: '${escapeText(entry.family)}'; src: url('${address}'); }`
     })
 }
@@ -72,9 +73,3 @@ export function customFontFaces(): string[] {
 /** Both family and path come from file names, in which a quote or a bracket would break the whole style sheet. */
 const escapeText = (text: string) =>
   text.replace(/[\\'\p{Cc}]/gu, (sign) => `\\${sign.codePointAt(0)?.toString(16)} `)
-
-function encodePath(path: string): string {
-  return encodeURI(path.replaceAll('\\', '/')).replace(/['()#?]/g, percentEncode)
-}
-
-const percentEncode = (sign: string) => `%${sign.charCodeAt(0).toString(16)}`

@@ -17,6 +17,7 @@ import {
   isProjectorOpen,
   showOnProjector,
 } from '../windows/projector-window'
+import { noteWidgetState } from '../windows/running-countdowns'
 import { safeSendToWindow } from '../windows/safe-send'
 
 /** Pixels; the height follows the window. */
@@ -67,6 +68,7 @@ export const projectionHandlers: Handlers<typeof projection> = {
     for (const window of getScreens()) safeSendToWindow(window, 'onVideoStateUpdate', state)
   },
   broadcastWidgetState: (_page, widgetId, state) => {
+    noteWidgetState(widgetId, state)
     for (const window of getScreens()) safeSendToWindow(window, 'onWidgetStateUpdate', widgetId, state)
   },
 }

@@ -1,11 +1,13 @@
 import { NOT_YET_SERVED, registerAllHandlers } from '../../bridge/handlers'
 import { ipcMain } from '../../shell'
 import { authHandlers, networkHandlers } from '../cloud/handlers'
+import { getUploadCacheDir } from '../cloud/upload-cache'
+import { ensureResourceInSpace } from '../resources/space-resources'
 import { displayHandlers } from './displays'
 import { fontHandlers } from './fonts'
 import { documentImportHandlers, videoImportHandlers } from './import'
 import { openedFileHandlers } from './opened-files'
-import { programFileHandlers } from './programs'
+import { createCloudProgramHandlers, programFileHandlers } from './programs'
 import { projectionHandlers } from './projection'
 import {
   backgroundHandlers,
@@ -30,7 +32,7 @@ export function registerIpcHandlers(): void {
     openedFiles: openedFileHandlers,
     sermon: sermonHandlers,
     programFiles: programFileHandlers,
-    cloudPrograms: NOT_YET_SERVED,
+    cloudPrograms: createCloudProgramHandlers({ getUploadCacheDir, ensureResourceInSpace }),
     documentImport: documentImportHandlers,
     videoImport: videoImportHandlers,
     imageImport: imageImportHandlers,

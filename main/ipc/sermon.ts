@@ -31,7 +31,10 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
       properties: ['openFile'],
     })
     const [filePath] = filePaths
-    return filePath ? { content: await readFile(filePath, 'utf8'), filePath } : null
+    if (!filePath) return null
+    // Windows' editor begins its files with a mark that would keep the first line from being a heading.
+    const content = (await readFile(filePath, 'utf8')).replace(/^\uFEFF/, '')
+    return { content, filePath }
   },
 }
 

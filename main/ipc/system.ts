@@ -1,7 +1,7 @@
 import type { system } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
-import { replaceSafely } from '../programs/replace-safely'
+import { replaceSafely, untilProgramEnds } from '../programs/replace-safely'
 import { isWebAddress } from '../programs/temporary-files'
 import { getEditorWindow } from '../windows/current-editor'
 import { setTitleBarOverlay } from '../windows/editor-window'
@@ -37,7 +37,7 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
 }
 
 async function download(address: string, filePath: string): Promise<void> {
-  const response = await fetch(address)
+  const response = await fetch(address, { signal: untilProgramEnds })
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   await replaceSafely(filePath, async (file) => {
     // Each piece is written behind the last one.

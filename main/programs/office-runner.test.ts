@@ -14,7 +14,10 @@ beforeAll(async () => {
   setDataFolders({ userData: folder })
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
-afterEach(() => vi.unstubAllEnvs())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 /** Everything on this computer that was started for our profile. */
 const running = () =>
@@ -26,8 +29,13 @@ test('a run that takes too long is ended with everything it started', async () =
   const soffice = await presentationRunner.findLibreOffice()
   await makeDeck(at('long.pptx'), 30)
   const convert = ['--convert-to', 'pdf', '--outdir', folder, at('long.pptx')]
-  const run = presentationRunner.runLibreOffice(soffice!, convert, { timeoutMs: 1500 })
-  await vi.waitFor(() => expect(running().join('\n')).toContain('soffice.bin'), 1500)
+  // The time runs out when the suite is at work, however long this computer takes to start it.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const timeoutMs = 600_000
+  const run = presentationRunner.runLibreOffice(soffice!, convert, { timeoutMs })
+  await vi.waitFor(() => expect(running().join('\n')).toContain('soffice.bin'), 50_000)
+  vi.advanceTimersByTime(timeoutMs)
+  vi.useRealTimers()
 
   const failure: Error = await run.then(
     () => expect.unreachable(),
@@ -37,7 +45,7 @@ test('a run that takes too long is ended with everything it started', async () =
     /^LibreOffice 转换超时（\d+\.\dms）。\ncmd=.*\nargs=\["--headless",.*\nprofileDir=/,
   )
   expect(running()).toEqual([])
-}, 60_000)
+}, 120_000)
 
 test('runs take turns, also between the two imports and after a failure', async () => {
   const log = at('turns.txt')

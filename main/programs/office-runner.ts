@@ -3,6 +3,7 @@ import { mkdirSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { endWithProgram } from '../end-with-program'
 import { getUserDataPath } from '../resources/resource-paths'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
@@ -158,8 +159,10 @@ export function createRunner(settings: RunnerSettings) {
       })
 
       let overrun: Error | undefined
-      const kill = () => child.pid !== undefined && killProcessTree(child.pid)
-      process.once('exit', kill)
+      const kill = () => {
+        if (child.pid !== undefined) killProcessTree(child.pid)
+      }
+      endWithProgram(child, kill)
       const timer = setTimeout(() => {
         const message = `LibreOffice 转换超时（${elapsed()}ms）`
         overrun = new Error(settings.detailed ? describe(`${message}。`) : message)
@@ -170,7 +173,6 @@ export function createRunner(settings: RunnerSettings) {
 
       const finish = (failure?: Error) => {
         clearTimeout(timer)
-        process.off('exit', kill)
         if (failure) reject(failure)
         else resolve()
       }

@@ -34,6 +34,8 @@ test.each([
   ['none.qz', { 'meta.json': '{}' }, '无效的 .qz 文件：缺少 manifest.json'],
   ['list.qz', { 'manifest.json': '{"program":{}}' }, '无效的 .qz 文件：流程单内容不完整'],
   ['null.qz', { 'manifest.json': 'null' }, '无效的 .qz 文件：流程单内容不完整'],
+  ['nothing.qz', { 'manifest.json': '{"program":[null]}' }, '无效的 .qz 文件：流程单内容不完整'],
+  ['outputs.qz', { 'manifest.json': '{"program":[],"profiles":{}}' }, '无效的 .qz 文件：流程单内容不完整'],
 ])('%s is refused', async (name, entries, message) => {
   await expect(loadPackage(await packageOf(name, entries))).rejects.toThrow(message)
   await expect(access(at('user-data', 'outside.txt'))).rejects.toThrow()

@@ -31,8 +31,7 @@ export async function loadPackage(filePath: string, onProgress?: SendProgress): 
     })
 
     onProgress?.({ stage: 'resolving', percent: 80, message: '正在解析流程单...' })
-    const manifest = await readManifest(extractDir)
-    const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(manifest, extractDir))
+    const programme = resolvePaths(await readManifest(extractDir), extractDir)
     if (damaged.length > 0) {
       // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
       console.warn('[QZ Load] 文件校验失败:', damaged)
@@ -55,15 +54,23 @@ async function readManifest(extractDir: string): Promise<ProgramDocument> {
   const text = await readFile(join(extractDir, QZ_PACKAGE.MANIFEST_FILE), 'utf8').catch((cause) => {
     throw new Error('无效的 .qz 文件：缺少 manifest.json', { cause })
   })
-  const manifest: ProgramDocument | null = JSON.parse(text)
-  if (!Array.isArray(manifest?.program)) throw new Error('无效的 .qz 文件：流程单内容不完整')
-  return manifest
+  return JSON.parse(text)
+}
+
+function resolvePaths(manifest: ProgramDocument, extractDir: string): ProgramDocument {
+  try {
+    if (manifest.program.some((item) => typeof item !== 'object')) throw new TypeError('No running order')
+    return pruneOrphanProfileSlideOverrides(convertFromPackagePaths(manifest, extractDir))
+  } catch (cause) {
+    // Valid JSON, but something in it isn't what a programme has in that place.
+    throw new Error('无效的 .qz 文件：流程单内容不完整', { cause })
+  }
 }
 
 /** The programme with the media of the package as files of this computer. */
 export function convertFromPackagePaths(programme: ProgramDocument, extractDir: string): ProgramDocument {
   /** A path that would lead out of the folder stays as it is, a file that isn't there. */
-  const unpacked = (path: string) => (isPackagePath(path) && locateEntry(extractDir, path)) || path
+  const unpacked = (path: string) => (path && isPackagePath(path) && locateEntry(extractDir, path)) || path
 
   return rewriteMedia(programme, {
     background: (background) => {

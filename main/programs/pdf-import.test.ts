@@ -120,6 +120,14 @@ test.each([
       await truncate(file, 300)
     },
   ],
+  [
+    'of which too little is left even for the command-line tools',
+    /^此文件已损坏/,
+    async (file: string) => {
+      await makePdf(file, { pageCount: 100 })
+      await truncate(file, 5000)
+    },
+  ],
   ['that is something else', 'Invalid PDF structure', (file: string) => writeFile(file, 'hello')],
   ['that is missing', 'PDF 文件不存在', async () => {}],
 ])('a file %s fails and says why', async (_what, reason, make) => {

@@ -53,7 +53,7 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
 
   const step1 = stopwatch()
   onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
-  const pageCount = await countPdfPages(filePath)
+  const { pageCount, damage } = await countPdfPages(filePath)
   const step1Ms = step1()
   onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms } })
   const isComplete = (pages: readonly SlidePage[]) => pageCount > 0 && pages.length === pageCount
@@ -84,7 +84,10 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
     workFolder,
     pageCount,
     onProgress,
-  )
+  ).catch((error) => {
+    // The operator can mend a damaged file, but not the tool that stumbled over it.
+    throw damage ? new Error(damage, { cause: error }) : error
+  })
   if (!rendererUsed && (await drawWithOffice(rendering, pageCount))) rendererUsed = 'libreoffice'
   let step2Ms = step2()
   onProgress({

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { DocumentImportProgress, PageRenderer } from '../../bridge/records'
+import { endWithProgram } from '../end-with-program'
 import { drawPdfPages, preparePdfThreads } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
@@ -158,7 +159,7 @@ export async function runExternal(
   const started = performance.now()
   await new Promise<void>((resolve, reject) => {
     const limits = { timeout: timeoutMs, killSignal: 'SIGKILL', maxBuffer: 10 * 1024 * 1024 } as const
-    execFile(program, args, { windowsHide: true, ...limits }, (error, stdout, stderr) => {
+    const child = execFile(program, args, { windowsHide: true, ...limits }, (error, stdout, stderr) => {
       const elapsedMs = performance.now() - started
       if (label) settings.log(`${label} done`, { elapsedMs })
       if (!error) return resolve()
@@ -173,6 +174,7 @@ export async function runExternal(
       ]
       reject(new Error(lines.join('\n')))
     })
+    endWithProgram(child)
   })
 }
 

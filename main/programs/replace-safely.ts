@@ -33,8 +33,14 @@ export async function inTurn<T>(path: string, job: () => Promise<T>): Promise<T>
   }
 }
 
+const ending = new AbortController()
+
+/** For writers that wait for a network: they are given up when the program ends, and can be asked for again. */
+export const untilProgramEnds = ending.signal
+
 /** Wait for this before the program ends, or the last save is lost. */
 export async function finishWriting(): Promise<void> {
+  ending.abort()
   while (running.size > 0) await Promise.allSettled(running.values())
 }
 

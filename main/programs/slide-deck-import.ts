@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
@@ -72,21 +72,24 @@ async function convertDeck({ filePath, soffice, outputDir, workFolder, onProgres
 
   onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
   const step2 = stopwatch()
-  const pageCount = await countPdfPages(pdfPath)
+  const { pageCount } = await countPdfPages(pdfPath)
   const step2Ms = step2()
   profileLog('step2 page count', { pageCount, step2Ms })
   onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms, step2Ms } })
 
   onProgress({ stage: 'pdf->png', message: '正在将 PDF 转为图片...' })
   const step3 = stopwatch()
+  // Apart from the PDF file: a deck may be called "page-1" too.
+  const imageFolder = path.join(workFolder, 'images')
+  await mkdir(imageFolder)
   let rendererUsed: PageRenderer
-  const fast = await renderPdfToPngFast(presentationRaster, pdfPath, workFolder, pageCount, onProgress)
+  const fast = await renderPdfToPngFast(presentationRaster, pdfPath, imageFolder, pageCount, onProgress)
   if (fast) {
     rendererUsed = fast
     onProgress({ stage: 'pdf->png', message: `正在将 PDF 转为图片（${fast}）...`, rendererUsed })
   } else {
     rendererUsed = 'libreoffice'
-    await drawWithOffice(soffice, pdfPath, workFolder, pageCount, onProgress)
+    await drawWithOffice(soffice, pdfPath, imageFolder, pageCount, onProgress)
   }
   const step3Ms = step3()
   const timings = { step1Ms, step2Ms, step3Ms }
@@ -94,7 +97,7 @@ async function convertDeck({ filePath, soffice, outputDir, workFolder, onProgres
 
   onProgress({ stage: 'collect', message: '正在整理输出图片...' })
   const step4 = stopwatch()
-  const drawn = (await collectPngPagesFromDir(workFolder, pageCount)).filter(
+  const drawn = (await collectPngPagesFromDir(imageFolder, pageCount)).filter(
     (page, position, pages) => pages.findIndex(({ index }) => index === page.index) === position,
   )
   const pages = await placePages(drawn, outputDir)
@@ -121,19 +124,19 @@ async function convertDeck({ filePath, soffice, outputDir, workFolder, onProgres
 async function drawWithOffice(
   soffice: string,
   pdfPath: string,
-  workFolder: string,
+  imageFolder: string,
   pageCount: number,
   onProgress: ProgressListener,
 ): Promise<void> {
   const rendererUsed = 'libreoffice'
   onProgress({ stage: 'pdf->png', message: `正在拆分 PDF（${pageCount} 页）...`, rendererUsed })
   const split = stopwatch()
-  const pageFiles = await splitPdf(pdfPath, workFolder)
+  const pageFiles = await splitPdf(pdfPath, imageFolder)
   profileLog('step3 fallback split done', { elapsedMs: split(), pageCount })
   onProgress({ stage: 'pdf->png', message: `正在生成图片（LibreOffice，${pageCount} 页）...`, rendererUsed })
   await presentationRunner.runLibreOffice(
     soffice,
-    ['--convert-to', 'png', '--outdir', workFolder, ...pageFiles],
+    ['--convert-to', 'png', '--outdir', imageFolder, ...pageFiles],
     {
       label: 'step3 pdf->png (libreoffice)',
       timeoutMs: positiveSetting('PPT_PDF_TO_PNG_TIMEOUT_MS', OFFICE_TIMEOUT_MS),

@@ -40,24 +40,32 @@ function makeVideo(file: string, seconds: number) {
 test.each([
   ['from the second second', 3, '255,255,255/255'],
   ['of a short video from its start', 1.5, '255,0,0/255'],
-])('a thumbnail %s, with the figures of the video', async (_what, seconds, colour) => {
-  const file = at(`见证 #${seconds} 100%d.mp4`)
-  makeVideo(file, seconds)
-  const progress: VideoImportProgress[] = []
-  const video = await importVideo(file, (record) => progress.push(record))
-  expect(video).toMatchObject({
-    filePath: file,
-    width: 320,
-    height: 180,
-    codec: 'h264',
-    bitrate: expect.any(Number),
-  })
-  expect(video.duration).toBeCloseTo(seconds, 0)
-  expect(video.frameRate).toBeCloseTo(23.976, 3)
-  expect(await lookAt(video.thumbnailUrl, [0.5, 0.5])).toEqual({ width: 320, height: 180, colours: [colour] })
-  expect(progress.map(({ percent }) => percent)).toEqual([0, 20, 50, 100])
-  expect((await importVideo(file)).thumbnailUrl).toBe(video.thumbnailUrl)
-})
+])(
+  'a thumbnail %s, with the figures of the video',
+  async (_what, seconds, colour) => {
+    const file = at(`见证 #${seconds} 100%d.mp4`)
+    makeVideo(file, seconds)
+    const progress: VideoImportProgress[] = []
+    const video = await importVideo(file, (record) => progress.push(record))
+    expect(video).toMatchObject({
+      filePath: file,
+      width: 320,
+      height: 180,
+      codec: 'h264',
+      bitrate: expect.any(Number),
+    })
+    expect(video.duration).toBeCloseTo(seconds, 0)
+    expect(video.frameRate).toBeCloseTo(23.976, 3)
+    expect(await lookAt(video.thumbnailUrl, [0.5, 0.5])).toEqual({
+      width: 320,
+      height: 180,
+      colours: [colour],
+    })
+    expect(progress.map(({ percent }) => percent)).toEqual([0, 20, 50, 100])
+    expect((await importVideo(file)).thumbnailUrl).toBe(video.thumbnailUrl)
+  },
+  60_000,
+)
 
 test('without the tools a video can still be used', async () => {
   vi.stubEnv('PATH', folder)

@@ -3,7 +3,7 @@ import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { joinAddress } from '../../bridge/join-address'
 import type { CloudResourceRef } from '../../bridge/records'
-import { replaceSafely } from '../programs/replace-safely'
+import { replaceSafely, untilProgramEnds } from '../programs/replace-safely'
 import { getCloudCachePath } from './resource-paths'
 
 const DEFAULT_CACHE_MAX_BYTES = 5 * 1024 ** 3
@@ -45,7 +45,7 @@ export async function downloadCloudResource(
   if (!answer.ok) throw new Error(`获取下载 URL 失败: ${answer.status}`)
   const { url } = (await answer.json()) as { url: string }
 
-  const file = await fetch(url)
+  const file = await fetch(url, { signal: untilProgramEnds })
   if (!file.ok || !file.body) throw new Error(`下载资源失败: ${file.status}`)
   let size = 0
   const bytes = checked(file.body, checksum, (byteCount) => {

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { endWithProgram } from '../end-with-program'
 
 const run = promisify(execFile)
 
@@ -26,6 +27,7 @@ export async function runMediaTool(
     killSignal: 'SIGKILL',
     maxBuffer: Number.POSITIVE_INFINITY,
   })
+  endWithProgram(running.child)
   // ffmpeg would wait for keys.
   running.child.stdin?.end()
   return (await running).stdout

@@ -1,50 +1,50 @@
 import type { ProjectionData, ProjectorInstanceStatus } from '../../bridge/records'
 import { type BrowserWindow, type KeyRow, screen } from '../../shell'
-import { CrashLimit } from './crash-limit'
 import { pushToEditor } from './current-editor'
-import { hasCrashed, openPageWindow, REOPEN_DELAY_MS, REPLAY_DELAY_MS } from './page-window'
+import { openPageWindow } from './page-window'
 import { hasExternalDisplay, placeOutput } from './placement'
 import { closeProjectorWindow, createProjectorWindow, isProjectorOpen } from './projector-window'
 import { safeSendToWindow } from './safe-send'
+import { refill, ScreenWindow } from './screen-window'
 
 /** An output profile that the operator has put on a display. */
 interface Output {
   /** as asked for, also when that display wasn't there */
   readonly displayId: number
-  readonly crashLimit: CrashLimit
-  /** null for the moment between a crash and the window's return */
-  window: BrowserWindow | null
-  reopening?: NodeJS.Timeout
+  readonly life: ScreenWindow
 }
 
 /** By profile id. */
 const outputs = new Map<string, Output>()
 
-/**
- * By profile id, also for outputs that aren't open yet. A window that comes back after a crash gets its payload
- * again, or the screen would stay black until the operator's next key press.
- */
+/** By profile id, also for outputs that aren't open yet. */
 const lastInstanceData = new Map<string, ProjectionData>()
 
 /** Opens the window of one output; nothing happens when it is open already, on whichever display. */
 export function createProjectorOnDisplay(profileId: string, displayId: number): void {
-  const current = outputs.get(profileId)
+  const current = outputs.get(profileId)?.life
   if (current?.window) return
-  clearTimeout(current?.reopening)
-  const output: Output = { displayId, crashLimit: new CrashLimit(), window: null }
-  outputs.set(profileId, output)
-  openWindow(profileId, output)
+  current?.close()
+  const life = new ScreenWindow({
+    name: ` [${profileId}]`,
+    open: (isReturning) => {
+      if (isReturning) console.log(`重建投影窗口 [${profileId}] 到显示器 ${displayId}`)
+      return openWindow(profileId, displayId)
+    },
+    crashed: () => pushStatus({ profileId, isOpen: false, crashed: true }),
+    closed: () => closeOutput(profileId),
+  })
+  outputs.set(profileId, { displayId, life })
 }
 
 /** Closes an output and forgets what it showed. */
 export function closeOutput(profileId: string): void {
   const output = outputs.get(profileId)
   if (!output) return
-  clearTimeout(output.reopening)
   outputs.delete(profileId)
   lastInstanceData.delete(profileId)
   pushStatus({ profileId, isOpen: false })
-  output.window?.destroy()
+  output.life.close()
 }
 
 export function closeAllOutputs(): void {
@@ -56,7 +56,7 @@ export function closeAllOutputs(): void {
 export function closeOutputsOnDisplay(displayId: number): void {
   for (const [profileId, output] of [...outputs]) {
     if (output.displayId !== displayId) continue
-    if (output.window) {
+    if (output.life.window) {
       console.log(`关闭投影窗口 [${profileId}]，因显示器 ${displayId} 已断开`)
       pushStatus({ profileId, isOpen: false, displayDisconnected: true, displayId })
     }
@@ -76,15 +76,15 @@ export function clearOnOutput(profileId: string): void {
 
 /** Tells an editor page that has just started which outputs are open already. */
 export function reportOutputs(): void {
-  for (const [profileId, { window }] of outputs) if (window) pushStatus({ profileId, isOpen: true })
+  for (const [profileId, { life }] of outputs) if (life.window) pushStatus({ profileId, isOpen: true })
 }
 
 export function getOutputWindow(profileId: string): BrowserWindow | null {
-  return outputs.get(profileId)?.window ?? null
+  return outputs.get(profileId)?.life.window ?? null
 }
 
 export function getOutputWindows(): BrowserWindow[] {
-  return [...outputs.values()].flatMap(({ window }) => window ?? [])
+  return [...outputs.values()].flatMap(({ life }) => life.window ?? [])
 }
 
 /** F5: closes every projector window, or opens the single one. */
@@ -97,8 +97,8 @@ export function toggleProjector(): void {
   }
 }
 
-function openWindow(profileId: string, output: Output): void {
-  const { bounds, alwaysOnTop } = placeOutput(screen.getAllDisplays(), output.displayId)
+function openWindow(profileId: string, displayId: number): BrowserWindow {
+  const { bounds, alwaysOnTop } = placeOutput(screen.getAllDisplays(), displayId)
   const window = openPageWindow(
     'projector',
     {
@@ -111,9 +111,6 @@ function openWindow(profileId: string, output: Output): void {
     },
     { profileId },
   )
-  output.window = window
-  const isCurrent = () => outputs.get(profileId)?.window === window
-
   window.webContents.setKeyTable(outputKeys(window))
   window.once('ready-to-show', () => {
     window.setFullScreen(true)
@@ -121,47 +118,20 @@ function openWindow(profileId: string, output: Output): void {
     if (alwaysOnTop) window.showInactive()
     else window.show()
   })
-  window.webContents.on('did-finish-load', () => {
-    setTimeout(() => {
-      const data = lastInstanceData.get(profileId)
-      if (data) safeSendToWindow(window, 'onShowSlide', data)
-    }, REPLAY_DELAY_MS)
-  })
-  window.webContents.on('render-process-gone', (_event, details) => {
-    console.warn(
-      `投影窗口渲染进程结束 [${profileId}]，reason=${details.reason}，exitCode=${details.exitCode}`,
-    )
-    if (hasCrashed(details) && isCurrent()) recover(profileId, output)
-  })
+  window.webContents.on(
+    'did-finish-load',
+    refill(window, () => lastInstanceData.get(profileId)),
+  )
   window.on('unresponsive', () => {
     console.warn(`投影窗口无响应 [${profileId}]`)
-    if (isCurrent()) pushStatus({ profileId, isOpen: true, unresponsive: true })
+    pushStatus({ profileId, isOpen: true, unresponsive: true })
   })
   window.on('responsive', () => {
     console.warn(`投影窗口恢复响应 [${profileId}]`)
-    if (isCurrent()) pushStatus({ profileId, isOpen: true, unresponsive: false })
-  })
-  window.on('closed', () => {
-    if (isCurrent()) closeOutput(profileId)
+    pushStatus({ profileId, isOpen: true, unresponsive: false })
   })
   pushStatus({ profileId, isOpen: true })
-}
-
-/** A crashed page would leave a dead picture on top of the display: its window goes at once and comes back anew. */
-function recover(profileId: string, output: Output): void {
-  const crashedWindow = output.window
-  output.window = null
-  pushStatus({ profileId, isOpen: false, crashed: true })
-  crashedWindow?.destroy()
-
-  if (!output.crashLimit.allowsAnotherTry()) {
-    outputs.delete(profileId)
-    return
-  }
-  output.reopening = setTimeout(() => {
-    console.log(`重建投影窗口 [${profileId}] 到显示器 ${output.displayId}`)
-    openWindow(profileId, output)
-  }, REOPEN_DELAY_MS)
+  return window
 }
 
 /** The operator's keys work here too, since this window may have the focus. */

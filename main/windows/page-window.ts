@@ -1,14 +1,12 @@
 import type { StartValues } from '../../bridge/page-bridge'
-import { BrowserWindow, type BrowserWindowOptions, type RenderProcessGone } from '../../shell'
+import { BrowserWindow, type BrowserWindowOptions } from '../../shell'
 import { platformApiUrl } from '../cloud/platform'
 import { type PageName, pageFile, readBridgeScript } from '../page-locations'
 import { getPreferredSystemLanguage } from '../system-language'
+import { getRunningCountdowns } from './running-countdowns'
 
 /** Pages subscribe to their events while they start; a push sent earlier than this would find nobody listening. */
 export const REPLAY_DELAY_MS = 150
-
-/** How long a projector window stays away after a crash, for the browser to clear up. */
-export const REOPEN_DELAY_MS = 1000
 
 /** Logical pixels; the pages leave this much room for the window's buttons. */
 export const TITLE_BAR_HEIGHT = 36
@@ -23,6 +21,10 @@ export function openPageWindow(
     platform: process.platform,
     systemLanguage: getPreferredSystemLanguage(),
     platformApiUrl: platformApiUrl(),
+    // Read anew for each page: the window may have to open again much later.
+    get countdowns() {
+      return getRunningCountdowns()
+    },
   }
   const window = new BrowserWindow({
     show: false,
@@ -34,9 +36,4 @@ export function openPageWindow(
     if (!window.isDestroyed()) console.error(`页面加载失败 [${page}]:`, error)
   })
   return window
-}
-
-/** A page process that was ended on purpose is no crash. */
-export function hasCrashed({ reason }: RenderProcessGone): boolean {
-  return reason !== 'killed' && reason !== 'clean-exit'
 }

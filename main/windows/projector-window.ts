@@ -1,60 +1,60 @@
 import type { ProjectionData, ProjectorOptions } from '../../bridge/records'
 import { type BrowserWindow, screen } from '../../shell'
-import { CrashLimit } from './crash-limit'
 import { pushToEditor } from './current-editor'
-import { hasCrashed, openPageWindow, REOPEN_DELAY_MS, REPLAY_DELAY_MS } from './page-window'
+import { openPageWindow } from './page-window'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
+import { refill, ScreenWindow } from './screen-window'
 
-let projectorWindow: BrowserWindow | null = null
-let reopening: NodeJS.Timeout | undefined
-let crashLimit = new CrashLimit()
+let projector: ScreenWindow | null = null
 
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
 let lastProjectorData: ProjectionData | null = null
 
 /** The single projector window; null while there is none. */
 export function getProjectorWindow(): BrowserWindow | null {
-  return projectorWindow
+  return projector?.window ?? null
 }
 
-/** Also true in the moment between a crash and the window's return. */
+/**
+ * Also true in the moment between a crash and the window's return: the editor goes on projecting, and the new window
+ * starts with the latest page.
+ */
 export function isProjectorOpen(): boolean {
-  return projectorWindow !== null || reopening !== undefined
+  return projector !== null
 }
 
 /** Tells an editor page that has just started. */
 export function reportProjector(): void {
-  pushToEditor('onProjectorStatus', projectorWindow !== null)
+  pushToEditor('onProjectorStatus', isProjectorOpen())
 }
 
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()
-  crashLimit = new CrashLimit()
-  openWindow(options)
+  projector = new ScreenWindow({ name: '', open: () => openWindow(options), closed: closeProjectorWindow })
+  reportProjector()
 }
 
-/** Projector pages have nothing to save, so nobody asks them: one that hangs must go as well. */
 export function closeProjectorWindow(): void {
-  clearTimeout(reopening)
-  reopening = undefined
-  const window = projectorWindow
-  forget(window)
-  window?.destroy()
+  const closing = projector
+  if (!closing) return
+  projector = null
+  reportProjector()
+  closing.close()
 }
 
 export function showOnProjector(data: ProjectionData): void {
   lastProjectorData = data
-  safeSendToWindow(projectorWindow, 'onShowSlide', data)
+  safeSendToWindow(getProjectorWindow(), 'onShowSlide', data)
 }
 
 export function clearOnProjector(): void {
   lastProjectorData = null
-  safeSendToWindow(projectorWindow, 'onClearSlide')
+  safeSendToWindow(getProjectorWindow(), 'onClearSlide')
 }
 
-function openWindow(options: ProjectorOptions): void {
+function openWindow(options: ProjectorOptions): BrowserWindow {
   const { bounds, windowed, alwaysOnTop } = placeProjector(screen.getAllDisplays(), options)
   const window = openPageWindow('projector', {
     ...bounds,
@@ -64,33 +64,17 @@ function openWindow(options: ProjectorOptions): void {
     frame: windowed,
     alwaysOnTop,
   })
-  projectorWindow = window
-
   window.once('ready-to-show', () => {
     if (!windowed) window.setFullScreen(true)
     window.show()
   })
-  window.webContents.once('did-finish-load', () => {
-    setTimeout(() => {
-      if (lastProjectorData) safeSendToWindow(window, 'onShowSlide', lastProjectorData)
-    }, REPLAY_DELAY_MS)
-  })
-  window.webContents.on('render-process-gone', (_event, details) => {
-    console.warn(`投影窗口渲染进程结束，reason=${details.reason}，exitCode=${details.exitCode}`)
-    if (!hasCrashed(details) || projectorWindow !== window) return
-    closeProjectorWindow()
-    if (!crashLimit.allowsAnotherTry()) return
-    reopening = setTimeout(() => {
-      reopening = undefined
-      openWindow(options)
-    }, REOPEN_DELAY_MS)
-  })
-  window.on('closed', () => forget(window))
-  pushToEditor('onProjectorStatus', true)
-}
-
-function forget(window: BrowserWindow | null): void {
-  if (!window || projectorWindow !== window) return
-  projectorWindow = null
-  pushToEditor('onProjectorStatus', false)
+  const fillOnceLoaded = () => {
+    window.webContents.once(
+      'did-finish-load',
+      refill(window, () => lastProjectorData),
+    )
+  }
+  fillOnceLoaded()
+  window.on('reopening', fillOnceLoaded)
+  return window
 }

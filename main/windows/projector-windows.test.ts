@@ -147,11 +147,15 @@ test('a crashed output goes at once and comes back with its slide', () => {
   ])
 })
 
-test('the single projector recovers from a crash too', () => {
+test('the single projector recovers from a crash too, and starts with what was projected meanwhile', () => {
   createProjectorWindow({ displayId: 2 })
   projectors()[0].webContents.crash()
+  showOnProjector(slide)
   vi.advanceTimersByTime(1000)
+  load(projectors()[0])
   expect(projectors().map((window) => window.options.x)).toEqual([2 * 1920])
+  expect(isShowing(projectors()[0])).toBe(true)
+  expect(news()).toEqual([true])
 })
 
 test.each([
@@ -174,6 +178,7 @@ test('an output that keeps crashing is given up until the operator opens it agai
     vi.advanceTimersByTime(1000)
   }
   expect(projectors()).toEqual([])
+  expect(news().at(-1)).toEqual({ profileId: 'stage', isOpen: false })
   createProjectorOnDisplay('stage', 1)
   expect(projectors()).toHaveLength(1)
 })
@@ -181,7 +186,7 @@ test('an output that keeps crashing is given up until the operator opens it agai
 test('a page ended on purpose is no crash', () => {
   createProjectorOnDisplay('stage', 1)
   news()
-  projectors()[0].webContents.crash('killed')
+  projectors()[0].webContents.crash('clean-exit')
   expect(projectors()).toHaveLength(1)
   expect(news()).toEqual([])
 })

@@ -6,7 +6,14 @@ import { parentPort } from 'node:worker_threads'
 import type { Canvas } from '@napi-rs/canvas'
 import type { PDFDocumentLoadingTask, PDFPageProxy } from 'pdfjs-dist'
 import { messageOf } from '../../bridge/message-of'
-import type { DrawnPage, DrawTask, PdfAnswer, PdfRequest, PdfTask } from '../programs/import/pdf-threads'
+import type {
+  CountedPages,
+  DrawnPage,
+  DrawTask,
+  PdfAnswer,
+  PdfRequest,
+  PdfTask,
+} from '../programs/import/pdf-threads'
 import { encodeRgbaToPngFast } from '../programs/import/png'
 
 /** The open files by job. A job reads its file anew, since the file may have changed since the last one. */
@@ -90,17 +97,18 @@ async function load(bytes: Buffer): Promise<PDFDocumentLoadingTask> {
   })
 }
 
-async function countPages(job: number, file: string): Promise<number> {
+async function countPages(job: number, file: string): Promise<CountedPages> {
   try {
-    return (await open(job, file)).numPages
+    return { pageCount: (await open(job, file)).numPages }
   } catch (error) {
     // The other library reads some damaged files too, and works without a canvas; the command-line tools can
     // then draw the pages.
     const pageCount = await loadForSplitting(file)
       .then((pdf) => pdf.getPageCount())
       .catch(() => 0)
-    if (pageCount === 0) throw explainUnreadable(error)
-    return pageCount
+    const unreadable = explainUnreadable(error)
+    if (pageCount === 0) throw unreadable
+    return { pageCount, damage: unreadable.message }
   }
 }
 

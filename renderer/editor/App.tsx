@@ -13,7 +13,7 @@ import { ProfileManager } from './profiles/ProfileManager'
 import { ProgramList } from './program/ProgramList'
 import { ProgramToolbar } from './program/ProgramToolbar'
 import { StylePane } from './StylePane'
-import { useOpenedPrograms } from './startup/opened-programs'
+import { OpenedPrograms } from './startup/opened-programs'
 import { useSermonSaves } from './startup/sermon-saves'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
 import { useWorkingCopy } from './startup/working-copy'
@@ -38,7 +38,6 @@ export function App() {
   const zoomLevel = useZoomLevel()
   useProjectorNavigation()
   useWorkingCopy()
-  useOpenedPrograms()
   useSermonSaves()
   useArrowKeys()
 
@@ -46,6 +45,7 @@ export function App() {
     <ConfigProvider {...kit}>
       <KitApp component={false} message={BELOW_TITLE_BAR}>
         <FileNotices />
+        <OpenedPrograms />
         <LoginGate>
           <TitleBar />
           <LanguageNotice effective={effective} detected={detected} />

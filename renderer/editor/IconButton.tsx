@@ -10,7 +10,8 @@ interface IconButtonProps extends Omit<ButtonProps, 'children' | 'aria-label'> {
 /** A tool that only shows a picture. */
 export function IconButton({ label, hintDelay, ...button }: IconButtonProps) {
   return (
-    <Tooltip title={label} mouseEnterDelay={hintDelay}>
+    // The menu that a button has opened says more than its hint, and must not lie under it.
+    <Tooltip title={button['aria-expanded'] ? '' : label} mouseEnterDelay={hintDelay}>
       <Button type="text" size="small" aria-label={label} {...button} />
     </Tooltip>
   )

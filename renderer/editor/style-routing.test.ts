@@ -129,7 +129,7 @@ describe('the style of a section', () => {
     routeSectionStyle(size(70))
     expect(Object.keys(overrides()?.slideOverrides?.s.sectionOverrides ?? {})).toEqual(['1', '2', '4'])
     routeSectionStyle(undefined)
-    expect(overrides()?.slideOverrides).toBeUndefined()
+    expect(overrides()?.slideOverrides).toEqual({ s: {} })
   })
 
   test('is projected while somebody watches', () => {

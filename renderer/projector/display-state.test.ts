@@ -58,7 +58,7 @@ test('pushes that do not fit the page change nothing', () => {
   const state = { isPlaying: true, currentTime: 1, duration: 9, volume: 1, playbackRate: 1, muted: false }
   const lyrics = showAll(page('1'))
   expect(takeVideoState(lyrics, state)).toBe(lyrics)
-  expect(takeWidgetState(EMPTY_DISPLAY, 'c', { isRunning: true, remainingTime: 9 })).toBe(EMPTY_DISPLAY)
+  expect(takeWidgetState(EMPTY_DISPLAY, 'c', { isRunning: true, remainingTime: 9 }).current).toBeUndefined()
 })
 
 test.each([

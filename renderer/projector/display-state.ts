@@ -1,8 +1,8 @@
 import type { ProjectionData } from '../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../bridge/records/program'
 import type { BackgroundConfig } from '../../bridge/records/style'
-import type { WidgetRuntimeState, WidgetStates } from '../../bridge/records/widgets'
-import { isSameBackground, isSermonRevealOnlyUpdate, keepKnownStates } from '../shared/render'
+import type { RunningCountdown, WidgetRuntimeState, WidgetStates } from '../../bridge/records/widgets'
+import { countUnseen, isSameBackground, isSermonRevealOnlyUpdate, keepKnownStates } from '../shared/render'
 import type { Size } from './canvas-placement'
 
 /** One page on its way over the screen. */
@@ -29,6 +29,13 @@ export const EMPTY_DISPLAY: Display = {
   hasEntered: false,
   lastLayerId: 0,
   widgetStates: {},
+}
+
+/** An empty screen that knows since when each countdown has been running. */
+export function startDisplay(countdowns: readonly RunningCountdown[]): Display {
+  for (const { state, startedAt } of countdowns) countUnseen(state, startedAt)
+  const widgetStates = Object.fromEntries(countdowns.map(({ widgetId, state }) => [widgetId, state]))
+  return { ...EMPTY_DISPLAY, widgetStates }
 }
 
 export function showPayload(display: Display, payload: ProjectionData): Display {
@@ -73,13 +80,11 @@ export function takeVideoState(display: Display, videoState: VideoPlaybackState)
 
 export function takeWidgetState(display: Display, widgetId: string, state: WidgetRuntimeState): Display {
   const { current } = display
-  if (!current) return display
+  if (!current?.data.widgets?.some(({ id }) => id === widgetId)) countUnseen(state)
+  const known = { ...display, widgetStates: { ...display.widgetStates, [widgetId]: state } }
+  if (!current) return known
   const widgetStates = { ...current.data.widgetStates, [widgetId]: state }
-  return {
-    ...display,
-    widgetStates: { ...display.widgetStates, [widgetId]: state },
-    current: { ...current, data: { ...current.data, widgetStates } },
-  }
+  return { ...known, current: { ...current, data: { ...current.data, widgetStates } } }
 }
 
 /** Where the file of a video item stands in its payload. */

@@ -41,6 +41,9 @@ const video = (currentTime: number, isPlaying = false): ProjectionData => ({
 
 const show = (data: ProjectionData) => page.evaluate((data) => standIn.show(data), data)
 const settled = () => page.waitForFunction(() => !document.querySelector('.prev') && !isMoving())
+/** What was shown has been drawn, and its effects have run. */
+const drawn = () =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
 /** Later queries tell whether this element is still the same one. */
 const mark = (selector: string) => page.$eval(selector, (element) => element.setAttribute('data-mark', ''))
 const isMarked = (selector: string) => page.$eval(selector, (element) => element.hasAttribute('data-mark'))
@@ -121,7 +124,7 @@ test('a video projected again keeps its player and only follows jumps', async ()
   const positions = []
   for (const position of [10.8, 12.1]) {
     await show(video(position))
-    await page.waitForTimeout(50)
+    await drawn()
     positions.push(await player.evaluate((video: HTMLVideoElement) => video.currentTime))
   }
   expect(positions).toEqual([10, 12.1])
@@ -141,7 +144,7 @@ test('a page that can not be drawn leaves the last one on the screen', async () 
   await show(song('还在'))
   await settled()
   await show(song('坏', { widgets: [null as never] }))
-  await page.waitForTimeout(100)
+  await drawn()
   expect(await page.textContent('.slide-canvas')).toContain('还在')
   await show(song('又好了'))
   await settled()

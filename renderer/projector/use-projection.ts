@@ -6,9 +6,9 @@ import {
   clearDisplay,
   type Display,
   dropExitingLayer,
-  EMPTY_DISPLAY,
   enterLayer,
   showPayload,
+  startDisplay,
   takeVideoState,
   takeWidgetState,
 } from './display-state'
@@ -20,7 +20,7 @@ const EXIT_GRACE = 100
 
 /** Follows what the main process pushes, and takes each new page through its hand-over. */
 export function useProjection() {
-  const [display, changeDisplay] = useState(EMPTY_DISPLAY)
+  const [display, changeDisplay] = useState(() => startDisplay(environment.countdowns))
   useEffect(() => subscribe(changeDisplay), [])
   useEntering(display, changeDisplay)
   useExitDeadline(display, changeDisplay)

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { act, type ReactNode } from 'react'
+import { act, type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { ESCAPE_PRIORITY, useEscapeHandler } from './escape-chain'
+import { ESCAPE_PRIORITY, useEscapeHandler, useEscapeToClose } from './escape-chain'
 
 let pressEscape = () => {}
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -30,6 +30,16 @@ function Layer({ name, priority, isOpen = true }: { name: string; priority: numb
   return null
 }
 
+function Popup({ name, priority }: { name: string; priority: number }) {
+  const [isOpen, setOpen] = useState(true)
+  const close = () => {
+    closed.push(name)
+    setOpen(false)
+  }
+  useEscapeToClose(isOpen, close, priority)
+  return null
+}
+
 describe('Escape', () => {
   const layers = (open: string[]) => (
     <>
@@ -53,6 +63,25 @@ describe('Escape', () => {
     screen.change(layers([]))
     pressEscape()
     expect(closed).toEqual(['search text', 'dialog', 'projector'])
+    screen.remove()
+  })
+
+  test('closes one thing at a press, however quickly the presses follow', () => {
+    const question = <Popup name="question" priority={ESCAPE_PRIORITY.DROPDOWN} />
+    const dialog = <Popup name="dialog" priority={ESCAPE_PRIORITY.MODAL} />
+    const screen = show(
+      <>
+        {question}
+        {dialog}
+      </>,
+    )
+    // As in a real page: nobody waits for it between the presses.
+    vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
+    pressEscape()
+    pressEscape()
+    pressEscape()
+    vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+    expect(closed).toEqual(['question', 'dialog'])
     screen.remove()
   })
 

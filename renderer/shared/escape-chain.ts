@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { systemAPI } from './system-api'
 
 /** Acts on an Escape press and returns true, or returns false when it has nothing to close. */
@@ -21,10 +22,13 @@ export const ESCAPE_PRIORITY = {
 const escapeHandlers = new Map<string, { readonly priority: number; readonly handler: EscapeHandler }>()
 let isListening = false
 
-/** Lets the innermost open thing close, and nothing else. */
+/**
+ * Lets the innermost open thing close, and nothing else. It has closed when this returns: a second press may be here
+ * before a busy page would have redrawn itself, and belongs to the next thing.
+ */
 export function handleEscapeEvent(): void {
   const handlers = [...escapeHandlers.values()].sort((a, b) => a.priority - b.priority)
-  handlers.some(({ handler }) => handler())
+  flushSync(() => handlers.some(({ handler }) => handler()))
 }
 
 /** Listens to the main process, which takes the Escape key before the page sees it. */

@@ -7,26 +7,36 @@ import {
   PlaySquareOutlined,
   QuestionCircleOutlined,
 } from '@ant-design/icons'
-import type { CSSProperties, ReactNode } from 'react'
+import type { ComponentType, CSSProperties, ReactNode } from 'react'
 import type { SlideType } from '../../bridge/records'
+
+interface IconProps {
+  readonly style?: CSSProperties
+  readonly 'aria-hidden'?: boolean
+}
 
 interface ItemKind {
   /** as the import preview names it, in every interface language */
   readonly label: string
   readonly color: string
-  readonly icon: (style?: CSSProperties) => ReactNode
+  readonly Icon: ComponentType<IconProps>
 }
 
+const Note = (props: IconProps) => <span {...props}>♪</span>
+
 const kinds: Readonly<Record<SlideType, ItemKind>> = {
-  bible: { label: '经文', color: '#1890ff', icon: (style) => <BookOutlined style={style} /> },
-  lyrics: { label: '歌词', color: '#e91e63', icon: (style) => <span style={style}>♪</span> },
-  announcement: { label: '公告', color: '#fa8c16', icon: (style) => <NotificationOutlined style={style} /> },
-  ppt: { label: 'PPT', color: '#f5222d', icon: (style) => <FilePptOutlined style={style} /> },
-  pdf: { label: 'PDF', color: '#52c41a', icon: (style) => <FilePdfOutlined style={style} /> },
-  video: { label: '视频', color: '#722ed1', icon: (style) => <PlaySquareOutlined style={style} /> },
-  image: { label: '图片', color: '#ff7875', icon: (style) => <PictureOutlined style={style} /> },
-  sermon: { label: '讲章', color: '#13c2c2', icon: (style) => <BookOutlined style={style} /> },
+  bible: { label: '经文', color: '#1890ff', Icon: BookOutlined },
+  lyrics: { label: '歌词', color: '#e91e63', Icon: Note },
+  announcement: { label: '公告', color: '#fa8c16', Icon: NotificationOutlined },
+  ppt: { label: 'PPT', color: '#f5222d', Icon: FilePptOutlined },
+  pdf: { label: 'PDF', color: '#52c41a', Icon: FilePdfOutlined },
+  video: { label: '视频', color: '#722ed1', Icon: PlaySquareOutlined },
+  image: { label: '图片', color: '#ff7875', Icon: PictureOutlined },
+  sermon: { label: '讲章', color: '#13c2c2', Icon: BookOutlined },
 }
+
+/** The kind's name always stands beside it. */
+const drawIcon = ({ Icon }: ItemKind, style?: CSSProperties) => <Icon aria-hidden style={style} />
 
 /** The kinds that can be inserted into the running order, in the order of its menu. */
 export const insertTypes: readonly SlideType[] = [
@@ -50,20 +60,20 @@ export interface TypeConfig {
 }
 
 /** Icon, label and colour of each kind for the preview of another programme file. */
-export const typeConfig: Readonly<Record<SlideType, TypeConfig>> = forEachKind(({ icon, label, color }) => ({
-  icon: icon(),
-  label,
-  color,
+export const typeConfig: Readonly<Record<SlideType, TypeConfig>> = forEachKind((kind) => ({
+  icon: drawIcon(kind),
+  label: kind.label,
+  color: kind.color,
 }))
 
 /** The icons of the running order. */
-export const typeIcons: Readonly<Record<SlideType, ReactNode>> = forEachKind(({ icon }, type) =>
-  icon(type === 'lyrics' ? { fontSize: 14 } : undefined),
+export const typeIcons: Readonly<Record<SlideType, ReactNode>> = forEachKind((kind, type) =>
+  drawIcon(kind, type === 'lyrics' ? { fontSize: 14 } : undefined),
 )
 
 /** The icons of the template browser, each in its kind's colour. */
-export const coloredTypeIcons: Readonly<Record<SlideType, ReactNode>> = forEachKind(({ icon, color }, type) =>
-  icon({ color, ...(type === 'lyrics' && { fontSize: 12 }) }),
+export const coloredTypeIcons: Readonly<Record<SlideType, ReactNode>> = forEachKind((kind, type) =>
+  drawIcon(kind, { color: kind.color, ...(type === 'lyrics' && { fontSize: 12 }) }),
 )
 
 // A programme written by a later version may hold kinds that this one doesn't know.
@@ -75,5 +85,9 @@ export function getTypeConfig(type: string): TypeConfig {
 }
 
 export function getTypeIcon(type: string): ReactNode {
-  return Object.hasOwn(typeIcons, type) ? typeIcons[type as SlideType] : <QuestionCircleOutlined />
+  return Object.hasOwn(typeIcons, type) ? (
+    typeIcons[type as SlideType]
+  ) : (
+    <QuestionCircleOutlined aria-hidden />
+  )
 }

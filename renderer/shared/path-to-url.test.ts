@@ -20,6 +20,7 @@ test.each([
   ['C:/x/y.jpg', '/opt', '', 'file:///C:/x/y.jpg'],
   ['/mnt/C:/10:30.jpg', '', '', 'file:////mnt/C:/10%3A30.jpg'],
   ['user:image/a.png', '/opt', '', 'file:////image/a.png'],
+  ['\\\\nas\\教会\\a.jpg', 'C:\\app', '', 'file://nas/%E6%95%99%E4%BC%9A/a.jpg'],
   ['cloud:space/file', '/opt', '/home', ''],
 ])('%s', (path, resources, userResources, url) => {
   expect(pathToUrl(path, resources, userResources)).toBe(url)

@@ -12,11 +12,11 @@ export { DURATION_PRESETS, FORMAT_PRESETS, POSITIONS } from './program/widgets'
 
 /** In the order of the menu that adds a widget. */
 export const WIDGET_TYPE_ICONS: Readonly<Record<WidgetType, ReactNode>> = {
-  countdown: <FieldTimeOutlined />,
-  clock: <ClockCircleOutlined />,
-  'svg-animation': <PlayCircleOutlined />,
-  marquee: <SwapOutlined />,
-  date: <CalendarOutlined />,
+  countdown: <FieldTimeOutlined aria-hidden />,
+  clock: <ClockCircleOutlined aria-hidden />,
+  'svg-animation': <PlayCircleOutlined aria-hidden />,
+  marquee: <SwapOutlined aria-hidden />,
+  date: <CalendarOutlined aria-hidden />,
 }
 
 /** The label of a type is the editor text `widget.<value>`. */

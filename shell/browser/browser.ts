@@ -18,6 +18,8 @@ const RESTART_LIMIT = 3
 const RESTART_PERIOD_MS = 60_000
 /** A browser whose main process was killed a moment ago still holds the profile for about a second. */
 const START_ATTEMPTS = 6
+/** An old computer may need half of it for its first start. */
+const START_PATIENCE_MS = 60_000
 /** Usually the system's side of a window is found long before its page is there. */
 const NATIVE_WINDOW_LIMIT_MS = 300
 
@@ -103,12 +105,13 @@ class Browser extends Emitter<BrowserEvents> {
       wantsDevTools: settings.isDevelopment,
     })
 
+    const deadline = Date.now() + START_PATIENCE_MS
     for (let attempt = 1; ; attempt++) {
       removeStaleLock(profileFolder)
       rmSync(join(profileFolder, 'DevToolsActivePort'), { force: true })
       const problem = await this.#launch(program, flags)
       if (problem === undefined) break
-      if (attempt === START_ATTEMPTS || this.#isStopping) {
+      if (attempt === START_ATTEMPTS || Date.now() >= deadline || this.#isStopping) {
         throw new Error(`Chromium (${program}) doesn't start. ${problem}`)
       }
       await wait(500)
@@ -247,7 +250,8 @@ class Browser extends Emitter<BrowserEvents> {
       () => undefined,
       (error: Error) => error.message,
     )
-    const problem = await Promise.race([ready, failed])
+    const silence = wait(START_PATIENCE_MS, 'It gives no answer.', { ref: false })
+    const problem = await Promise.race([ready, failed, silence])
     if (problem !== undefined) {
       this.kill()
       // We see its pipes close before we see it end, but only its own last words tell why.
@@ -260,9 +264,7 @@ class Browser extends Emitter<BrowserEvents> {
   async #prepare(connection: Connection): Promise<void> {
     connection.listen('', (method, params) => this.#takeEvent(method, params))
     await connection.call('Browser.getVersion')
-    await this.#startWorker().catch((error: Error) => {
-      console.warn(`Windows will have tabs and an address bar: ${error.message}`)
-    })
+    await this.#startWorker()
     const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts']
     await connection.call('Browser.grantPermissions', { permissions }).catch(() => {})
     await connection.call('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
@@ -275,6 +277,22 @@ class Browser extends Emitter<BrowserEvents> {
   }
 
   async #startWorker(): Promise<void> {
+    try {
+      this.#workerSession = await this.#findWorker()
+    } catch (error) {
+      console.warn(`Windows will have tabs and an address bar: ${(error as Error).message}`)
+    }
+  }
+
+  /** A system short of memory may end the worker; the next window has to wait for a new one. */
+  #replaceWorker(lostSession: string): void {
+    this.#connection?.abandon(lostSession)
+    this.#workerSession = undefined
+    if (!this.#isStopping) this.#opening = this.#opening.catch(() => {}).then(() => this.#startWorker())
+  }
+
+  /** Answers with the session of the worker, once it can open windows. */
+  async #findWorker(): Promise<string> {
     const folder = join(userDataFolder(), 'chromium-worker')
     mkdirSync(folder, { recursive: true })
     const manifest = {
@@ -298,14 +316,16 @@ class Browser extends Emitter<BrowserEvents> {
       }
     }
     const { targetId } = await untilFound(async () => {
-      const { targetInfos } = await this.call<{ targetInfos: TargetInfo[] }>('Target.getTargets')
-      return targetInfos.find(({ type, url }) => type === 'service_worker' && url.includes(id))
+      const filter = [{ type: 'service_worker' }]
+      const { targetInfos } = await this.call<{ targetInfos: TargetInfo[] }>('Target.getTargets', { filter })
+      return targetInfos.find(({ url }) => url.includes(id))
     })
     const { sessionId } = await this.call<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
     })
     this.listen(sessionId, (method, params) => {
+      if (method === 'Inspector.targetCrashed') this.#replaceWorker(sessionId)
       if (method !== 'Runtime.bindingCalled') return
       const [subject, windowId] = String(params.payload).split(' ')
       if (subject === 'bounds') this.emit('bounds-changed', Number(windowId))
@@ -320,7 +340,7 @@ class Browser extends Emitter<BrowserEvents> {
       )
       return result.value
     })
-    this.#workerSession = sessionId
+    return sessionId
   }
 
   async #askWorker<Answer>(expression: string): Promise<Answer> {

@@ -4,6 +4,7 @@ type Json = Record<string, unknown>
 type EventListener = (method: string, params: Json) => void
 
 interface Waiting {
+  readonly sessionId?: string
   resolve(result: never): void
   reject(error: Error): void
 }
@@ -43,7 +44,7 @@ export class Connection {
     if (!this.#isOpen) return Promise.reject(new Error('The browser has ended'))
     const id = ++this.#lastId
     return new Promise<Result>((resolve, reject) => {
-      this.#waiting.set(id, { resolve, reject })
+      this.#waiting.set(id, { sessionId, resolve, reject })
       this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     })
   }
@@ -55,6 +56,16 @@ export class Connection {
 
   forget(sessionId: string): void {
     this.#listeners.delete(sessionId)
+  }
+
+  /** For a session that has ended by itself: nobody answers its open calls any more. */
+  abandon(sessionId: string): void {
+    this.forget(sessionId)
+    for (const [id, waiting] of this.#waiting) {
+      if (waiting.sessionId !== sessionId) continue
+      this.#waiting.delete(id)
+      waiting.reject(new Error('The called page has ended'))
+    }
   }
 
   #read(part: Buffer): void {

@@ -1,13 +1,15 @@
-import { existsSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join } from 'node:path'
 import { browser } from '../browser/browser'
 import type { FileFilter, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from '../types'
 import type { BrowserWindow } from '../window'
 import { takeGivenAnswer } from './answers'
+import { isFolder } from './is-folder'
 import { linuxDialogs } from './linux'
 import { macDialogs } from './macos'
 import { chooseFilesInWindow, showMessageInWindow } from './own-dialogs'
+import { replaceQuestion } from './replace-question'
 import type { FileRequest, MessageRequest, SystemDialogs } from './requests'
 import { dialogTexts } from './texts'
 import { windowsDialogs } from './windows'
@@ -102,28 +104,20 @@ async function chooseFiles(owner: Owner, request: FileRequest): Promise<string[]
 }
 
 async function mayReplace(owner: Owner, filePath: string): Promise<boolean> {
-  const { replaceQuestion, replace, cancel } = dialogTexts()
-  const { response } = await dialog.showMessageBox(owner, {
-    type: 'warning',
-    message: replaceQuestion(basename(filePath)),
-    buttons: [replace, cancel],
-    defaultId: 1,
-    cancelId: 1,
-  })
+  const { response } = await dialog.showMessageBox(owner, replaceQuestion(filePath))
   return response === 0
 }
 
 /** A proposal can be a folder, a whole path or just a name. */
 function splitPath(proposal = ''): { folder: string; name: string } {
-  const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
-  const usual = lastFolder && isFolder(lastFolder) ? lastFolder : findDocuments(isFolder)
+  const usual = lastFolder && isFolder(lastFolder) ? lastFolder : findDocuments()
   if (!isAbsolute(proposal)) return { folder: usual, name: basename(proposal) }
   if (isFolder(proposal)) return { folder: proposal, name: '' }
   const folder = dirname(proposal)
   return { folder: isFolder(folder) ? folder : usual, name: basename(proposal) }
 }
 
-function findDocuments(isFolder: (path: string) => boolean): string {
+function findDocuments(): string {
   const documents = join(homedir(), 'Documents')
   return isFolder(documents) ? documents : homedir()
 }

@@ -1,9 +1,11 @@
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, extname, join } from 'node:path'
+import { dirname, extname, join, resolve } from 'node:path'
 import type { FileFilter, Rectangle } from '../types'
 import { BrowserWindow } from '../window'
 import page from './dialog-page.html?raw'
+import { isFolder } from './is-folder'
+import { replaceQuestion } from './replace-question'
 import type { FileRequest, MessageRequest } from './requests'
 import { dialogTexts } from './texts'
 
@@ -39,7 +41,7 @@ export async function chooseFilesInWindow(
 ): Promise<string[]> {
   const texts = dialogTexts()
   const window = await openDialogWindow(owner, request.title, { width: 760, height: 520 })
-  const { replaceQuestion: _, ...plainTexts } = texts
+  const { replaceQuestion: _question, ...plainTexts } = texts
   let { folder } = request
   let filter = 0
   try {
@@ -61,27 +63,15 @@ export async function chooseFilesInWindow(
       else if (action.do === 'choose') {
         if (request.kind === 'open')
           return action.names.length ? action.names.map((name) => join(folder, name)) : [folder]
-        const path = join(folder, basename(action.names[0]))
-        if (!existsSync(path) || (await mayReplace(window, path))) return [path]
+        const path = resolve(folder, action.names[0])
+        if (isFolder(path)) folder = path
+        else if (!existsSync(path) || (await showMessageInWindow(window, replaceQuestion(path))) === 0)
+          return [path]
       }
     }
   } finally {
     window.destroy()
   }
-}
-
-async function mayReplace(owner: BrowserWindow, path: string): Promise<boolean> {
-  const { replaceQuestion, replace, cancel } = dialogTexts()
-  const pressed = await showMessageInWindow(owner, {
-    type: 'warning',
-    title: '',
-    message: replaceQuestion(basename(path)),
-    detail: '',
-    buttons: [replace, cancel],
-    defaultId: 1,
-    cancelId: 1,
-  })
-  return pressed === 0
 }
 
 async function openDialogWindow(
@@ -91,7 +81,11 @@ async function openDialogWindow(
 ): Promise<BrowserWindow> {
   const place = owner && !owner.isDestroyed() ? centreOn(owner.getBounds(), size) : size
   const window = new BrowserWindow({ ...place, title, alwaysOnTop: true, skipTaskbar: true })
-  await window.loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(page)}`)
+  const closeWithOwner = () => window.destroy()
+  owner?.once('closed', closeWithOwner)
+  window.once('closed', () => owner?.removeListener('closed', closeWithOwner))
+  // A dialog closed before it was there is a cancelled one, as `ask` finds out.
+  await window.loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(page)}`).catch(() => {})
   window.focus()
   return window
 }
@@ -124,10 +118,7 @@ function readFolder(
   try {
     const entries = readdirSync(folder)
       .filter((name) => !name.startsWith('.'))
-      .map((name) => ({
-        name,
-        isFolder: statSync(join(folder, name), { throwIfNoEntry: false })?.isDirectory() === true,
-      }))
+      .map((name) => ({ name, isFolder: isFolder(join(folder, name)) }))
       .filter(({ name, isFolder }) => isFolder || (!wantsFolder && isWanted(name, filter)))
     const order = new Intl.Collator(undefined, { numeric: true })
     entries.sort(

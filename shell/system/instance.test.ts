@@ -17,9 +17,10 @@ test('of several launches at once, after an instance was killed, exactly one run
   const heard: InstanceMessage[] = []
   const claims = await Promise.all(
     ['a', 'b', 'c', 'd'].map((name) =>
-      claimInstance(address, { kind: 'launch', args: [name], workingDirectory: folder }, (message) =>
-        heard.push(message),
-      ),
+      claimInstance(address, { kind: 'launch', args: [name], workingDirectory: folder }, (message) => {
+        heard.push(message)
+        return true
+      }),
     ),
   )
   expect(claims.filter(Boolean)).toHaveLength(1)
@@ -27,7 +28,26 @@ test('of several launches at once, after an instance was killed, exactly one run
 
   // Its place is free again when it ends.
   claims.find(Boolean)?.()
-  const next = await claimInstance(address, { kind: 'open-file', path: '/a.qz' }, () => {})
+  const next = await claimInstance(address, { kind: 'open-file', path: '/a.qz' }, () => true)
   expect(next).toBeDefined()
   next?.()
+})
+
+test('a launch that meets an instance in its last moments waits and takes its place', async () => {
+  const address = instanceAddress(folder)
+  const message: InstanceMessage = { kind: 'open-file', path: '/a.qz' }
+  let wasAsked = () => {}
+  const asked = new Promise<void>((resolve) => {
+    wasAsked = resolve
+  })
+  const release = await claimInstance(address, message, () => {
+    wasAsked()
+    return false
+  })
+  const next = claimInstance(address, message, () => true)
+  await asked
+  release?.()
+  const releaseNext = await next
+  expect(releaseNext).toBeDefined()
+  releaseNext?.()
 })

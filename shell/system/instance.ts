@@ -11,7 +11,8 @@ export type InstanceMessage =
   | { readonly kind: 'open-file'; readonly path: string }
 
 const LONGEST_SOCKET_PATH = 100
-const ATTEMPTS = 20
+/** It may still be writing a large programme to a slow drive. */
+const ENDING_PATIENCE_MS = 60_000
 /** An instance that doesn't answer for so long is busy; it will read the message when it has time. */
 const ANSWER_PATIENCE_MS = 3000
 /** Far longer than any claim takes: whoever held this has been killed. */
@@ -25,35 +26,40 @@ export function instanceAddress(userData: string): string {
   return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(tmpdir(), `selvane-${name}`)
 }
 
+/** Takes another launch's message; false when this instance is ending and nobody is left to act on it. */
+export type Receive = (message: InstanceMessage) => boolean
+
 /**
- * Becomes the one instance at this address, or hands the message to the one that is there already.
- * Answers with the way to give the place up, or undefined when the message was handed over.
+ * Becomes the one instance at this address, or hands the message to the one that is there already; one that is just
+ * ending is waited for. Answers with the way to give the place up, or undefined when the message was handed over.
  */
 export async function claimInstance(
   address: string,
   message: InstanceMessage,
-  receive: (message: InstanceMessage) => void,
+  receive: Receive,
 ): Promise<(() => void) | undefined> {
-  if (process.platform === 'win32') return claim(address, message, receive)
-  const release = await enterAlone(`${address}.claim`)
-  return claim(address, message, receive).finally(release)
+  const deadline = Date.now() + ENDING_PATIENCE_MS
+  do {
+    const leave = process.platform === 'win32' ? undefined : await enterAlone(`${address}.claim`)
+    const claimed = await claim(address, message, receive).finally(leave)
+    if (claimed !== 'ending') return claimed
+    await wait(50)
+  } while (Date.now() < deadline)
+  throw new Error(`Another instance neither answers nor ends: ${address}`)
 }
 
 async function claim(
   address: string,
   message: InstanceMessage,
-  receive: (message: InstanceMessage) => void,
-): Promise<(() => void) | undefined> {
-  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    const server = await listen(address, receive)
-    if (server) return () => server.close()
-    const answer = await handOver(address, message)
-    if (answer === 'taken') return undefined
-    // Left behind by an instance that was killed.
-    if (answer === 'nobody' && process.platform !== 'win32') rmSync(address, { force: true })
-    await wait(20)
-  }
-  throw new Error(`Another instance neither answers nor ends: ${address}`)
+  receive: Receive,
+): Promise<(() => void) | undefined | 'ending'> {
+  const server = await listen(address, receive)
+  if (server) return () => server.close()
+  const answer = await handOver(address, message)
+  if (answer !== 'nobody') return answer === 'taken' ? undefined : 'ending'
+  // Left behind by an instance that was killed.
+  if (process.platform !== 'win32') rmSync(address, { force: true })
+  return claim(address, message, receive)
 }
 
 /** Two launches at the same moment would each clear away what the other has just put there. */
@@ -71,7 +77,7 @@ async function enterAlone(guard: string): Promise<() => void> {
   }
 }
 
-function listen(address: string, receive: (message: InstanceMessage) => void): Promise<Server | undefined> {
+function listen(address: string, receive: Receive): Promise<Server | undefined> {
   return new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       let text = ''
@@ -80,11 +86,11 @@ function listen(address: string, receive: (message: InstanceMessage) => void): P
       socket.on('data', (part) => {
         text += part
         if (!text.endsWith('\n')) return
-        socket.end('taken')
         try {
-          receive(JSON.parse(text))
+          socket.end(receive(JSON.parse(text)) ? 'taken' : '')
         } catch (error) {
           console.error('Another launch could not be understood:', error)
+          socket.end('taken')
         }
       })
     })

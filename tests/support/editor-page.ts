@@ -138,7 +138,7 @@ export class EditorPage {
 
   /** Chooses an entry of the file menu. */
   async choosesInFileMenu(...entries: string[]): Promise<void> {
-    await this.page.getByRole('button', { name: '☰' }).click()
+    await this.page.getByRole('button', { name: '文件', exact: true }).click()
     for (const name of entries) await chooseFromMenu(this.page, name)
   }
 }

@@ -31,7 +31,7 @@ export class OutputPage {
 
   /** Waits until the screen shows a picture with these parts. */
   async shows(picture: Partial<Picture>): Promise<void> {
-    await expect.poll(() => this.read(), { timeout: 10_000 }).toMatchObject(picture)
+    await expect.poll(() => this.read()).toMatchObject(picture)
   }
 
   async isEmpty(): Promise<boolean> {

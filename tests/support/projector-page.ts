@@ -6,7 +6,7 @@ import react from '@vitejs/plugin-react'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { vi } from 'vitest'
-import type { ChurchAPI } from '../../bridge/page-bridge'
+import type { ChurchAPI, Environment } from '../../bridge/page-bridge'
 import type { ProjectionData, VideoPlaybackState, WidgetRuntimeState } from '../../bridge/records'
 import { findChromium } from '../../shell/browser/find'
 
@@ -104,6 +104,7 @@ function installStandIn(resources: string): void {
   }
   Object.assign(globalThis, {
     church,
+    environment: { platformApiUrl: '', countdowns: [] } satisfies Environment,
     standIn: {
       sent,
       show: (data) => listeners.show(data),

@@ -9,7 +9,7 @@ import type {
   SermonProjectionSlide,
   Slide,
 } from '../../bridge/records'
-import { savePackage } from '../../main/programs/package-writer'
+import { type PackageOptions, savePackage } from '../../main/programs/package-writer'
 import { setDataFolders } from '../../main/resources/resource-paths'
 import { DEFAULT_STYLE } from '../../renderer/shared/program/style'
 
@@ -228,12 +228,16 @@ export async function makeSampleMedia(folder: string): Promise<SampleMedia> {
 }
 
 /** Written as the program itself saves a programme. */
-export async function writeProgram(file: string, document: ProgramDocument): Promise<string> {
+export async function writeProgram(
+  file: string,
+  document: ProgramDocument,
+  options: PackageOptions = {},
+): Promise<string> {
   const log = console.log
   console.log = () => {}
   setDataFolders({ userData: join(file, '..') })
   try {
-    await savePackage(document, file)
+    await savePackage(document, file, options)
     return file
   } finally {
     setDataFolders({})

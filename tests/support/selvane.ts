@@ -39,11 +39,14 @@ export interface AskedDialog {
   readonly defaultPath?: string
 }
 
+/** Only what never comes takes this long: a busy machine needs its time to start or to bring windows back. */
+const PATIENCE_MS = 60_000
+
 /** Waits for a state, and says what didn't come. */
 export async function until<T>(
   what: string,
   look: () => T | Promise<T>,
-  timeout = 15_000,
+  timeout = PATIENCE_MS,
 ): Promise<NonNullable<T>> {
   const end = Date.now() + timeout
   for (;;) {
@@ -127,6 +130,8 @@ export class Selvane {
       return existsSync(file) && readFileSync(file, 'utf8').trim()
     })
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    // Several full screens drawn without a graphics card take their time on a slow machine.
+    for (const context of this.browser.contexts()) context.setDefaultTimeout(PATIENCE_MS)
     await this.editor()
   }
 
@@ -178,19 +183,34 @@ export class Selvane {
     // The answer never comes.
     session.send('Page.crash').catch(() => {})
     await crashed
-    // This connection takes the window for dead, also when its page is there again.
+    await this.connectAnew()
+  }
+
+  /** A connection takes a window whose page crashed for dead, also when that page is there again. */
+  private async connectAnew(): Promise<void> {
     await this.browser?.close()
     await this.connect()
   }
 
   /** Kills Chromium with all its windows, and waits for the ones that come back. */
   async losesBrowser(): Promise<void> {
+    rmSync(join(this.userData, 'debug-port'))
+    await this.kills('browser')
+    await this.connect()
+  }
+
+  /** Kills the processes of all pages, as a system does that runs out of memory. */
+  async losesPages(): Promise<void> {
+    const screens = this.pages.filter((page) => page.url().includes('/projector.html'))
+    await this.kills('renderer')
+    await until('the end of the pages', () => screens.every((page) => page.isClosed()))
+    await this.connectAnew()
+  }
+
+  private async kills(type: 'browser' | 'renderer'): Promise<void> {
     const session = await this.browser!.newBrowserCDPSession()
     const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-    const browser = processInfo.find(({ type }) => type === 'browser')
-    rmSync(join(this.userData, 'debug-port'))
-    process.kill(browser!.id, 'SIGKILL')
-    await this.connect()
+    for (const { id } of processInfo.filter((info) => info.type === type)) process.kill(id, 'SIGKILL')
   }
 
   async plugsIn(label: string, left: number, width: number, height: number): Promise<void> {

@@ -34,9 +34,15 @@ export interface DrawnPage {
   readonly encodeMs: number
 }
 
+export interface CountedPages {
+  readonly pageCount: number
+  /** why the library can't open the file; command-line tools can often draw its pages all the same */
+  readonly damage?: string
+}
+
 export interface PdfAnswer {
   readonly id: number
-  readonly value?: DrawnPage | number | readonly string[]
+  readonly value?: DrawnPage | CountedPages | readonly string[]
   readonly error?: string
 }
 
@@ -78,8 +84,8 @@ export async function preparePdfThreads(): Promise<void> {
   }
 }
 
-export async function countPdfPages(file: string): Promise<number> {
-  return inJob((job) => run<number>({ type: 'count', job, file }))
+export async function countPdfPages(file: string): Promise<CountedPages> {
+  return inJob((job) => run<CountedPages>({ type: 'count', job, file }))
 }
 
 /** Writes one single-page PDF file for each page into the folder; answers their paths in page order. */

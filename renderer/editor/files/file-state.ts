@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { FileProgress, OpenedProgram } from '../../../bridge/records'
+import { useProgramStore } from '../../shared/program/store'
 import { useCloudFileStore } from '../../shared/stores/cloud-file'
 import { clearUndoHistory } from '../keyboard/undo'
 import { rememberOriginalsChoice } from './originals'
@@ -35,5 +36,10 @@ export function endOldProgram(): void {
   useFileState.setState(({ programNumber }) => ({ programNumber: programNumber + 1 }))
   useCloudFileStore.getState().clearCurrentCloudFile()
   rememberOriginalsChoice(undefined)
+  // Left open, an edit or a selection of items that are gone would lock the new running order.
+  const { stopEditing, setCreationDraft, setBatchSelectMode } = useProgramStore.getState()
+  stopEditing()
+  setCreationDraft(null)
+  setBatchSelectMode(false)
   clearUndoHistory()
 }

@@ -2,11 +2,12 @@ import { App } from 'antd'
 import { useEffect, useMemo } from 'react'
 import type { OpenedProgram } from '../../../bridge/records'
 import { programAPI } from '../../shared/api/program'
+import { readDocument } from '../../shared/program/load'
 import { useProgramStore } from '../../shared/program/store'
 import { useCloudFileStore } from '../../shared/stores/cloud-file'
 import { clearUndoHistory } from '../keyboard/undo'
 import { useFileState } from './file-state'
-import { rememberOriginalsChoice } from './originals'
+import { includesOriginals, rememberOriginalsChoice } from './originals'
 import { findResumeIndex, hasLyricsProgress, makeProgramFromStart } from './resume'
 import { watchContent } from './saved-content'
 import { takeOver } from './take-over'
@@ -49,19 +50,32 @@ async function write(kind: SaveKind, includeOriginals: boolean): Promise<void> {
 }
 
 function requestSave(kind: SaveKind): void {
-  if (useFileState.getState().saving) return
-  const hasPptOrPdf = useProgramStore
-    .getState()
-    .program.some((slide) => slide.type === 'ppt' || slide.type === 'pdf')
-  if (hasPptOrPdf) changeState({ saveModalOpen: true, saveAsMode: kind === 'saveAs' })
-  else write(kind, false)
+  const { saving, includeOriginals } = useFileState.getState()
+  if (saving) return
+  const { program } = useProgramStore.getState()
+  const hasPptOrPdf = program.some((slide) => slide.type === 'ppt' || slide.type === 'pdf')
+  if (!hasPptOrPdf) {
+    write(kind, false)
+    return
+  }
+  changeState({
+    saveModalOpen: true,
+    saveAsMode: kind === 'saveAs',
+    // A file that was opened with its source documents keeps them unless the operator says otherwise.
+    includeOriginals: includeOriginals || includesOriginals(program),
+  })
 }
 
+/** Said of a file that can't be found or shown. */
+export const OPEN_FAILED = '文件打开失败，可能已被移动或删除'
+
 /** Shows an opened programme, after asking where to go on when it was left in the middle of a song. */
-function receive(opened: OpenedProgram): void {
-  programAPI.addRecentFile(opened.filePath)
+function receive(stored: OpenedProgram): void {
+  // A damaged programme is refused before anything is asked about it.
+  const opened = { ...stored, program: readDocument(stored.program) }
   if (hasLyricsProgress(opened.program)) changeState({ pendingOpen: opened })
   else takeOver(opened)
+  programAPI.addRecentFile(opened.filePath)
 }
 
 async function read(
@@ -93,7 +107,7 @@ function resume(from: 'start' | 'lastPosition'): void {
 export function useFileOperations() {
   const { message } = App.useApp()
   return useMemo(() => {
-    const showFailure = () => message.error('文件打开失败，可能已被移动或删除')
+    const showFailure = () => message.error(OPEN_FAILED)
     return {
       handleSaveClick: () => requestSave('save'),
       handleSaveAsClick: () => requestSave('saveAs'),
@@ -121,17 +135,15 @@ export function useFileOperations() {
 export function FileNotices(): null {
   const { message } = App.useApp()
   useEffect(() => {
-    // The step that failed reports first, then the save as a whole: the operator reads one notice.
-    const showError = (content: string) => message.error({ key: 'file-failure', content })
     const stopSaveProgress = programAPI.onSaveProgress((progress) => {
       if (progress.stage === 'done') message.success('保存成功')
-      if (progress.stage === 'error') showError(progress.message)
+      if (progress.stage === 'error') message.error(progress.message)
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
-      if (progress.stage === 'error') showError(progress.message)
+      if (progress.stage === 'error') message.error(progress.message)
     })
     return () => {
       stopSaveProgress()

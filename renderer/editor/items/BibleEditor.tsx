@@ -185,7 +185,7 @@ function ReferenceInput({ value, onChange, onAdd }: ReferenceInputProps) {
       <label htmlFor={id} className={styles.hint}>
         {t('bible.manualInputHint')}
       </label>
-      <Space.Compact block>
+      <Space.Compact block className={styles.reference}>
         <Input
           id={id}
           aria-describedby={`${id}-formats`}

@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { formatPlayingTime, PLAYBACK_RATES } from '../../shared/playback'
 import { usePopup } from '../keyboard/use-popup'
 import { useFileUrl } from '../preview/resource-folders'
+import { Notice } from './Notice'
 import styles from './VideoEditor.module.css'
 
 export interface PlaybackSettings {
@@ -32,6 +33,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
   const video = useRef<HTMLVideoElement>(null)
   const [isPlaying, setPlaying] = useState(false)
   const [currentTime, setCurrentTime] = useState(0)
+  const [hasPicture, setHasPicture] = useState(true)
 
   const applySettings = () => {
     if (video.current) Object.assign(video.current, { volume, muted, playbackRate })
@@ -59,13 +61,23 @@ export function VideoPlayer(props: VideoPlayerProps) {
           // A new file starts at normal speed again.
           applySettings()
           // A recording that was cut off has no length.
-          const length = event.currentTarget.duration
+          const { duration: length, videoWidth } = event.currentTarget
           if (Number.isFinite(length)) onDurationKnown(length)
+          // Of an unknown coding, often only the sound can be played.
+          setHasPicture(videoWidth > 0)
         }}
+        onError={() => setHasPicture(false)}
         onPlay={() => setPlaying(true)}
         onPause={() => setPlaying(false)}
         onEnded={() => setPlaying(false)}
       />
+      {!hasPicture && (
+        <div className={styles.noPicture}>
+          <Notice tone="warning" title={t('video.cannotShow')}>
+            <p>{t('video.cannotShowReason')}</p>
+          </Notice>
+        </div>
+      )}
       <div className={styles.controls}>
         <Button
           type="text"

@@ -131,6 +131,14 @@ test('without an office suite there is its link and another look', async () => {
   expect(button('Select PPT File')).toBeDefined()
 })
 
+test('a film whose picture this computer can’t show says so', async () => {
+  openProgram({ program: [video('a')] })
+  await show(<VideoEditor editingSlide={video('a')} />)
+  expect(inHand()).not.toContain("can't be shown")
+  await act(async () => document.querySelector('video')!.dispatchEvent(new Event('error')))
+  expect(inHand()).toContain("This video's picture can't be shown")
+})
+
 test('another film keeps volume, speed and text of the first', async () => {
   const overlay = { enabled: true, content: 'Welcome', position: 'top' } as const
   const stored: VideoSlide = {

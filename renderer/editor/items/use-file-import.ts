@@ -80,7 +80,8 @@ export function useFileImport<Progress extends ImportProgress, Result>(
       const reason = messageOf(error, failureText)
       onFailed?.()
       // The reason outlives its toast: a long import may fail while nobody is looking.
-      message.error(reason, FAILURE_SECONDS, () => {
+      // A tool's own words may fill pages; below the button there is room for them.
+      message.error(reason.split('\n', 1)[0], FAILURE_SECONDS, () => {
         if (attempt === attempts.current) setFailure(reason)
       })
     } finally {

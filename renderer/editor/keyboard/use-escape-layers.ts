@@ -1,7 +1,6 @@
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
 import { useProgramStore } from '../../shared/program/store'
-import { useProjectorStore } from '../../shared/stores/projector'
-import { logFailure, useProjector } from '../projection/use-projector'
+import { hasScreens, logFailure, useProjector } from '../projection/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
 const SECTION_DESIGN = 45
@@ -53,7 +52,7 @@ export function useEscapeLayers(): void {
   useEscapeHandler(
     'close-projector',
     () => {
-      if (!useProjectorStore.getState().isAnyOpen()) return false
+      if (!hasScreens()) return false
       closeAll().catch(logFailure)
       return true
     },

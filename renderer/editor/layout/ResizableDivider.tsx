@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef, useState } from 'react'
+import { zoomOf } from '../zoom-of'
 import styles from './ResizableDivider.module.css'
 
 interface ResizableDividerProps {
@@ -17,9 +18,10 @@ export function ResizableDivider({ onMove, onEnd }: ResizableDividerProps) {
     lastY.current = event.clientY
     setDragging(true)
   }
-  const move = (event: PointerEvent) => {
+  const move = (event: PointerEvent<HTMLElement>) => {
     if (!isDragging) return
-    onMove(event.clientY - lastY.current)
+    // The pointer moves in pixels of the screen, the panels are measured in those of a zoomed layout.
+    onMove((event.clientY - lastY.current) / zoomOf(event.currentTarget))
     lastY.current = event.clientY
   }
   const end = () => {

@@ -5,7 +5,7 @@ import { useProgramStore } from '../../shared/program/store'
 import { BackgroundOverlay, BackgroundPicture, GlassPanel, WidgetOverlay } from '../../shared/render'
 import { useSettingsStore } from '../../shared/stores/settings'
 import styles from './CanvasLayers.module.css'
-import { getDisplayedSlide, useCanvasLook } from './displayed'
+import { getDisplayedSlide } from './displayed'
 import { useFileUrl } from './resource-folders'
 
 export interface Paddings {
@@ -30,12 +30,10 @@ export function getBaseColor(background: BackgroundConfig | null): string {
   return (background?.type === 'color' && background.color) || '#000000'
 }
 
-/** From bottom to top: the background, the content, the guide for the text and the widgets. */
+/** What lies on the background, from bottom to top: the content, the guide for the text and the widgets. */
 export function CanvasLayers({ paddings, contentStyle, hasWidgets = false, children }: CanvasLayersProps) {
-  const { background } = useCanvasLook()
   return (
     <>
-      <BackgroundLayers background={background} />
       <div className={styles.content} style={contentStyle}>
         {children}
       </div>
@@ -45,7 +43,7 @@ export function CanvasLayers({ paddings, contentStyle, hasWidgets = false, child
   )
 }
 
-function BackgroundLayers({ background }: { readonly background: BackgroundConfig | null }) {
+export function BackgroundLayers({ background }: { readonly background: BackgroundConfig | null }) {
   const toUrl = useFileUrl()
   const isPicture = (background?.type === 'image' || background?.type === 'video') && Boolean(background.path)
   return (

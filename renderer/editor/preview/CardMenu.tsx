@@ -28,7 +28,14 @@ export function CardMenu({ items, onOpenChange }: CardMenuProps) {
       destroyOnHidden
       onOpenChange={open}
     >
-      <button type="button" className={styles.button} aria-label={t('action')} aria-expanded={isOpen}>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={t('action')}
+        title={t('action')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+      >
         <MoreOutlined />
         {isOpen && <CloseOnEscape onClose={() => open(false)} />}
       </button>

@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
-import type { CanvasSize } from '../../shared/program/bible-frames'
-import { CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
+import type { CanvasSize } from '../../shared/program/canvas'
+import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
 import styles from './DesignCanvas.module.css'
 import { useCanvasLook, useCanvasSize } from './displayed'
 
@@ -38,13 +38,27 @@ export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProp
       data-steps={onClick !== undefined || undefined}
       onClick={onClick}
     >
+      {/* Under a transform the browser frosts the wrong part of the picture. Without text, zoom does as well. */}
+      <div
+        className={styles.ground}
+        style={{
+          left: canvasOffsetX,
+          top: canvasOffsetY,
+          width: canvas.width * canvasScale,
+          height: canvas.height * canvasScale,
+          backgroundColor: getBaseColor(background),
+        }}
+      >
+        <div className={styles.zoomed} style={{ zoom: canvasScale || 1 }}>
+          <BackgroundLayers background={background} />
+        </div>
+      </div>
       <div
         className={styles.canvas}
         style={
           {
             width: canvas.width,
             height: canvas.height,
-            backgroundColor: getBaseColor(background),
             transform: `translate(${canvasOffsetX}px, ${canvasOffsetY}px) scale(${canvasScale})`,
             '--screen-pixel': 1 / (canvasScale || 1),
           } as CSSProperties

@@ -43,7 +43,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const sections = typed ?? slide.sections
   const isDesigning = !typed && designingIndex !== null
   const currentIndex = typed ? 0 : (slide.currentSection ?? 0)
-  const isSortable = !isEditing && !isDesigning && !isNew
+  const isAtHand = !isEditing && !isDesigning && !isNew
   const grid = useKeptInView(!typed, slide.id, `${currentIndex} ${designingIndex}`)
 
   if (sections.length === 0) return <EmptyPage text={t('preview.noProjectionContent')} />
@@ -76,8 +76,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
                 isPlain={typed !== undefined}
                 isCurrent={index === currentIndex}
                 designMark={!isDesigning ? undefined : index === designingIndex ? 'designing' : 'waiting'}
-                isSelectable={!isEditing && !isDesigning}
-                isSortable={isSortable}
+                isAtHand={isAtHand}
                 canDelete={sections.length > 1}
               />
             )}

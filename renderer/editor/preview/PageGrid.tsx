@@ -22,6 +22,7 @@ export const PAGE_KINDS = {
 export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
   const { t } = useTranslation('editor')
   const isEditing = useProgramStore((state) => state.editingSlideId !== null)
+  const isNew = useProgramStore((state) => state.creationDraft !== null)
   const kind = PAGE_KINDS[slide.type]
   const pages = slide.pages ?? []
   const currentPage = slide.currentPage ?? 0
@@ -42,6 +43,7 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
             index={page.index}
             path={page.thumbnailUrl || page.imageUrl}
             isCurrent={page.index === currentPage}
+            isSelectable={!isEditing && !isNew}
           />
         ))}
       </div>
@@ -56,6 +58,8 @@ interface PageThumbnailProps {
   readonly index: number
   readonly path: string
   readonly isCurrent: boolean
+  /** false for an item that isn't in the programme yet, or is being changed */
+  readonly isSelectable: boolean
 }
 
 const PageThumbnail = memo(function PageThumbnail({
@@ -64,12 +68,11 @@ const PageThumbnail = memo(function PageThumbnail({
   index,
   path,
   isCurrent,
+  isSelectable,
 }: PageThumbnailProps) {
   const { attribute, pageName } = PAGE_KINDS[type]
   const show = () => {
-    const { program, editingSlideId, creationDraft } = useProgramStore.getState()
-    if (editingSlideId) return
-    const slide = [creationDraft, ...program].find((candidate) => candidate?.id === slideId)
+    const slide = useProgramStore.getState().program.find((candidate) => candidate.id === slideId)
     if (slide) gotoPage(slide as PagedSlide, index)
   }
   return (
@@ -77,6 +80,7 @@ const PageThumbnail = memo(function PageThumbnail({
       type="button"
       className={`${card.card} ${styles.page}`}
       aria-current={isCurrent || undefined}
+      disabled={!isSelectable}
       onClick={show}
       {...{ [attribute]: index }}
     >

@@ -2,7 +2,7 @@ import { CameraOutlined, OneToOneOutlined, ZoomInOutlined, ZoomOutOutlined } fro
 import { Select, Tag, Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
-import { getCanvasSize } from '../../shared/program/bible-frames'
+import { getCanvasSize } from '../../shared/program/canvas'
 import { useProgramStore } from '../../shared/program/store'
 import { IconButton } from '../IconButton'
 import { useOutputKey } from './displayed'

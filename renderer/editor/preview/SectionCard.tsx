@@ -40,8 +40,8 @@ interface SectionCardProps {
   readonly isCurrent: boolean
   /** while a section is being designed, the others wait in the dark */
   readonly designMark: 'designing' | 'waiting' | undefined
-  readonly isSelectable: boolean
-  readonly isSortable: boolean
+  /** false while the song is being written or designed: there is nothing to do with the card then */
+  readonly isAtHand: boolean
   readonly canDelete: boolean
 }
 
@@ -54,8 +54,7 @@ export const SectionCard = memo(function SectionCard({
   isPlain,
   isCurrent,
   designMark,
-  isSelectable,
-  isSortable,
+  isAtHand,
   canDelete,
 }: SectionCardProps) {
   const [isHovered, setHovered] = useState(false)
@@ -63,7 +62,7 @@ export const SectionCard = memo(function SectionCard({
   const [isMenuOpen, setMenuOpen] = useState(false)
   const style = useMemo(() => layerSectionStyles(getSectionStyle(section), override), [section, override])
   return (
-    <SortableLyricsThumbnail id={sortableId(index)} disabled={!isSortable}>
+    <SortableLyricsThumbnail id={sortableId(index)} disabled={!isAtHand}>
       {(sortable) => (
         <div
           ref={sortable.setNodeRef}
@@ -80,7 +79,7 @@ export const SectionCard = memo(function SectionCard({
             type="button"
             className={`${card.card} ${styles.section}`}
             aria-current={isCurrent || undefined}
-            disabled={!isSelectable}
+            disabled={!isAtHand}
             onClick={() => {
               handleSectionClick({ id: slideId }, index)
             }}
@@ -92,7 +91,7 @@ export const SectionCard = memo(function SectionCard({
               {getSectionContent(section)}
             </span>
           </button>
-          {isSortable && (isHovered || hasKeys || isMenuOpen) && (
+          {isAtHand && (isHovered || hasKeys || isMenuOpen) && (
             <SectionMenu slideId={slideId} index={index} canDelete={canDelete} onOpenChange={setMenuOpen} />
           )}
         </div>

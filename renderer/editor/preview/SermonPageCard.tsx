@@ -27,14 +27,14 @@ interface SermonPageCardProps {
   readonly baseStyle: SlideStyle
   readonly isCurrent: boolean
   readonly revealedCount: number | undefined
-  readonly isSelectable: boolean
-  readonly hasMenu: boolean
+  /** false while the sermon is being made or edited: there is nothing to do with the card then */
+  readonly isAtHand: boolean
   readonly isDesigning: boolean
 }
 
 /** One page of a sermon in small, with its kind and the marks that tell it apart. */
 export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCardProps) {
-  const { slideId, index, page, isCurrent, isSelectable, hasMenu, isDesigning } = props
+  const { slideId, index, page, isCurrent, isAtHand, isDesigning } = props
   const { t } = useTranslation('editor')
   const { label, color } = getSermonProjectionMeta(page.projectionType, t)
   const { startDesigningSection, stopDesigningSection } = useProgramStore.getState()
@@ -46,7 +46,7 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
         title={describePage(page, label)}
         aria-label={`${index + 1} ${describePage(page, label)}`}
         aria-current={isCurrent || undefined}
-        disabled={!isSelectable}
+        disabled={!isAtHand}
         onClick={() => {
           gotoSermonPage({ id: slideId }, index)
         }}
@@ -60,7 +60,7 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
       </button>
       <span className={styles.corner}>
         {page.style && <span className={styles.styled}>🎨</span>}
-        {hasMenu && (
+        {isAtHand && (
           <CardMenu
             items={[
               {

@@ -22,8 +22,8 @@ export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
   const current = slide.currentProjectionIndex ?? 0
 
   const goOn = () => {
-    const { editingSlideId, designingSectionIndex } = useProgramStore.getState()
-    if (!editingSlideId && designingSectionIndex === null) stepOn(1)
+    const { editingSlideId, creationDraft, designingSectionIndex } = useProgramStore.getState()
+    if (!editingSlideId && !creationDraft && designingSectionIndex === null) stepOn(1)
   }
   return (
     <>
@@ -36,7 +36,7 @@ export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
           <EmptyPage text={t('preview.noProjectionContent')} />
         </div>
       )}
-      {pages.length > 0 && <PageStrip slide={slide} current={current} />}
+      {pages.length > 0 && <PageStrip key={slide.id} slide={slide} current={current} />}
     </>
   )
 }
@@ -105,8 +105,7 @@ function PageStrip({ slide, current }: { readonly slide: SermonSlide; readonly c
             baseStyle={baseStyle}
             isCurrent={index === current}
             revealedCount={index === current ? getRuntimeRevealCount(slide, index) : undefined}
-            isSelectable={!isEditing}
-            hasMenu={!isEditing && !isNew}
+            isAtHand={!isEditing && !isNew}
             isDesigning={designingIndex !== null}
           />
         ))}

@@ -13,8 +13,9 @@ import { fileNameOf } from '../../shared/file-name'
 import { formatPlayingTime, PLAYBACK_RATES } from '../../shared/playback'
 import { useProgramStore } from '../../shared/program/store'
 import card from './card.module.css'
+import { useFileUrl } from './resource-folders'
 import { useSelectOnce } from './use-select-once'
-import { getVideoUrl, getWorkingState, useVideoPlayer } from './use-video-player'
+import { getWorkingState, useVideoPlayer } from './use-video-player'
 import styles from './VideoPreview.module.css'
 
 /** The operator's own player of a video: what is done here happens on the screens too. */
@@ -22,7 +23,7 @@ export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
   const { t } = useTranslation('editor')
   const player = useVideoPlayer(slide)
   const { isPlaying, muted } = getWorkingState(slide)
-  const url = getVideoUrl(slide.filePath)
+  const url = useFileUrl()(slide.filePath)
   const [failedUrl, setFailedUrl] = useState<string>()
   const isOnAir = useProgramStore(
     (state) =>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
 import { getLayoutStyles } from '../../shared/render'
-import { CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
+import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
 import { useCanvasLook } from './displayed'
 import { usePreviewScale } from './preview-scale'
 import styles from './ZoomedSurface.module.css'
@@ -13,6 +13,7 @@ export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
   const paddings = getPaddings(layout)
   return (
     <div className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>
+      <BackgroundLayers background={background} />
       <CanvasLayers
         hasWidgets
         paddings={paddings}

@@ -7,7 +7,7 @@ import {
   type SermonSlide,
   type Slide,
 } from '../../../bridge/records/program'
-import { getBibleMaxFrameCount, stepInside } from '../../shared/program/navigation'
+import { getBibleMaxFrameCount, getSubPageNav, stepInside } from '../../shared/program/navigation'
 import { clampIndex } from '../../shared/program/plain-data'
 import { useProgramStore } from '../../shared/program/store'
 import { isProjecting, projectSoon } from '../projection/use-projector'
@@ -27,14 +27,7 @@ export function handleSectionClick(slide: Pick<LyricsSlide, 'id'>, sectionIndex:
 }
 
 export function gotoPage(slide: PagedSlide, pageIndex: number): void {
-  const currentPage = clampIndex(pageIndex, slide.pages.length)
-  const { creationDraft, setCreationDraft } = programme()
-  // An item that is still being made isn't in the programme, nor on any screen.
-  if (slide.id === creationDraft?.id) {
-    setCreationDraft({ ...slide, currentPage })
-    return
-  }
-  showInside(slide, currentPage)
+  showInside(slide, clampIndex(pageIndex, slide.pages.length))
   reproject()
 }
 
@@ -55,26 +48,9 @@ export function gotoSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: number
 }
 
 function showInside(slide: Slide, index: number): void {
-  const actions = programme()
-  switch (slide.type) {
-    case 'lyrics':
-      actions.setCurrentSection(slide.id, index)
-      break
-    case 'ppt':
-      actions.setCurrentPPTPage(slide.id, index)
-      break
-    case 'pdf':
-      actions.setCurrentPDFPage(slide.id, index)
-      break
-    case 'image':
-      actions.setCurrentImagePage(slide.id, index)
-      break
-    case 'bible':
-      actions.setBibleFrame(slide.id, actions.activeProfileId ?? DEFAULT_OUTPUT, index)
-      break
-    case 'sermon':
-      actions.setSermonProjectionIndex(slide.id, index)
-  }
+  const store = programme()
+  if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, index)
+  else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(index)
 }
 
 /** On through the programme from wherever it stands: the next point, page or item. */

@@ -6,7 +6,6 @@ vi.stubGlobal('church', { onEscape: () => {} })
 const { fitCanvas } = await import('./DesignCanvas')
 const { clampPreviewScale } = await import('./preview-scale')
 const { getCardText, layerSectionStyles } = await import('./section-style')
-const { getVideoUrl } = await import('./use-video-player')
 
 test.each([
   [1920, 1080, [0.4167, 0, 75]],
@@ -33,12 +32,6 @@ test.each([
   [60, '1:00'],
   [3725, '62:05'],
 ])('%s seconds read %s', (seconds, text) => expect(formatPlayingTime(seconds)).toBe(text))
-
-test.each([
-  ['', ''],
-  ['C:\\films\\a b.mp4', 'file:///C:/films/a b.mp4'],
-  ['/films/50% #1?.mp4', 'file:////films/50%25 %231%3F.mp4'],
-])('the film %s plays from %s', (path, url) => expect(getVideoUrl(path)).toBe(url))
 
 describe('the own style of a section', () => {
   const own = {

@@ -21,6 +21,9 @@ function setPreviewScale(previewScale: number): void {
   usePreviewScale.setState({ previewScale })
 }
 
+// What can't be read as a size gives way to the one in use.
+setPreviewScale(readPreviewScale())
+
 export const zoomOut = () =>
   setPreviewScale(clampPreviewScale(usePreviewScale.getState().previewScale - STEP))
 export const zoomIn = () => setPreviewScale(clampPreviewScale(usePreviewScale.getState().previewScale + STEP))

@@ -7,7 +7,8 @@ import {
   type Slide,
 } from '../../../bridge/records/program'
 import type { SlideStyle } from '../../../bridge/records/style'
-import { calculateAllFrames, getCanvasSize, loadFrameFont } from '../../shared/program/bible-frames'
+import { calculateAllFrames, loadFrameFont } from '../../shared/program/bible-frames'
+import { getCanvasSize } from '../../shared/program/canvas'
 import { getSlideStyle } from '../../shared/program/payload'
 import { sameJson } from '../../shared/program/plain-data'
 import { type ProgramStore, useProgramStore } from '../../shared/program/store'

@@ -34,12 +34,6 @@ export function getWorkingState(slide: VideoSlide): VideoPlaybackState {
   }
 }
 
-/** The address of a video file. Only the characters that would end or change an address are encoded. */
-export function getVideoUrl(filePath: string): string {
-  if (!filePath) return ''
-  return `file:///${filePath.replaceAll('\\', '/').replace(/[%#?]/g, encodeURIComponent)}`
-}
-
 export function broadcastToProjector(state: VideoPlaybackState): void {
   if (isProjecting()) projectorAPI.broadcastVideoState(state)
 }

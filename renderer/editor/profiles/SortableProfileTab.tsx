@@ -102,7 +102,14 @@ function ProfileMenu({ onEdit, onDuplicate, onDelete }: ProfileActions) {
           ],
         }}
       >
-        <button type="button" className={styles.more} aria-label={t('action')} aria-expanded={menu.open}>
+        <button
+          type="button"
+          className={styles.more}
+          aria-label={t('action')}
+          title={t('action')}
+          aria-haspopup="menu"
+          aria-expanded={menu.open}
+        >
           <MoreOutlined aria-hidden />
         </button>
       </Dropdown>

@@ -1,8 +1,9 @@
 import { FilePdfOutlined, FilePptOutlined, PictureOutlined, PlayCircleOutlined } from '@ant-design/icons'
 import type { CSSProperties, ReactNode } from 'react'
-import type { LyricsSection, SermonSlide, Slide } from '../../../bridge/records/program'
+import type { SermonSlide, Slide } from '../../../bridge/records/program'
 import { getSectionContent, getSectionStyle } from '../../shared/program/sections'
 import { useFileUrl } from '../preview/resource-folders'
+import { getCardText } from '../preview/section-style'
 import styles from './ImportPreviewModal.module.css'
 
 /** Small pictures of what an item holds, one for each of its pages. */
@@ -14,7 +15,7 @@ function tilesOf(slide: Slide): ReactNode {
   switch (slide.type) {
     case 'lyrics':
       return slide.sections.map((section, index) => (
-        <TextTile key={index} number={index + 1} style={sectionStyle(section)}>
+        <TextTile key={index} number={index + 1} style={getCardText(getSectionStyle(section)?.text)}>
           {getSectionContent(section)}
         </TextTile>
       ))
@@ -62,13 +63,6 @@ function tilesOf(slide: Slide): ReactNode {
       // A kind of a later version: the header alone names it.
       return null
   }
-}
-
-function sectionStyle(section: LyricsSection): CSSProperties | undefined {
-  const text = getSectionStyle(section)?.text
-  if (!text) return undefined
-  const fontSize = text.fontSize === undefined ? undefined : Math.max(9, Math.round(text.fontSize * 0.22))
-  return { fontSize, color: text.color, fontFamily: text.fontFamily }
 }
 
 /** The pages of a sermon hold markup; the parser makes text of it without running or loading anything. */

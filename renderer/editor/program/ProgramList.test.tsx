@@ -100,6 +100,9 @@ describe('an item', () => {
     click(find('li[data-drop-place="2"] [type="checkbox"]'))
     expect([...held().selectedSlideIds]).toEqual(['b'])
     expect(held()).toMatchObject({ currentIndex: 0, editingSlideId: null })
+
+    act(() => held().removeSlide('b'))
+    expect(document.body.textContent).toContain('已选择 0 个节目')
   })
 
   test.each([
@@ -122,13 +125,27 @@ describe('an item', () => {
     expect(order()).toEqual(['b', 'a', 'c'])
     expect(document.activeElement).toBe(row(1))
   })
+
+  test('leaves the focus to the next one when it goes', () => {
+    row(1).focus()
+    act(() => held().removeSlide('b'))
+    expect(document.activeElement).toBe(row(1))
+    act(() => held().removeSlide('c'))
+    expect(document.activeElement).toBe(row(0))
+  })
 })
 
 describe('dragging', () => {
   const dataTransfer = {}
+  /** As quick as it gets: a browser drops nothing on what hasn't accepted the drag when it came in. */
   const drop = (target: Element) => {
-    send(target, 'dragover', { dataTransfer })
-    send(target, 'drop', { dataTransfer })
+    const entered = Object.assign(new Event('dragenter', { bubbles: true, cancelable: true }), {
+      dataTransfer,
+    })
+    act(() => {
+      target.dispatchEvent(entered)
+    })
+    if (entered.defaultPrevented) send(target, 'drop', { dataTransfer })
   }
 
   test.each([

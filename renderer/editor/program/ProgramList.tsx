@@ -2,6 +2,7 @@ import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design
 import { Button, Empty, theme } from 'antd'
 import { type CSSProperties, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { ProgramState } from '../../shared/program/state'
 import { useProgramStore } from '../../shared/program/store'
 import { useFileState } from '../files/file-state'
 import { useFileOperations } from '../files/use-file-operations'
@@ -129,9 +130,13 @@ function RunningOrder() {
   )
 }
 
+/** A selected item may have been deleted since. */
+const countSelectedItems = ({ program, selectedSlideIds }: ProgramState) =>
+  program.filter((slide) => selectedSlideIds.has(slide.id)).length
+
 function BatchHeader() {
   const { t } = useTranslation('program')
-  const count = useProgramStore((state) => state.selectedSlideIds.size)
+  const count = useProgramStore(countSelectedItems)
   const total = useProgramStore((state) => state.program.length)
   const { selectAllSlides, clearSelection } = useProgramStore.getState()
   const isAllSelected = count >= total

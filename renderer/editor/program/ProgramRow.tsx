@@ -7,6 +7,7 @@ import {
   type ReactNode,
   type SyntheticEvent,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -54,6 +55,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
   const [newType, setNewType] = useState<SlideType | null>(null)
   const isBatch = isSelected !== undefined
   useFollowCurrent(row, isCurrent)
+  usePassOnFocus(row)
 
   const select = () => {
     if (isBatch) programme().toggleSlideSelection(id)
@@ -75,10 +77,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
     if (isProjecting()) projectSoon()
   }
   const remove = () => {
-    if (isBusy()) return
-    const neighbour = row.current?.nextElementSibling ?? row.current?.previousElementSibling
-    flushSync(() => programme().removeSlide(id))
-    if (neighbour instanceof HTMLElement) neighbour.focus({ preventScroll: true })
+    if (!isBusy()) programme().removeSlide(id)
   }
   const move = (by: 1 | -1) => {
     const target = index + by
@@ -179,7 +178,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
           </div>
         </div>
         <div className={styles.buttons} onClick={stop} onDoubleClick={stop} onContextMenu={stop}>
-          <span className={styles.hinted}>
+          <Hinted hint={isMenuOpen ? '' : t('common:action')}>
             <button
               ref={moreButton}
               type="button"
@@ -201,7 +200,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
                 onClose={closeMenu}
               />
             )}
-          </span>
+          </Hinted>
           <Hinted hint={t('list.project')}>
             <button type="button" className={styles.project} aria-label={t('list.project')} onClick={project}>
               <DesktopOutlined />
@@ -236,6 +235,18 @@ function useFollowCurrent(row: { readonly current: HTMLElement | null }, isCurre
     const isInAnotherRow = element.parentElement?.contains(focused) && !element.contains(focused)
     if (isInAnotherRow && !isTyping()) element.focus({ preventScroll: true })
   }, [row, isCurrent])
+}
+
+/** A row that goes while it has the keyboard leaves it to the next: after a deletion, and when an item is undone. */
+function usePassOnFocus(row: { readonly current: HTMLElement | null }) {
+  useLayoutEffect(() => {
+    const element = row.current
+    return () => {
+      if (!element?.contains(document.activeElement)) return
+      const neighbour = element.nextElementSibling ?? element.previousElementSibling
+      if (neighbour instanceof HTMLElement) neighbour.focus({ preventScroll: true })
+    }
+  }, [row])
 }
 
 /** A tooltip that is only made when it's pointed at: the list has hundreds of them. */

@@ -7,7 +7,7 @@ import {
   ProfileOutlined,
   StepBackwardOutlined,
 } from '@ant-design/icons'
-import { App, Button, Dropdown, type MenuProps, Popconfirm } from 'antd'
+import { App, Dropdown, type MenuProps, Popconfirm } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
@@ -104,11 +104,9 @@ function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
   return (
     <>
       <Dropdown {...menu} autoFocus trigger={['click']} placement="bottomRight" menu={{ items }}>
-        <Button
-          type="text"
-          size="small"
+        <IconButton
+          label={t('common:action')}
           icon={<MoreOutlined aria-hidden />}
-          aria-label={t('common:action')}
           aria-haspopup="menu"
           aria-expanded={menu.open}
         />

@@ -22,6 +22,11 @@ export function useReordering() {
     setDropPlace(null)
   }
 
+  const aim = (event: DragEvent) => {
+    event.preventDefault()
+    if (draggedIndex !== null) setDropPlace(placeOf(event))
+  }
+
   const dragHandlers = {
     onDragStart: (event: DragEvent) => {
       // Text dragged out of a field starts here too.
@@ -33,10 +38,9 @@ export function useReordering() {
       event.dataTransfer.effectAllowed = 'move'
       setDraggedIndex(placeOf(event) as number)
     },
-    onDragOver: (event: DragEvent) => {
-      event.preventDefault()
-      if (draggedIndex !== null) setDropPlace(placeOf(event))
-    },
+    // Who lets go right after reaching a row has only entered it: that has to be accepted too.
+    onDragEnter: aim,
+    onDragOver: aim,
     onDragLeave: (event: DragEvent) => {
       const isStillInside =
         event.relatedTarget instanceof Node && event.currentTarget.contains(event.relatedTarget)

@@ -20,6 +20,15 @@ const activePayload = () => useProgramStore.getState().getCurrentProjectionData(
 const payloadOf = (id: string) =>
   isPlainDisplayWindow(id) ? activePayload() : useProgramStore.getState().getProjectionDataForProfile(id)
 
+/** Open outputs, and those about to return from a crash: they start with what they were sent in the meantime. */
+function liveOutputs(): string[] {
+  const { instances, recovering } = outputs()
+  return Object.keys(instances).filter((id) => instances[id] || recovering[id])
+}
+
+/** Some projector window is open, or about to return. */
+export const hasScreens = () => outputs().isOpen || liveOutputs().length > 0
+
 async function openProjector(options?: ProjectorOptions) {
   if (options) await projectorAPI.openWithOptions(options)
   else await projectorAPI.open()
@@ -46,7 +55,7 @@ async function fillWindows(ids: readonly string[]) {
 
 async function fillScreens(payload: ProjectionData | null) {
   const single = outputs().isOpen && payload ? projectorAPI.projectSlide(payload) : undefined
-  await Promise.all([single, fillWindows(outputs().getOpenInstances())])
+  await Promise.all([single, fillWindows(liveOutputs())])
 }
 
 /** Phones get what no projector window has passed on already; they never hold up the projection. */
@@ -67,7 +76,7 @@ export async function projectCurrent(): Promise<void> {
   projected = useProgramStore.getState()
   const payload = activePayload()
   const filled = fillScreens(payload)
-  if (outputs().syncRunning) feedPhones(payload, outputs().isAnyOpen())
+  if (outputs().syncRunning) feedPhones(payload, hasScreens())
   await filled
 }
 
@@ -93,16 +102,11 @@ async function openAllAssigned(autoProject = true) {
 
 async function closeAll() {
   if (outputs().isOpen) await closeProjector()
-  for (const id of outputs().getOpenInstances()) await projectorAPI.closeInstance(id)
+  for (const id of liveOutputs()) await projectorAPI.closeInstance(id)
 }
 
 async function clearAll() {
-  await Promise.all([
-    projectorAPI.clear(),
-    ...outputs()
-      .getOpenInstances()
-      .map((id) => projectorAPI.clearInstance(id)),
-  ])
+  await Promise.all([projectorAPI.clear(), ...liveOutputs().map((id) => projectorAPI.clearInstance(id))])
 }
 
 const operations = {
@@ -140,7 +144,7 @@ export function useIsProjecting(): boolean {
   )
 }
 
-export const isProjecting = () => outputs().isAnyOpen() || outputs().syncRunning
+export const isProjecting = () => hasScreens() || outputs().syncRunning
 
 /**
  * For the end of every step: the screens change first, then this window redraws itself. What the current event

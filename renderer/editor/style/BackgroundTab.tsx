@@ -14,6 +14,7 @@ import { ESCAPE_PRIORITY } from '../../shared/escape-chain'
 import { BackgroundGrid } from '../backgrounds/BackgroundGrid'
 import { resolveBackgroundResource } from '../backgrounds/resolve-background'
 import type { BackgroundLibrary } from '../backgrounds/use-backgrounds'
+import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import styles from './BackgroundTab.module.css'
 import { ColorField, Field, SliderField, ToggleField } from './controls'
@@ -79,36 +80,36 @@ export function BackgroundTab(props: BackgroundTabProps) {
 
   return (
     <div className={styles.tab}>
-      <Tabs
-        classNames={{ root: styles.library, header: styles.header, body: styles.body }}
-        size="small"
-        activeKey={type}
-        onChange={(key) => setType(key as ResourceType)}
-        items={[
-          { key: 'video', label: t('stylePanel.tabVideo'), children: gridOf('video') },
-          { key: 'image', label: t('stylePanel.tabImage'), children: gridOf('image') },
-        ]}
-        tabBarExtraContent={
-          <div className={styles.tools}>
-            <Input
-              size="small"
-              className={styles.search}
-              prefix={<SearchOutlined />}
-              allowClear
-              placeholder={t('stylePanel.searchPlaceholder')}
-              aria-label={t('stylePanel.searchPlaceholder')}
-              value={keyword}
-              onChange={(event) => setKeyword(event.target.value)}
-            />
-            <MoreMenu
-              library={library}
-              tileHeight={tileHeight}
-              onTileHeightChange={setTileHeight}
-              onImport={onImport}
-            />
-          </div>
-        }
-      />
+      <div className={styles.library}>
+        <div className={styles.tools}>
+          <Input
+            size="small"
+            className={styles.search}
+            prefix={<SearchOutlined />}
+            allowClear
+            placeholder={t('stylePanel.searchPlaceholder')}
+            aria-label={t('stylePanel.searchPlaceholder')}
+            value={keyword}
+            onChange={(event) => setKeyword(event.target.value)}
+          />
+          <MoreMenu
+            library={library}
+            tileHeight={tileHeight}
+            onTileHeightChange={setTileHeight}
+            onImport={onImport}
+          />
+        </div>
+        <Tabs
+          classNames={{ root: styles.tabs, header: styles.header, body: styles.body }}
+          size="small"
+          activeKey={type}
+          onChange={(key) => setType(key as ResourceType)}
+          items={[
+            { key: 'video', label: t('stylePanel.tabVideo'), children: gridOf('video') },
+            { key: 'image', label: t('stylePanel.tabImage'), children: gridOf('image') },
+          ]}
+        />
+      </div>
       {(background?.type === 'image' || background?.type === 'video') && (
         <Adjustments
           background={background}
@@ -196,12 +197,13 @@ function MoreMenu({ library, tileHeight, onTileHeightChange, onImport }: MoreMen
         </div>
       }
     >
-      <Button
-        type="text"
-        size="small"
-        icon={<EllipsisOutlined aria-hidden />}
-        aria-label={t('common:setting')}
-      />
+      <span>
+        <IconButton
+          label={t('common:setting')}
+          icon={<EllipsisOutlined aria-hidden />}
+          aria-expanded={menu.open}
+        />
+      </span>
     </Popover>
   )
 }

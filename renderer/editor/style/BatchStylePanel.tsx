@@ -9,13 +9,13 @@ import styles from './tabs.module.css'
 /** Gives the text of several items the same look, in what is changed here and nothing else. */
 export function BatchStylePanel() {
   const { t } = useTranslation('editor')
-  const count = useProgramStore((state) => state.selectedSlideIds.size)
   const batchUpdateTextStyle = useProgramStore((state) => state.batchUpdateTextStyle)
   const texts = useProgramStore(
     useShallow(({ program, selectedSlideIds }) =>
       program.filter((slide) => selectedSlideIds.has(slide.id)).map((slide) => slide.style?.text),
     ),
   )
+  const count = texts.length
 
   if (count === 0) return <MessageBar tone="info" text={t('stylePanel.batchNoSelection')} />
   return (

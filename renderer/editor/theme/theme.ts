@@ -57,6 +57,8 @@ export function kitConfiguration(
         colorPrimary: primaryColor,
         colorBgBase: background,
         fontSize,
+        // Large letters need taller buttons and fields.
+        controlHeight: Math.max(32, fontSize + 18),
         borderRadius: 0,
         fontFamily: '"Noto Sans SC Variable", "PingFang SC", "Microsoft YaHei", sans-serif',
         colorText: text,

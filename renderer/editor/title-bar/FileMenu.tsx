@@ -8,7 +8,7 @@ import {
   SaveOutlined,
   SettingOutlined,
 } from '@ant-design/icons'
-import { Button, Dropdown, type MenuProps } from 'antd'
+import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecentFile } from '../../../bridge/records'
@@ -19,6 +19,7 @@ import { useSettingsStore } from '../../shared/stores/settings'
 import { useFileState } from '../files/file-state'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
+import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import styles from './TitleBar.module.css'
 
@@ -115,11 +116,10 @@ export function FileMenu() {
       onOpenChange={changeOpen}
       menu={{ items, onClick: () => menu.onOpenChange(false), className: styles.menu }}
     >
-      <Button
-        type="text"
-        size="small"
+      <IconButton
+        label={t('titleBar.file')}
         icon={<MenuOutlined aria-hidden />}
-        aria-label="☰"
+        aria-haspopup="menu"
         aria-expanded={menu.open}
       />
     </Dropdown>

@@ -1,5 +1,5 @@
 import { ClearOutlined, DesktopOutlined, ReloadOutlined, SyncOutlined } from '@ant-design/icons'
-import { App, Button, Popover, Switch, Tooltip } from 'antd'
+import { App, Button, type ButtonProps, Popover, Switch, Tooltip } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
@@ -38,7 +38,7 @@ function FollowSwitch() {
 interface ProjectButtonProps {
   isProjecting: boolean
   hint?: string
-  onClick?(): void
+  onClick?: ButtonProps['onClick']
 }
 
 function ProjectButton({ isProjecting, hint, ...button }: ProjectButtonProps) {
@@ -132,7 +132,10 @@ function ProjectorControls() {
       <ProjectButton
         isProjecting={isAnyOpen}
         hint={t(isAnyOpen ? 'titleBar.closeProjector' : 'titleBar.openProjector')}
-        onClick={() => toggle().catch(logFailure)}
+        onClick={({ detail }) => {
+          // The second half of a double click would close what the first has just opened.
+          if (detail < 2) toggle().catch(logFailure)
+        }}
       />
       {choice && (
         <DisplayChoice

@@ -1,10 +1,9 @@
 import { useEffect } from 'react'
 import { useProgramStore } from '../../shared/program/store'
-import { useProjectorStore } from '../../shared/stores/projector'
 import { systemAPI } from '../../shared/system-api'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
-import { logFailure, useProjector } from '../projection/use-projector'
+import { hasScreens, logFailure, useProjector } from '../projection/use-projector'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
 export function useShortcuts(): void {
@@ -14,7 +13,7 @@ export function useShortcuts(): void {
   useEffect(() => {
     const programme = useProgramStore.getState
     const whileProjecting = (act: () => Promise<void>) => () => {
-      if (useProjectorStore.getState().isAnyOpen()) act().catch(logFailure)
+      if (hasScreens()) act().catch(logFailure)
     }
     const subscriptions = [
       systemAPI.onShortcutNew(startNewProgram),

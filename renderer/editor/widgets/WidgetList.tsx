@@ -6,6 +6,7 @@ import type { Widget, WidgetRuntimeState, WidgetStates, WidgetType } from '../..
 import { createDefaultWidget, type NewWidget, type WidgetChanges } from '../../shared/program/widgets'
 import { WIDGET_TYPE_ICONS, WIDGET_TYPE_KEYS } from '../../shared/widget-tables'
 import { EmptyNotice } from '../EmptyNotice'
+import { IconButton } from '../IconButton'
 import { usePopup } from '../keyboard/use-popup'
 import { WidgetCommonConfig } from './WidgetCommonConfig'
 import { WidgetConfigContent } from './WidgetConfigContent'
@@ -127,7 +128,16 @@ function DeleteButton({ onConfirm }: { onConfirm(): void }) {
       destroyOnHidden
       onConfirm={onConfirm}
     >
-      <Button type="text" danger aria-label={t('widget.delete')} icon={<DeleteOutlined aria-hidden />} />
+      {/* The popover needs an element of its own: the tooltip would answer to the same pointer. */}
+      <span>
+        <IconButton
+          danger
+          size="medium"
+          label={t('widget.delete')}
+          icon={<DeleteOutlined aria-hidden />}
+          aria-expanded={question.open}
+        />
+      </span>
     </Popconfirm>
   )
 }

@@ -49,6 +49,8 @@ test('only `requestPlatform` takes replies that are empty or plain text', async 
   expect(await requestPlatform('api/lock', 'abc')).toBeNull()
   answer('released')
   expect(await requestPlatform('api/lock', 'abc')).toBe('released')
-  answer('')
-  await expect(platformFetch('api/lock')).rejects.toThrow()
+  for (const body of ['', '<h1>Hotel Wi-Fi</h1>']) {
+    answer(body)
+    await expect(platformFetch('api/lock')).rejects.toThrow('服务返回了无效数据，请稍后重试')
+  }
 })

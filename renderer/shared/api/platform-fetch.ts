@@ -1,4 +1,5 @@
 import { joinAddress } from '../../../bridge/join-address'
+import i18n from '../i18n'
 
 export interface PlatformFetchOptions extends RequestInit {
   /** The access token, from `authAPI.getToken()`. */
@@ -30,7 +31,7 @@ export async function platformFetch<Reply = unknown>(
     ...options,
     headers: platformHeaders(options.headers, token),
   })
-  if (response.ok) return response.json()
+  if (response.ok) return parseAcceptedReply(await response.text())
   const body = await response.json().catch(() => ({ error: response.statusText }))
   throw new Error(body?.error || `HTTP ${response.status}`)
 }
@@ -42,6 +43,15 @@ export async function requestPlatform(path: string, token: string, init: Request
   if (response.ok) return body
   const hasError = typeof body === 'object' && body !== null && 'error' in body
   throw new PlatformRefusal(hasError ? String(body.error) : response.statusText, response.status, body)
+}
+
+/** A guest network's log-in page answers in the platform's place, and says that all is well. */
+function parseAcceptedReply(text: string) {
+  try {
+    return JSON.parse(text)
+  } catch (cause) {
+    throw new Error(i18n.t('settings:dataSync.errorInvalidData'), { cause })
+  }
 }
 
 function platformHeaders(given: HeadersInit | undefined, token: string | null | undefined): Headers {

@@ -105,7 +105,12 @@ test('verse text from a file never becomes live in the page', async () => {
   const left = await page.evaluate(
     async ({ passage, style }) => {
       subject.calculatePassageFrames(passage, 0, style)
-      await new Promise((resolve) => setTimeout(resolve, 100))
+      // A picture of the passage would have failed before this one does.
+      await new Promise((resolve) => {
+        const own = new Image()
+        own.onerror = resolve
+        own.src = 'x'
+      })
       return { attacked: 'attacked' in window, boxes: document.body.children.length }
     },
     { passage: { ...longPassage(), verses, reference: attack }, style: bibleStyle(48) },

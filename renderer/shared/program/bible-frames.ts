@@ -1,32 +1,20 @@
-import type { BibleFrame, BiblePassage, ProjectionProfile } from '../../../bridge/records/program'
+import type { BibleFrame, BiblePassage } from '../../../bridge/records/program'
 import type { SlideStyle } from '../../../bridge/records/style'
 import { fontFamilyList } from '../render/font-family'
 import { sanitiseText } from '../render/sanitise'
 import pageStyleSheet from '../render/slide.css?inline'
+import { BUILT_IN_CANVAS, type CanvasSize } from './canvas'
 import { renderPassageTitle, renderVerse } from './scripture-html'
 import { DEFAULT_TEXT_STYLE } from './style'
 
 /** Used where a canvas or style says nothing, or 0. Lengths in px; the line height is a factor. */
 export const DEFAULT_FRAME_CONFIG = {
-  containerWidth: 1920,
-  containerHeight: 1080,
+  containerWidth: BUILT_IN_CANVAS.width,
+  containerHeight: BUILT_IN_CANVAS.height,
   defaultFontSize: 48,
   defaultLineHeight: 1.6,
   defaultPadding: 64,
 } as const
-
-export interface CanvasSize {
-  readonly width: number
-  readonly height: number
-}
-
-/** The built-in output has no canvas of its own: its page is laid out on whatever display it opens on. */
-export function getCanvasSize(profile: ProjectionProfile | null): CanvasSize {
-  return {
-    width: profile?.canvasWidth || DEFAULT_FRAME_CONFIG.containerWidth,
-    height: profile?.canvasHeight || DEFAULT_FRAME_CONFIG.containerHeight,
-  }
-}
 
 /**
  * The screens of a Bible item on one output. Text is measured in the page as it stands: wait for
@@ -48,7 +36,7 @@ export function calculatePassageFrames(
   passage: BiblePassage,
   passageIndex: number,
   style: SlideStyle,
-  containerSize: CanvasSize = getCanvasSize(null),
+  containerSize: CanvasSize = BUILT_IN_CANVAS,
   versionName?: string,
 ): BibleFrame[] {
   if (passage.editedContent) return estimateFramesByCharCount(passage, passageIndex, style)

@@ -68,6 +68,7 @@ describe('opening a programme', () => {
       { pages: [{ index: 0 }, { index: 1 }] },
     ],
     ['a video never played', { ...video('a'), playbackState: undefined }, { playbackState: { volume: 1 } }],
+    ['a reading without passages', { id: 'a', type: 'bible' }, { passages: [] }],
     ['an empty sermon', { id: 'a', type: 'sermon' }, { projectionSlides: [], manuscript: '' }],
     ['an item without an id', { ...notice(''), note: 1 }, { id: expect.stringMatching(/./), note: 1 }],
     [
@@ -106,7 +107,9 @@ describe('opening a programme', () => {
   test.each([
     ['no items', { program: undefined }],
     ['a song without sections', { program: [notice('x'), { id: 'a', type: 'lyrics' }] }],
+    ['a song with a hole', { program: [song('a', [null as unknown as string])] }],
     ['a deck without pages', { program: [{ id: 'a', type: 'ppt' }] }],
+    ['a passage without verses', { program: [{ ...bible('a'), passages: [{ reference: 'John 3' }] }] }],
   ])('fails with %s and keeps the one at hand', (_name, fields) => {
     const { loadProgram } = openProgram({ program: [notice('a')], isDirty: true })
     const before = held()
@@ -114,7 +117,7 @@ describe('opening a programme', () => {
     expect(held()).toBe(before)
   })
 
-  test('fills in what is missing and ends the edit of the one before', () => {
+  test('fills in what is missing and leaves what the operator has in hand', () => {
     const store = openProgram({ program: [notice('a')], globalWidgets: [], activeProfileId: 'p' })
     store.startEditing('a')
     store.setWidgetState('w', { isRunning: true, remainingTime: 3 })
@@ -126,7 +129,7 @@ describe('opening a programme', () => {
       widgetStates: {},
       currentIndex: 0,
       isDirty: false,
-      editingSlideId: null,
+      editingSlideId: 'a',
     })
     expect(held().getProgram()).not.toHaveProperty('globalWidgets')
   })
@@ -158,7 +161,7 @@ test('a cleared programme is as new', () => {
     profiles: [output('p')],
     currentFilePath: 'sunday.qz',
     isDirty: true,
-    batchSelectMode: true,
+    overviewMode: true,
   }).clearProgram()
   expect(held()).toEqual({
     ...useProgramStore.getInitialState(),

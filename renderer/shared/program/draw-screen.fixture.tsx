@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 import type { BibleSlide } from '../../../bridge/records/program'
 import type { SlideStyle } from '../../../bridge/records/style'
 import { SlideContentRenderer } from '../render/SlideContentRenderer'
-import type { CanvasSize } from './bible-frames'
+import type { CanvasSize } from './canvas'
 import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
 
 export { calculateAllFrames, calculatePassageFrames } from './bible-frames'

@@ -26,24 +26,33 @@ const CURSOR_FIELDS: Readonly<Record<string, readonly string[]>> = {
   sermon: ['currentProjectionIndex', '_revealedCount', '_revealedCountByProjection'],
 }
 
-function withoutCursors(slide: Slide): object {
-  return without(slide, ...((CURSOR_FIELDS[slide.type] ?? []) as (keyof Slide)[]))
+/** By item, since most of them are the same objects before and after a change. */
+const contents = new WeakMap<Slide, Slide>()
+
+function withoutCursors(slide: Slide): Slide {
+  const known = contents.get(slide)
+  if (known) return known
+  const content = without(slide, ...((CURSOR_FIELDS[slide.type] ?? []) as (keyof Slide)[])) as Slide
+  contents.set(slide, content)
+  return content
+}
+
+/** The content alone, wherever the cursors stand. */
+export function normalizeForUndo({ program, defaultStyle, profiles }: UndoState): UndoState {
+  return { program: program.map(withoutCursors), defaultStyle, profiles }
 }
 
 /**
- * Whether two states hold the same content, wherever their cursors stand. It runs at every change, also at
- * each tick of a playing video, so whatever is the same object is never looked into.
+ * Whether two states hold the same content. It runs at every change, also at each tick of a playing video, so
+ * whatever is the same object is never looked into.
  */
 export function undoStateEquals(a: UndoState, b: UndoState): boolean {
+  const [before, after] = [normalizeForUndo(a), normalizeForUndo(b)]
   return (
-    sameProgram(a.program, b.program) &&
-    sameJson(a.defaultStyle, b.defaultStyle) &&
-    sameList(a.profiles, b.profiles, sameJson)
+    sameList(before.program, after.program, sameFields) &&
+    sameJson(before.defaultStyle, after.defaultStyle) &&
+    sameList(before.profiles, after.profiles, sameJson)
   )
-}
-
-function sameProgram(a: readonly Slide[], b: readonly Slide[]): boolean {
-  return sameList(a, b, (slide, other) => sameFields(withoutCursors(slide), withoutCursors(other)))
 }
 
 function sameList<T>(a: readonly T[], b: readonly T[], same: (a: T, b: T) => boolean): boolean {

@@ -61,13 +61,18 @@ export function normalizeSlide(stored: Slide): Slide {
         currentPage: readCursor(slide.currentPage, pages.length),
       }
     }
+    case 'bible': {
+      const passages = requireList(slide.passages ?? [], `"${slide.title}" has lost a passage`)
+      for (const { verses } of passages) requireList(verses, `"${slide.title}" has a passage without verses`)
+      return slide.passages ? slide : { ...slide, passages }
+    }
     case 'video':
       return { ...slide, playbackState: slide.playbackState ?? { ...DEFAULT_VIDEO_PLAYBACK_STATE } }
     case 'sermon':
       return {
         ...slide,
         manuscript: slide.manuscript ?? '',
-        projectionSlides: slide.projectionSlides ?? [],
+        projectionSlides: requireList(slide.projectionSlides ?? [], `"${slide.title}" has lost a page`),
         currentProjectionIndex: 0,
       }
     default:
@@ -76,7 +81,7 @@ export function normalizeSlide(stored: Slide): Slide {
 }
 
 function requireList<T>(value: readonly T[], complaint: string): readonly T[] {
-  if (!Array.isArray(value)) throw new Error(`Damaged programme: ${complaint}`)
+  if (!Array.isArray(value) || value.includes(null)) throw new Error(`Damaged programme: ${complaint}`)
   return value
 }
 

@@ -1,4 +1,10 @@
-import type { BibleFrame, BibleFrameState, BibleSlide, Slide } from '../../../bridge/records/program'
+import {
+  type BibleFrame,
+  type BibleFrameState,
+  type BibleSlide,
+  DEFAULT_OUTPUT,
+  type Slide,
+} from '../../../bridge/records/program'
 import { isSlideOf, type RunningOrder } from './items'
 import { clampIndex } from './plain-data'
 import { restartPoints, stepSermon } from './sermon'
@@ -84,6 +90,39 @@ function showSubPage(slide: Slide, index: number): Slide {
     default:
       return slide
   }
+}
+
+type ShowPage = (slideId: string, index: number) => void
+
+/** The store's actions that turn to a page. */
+interface PageActions {
+  readonly setCurrentSection: ShowPage
+  readonly setCurrentPPTPage: ShowPage
+  readonly setCurrentPDFPage: ShowPage
+  readonly setCurrentImagePage: ShowPage
+  readonly setBibleFrame: (slideId: string, outputKey: string, index: number) => void
+}
+
+interface SubPageNav extends SubPagePosition {
+  setCurrent(index: number): void
+}
+
+/** Where an item stands and how to turn to another of its pages; nothing for an item without pages to turn. */
+export function getSubPageNav(
+  slide: Slide,
+  activeProfileId: string | null,
+  store: PageActions,
+): SubPageNav | undefined {
+  const position = subPagePosition(slide)
+  if (!position) return undefined
+  const turn: Partial<Record<Slide['type'], ShowPage>> = {
+    lyrics: store.setCurrentSection,
+    ppt: store.setCurrentPPTPage,
+    pdf: store.setCurrentPDFPage,
+    image: store.setCurrentImagePage,
+    bible: (id, index) => store.setBibleFrame(id, activeProfileId ?? DEFAULT_OUTPUT, index),
+  }
+  return { ...position, setCurrent: (index) => turn[slide.type]?.(slide.id, index) }
 }
 
 /** Moves inside one item; nothing when it is at its end in that direction. */

@@ -57,6 +57,14 @@ describe('what an output lays over the programme', () => {
       (store) => store.setProfileSectionOverride('p', 'b', 4, {}),
       { ...full, slideOverrides: { ...full.slideOverrides, b: { sectionOverrides: { 4: {} } } } },
     ],
+    [
+      'the record stays also when that was all it had',
+      (store) => {
+        store.setProfileSectionOverride('p', 'b', 4, size(5))
+        store.clearProfileSectionOverride('p', 'b', 4)
+      },
+      { ...full, slideOverrides: { ...full.slideOverrides, b: {} } },
+    ],
     ['nothing to clear', (store) => store.clearProfileSectionOverride('p', 'b', 4), full],
     [
       'the general style goes, the items stay',

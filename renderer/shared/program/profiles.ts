@@ -83,7 +83,10 @@ export function copySlideOverride(profile: ProjectionProfile, from: string, to: 
   return override ? changeSlideOverride(profile, to, () => structuredClone(override)) : profile
 }
 
-/** Sets or, without a style, removes an output's own style for one section or sermon page. */
+/**
+ * Sets or, without a style, removes an output's own style for one section or sermon page. The item's record stays,
+ * even with nothing in it: an empty one looks like none.
+ */
 export function setSectionOverride(
   profile: ProjectionProfile,
   slideId: string,
@@ -93,7 +96,7 @@ export function setSectionOverride(
   return changeSlideOverride(profile, slideId, (override) => {
     if (!style && !override?.sectionOverrides?.[index]) return override
     const sectionOverrides = withoutMissing({ ...override?.sectionOverrides, [index]: style })
-    return unlessEmpty(withoutMissing({ ...override, sectionOverrides: unlessEmpty(sectionOverrides) }))
+    return withoutMissing({ ...override, sectionOverrides: unlessEmpty(sectionOverrides) })
   })
 }
 
@@ -120,7 +123,8 @@ export function splitBackgroundGlass(background: BackgroundConfig | null | undef
   readonly glass?: BackgroundConfig
   readonly content?: BackgroundConfig
 } {
-  const fields = Object.entries(background ?? {})
+  // A damaged file may hold a text where the record should be.
+  const fields = typeof background === 'object' ? Object.entries(background ?? {}) : []
   const isGlass = ([key]: [string, unknown]) => (GLASS_PROP_KEYS as readonly string[]).includes(key)
   return {
     glass: unlessEmpty<BackgroundConfig>(Object.fromEntries(fields.filter(isGlass))),

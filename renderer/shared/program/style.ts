@@ -85,9 +85,12 @@ export function mergeStyleOverride(baseStyle: SlideStyle, overrides?: PartialSli
   })
 }
 
+/** The same, named for what an output has for everything rather than for one item. */
+export const mergeProfileStyle = mergeStyleOverride
+
 /** The programme's default style as one output sees it. */
 export function getProfileEffectiveStyle(profile: ProjectionProfile, defaultStyle: SlideStyle): SlideStyle {
-  return mergeStyleOverride(defaultStyle, profile.styleOverrides)
+  return mergeProfileStyle(defaultStyle, profile.styleOverrides)
 }
 
 /**
@@ -104,7 +107,7 @@ export function computeEffectiveSlideStyle(
   if (!profile) return itemStyle
   const { styleOverrides } = profile
   return mergeStyleOverride(
-    mergeStyleOverride(itemStyle, styleOverrides),
+    mergeProfileStyle(itemStyle, styleOverrides),
     styleOverrides?.slideOverrides?.[slideId],
   )
 }

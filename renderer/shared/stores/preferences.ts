@@ -53,8 +53,8 @@ export function mergeStoredPreferences(stored: Partial<Preferences>): Preference
     ...DEFAULT_PREFERENCES,
     ...stored,
     ...migratePersistedLanguageState(stored.language, stored.languageMode),
-    appearance: { ...DEFAULT_APPEARANCE, ...stored.appearance },
-    proxy: { ...DEFAULT_PROXY, ...stored.proxy },
+    appearance: layOver(DEFAULT_APPEARANCE, stored.appearance),
+    proxy: layOver(DEFAULT_PROXY, stored.proxy),
     aiProviders: mergeStoredProviders(stored.aiProviders),
     aiFeatureBindings: { ...DEFAULT_AI_FEATURE_BINDINGS, ...stored.aiFeatureBindings },
     onboarding: {
@@ -64,6 +64,15 @@ export function mergeStoredPreferences(stored: Partial<Preferences>): Preference
     },
     analyticsEnabled: stored.analyticsEnabled ?? true,
   }
+}
+
+/** Without values of another kind than the default's: a colour that is no text would leave every window empty. */
+function layOver<T extends object>(defaults: T, stored: Partial<T> | null = {}): T {
+  const kinds = new Map(Object.entries(defaults).map(([name, value]) => [name, typeof value]))
+  const sound = Object.entries(stored ?? {}).filter(
+    ([name, value]) => (kinds.get(name) ?? typeof value) === typeof value,
+  )
+  return { ...defaults, ...Object.fromEntries(sound) }
 }
 
 /** Providers that are no longer offered fall away; their order is always that of the table. */

@@ -23,6 +23,8 @@ interface ProjectorState {
   readonly syncRunning: boolean
   /** by profile id; a closed window stays listed with false */
   readonly instances: Readonly<Record<string, boolean>>
+  /** by profile id: true from the crash of a window until it is there again or has been given up */
+  readonly recovering: Readonly<Record<string, boolean>>
   readonly instanceWarnings: Readonly<Record<string, InstanceWarning | null>>
   /** profile id to display id, as the programme has them */
   readonly displayAssignments: Readonly<Record<string, number>>
@@ -57,6 +59,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   syncEnabled: false,
   syncRunning: false,
   instances: {},
+  recovering: {},
   instanceWarnings: {},
   displayAssignments: {},
   availableDisplays: [],
@@ -79,8 +82,9 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   setInstanceOpen: (profileId, isOpen) =>
     set(({ instances }) => ({ instances: { ...instances, [profileId]: isOpen } })),
   updateInstanceStatus: (status) =>
-    set(({ instances, instanceWarnings }) => ({
+    set(({ instances, recovering, instanceWarnings }) => ({
       instances: { ...instances, [status.profileId]: status.isOpen },
+      recovering: { ...recovering, [status.profileId]: !status.isOpen && Boolean(status.crashed) },
       instanceWarnings: {
         ...instanceWarnings,
         [status.profileId]: warningAfter(status, instanceWarnings[status.profileId] ?? null),

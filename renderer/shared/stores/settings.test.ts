@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { SETTINGS_KEY } from '../page-storage'
-import { DEFAULT_PREFERENCES } from './preferences'
+import { DEFAULT_APPEARANCE, DEFAULT_PREFERENCES } from './preferences'
 
 const inReverse = (text: string) => [...text].reverse().join('')
 const secretStore = {
@@ -77,6 +77,12 @@ describe('a window starts with', () => {
     settings.getState().setShowSafeZone(true)
     expect(storedState()).toMatchObject({ showSafeZone: true, preferences: { language: 'zh-CN' } })
     expect(localStorage.getItem(`${SETTINGS_KEY}-damaged`)).toBe('{"state":{"pref')
+  })
+
+  test('the default for an appearance that no window could be drawn with', async () => {
+    store({ appearance: { background: null, primaryColor: 5, fontSize: 18 } })
+    const settings = await openWindow()
+    expect(settings.getState().preferences.appearance).toEqual({ ...DEFAULT_APPEARANCE, fontSize: 18 })
   })
 })
 

@@ -76,6 +76,7 @@ export const enCommon: typeof zhCNCommon = {
     notLoggedIn: 'Not logged in',
   },
   titleBar: {
+    file: 'File',
     new: 'New',
     open: 'Open',
     recentFiles: 'Recent Files',

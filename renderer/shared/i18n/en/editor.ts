@@ -546,6 +546,9 @@ export const enEditor: typeof zhCNEditor = {
     overlayPlaceholder: 'Enter overlay text...',
     overlayPosition: 'Position:',
     reselect: 'Reselect',
+    cannotShow: "This video's picture can't be shown",
+    cannotShowReason:
+      'The file may be missing, damaged or of an unsupported format. Convert it to MP4 (H.264), then select it again.',
     play: 'Play',
     pause: 'Pause',
     position: 'Playback position',

@@ -74,6 +74,7 @@ export const zhCNCommon = {
     notLoggedIn: '未登录',
   },
   titleBar: {
+    file: '文件',
     new: '新建',
     open: '打开',
     recentFiles: '最近打开的文件',

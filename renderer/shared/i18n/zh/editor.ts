@@ -540,6 +540,8 @@ export const zhCNEditor = {
     overlayPlaceholder: '输入要叠加显示的文字内容...',
     overlayPosition: '位置：',
     reselect: '重新选择',
+    cannotShow: '此视频的画面无法显示',
+    cannotShowReason: '文件可能已移走或损坏，或编码不受支持。请先转换为 MP4（H.264）格式再选择。',
     play: '播放',
     pause: '暂停',
     position: '播放位置',

@@ -3,17 +3,16 @@ import { readDocument, rewindSlide } from '../load'
 import type { Access } from '../state'
 import { EMPTY_PROGRAM } from '../state'
 
-/** An edit or a half-made item belongs to the programme it was begun in; left open, it would lock the next. */
-const NOTHING_IN_HAND = { editingSlideId: null, editingDraft: null, creationDraft: null } as const
-
-/** The programme as a whole. Its undo history is cleared by whoever opens, saves or clears a programme. */
+/**
+ * The programme as a whole. Whoever opens, saves or clears one also clears the undo history, and ends what the
+ * operator had in hand: both stay as they are here.
+ */
 export const createDocumentActions = ({ get, change }: Access) => ({
   /** Replaces the programme. Throws on a damaged document and keeps the programme at hand. */
   loadProgram(document: ProgramDocument): void {
     const loaded = readDocument(document)
     change(() => ({
       ...loaded,
-      ...NOTHING_IN_HAND,
       currentIndex: loaded.program.length > 0 ? 0 : -1,
       widgetStates: {},
       activeProfileId: null,
@@ -29,13 +28,7 @@ export const createDocumentActions = ({ get, change }: Access) => ({
   },
 
   clearProgram(): void {
-    change(() => ({
-      ...EMPTY_PROGRAM,
-      ...NOTHING_IN_HAND,
-      overviewMode: false,
-      batchSelectMode: false,
-      selectedSlideIds: new Set(),
-    }))
+    change(() => ({ ...EMPTY_PROGRAM, overviewMode: false }))
   },
 
   /** Puts every item back to its beginning and shows the first. What is still to be saved stays so. */

@@ -24,14 +24,10 @@ const remove = (widgets: WidgetList, id: string): WidgetList => widgets.filter((
 export const createWidgetActions = ({ get, change, edit }: Access) => {
   const editSlideWidgets = (slideId: string, change: (widgets: WidgetList) => WidgetList) =>
     edit(({ program }) => ({
-      program: changeSlide(
-        program,
-        slideId,
-        (slide): Slide => ({
-          ...slide,
-          widgets: change(slide.widgets ?? []),
-        }),
-      ),
+      program: changeSlide(program, slideId, (slide): Slide => {
+        const widgets = change(slide.widgets ?? [])
+        return slide.widgets || widgets.length > 0 ? { ...slide, widgets } : slide
+      }),
     }))
 
   return {

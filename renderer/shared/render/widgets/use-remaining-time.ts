@@ -7,6 +7,11 @@ import type { WidgetRuntimeState } from '../../../../bridge/records/widgets'
  */
 const startTimes = new WeakMap<WidgetRuntimeState, number>()
 
+/** Lets a countdown run that nobody sees yet. `startedAt`: milliseconds since 1970. */
+export function countUnseen(state: WidgetRuntimeState, startedAt = Date.now()): void {
+  if (!startTimes.has(state)) startTimes.set(state, performance.now() - (Date.now() - startedAt))
+}
+
 /**
  * The seconds left of a countdown, from the moment its state was first seen. Taken from the clock, not from a count
  * of ticks: browsers slow the timers of covered windows down.

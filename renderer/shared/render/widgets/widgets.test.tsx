@@ -6,6 +6,7 @@ import type { Widget, WidgetStates } from '../../../../bridge/records/widgets'
 import { createDefaultWidget } from '../../program/widgets'
 import { formatClock, formatDate, formatTime } from './format'
 import { keepKnownStates } from './known-states'
+import { countUnseen } from './use-remaining-time'
 import { WidgetOverlay } from './WidgetOverlay'
 
 test.each([
@@ -91,6 +92,14 @@ describe('on a page', () => {
     wait(2000)
     draw(countdown, keepKnownStates(started, structuredClone(started)))
     expect(time()?.textContent).toBe('00:56')
+  })
+
+  test('a countdown that started unseen shows the time that is left', () => {
+    const started = { isRunning: true, remainingTime: 60 }
+    countUnseen(started, Date.now() - 5000)
+    wait(2000)
+    draw(countdown, { c: started })
+    expect(time()?.textContent).toBe('00:53')
   })
 
   test('a new state keeps the rhythm of a running countdown', () => {

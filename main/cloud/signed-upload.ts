@@ -1,0 +1,120 @@
+const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
+const DEFAULT_TIMEOUT_MS = 30_000
+
+export interface SignedUpload {
+  /** from the platform: it names the storage and the bucket */
+  readonly signedUrl: string
+  /** the object's place in the bucket */
+  readonly storagePath: string
+  readonly token: string
+  readonly fileBody: Blob
+  readonly contentType?: string
+  /** seconds for which others may keep a copy */
+  readonly cacheControl?: string
+  /** replace an object that is there already */
+  readonly upsert?: boolean
+  readonly timeoutMs?: number
+  /** gives the upload up */
+  readonly signal?: AbortSignal
+}
+
+export interface SignedUploadResult {
+  readonly ok: boolean
+  readonly uploadedBytes: number
+  readonly error?: string
+  /** for finding out what went wrong; people send these lines away, so they hold no credentials */
+  readonly debug: readonly string[]
+}
+
+/** Puts a whole file into the object storage with the permission that the platform gave. Never fails. */
+export async function uploadToSupabaseSignedUrl(upload: SignedUpload): Promise<SignedUploadResult> {
+  const { signedUrl, storagePath, token, fileBody, contentType } = upload
+  const debug: string[] = []
+  const note = (line: string) => void debug.push(withoutSecrets(line, token))
+  const fail = (error: string) => ({
+    ok: false,
+    uploadedBytes: 0,
+    error: withoutSecrets(error, token),
+    debug,
+  })
+  try {
+    const { baseUrl, bucket } = resolveSignedUploadTarget(signedUrl)
+    note(`signedUrl=${signedUrl}`)
+    note(`baseUrl=${baseUrl}`)
+    note(`bucket=${bucket}`)
+    note(`storagePath=${storagePath}`)
+    note(`fileSize=${fileBody.size}`)
+    note(`contentType=${contentType ?? 'unknown'}`)
+    note('bodyKind=bytes')
+    note('storageClient=created')
+
+    const object = [bucket, ...storagePath.split('/')].map(encodeURIComponent).join('/')
+    const response = await sendInTime(`${baseUrl}${SIGNED_UPLOAD_PATH}${object}`, upload, note)
+    if (!response.ok) {
+      const { error, code } = await readRefusal(response)
+      note(`upload=error status=${response.status} code=${code}`)
+      return fail(error)
+    }
+    note('upload=ok')
+    return { ok: true, uploadedBytes: fileBody.size, debug }
+  } catch (error) {
+    const message = (error as Error).message || '上传失败'
+    note(`exception=${message}`)
+    return fail(message)
+  }
+}
+
+export interface SignedUploadTarget {
+  readonly baseUrl: string
+  readonly bucket: string
+}
+
+export function resolveSignedUploadTarget(signedUrl: string): SignedUploadTarget {
+  const { origin, pathname } = URL.canParse(signedUrl) ? new URL(signedUrl) : { origin: '', pathname: '' }
+  const marker = pathname.indexOf(SIGNED_UPLOAD_PATH)
+  if (marker < 0) throw new Error('无效的 Supabase signed upload URL')
+  const object = pathname.slice(marker + SIGNED_UPLOAD_PATH.length)
+  const slash = object.indexOf('/')
+  if (slash < 0) throw new Error('无法从 signed upload URL 解析 bucket')
+  return { baseUrl: origin + pathname.slice(0, marker), bucket: decodeURIComponent(object.slice(0, slash)) }
+}
+
+async function sendInTime(
+  address: string,
+  { token, fileBody, contentType, cacheControl, upsert = false, timeoutMs, signal }: SignedUpload,
+  note: (line: string) => void,
+): Promise<Response> {
+  const limit = timeoutMs ?? DEFAULT_TIMEOUT_MS
+  note(`upload=start timeout=${limit}`)
+  const timeout = AbortSignal.timeout(limit)
+  try {
+    return await fetch(`${address}?token=${encodeURIComponent(token)}`, {
+      method: 'PUT',
+      headers: {
+        'content-type': contentType ?? 'application/octet-stream',
+        'x-upsert': String(upsert),
+        ...(cacheControl && { 'cache-control': `max-age=${cacheControl}` }),
+      },
+      body: fileBody,
+      signal: signal ? AbortSignal.any([timeout, signal]) : timeout,
+    })
+  } catch (cause) {
+    throw timeout.aborted ? new Error(`上传超时（>${limit}ms）`, { cause }) : cause
+  }
+}
+
+async function readRefusal(response: Response): Promise<{ error: string; code: string }> {
+  const text = await response.text().catch(() => '')
+  try {
+    const { message, error, statusCode } = JSON.parse(text)
+    return { error: String(message || error || `HTTP ${response.status}`), code: String(statusCode ?? '') }
+  } catch {
+    return { error: text || `HTTP ${response.status}`, code: '' }
+  }
+}
+
+/** What follows the question mark of an address is the permission itself. */
+function withoutSecrets(text: string, token: string): string {
+  const plain = text.replace(/(https?:\/\/[^\s?]+)\?\S*/g, '$1')
+  return token ? plain.replaceAll(token, '…') : plain
+}

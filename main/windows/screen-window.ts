@@ -1,0 +1,77 @@
+import type { ProjectionData } from '../../bridge/records'
+import type { BrowserWindow } from '../../shell'
+import { CrashLimit } from './crash-limit'
+import { REPLAY_DELAY_MS } from './page-window'
+import { safeSendToWindow } from './safe-send'
+
+/** How long a window stays away after a crash, for the browser to clear up. */
+const REOPEN_DELAY_MS = 1000
+
+interface ScreenOwner {
+  /** behind the window's kind in the log */
+  readonly name: string
+  /** Opens the window with its page; again after a crash. */
+  open(isReturning: boolean): BrowserWindow
+  /** The page was ended by a fault. The window is about to return, unless `closed` follows. */
+  crashed?(): void
+  /** The window is gone for good, though nobody called `close()`. */
+  closed(): void
+}
+
+/**
+ * The window that fills a screen, for as long as the operator wants it there. A crashed page would leave a dead picture
+ * in front of everybody: its window goes at once and returns anew, until it is closed or has crashed too often.
+ */
+export class ScreenWindow {
+  /** null for the moment between a crash and the return */
+  window: BrowserWindow | null = null
+  private reopening?: NodeJS.Timeout
+  private readonly crashLimit = new CrashLimit()
+
+  constructor(private readonly owner: ScreenOwner) {
+    this.open(false)
+  }
+
+  /** Projector pages have nothing to save, so nobody asks them: one that hangs must go as well. */
+  close(): void {
+    clearTimeout(this.reopening)
+    const { window } = this
+    this.window = null
+    window?.destroy()
+  }
+
+  private open(isReturning: boolean): void {
+    const window = this.owner.open(isReturning)
+    this.window = window
+    window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
+      console.warn(`投影窗口渲染进程结束${this.owner.name}，reason=${reason}，exitCode=${exitCode}`)
+      // "killed" is also what a system short of memory does to a page, in the middle of a service.
+      if (reason !== 'clean-exit' && this.window === window) this.recover()
+    })
+    window.on('closed', () => {
+      if (this.window !== window) return
+      this.window = null
+      this.owner.closed()
+    })
+  }
+
+  private recover(): void {
+    this.close()
+    this.owner.crashed?.()
+    if (this.crashLimit.allowsAnotherTry()) {
+      this.reopening = setTimeout(() => this.open(true), REOPEN_DELAY_MS)
+    } else {
+      this.owner.closed()
+    }
+  }
+}
+
+/** For the end of a window's load: without the page that is on, it would stay black until the next key press. */
+export function refill(window: BrowserWindow, readPage: () => ProjectionData | null | undefined): () => void {
+  return () => {
+    setTimeout(() => {
+      const page = readPage()
+      if (page) safeSendToWindow(window, 'onShowSlide', page)
+    }, REPLAY_DELAY_MS)
+  }
+}

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { held, notice, openProgram } from '../../shared/program/samples'
+import { useProjectorStore } from '../../shared/stores/projector'
+import { button, closeEditor, press, show } from '../items/form.fixture'
+import { ProjectionControls } from './ProjectionControls'
+
+const sent: unknown[][] = []
+const record =
+  (name: string) =>
+  async (...args: unknown[]) => {
+    sent.push([name, ...args])
+  }
+const display = (id: number, isPrimary = false) => ({
+  id,
+  isPrimary,
+  label: `Display ${id}`,
+  bounds: { width: 1920, height: 1080 },
+})
+const getDisplays = vi.fn(async () => [display(1, true)])
+vi.stubGlobal('church', {
+  onEscape: () => {},
+  getDisplays,
+  openProjectorWithOptions: record('open'),
+  openProjectorOnDisplay: record('open on'),
+  closeProjector: record('close'),
+  projectSlide: async () => {},
+  projectSlideTo: async () => {},
+})
+
+beforeEach(async () => {
+  sent.length = 0
+  useProjectorStore.setState(useProjectorStore.getInitialState(), true)
+  openProgram({ program: [notice('a')] })
+  await show(<ProjectionControls />)
+})
+afterEach(closeEditor)
+
+test('alone, the computer shows the first item on its own screen, once there is one', async () => {
+  openProgram({ program: [] })
+  await press('Project')
+  expect(document.body.textContent).toContain('Program is empty')
+  openProgram({ program: [notice('a')], currentIndex: -1 })
+  await press('Project')
+  expect([sent, held().currentIndex]).toEqual([[['open', { fullscreenOnPrimary: true }]], 0])
+})
+
+test('a double click on the button opens the one projector, and leaves it open', async () => {
+  getDisplays.mockResolvedValueOnce([display(1, true), display(2)])
+  const click = (detail: number) =>
+    act(async () =>
+      button(detail === 1 ? 'Project' : 'Projecting')!.dispatchEvent(
+        new MouseEvent('click', { bubbles: true, detail }),
+      ),
+    )
+  await click(1)
+  await click(2)
+  expect(sent).toEqual([['open', { displayId: 2 }]])
+  await press('Projecting')
+  expect(sent.at(-1)).toEqual(['close'])
+})
+
+test('with several projectors the operator chooses, in the order of the ticks', async () => {
+  getDisplays.mockResolvedValueOnce([display(1, true), display(2), display(3)])
+  await press('Project')
+  const ticks = [...document.querySelectorAll<HTMLInputElement>('[type="checkbox"]')]
+  expect(ticks.map(({ checked }) => checked)).toEqual([false, true, true])
+  await act(async () => ticks[1].click())
+  await act(async () => ticks[1].click())
+  await act(async () => document.querySelector<HTMLElement>('.ant-modal-footer .ant-btn-primary')!.click())
+  expect(sent).toEqual([
+    ['open on', '__display_3', 3],
+    ['open on', '__display_2', 2],
+  ])
+})
