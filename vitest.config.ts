@@ -21,6 +21,7 @@ export default defineConfig({
           name: 'stories',
           include: ['tests/**/*.test.ts'],
           globalSetup: './tests/support/sign-in-once.ts',
+          setupFiles: './tests/support/tell-what-was-seen.ts',
           testTimeout: 120_000,
           hookTimeout: 120_000,
           // Stories wait for what the program does, however slow the machine is.

@@ -14,6 +14,7 @@ export async function build({ minify = true } = {}) {
   const { build: viteBuild } = await import('vite')
   const { default: react } = await import('@vitejs/plugin-react')
   const dist = join(projectRoot, 'dist')
+  const environment = process.env.NODE_ENV
 
   // Each file in main/workers is a thread of its own, started by its file name in dist/main.
   const workers = readdirSync(join(projectRoot, 'main/workers'), { withFileTypes: true })
@@ -78,6 +79,8 @@ export async function build({ minify = true } = {}) {
   })
 
   await Promise.all([mainProcess, preload, pages])
+  // Vite has made this process a production one, and the tests that start in it now would be, too.
+  if (environment === undefined) delete process.env.NODE_ENV
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) await build()

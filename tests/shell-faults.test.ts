@@ -62,6 +62,7 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
 })
 
 test('when the system takes the memory of every page, all of them come back', async () => {
+  await operator.isSafeFromCrashes('"currentSection":2')
   await program.losesPages()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 3 / 3' })

@@ -85,6 +85,7 @@ export function launch(
 
 /** The real program, started without a screen of its own, and everything a story needs to play with it. */
 export class Selvane {
+  static readonly running = new Set<Selvane>()
   readonly userData: string
   private readonly process: ChildProcess
   private output = ''
@@ -95,6 +96,8 @@ export class Selvane {
     mkdirSync(this.userData, { recursive: true })
     rmSync(join(this.userData, 'debug-port'), { force: true })
     this.process = launch(this.userData, options)
+    Selvane.running.add(this)
+    this.process.once('exit', () => Selvane.running.delete(this))
     for (const stream of [this.process.stdout, this.process.stderr]) {
       stream?.setEncoding('utf8').on('data', (text: string) => {
         this.output += text
@@ -272,6 +275,13 @@ export class Selvane {
       this.process.kill('SIGTERM')
       await gone
     }
+  }
+
+  /** The editor's page as a screen reader has it. */
+  async describeEditor(): Promise<string> {
+    const editor = this.pages.find((page) => page.url().endsWith('/editor.html'))
+    const page = await editor?.locator('body').ariaSnapshot({ timeout: 5000 }).catch(String)
+    return page ?? 'nothing'
   }
 
   async restart(args?: readonly string[]): Promise<Selvane> {

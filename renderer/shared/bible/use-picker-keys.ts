@@ -43,7 +43,8 @@ export function usePickerKeys({ isOpen, isWaiting, handle }: PickerKeys): void {
   // One key a turn: what it chose has to be drawn before the next one can mean something.
   useEffect(() => {
     if (isWaiting || kept.length === 0) return
-    setKept(kept.slice(1))
+    // Another key may have come since this was drawn.
+    setKept((keys) => keys.slice(1))
     newest.current.handle(kept[0])
   }, [isWaiting, kept])
 }
