@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { displays, type domains } from './contract'
 import { type AllHandlers, type Handlers, NOT_YET_SERVED, registerHandlers } from './handlers'
-import { type ChurchAPI, publishBridge, type SyncAPI, type Transport } from './page-bridge'
+import { type ChurchAPI, publishBridge, type SecretsAPI, type SyncAPI, type Transport } from './page-bridge'
 import { push } from './push'
-import type { SecretsAPI } from './records'
 
 type Listener = (...payload: unknown[]) => void
 

@@ -38,6 +38,7 @@ export type AuthAPI = PageObject<typeof pageGlobals.authAPI>
 export type WorkingCopyAPI = PageObject<typeof pageGlobals.workingCopy>
 export type UpdaterAPI = PageObject<typeof pageGlobals.updater>
 
+export type SecretsAPI = PageObject<typeof pageGlobals.secrets>
 export type FilesAPI = PageObject<typeof pageGlobals.files>
 
 export type Environment = PageObject<typeof pageGlobals.environment>

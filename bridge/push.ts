@@ -17,7 +17,7 @@ export type PushPayload<Name extends PushName> =
       ? Payload
       : never
 
-export const channelOf = (name: PushName): string => rows[name].channel
+const channelOf = (name: PushName): string => rows[name].channel
 
 /** Tells one page; false when there is none any more. */
 export function push<Name extends PushName>(

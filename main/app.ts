@@ -4,10 +4,10 @@ import { onAuthStateChange, restoreSession } from './cloud/auth'
 import { startPlatform, stopPlatform } from './cloud/platform'
 import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
+import { finishWriting } from './files/replace-safely'
 import { registerIpcHandlers } from './ipc/register'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
-import { finishWriting } from './programs/replace-safely'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
@@ -59,6 +59,8 @@ function openFileFromArgs(args: readonly string[], folder: string): boolean {
 // A fault in one corner mustn't take the picture off the wall in the middle of a service.
 process.on('uncaughtException', (error) => console.error('未处理的错误:', error))
 process.on('unhandledRejection', (reason) => console.error('未处理的错误:', reason))
+// Whoever reads the log may leave first. Telling that in the log would fail again, without end.
+for (const log of [process.stdout, process.stderr]) log.on('error', () => {})
 
 app.on('open-file', (event, filePath) => {
   event.preventDefault()

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RecentFile } from '../bridge/records/files'
 import { app } from '../shell'
-import { readStoredJson, writeStoredJson } from './stored-json'
+import { readStoredJson, writeStoredJson } from './files/stored-json'
 
 const MAX_RECENT_FILES = 10
 

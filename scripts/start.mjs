@@ -10,6 +10,9 @@ await runScript(async () => {
     stdio: 'inherit',
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal))
+  // A signal to npm ends npm and its shell, and never gets here.
+  const npmShell = process.ppid
+  setInterval(() => process.ppid !== npmShell && program.kill(), 500).unref()
   program.on('exit', (code) => {
     process.exitCode = code ?? 1
   })

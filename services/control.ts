@@ -42,7 +42,8 @@ export function controlRoutes(platform: Platform, secret: string): Router {
   const control = Router()
   control.use(requireSecret(secret), express.json())
   control.post('/faults', (request, response) => {
-    faults.push({ ...request.body, times: request.body.times ?? 1 })
+    const path = requiredText(request.body, 'path')
+    faults.push({ ...request.body, path, times: request.body.times ?? 1 })
     response.json({})
   })
   control.get('/requests', (_request, response) => {
@@ -66,13 +67,16 @@ export function controlRoutes(platform: Platform, secret: string): Router {
     response.json({})
   })
   control.post('/expire-code', (request, response) => {
-    platform.database
+    const { changes } = platform.database
       .prepare('UPDATE device_codes SET expires_at = 1 WHERE user_code = ?')
       .run(requiredText(request.body, 'userCode'))
+    if (!changes) throw new Refusal(409, 'The code is unknown')
     response.json({})
   })
   control.post('/access-token-lifetime', (request, response) => {
-    platform.accessTokenSeconds = Number(request.body.seconds)
+    const { seconds } = request.body
+    if (typeof seconds !== 'number') throw new Refusal(400, 'seconds has to be a number')
+    platform.accessTokenSeconds = seconds
     response.json({})
   })
 

@@ -182,6 +182,13 @@ test.each([
   ['an unknown route', '/nothing', {}, 404, '接口不存在'],
   ['a missing field', '/api/auth/device-token', { body: {} }, 400, '缺少参数：deviceCode'],
   [
+    'a fault that names no route',
+    '/__control/faults',
+    { body: {}, headers: { 'x-selvane-control': SECRET } },
+    400,
+    '缺少参数：path',
+  ],
+  [
     "another web site's page that wants to sign in",
     '/api/auth/device-authorize',
     { body: { deviceName: 'x' }, headers: { Origin: 'https://example.org' } },

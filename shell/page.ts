@@ -17,6 +17,7 @@ const HANG_CHECK_MS = 1000
 const HANG_LIMIT_MS = 4000
 const CAPTURE_LIMIT_MS = 5000
 const PAINT_LIMIT_MS = 500
+const LOGS_KEPT = 100
 /** As browsers count zoom levels. */
 const ZOOM_STEP = 1.2
 /** The name under which `windowScript` keeps apart from the page's own scripts. */
@@ -73,6 +74,7 @@ export class Page {
   #unansweredSince?: number
   #isResponsive = true
   #hasDialog = false
+  #logCount = 0
   #isLeaving = false
   isCrashed = false
   isDestroyed = false
@@ -117,7 +119,8 @@ export class Page {
 
   async open({ bounds, isFocused, dress, titleBar }: PageOpening): Promise<OpenPage> {
     const backgroundColor = this.#backgroundColor
-    const open = await browser.openPage({ bounds, isFocused, dress: { ...dress, backgroundColor } })
+    const title = this.#title ?? ''
+    const open = await browser.openPage({ title, bounds, isFocused, dress: { ...dress, backgroundColor } })
     this.#open = open
     // A window that couldn't be reached has kept its frame.
     this.#titleBar = open.native || browser.isHeadless ? titleBar : undefined
@@ -382,6 +385,8 @@ ${script}
       this.#worlds.delete(params.executionContextId as number)
     } else if (method === 'Runtime.executionContextsCleared') {
       this.#worlds.clear()
+    } else if (method === 'Runtime.consoleAPICalled') {
+      this.#takeLog()
     } else if (method === 'Runtime.exceptionThrown') {
       console.error(`[${this.#title ?? 'page'}] ${describe(params.exceptionDetails as ExceptionDetails)}`)
     } else if (method === 'Page.frameNavigated') {
@@ -395,6 +400,14 @@ ${script}
       this.#takeDialog(String(params.type))
     } else if (method === 'Page.javascriptDialogClosed') {
       this.#hasDialog = false
+    }
+  }
+
+  /** The browser holds every object that a page logs, in case we ask for it. A screen may run for weeks. */
+  #takeLog(): void {
+    this.#logCount += 1
+    if (this.#logCount % LOGS_KEPT === 0) {
+      void this.#call('Runtime.releaseObjectGroup', { objectGroup: 'console' })
     }
   }
 

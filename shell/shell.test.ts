@@ -309,6 +309,9 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
     filePath: '/tmp/sunday.qz',
   })
   expect(await dialog.showOpenDialog(null, { filters })).toEqual({ canceled: true, filePaths: [] })
+  // Written anew, with the same answer as before.
+  writeFileSync(answers, '{"filePath":"/tmp/sunday"}')
+  expect(await dialog.showSaveDialog(null, { filters })).toMatchObject({ filePath: '/tmp/sunday.qz' })
   expect(JSON.parse(readFileSync(`${answers}.asked`, 'utf8').split('\n')[0])).toMatchObject({
     kind: 'save',
     title: 'Save it',
@@ -322,7 +325,9 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
   await eventually(() =>
     ask(window, `[...document.querySelectorAll('li span')].map((name) => name.textContent)`),
   ).toEqual(['a.qz'])
-  await ask(window, `document.querySelector('li').click(); document.querySelector('.main').click(); 0`)
+  // The window may be gone before it can answer.
+  const choose = `document.querySelector('li').click(); document.querySelector('.main').click(); 0`
+  await ask(window, choose).catch(() => {})
   expect(await opened).toEqual({ canceled: false, filePaths: [join(folder, 'pages', 'a.qz')] })
 
   // A dialog that outlived its window would keep the program running.

@@ -241,6 +241,11 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     return this.#isDestroyed
   }
 
+  /** Keeps the dialog of a helper program in front, where a click into this window would hide it. */
+  adoptDialog(processId: number): void {
+    this.#native?.adoptDialog(processId)
+  }
+
   // ---- Opening and closing ----
 
   async #open(): Promise<void> {
@@ -271,7 +276,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       this.#loadPatience = setTimeout(() => this.#takePicture(), LOAD_PATIENCE_MS).unref()
     } catch (error) {
       // When the browser is lost, all its windows are opened again.
-      if (browser.isRunning) console.error('A window could not be opened:', error)
+      if (browser.isRunning && !this.#isDestroyed) console.error('A window could not be opened:', error)
     } finally {
       this.#isOpening = false
     }

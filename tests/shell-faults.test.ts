@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProgramDocument } from '../bridge/records'
 import { SETTINGS_KEY } from '../renderer/shared/page-storage'
@@ -51,11 +52,14 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await operator.press('ArrowDown')
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await operator.renames('周报', '本周周报')
-  await operator.isSafeFromCrashes('本周周报')
+  await operator.startsCountdown()
+  await operator.isSafeFromCrashes('"isRunning":true,"remainingTime":600')
   await program.losesEditorPage()
   await everybodyLooksAgain()
   expect(await operator.currentItem.textContent()).toContain('脚前的灯')
   await operator.item('本周周报').waitFor()
+  const time = (page: Page) => page.textContent('.widget-countdown-time')
+  await expect.poll(async () => (await time(operator.editor)) === (await time(hall.page))).toBe(true)
   await operator.press('ArrowDown')
   await hall.shows({ header: '脚前的灯 3 / 3' })
   await stage.shows({ header: '脚前的灯 3 / 3' })
@@ -92,8 +96,8 @@ test('when the browser itself is killed, every window comes back with its page',
 })
 
 test('an output that hangs is reported, and holds up nobody', async () => {
-  const hanging = hall.hangs(7000)
   const panel = await operator.opensOutputPanel()
+  const hanging = hall.hangs(7000)
   await panel.getByText('无响应').waitFor()
   await operator.closesOutputPanel()
   await operator.press('ArrowUp')
@@ -143,4 +147,10 @@ test('damaged settings and lists cost themselves only', async () => {
   await editor.getByRole('button', { name: '打开流程单' }).click()
   operator = await Operator.sitsDownAt(program)
   await expect.poll(() => readFile(recentFiles, 'utf8')).toContain('主日崇拜.qz')
+})
+
+test('when nobody reads its messages any more, the program goes on', async () => {
+  program.losesLogReader()
+  await program.losesBrowser()
+  await (await program.editor()).getByRole('tablist').first().waitFor()
 })

@@ -1,3 +1,5 @@
+import type { ReasoningLevel } from './settings'
+
 /** Which service describes background pictures, and its access. */
 export interface ImageAnalysisConfig {
   readonly provider: 'builtin' | 'openai' | 'azure' | 'gemini'
@@ -28,7 +30,7 @@ export interface SermonChatRequest {
   readonly baseUrl: string
   /** the provider's default model when absent or empty */
   readonly model?: string
-  readonly reasoningLevel?: 'off' | 'low' | 'medium' | 'high'
+  readonly reasoningLevel?: ReasoningLevel
 }
 
 /** One piece of a streamed reply. A delta carries answer text or reasoning text, never both. */

@@ -79,13 +79,3 @@ export interface OnboardingState {
   readonly hints: Readonly<Record<HintKey, boolean>>
   readonly primaryUseCase?: string
 }
-
-/**
- * The page-global object `secrets`: protects short texts with the operating system's secret store.
- * `protect` and `reveal` fail where `available` says no.
- */
-export interface SecretsAPI {
-  available(): Promise<boolean>
-  protect(text: string): Promise<string>
-  reveal(text: string): Promise<string>
-}

@@ -1,6 +1,6 @@
 import type { CloudFileSession } from './cloud'
 import type { ProgramDocument } from './program'
-import type { WidgetStates } from './widgets'
+import type { RunningCountdown, WidgetStates } from './widgets'
 
 /** The programme as the operator has it at this moment, saved or not. */
 export interface WorkingCopy {
@@ -11,4 +11,9 @@ export interface WorkingCopy {
   readonly filePath: string | null
   readonly cloudFile: CloudFileSession | null
   readonly isDirty: boolean
+}
+
+/** What the next page finds, with the countdowns that have been running on the screens all the time. */
+export interface RecoveredCopy extends WorkingCopy {
+  readonly countdowns: readonly RunningCountdown[]
 }

@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
 import type { FontInfo } from '../../bridge/records'
+import { readStoredJson, writeStoredJson } from '../files/stored-json'
 import { getUserDataPath } from '../resources/resource-paths'
-import { readStoredJson, writeStoredJson } from '../stored-json'
 
 /** An imported font. */
 export interface CustomFontEntry {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { replaceSafely } from '../programs/replace-safely'
+import { replaceSafely } from '../files/replace-safely'
 import { GOOGLE_FONTS } from './font-tables'
 import { getCustomFontsDir, isPlainFileName } from './stored-lists'
 

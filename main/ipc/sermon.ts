@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { sermon } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
-import { replaceSafely } from '../programs/replace-safely'
+import { replaceSafely } from '../files/replace-safely'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
 import { confirmSermonClose, createSermonWindow, notifySermonSlideId } from '../windows/sermon-window'
 
@@ -32,10 +32,20 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
     })
     const [filePath] = filePaths
     if (!filePath) return null
-    // Windows' editor begins its files with a mark that would keep the first line from being a heading.
-    const content = (await readFile(filePath, 'utf8')).replace(/^\uFEFF/, '')
-    return { content, filePath }
+    return { content: decodeText(await readFile(filePath)), filePath }
   },
+}
+
+/**
+ * Older Chinese Windows editors write in the system's own encoding. What isn't UTF-8 is read as that, before broken
+ * characters get on the screens. The mark with which some begin their files is left out.
+ */
+function decodeText(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('gb18030').decode(bytes)
+  }
 }
 
 function windowOf(page: WebContents): BrowserWindow | null {

@@ -1,8 +1,8 @@
 import type { system } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
-import { replaceSafely, untilProgramEnds } from '../programs/replace-safely'
-import { isWebAddress } from '../programs/temporary-files'
+import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
+import { isWebAddress } from '../files/temporary-files'
 import { getEditorWindow } from '../windows/current-editor'
 import { setTitleBarOverlay } from '../windows/editor-window'
 

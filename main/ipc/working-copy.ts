@@ -3,6 +3,7 @@ import type { Handlers, Sender } from '../../bridge/handlers'
 import type { WorkingCopy } from '../../bridge/records'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
+import { getRunningCountdowns } from '../windows/running-countdowns'
 
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()
@@ -12,6 +13,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   recover: ({ sender }) => {
     reportProjector()
     reportOutputs()
-    return copies.get(sender) ?? null
+    const copy = copies.get(sender)
+    return copy ? { ...copy, countdowns: getRunningCountdowns() } : null
   },
 }

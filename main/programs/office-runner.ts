@@ -84,7 +84,7 @@ export async function checkLibreOffice(): Promise<boolean> {
   return (await presentationRunner.findLibreOffice()) !== null
 }
 
-export function createRunner(settings: RunnerSettings) {
+function createRunner(settings: RunnerSettings) {
   async function findLibreOffice(): Promise<string | null> {
     const installed = settings.locations.find(isFile)
     if (installed) return installed

@@ -1,8 +1,8 @@
 import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProgramDocument } from '../../bridge/records'
+import { explainFileError } from '../files/file-errors'
 import { getUserDataPath } from '../resources/resource-paths'
-import { explainFileError } from './file-errors'
 import {
   isBuiltinBackgroundPath,
   isCloudRefPath,

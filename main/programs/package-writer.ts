@@ -1,13 +1,14 @@
 import { type FileHandle, open, writeFile } from 'node:fs/promises'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { app } from '../../shell'
+import { explainFileError } from '../files/file-errors'
+import { inTurn, writeBeside } from '../files/replace-safely'
 import {
   type CloudRefsConfig,
   type CollectedResources,
   collectAllResourcePaths,
   type PackageResource,
 } from './asset-collection'
-import { explainFileError } from './file-errors'
 import {
   formatCloudRefPath,
   isBuiltinBackgroundPath,
@@ -18,7 +19,6 @@ import {
 } from './package-format'
 import { isMediaBackground, rewriteMedia } from './program-media'
 import { buildProgramSummary } from './program-summary'
-import { inTurn, writeBeside } from './replace-safely'
 import { copyBytes } from './zip/copy-bytes'
 import { SideBySide } from './zip/side-by-side'
 import { ZipWriter } from './zip/zip-writer'

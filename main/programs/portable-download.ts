@@ -2,12 +2,12 @@ import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
 import { BrowserWindow, dialog } from '../../shell'
+import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
 import { downloadCloudResource, resolveCloudResourceFromCache } from '../resources/cloud-cache'
 import { formatCloudRefPath, isCloudRefPath } from './package-format'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
 import { rewriteMedia, sharedBackgrounds } from './program-media'
-import { fetchToFile, isWebAddress, makeTemporaryPath } from './temporary-files'
 
 /**
  * Turns a cloud programme into a file that carries every medium inside. The place is asked for only when all media

@@ -3,7 +3,7 @@ import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { joinAddress } from '../../bridge/join-address'
 import type { CloudResourceRef } from '../../bridge/records'
-import { replaceSafely, untilProgramEnds } from '../programs/replace-safely'
+import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
 import { getCloudCachePath } from './resource-paths'
 
 const DEFAULT_CACHE_MAX_BYTES = 5 * 1024 ** 3

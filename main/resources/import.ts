@@ -10,8 +10,8 @@ import type {
   ResourceType,
 } from '../../bridge/records'
 import { getVideoThumbnailPath, stripUserPrefix } from '../../bridge/resource-paths'
-import { explainFileError } from '../programs/file-errors'
-import { replaceSafely } from '../programs/replace-safely'
+import { explainFileError } from '../files/file-errors'
+import { replaceSafely } from '../files/replace-safely'
 import { generateVideoThumbnail, getImageDimensions, getVideoMetadata } from './media-facts'
 import { getUserResourcePath } from './resource-paths'
 import { ensureUserResourceDb, type ResourceRow, readUserDb, writeUserDb } from './user-db'

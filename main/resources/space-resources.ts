@@ -3,8 +3,8 @@ import { basename, extname } from 'node:path'
 import { joinAddress } from '../../bridge/join-address'
 import type { CloudResourceRef } from '../../bridge/records'
 import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
+import { untilProgramEnds } from '../files/replace-safely'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
-import { untilProgramEnds } from '../programs/replace-safely'
 import { calculateFileHash, getUserResourceMimeType } from './import'
 
 const UPLOAD_TIMEOUT_MS = 120_000

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { useFontFaces } from '../shared/fonts/font-faces'
 import { TeleprompterStrip, WidgetOverlay } from '../shared/render'
+import { useFileUrl, useLoadedResourceFolders } from '../shared/resource-folders'
 import { Backdrop } from './Backdrop'
 import { placeCanvas } from './canvas-placement'
 import { type Display, dropExitingLayer } from './display-state'
@@ -9,12 +10,12 @@ import { PictureBoundary } from './PictureBoundary'
 import { useCornerRoom } from './use-corner-room'
 import { useProjection } from './use-projection'
 import { goNext, useProjectorKeys } from './use-projector-keys'
-import { useResourceUrls } from './use-resource-urls'
 import { useWindowSize } from './use-window-size'
 
 export function SlideDisplay() {
   const { display, changeDisplay } = useProjection()
-  const toUrl = useResourceUrls()
+  const toUrl = useFileUrl()
+  useLoadedResourceFolders()
   useProjectorKeys()
   useFontFaces(display.current?.data.style?.text?.fontFamily)
 

@@ -32,6 +32,14 @@ test('a page that is sent again stays as it is', () => {
   expect(showPayload(display, page('2'))).toBe(display)
 })
 
+test('new looks and widgets change the page where it stands', () => {
+  const display = showAll(page('1'), page('2'))
+  const style = { ...DEFAULT_STYLE, text: { ...DEFAULT_STYLE.text!, fontSize: 99 } }
+  const clock = { type: 'clock', id: 'c', position: 'center', format: '24h', showSeconds: true } as const
+  const changed = showPayload(display, page('2', { style, widgets: [clock] }))
+  expect(changed).toEqual({ ...display, current: { id: 2, data: page('2', { style, widgets: [clock] }) } })
+})
+
 test('the canvas outlives pages without one and a cleared screen', () => {
   const display = showAll(page('1', { canvasWidth: 1920, canvasHeight: 1080 }), page('2'))
   expect(clearDisplay(display)).toEqual({

@@ -2,7 +2,13 @@ import type { ProjectionData } from '../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../bridge/records/program'
 import type { BackgroundConfig } from '../../bridge/records/style'
 import type { RunningCountdown, WidgetRuntimeState, WidgetStates } from '../../bridge/records/widgets'
-import { countUnseen, isSameBackground, isSermonRevealOnlyUpdate, keepKnownStates } from '../shared/render'
+import {
+  countUnseen,
+  isSameBackground,
+  isSermonRevealOnlyUpdate,
+  joinCountdowns,
+  keepKnownStates,
+} from '../shared/render'
 import type { Size } from './canvas-placement'
 
 /** One page on its way over the screen. */
@@ -33,9 +39,7 @@ export const EMPTY_DISPLAY: Display = {
 
 /** An empty screen that knows since when each countdown has been running. */
 export function startDisplay(countdowns: readonly RunningCountdown[]): Display {
-  for (const { state, startedAt } of countdowns) countUnseen(state, startedAt)
-  const widgetStates = Object.fromEntries(countdowns.map(({ widgetId, state }) => [widgetId, state]))
-  return { ...EMPTY_DISPLAY, widgetStates }
+  return { ...EMPTY_DISPLAY, widgetStates: joinCountdowns(countdowns) }
 }
 
 export function showPayload(display: Display, payload: ProjectionData): Display {
@@ -50,9 +54,7 @@ export function showPayload(display: Display, payload: ProjectionData): Display 
   const { canvasWidth: width, canvasHeight: height } = data
   return {
     ...display,
-    ...(current && isSameVideo(current.data, data)
-      ? keepPlaying(current, data)
-      : changeLayers(display, data)),
+    ...changePage(display, data),
     background: isSameBackground(display.background, background) ? display.background : background,
     canvas: width && height ? { width, height } : display.canvas,
     widgetStates: { ...display.widgetStates, ...data.widgetStates },
@@ -92,10 +94,25 @@ export function videoPath(data: ProjectionData): string {
   return data.videoUrl || data.content || ''
 }
 
-function changeLayers(
-  { current, lastLayerId }: Display,
-  data: ProjectionData,
-): Pick<Display, 'current' | 'exiting' | 'hasEntered' | 'lastLayerId'> {
+type Layers = Pick<Display, 'current' | 'exiting' | 'hasEntered' | 'lastLayerId'>
+
+function changePage(display: Display, data: ProjectionData): Partial<Layers> {
+  const { current } = display
+  if (current && isSameVideo(current.data, data)) return keepPlaying(current, data)
+  if (current && readPage(current.data) === readPage(data)) return { current: { ...current, data } }
+  return changeLayers(display, data)
+}
+
+/**
+ * Without its looks and what stands around it: a page that fades into itself at every step of a slider can't be read
+ * until the operator lets go.
+ */
+function readPage(data: ProjectionData): string {
+  const around = { style: undefined, widgets: undefined, widgetStates: undefined, teleprompter: undefined }
+  return JSON.stringify({ ...data, ...around, canvasWidth: undefined, canvasHeight: undefined })
+}
+
+function changeLayers({ current, lastLayerId }: Display, data: ProjectionData): Layers {
   const id = lastLayerId + 1
   return { current: { id, data }, exiting: current, hasEntered: false, lastLayerId: id }
 }

@@ -61,6 +61,10 @@ beforeAll(() =>
   }),
 )
 
+test('a page that was sent while the window loaded is not missed', async () => {
+  expect(await page.evaluate(() => standIn.listenedAtOnce)).toBe(true)
+})
+
 test('a new page fades in while the old one fades out, over the same background', async () => {
   await show(song('你的话是我脚前的灯'))
   await settled()

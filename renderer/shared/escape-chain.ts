@@ -1,6 +1,7 @@
-import { useEffect, useId, useRef } from 'react'
+import { useEffect, useId } from 'react'
 import { flushSync } from 'react-dom'
 import { systemAPI } from './system-api'
+import { useNewest } from './use-newest'
 
 /** Acts on an Escape press and returns true, or returns false when it has nothing to close. */
 export type EscapeHandler = () => boolean
@@ -44,18 +45,14 @@ export function useEscapeHandler(
   handler: EscapeHandler,
   priority: number = ESCAPE_PRIORITY.PROJECTOR,
 ): void {
-  const newest = useRef(handler)
-  useEffect(() => {
-    newest.current = handler
-  })
-
+  const newest = useNewest(handler)
   useEffect(() => {
     initGlobalEscapeListener()
     escapeHandlers.set(id, { priority, handler: () => newest.current() })
     return () => {
       escapeHandlers.delete(id)
     }
-  }, [id, priority])
+  }, [id, priority, newest])
 }
 
 /** Lets Escape close what this component has open; the key goes on to others while it has nothing open. */

@@ -1,6 +1,8 @@
+import { BUILT_IN_CANVAS } from './program/canvas'
+import { DEFAULT_TELEPROMPTER_CONFIG } from './program/style'
+
 /** The canvas of the built-in output, and of a profile whose size is missing. */
-export const DEFAULT_CANVAS_WIDTH = 1920
-export const DEFAULT_CANVAS_HEIGHT = 1080
+export const { width: DEFAULT_CANVAS_WIDTH, height: DEFAULT_CANVAS_HEIGHT } = BUILT_IN_CANVAS
 
 /** What the dialog for a new output profile starts with. */
 export const DEFAULT_FORM = {
@@ -11,8 +13,7 @@ export const DEFAULT_FORM = {
   /** 16:9 */
   presetIndex: 0,
   styleTemplateId: null,
-  teleprompterEnabled: false,
-  teleprompterLines: 2,
-  /** percent */
-  teleprompterOpacity: 50,
+  teleprompterEnabled: DEFAULT_TELEPROMPTER_CONFIG.enabled,
+  teleprompterLines: DEFAULT_TELEPROMPTER_CONFIG.previewLines,
+  teleprompterOpacity: DEFAULT_TELEPROMPTER_CONFIG.previewOpacity,
 } as const

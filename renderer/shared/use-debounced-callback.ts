@@ -1,15 +1,8 @@
 import { useCallback, useEffect, useRef } from 'react'
+import { useNewest } from './use-newest'
 
 /** One frame of the display. */
 const FRAME = 16
-
-function useNewest<T>(value: T) {
-  const newest = useRef(value)
-  useEffect(() => {
-    newest.current = value
-  })
-  return newest
-}
 
 /**
  * Runs the newest callback once, `delay` ms after the last call, with that call's arguments. Nothing runs after the

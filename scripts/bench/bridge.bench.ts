@@ -7,8 +7,7 @@ import { WebSocketServer } from 'ws'
 import { bridgeServer } from '../../shell/bridge/server'
 import { browser } from '../../shell/browser/browser'
 import { app, BrowserWindow, ipcMain, screen } from '../../shell/index'
-import { median } from './median'
-import type { BenchRow } from './package.bench'
+import { type BenchRow, median } from './figures'
 
 const ROUNDS = 5
 const REQUESTS = 2000

@@ -8,8 +8,7 @@ import { DEFAULT_STYLE } from '../../renderer/shared/program/style'
 import { SAMPLE_OUTPUTS, writeProgram } from '../../tests/support/sample-program'
 import { Selvane } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { median } from './median'
-import type { BenchRow } from './package.bench'
+import { type BenchRow, median } from './figures'
 
 const ROUNDS = 40
 const WARM_UP = 5

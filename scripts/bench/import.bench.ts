@@ -11,7 +11,7 @@ import { presentationRunner } from '../../main/programs/office-runner'
 import { clearCache, importPDF } from '../../main/programs/pdf-import'
 import { importPPT } from '../../main/programs/slide-deck-import'
 import { setDataFolders } from '../../main/resources/resource-paths'
-import type { BenchRow } from './package.bench'
+import { type BenchRow, medianSeconds } from './figures'
 
 const run = promisify(execFile)
 const ROUNDS = 3
@@ -63,14 +63,14 @@ export async function benchImport(): Promise<BenchRow[]> {
     return [
       {
         what: 'import a deck of 30 slides',
-        ours: seconds(times.deck),
-        yardstick: `office suite to PDF alone ${seconds(times.office)}`,
+        ours: medianSeconds(times.deck),
+        yardstick: `office suite to PDF alone ${medianSeconds(times.office)}`,
         aim: 'at most 1.3 ×',
       },
       {
         what: 'import a PDF file of 100 pages',
-        ours: seconds(times.pdf),
-        yardstick: `mutool ${seconds(times.mutool)}`,
+        ours: medianSeconds(times.pdf),
+        yardstick: `mutool ${medianSeconds(times.mutool)}`,
         aim: 'no slower',
       },
       {
@@ -102,9 +102,4 @@ async function measure(work: () => Promise<unknown>): Promise<{ seconds: number;
   }, 10)
   await work().finally(() => clearInterval(watch))
   return { seconds: (performance.now() - started) / 1000, stall }
-}
-
-function seconds(times: readonly number[]): string {
-  const middle = [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]
-  return `${middle.toFixed(2)} s`
 }

@@ -9,13 +9,7 @@ import type { ProgramDocument, Slide, SlideStyle } from '../../bridge/records'
 import { loadPackage } from '../../main/programs/package-reader'
 import { savePackage } from '../../main/programs/package-writer'
 import { setDataFolders } from '../../main/resources/resource-paths'
-
-export interface BenchRow {
-  readonly what: string
-  readonly ours: string
-  readonly yardstick: string
-  readonly aim: string
-}
+import { type BenchRow, medianSeconds } from './figures'
 
 const MB = 1024 * 1024
 const ROUNDS = 5
@@ -53,11 +47,11 @@ export async function benchPackages(): Promise<BenchRow[]> {
       growth = Math.max(growth, saved.growth, opened.growth)
     }
 
-    const yardstick = `cp ${seconds(times.copy)}`
+    const yardstick = `cp ${medianSeconds(times.copy)}`
     const aim = 'at most 1.5 × cp'
     return [
-      { what: 'save a programme with 1 GB of media', ours: seconds(times.save), yardstick, aim },
-      { what: 'open it', ours: seconds(times.open), yardstick, aim },
+      { what: 'save a programme with 1 GB of media', ours: medianSeconds(times.save), yardstick, aim },
+      { what: 'open it', ours: medianSeconds(times.open), yardstick, aim },
       {
         what: 'memory taken meanwhile',
         ours: `${Math.round(growth / MB)} MB`,
@@ -99,9 +93,4 @@ async function measure(work: () => Promise<unknown>): Promise<{ seconds: number;
   const started = performance.now()
   await work().finally(() => clearInterval(watch))
   return { seconds: (performance.now() - started) / 1000, growth: highest - before }
-}
-
-function seconds(times: readonly number[]): string {
-  const middle = [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]
-  return `${middle.toFixed(2)} s`
 }

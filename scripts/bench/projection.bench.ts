@@ -19,8 +19,7 @@ import {
 } from '../../tests/support/sample-program'
 import { Selvane, THREE_SCREENS, until } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { median } from './median'
-import type { BenchRow } from './package.bench'
+import { type BenchRow, median } from './figures'
 
 const STEPS = 100
 const LONG_SERVICE = 10_000

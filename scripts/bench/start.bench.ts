@@ -9,8 +9,7 @@ import { chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../shell/browser/find'
 import { Selvane, until } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { median } from './median'
-import type { BenchRow } from './package.bench'
+import { type BenchRow, median } from './figures'
 
 const ROUNDS = 7
 

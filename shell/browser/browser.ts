@@ -23,8 +23,15 @@ const START_PATIENCE_MS = 60_000
 /** Usually the system's side of a window is found long before its page is there. */
 const NATIVE_WINDOW_LIMIT_MS = 300
 
-/** In the window's own colour: a white flash would be all the congregation sees of a projector that opens. */
-const emptyPage = (color: string) => `data:text/html,<body style="background:${encodeURIComponent(color)}">`
+/**
+ * In the window's own colour: a white flash would be all the congregation sees of a projector that opens. With its
+ * title, because the task bar names the window before its page is there.
+ */
+function emptyPage(title: string, color: string): string {
+  const text = title.replace(/[&<]/g, (character) => `&#${character.charCodeAt(0)};`)
+  const page = `<title>${text}</title><body style="background:${color}">`
+  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
+}
 
 interface TargetInfo {
   readonly targetId: string
@@ -42,6 +49,7 @@ export interface OpenPage {
 }
 
 export interface NewPage {
+  readonly title: string
   readonly bounds: Rectangle
   readonly isFocused: boolean
   readonly dress: WindowDress
@@ -69,6 +77,7 @@ class Browser extends Emitter<BrowserEvents> {
   #restarts: number[] = []
   #opening: Promise<unknown> = Promise.resolve()
   #takeNewPage?: (page: { targetId: string; sessionId: string }) => void
+  #giveUpNewPage?: (error: Error) => void
   readonly #ownPages = new Set<string>()
   #isHeadless = false
 
@@ -112,7 +121,10 @@ class Browser extends Emitter<BrowserEvents> {
       const problem = await this.#launch(program, flags)
       if (problem === undefined) break
       if (attempt === START_ATTEMPTS || Date.now() >= deadline || this.#isStopping) {
-        throw new Error(`Chromium (${program}) doesn't start. ${problem}`)
+        // Chromium says nothing about screens that it can't read.
+        const screens = this.#isHeadless && settings.screens
+        const doubt = screens ? ` Is SELVANE_SCREENS right? ${screens}` : ''
+        throw new Error(`Chromium (${program}) doesn't start. ${problem}${doubt}`)
       }
       await wait(500)
     }
@@ -169,10 +181,10 @@ class Browser extends Emitter<BrowserEvents> {
     return this.#askWorker<string>(`scaleImage(${JSON.stringify(dataAddress)}, ${width})`)
   }
 
-  async #openPage({ bounds, isFocused, dress }: NewPage): Promise<OpenPage> {
+  async #openPage({ title, bounds, isFocused, dress }: NewPage): Promise<OpenPage> {
     const { x: left, y: top, width, height } = bounds
     const place = { left, top, width, height }
-    const url = emptyPage(dress.backgroundColor)
+    const url = emptyPage(title, dress.backgroundColor)
     let giveUp: (error: Error) => void = () => {}
     const attached = new Promise<{ targetId: string; sessionId: string }>((resolve, reject) => {
       this.#takeNewPage = resolve
@@ -192,8 +204,7 @@ class Browser extends Emitter<BrowserEvents> {
       search.abort()
       giveUp(error)
     })
-    // Created, but lost before it was attached: without this, no window could be opened ever after.
-    void this.#connection?.closed.then(() => giveUp(new Error('The browser has ended')))
+    this.#giveUpNewPage = giveUp
     const { targetId, sessionId } = await attached
     await this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
     // A navigation that begins before the empty page is there is lost.
@@ -286,7 +297,7 @@ class Browser extends Emitter<BrowserEvents> {
 
   /** A system short of memory may end the worker; the next window has to wait for a new one. */
   #replaceWorker(lostSession: string): void {
-    this.#connection?.abandon(lostSession)
+    this.#connection?.forget(lostSession)
     this.#workerSession = undefined
     if (!this.#isStopping) this.#opening = this.#opening.catch(() => {}).then(() => this.#startWorker())
   }
@@ -386,6 +397,8 @@ class Browser extends Emitter<BrowserEvents> {
 
   async #recover(): Promise<void> {
     this.#workerSession = undefined
+    // Created, but lost before it was attached: without this, no window could be opened ever after.
+    this.#giveUpNewPage?.(new Error('The browser has ended'))
     if (this.#isStopping) return
     this.kill()
     this.emit('lost')

@@ -54,13 +54,9 @@ export class Connection {
     this.#listeners.set(sessionId, listener)
   }
 
+  /** For a page that has ended: nobody answers its open calls any more. */
   forget(sessionId: string): void {
     this.#listeners.delete(sessionId)
-  }
-
-  /** For a session that has ended by itself: nobody answers its open calls any more. */
-  abandon(sessionId: string): void {
-    this.forget(sessionId)
     for (const [id, waiting] of this.#waiting) {
       if (waiting.sessionId !== sessionId) continue
       this.#waiting.delete(id)

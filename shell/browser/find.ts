@@ -43,14 +43,12 @@ function canRun(path: string): boolean {
   }
 }
 
-export class ChromiumMissing extends Error {}
-
-/** The browser that carries the windows. Throws `ChromiumMissing` with a line for the user. */
+/** The browser that carries the windows. Fails with a line for the user. */
 export function findChromium(): string {
   const wanted = settings.chromium
   if (wanted) {
     if (canRun(wanted)) return wanted
-    throw new ChromiumMissing(`SELVANE_CHROMIUM names "${wanted}", which can't be started.`)
+    throw new Error(`SELVANE_CHROMIUM names "${wanted}", which can't be started.`)
   }
   const found = knownPlaces().find(canRun)
   if (found) return found
@@ -58,5 +56,5 @@ export function findChromium(): string {
     process.platform === 'linux'
       ? 'install the package "chromium"'
       : 'install Google Chrome, Microsoft Edge or Chromium'
-  throw new ChromiumMissing(`No Chromium was found: ${advice}, or set SELVANE_CHROMIUM to its program file.`)
+  throw new Error(`No Chromium was found: ${advice}, or set SELVANE_CHROMIUM to its program file.`)
 }

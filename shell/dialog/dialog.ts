@@ -86,7 +86,7 @@ export const dialog = {
     const { title, message, detail } = request
     const given = await takeGivenAnswer({ kind: 'message', title, message, detail, buttons })
     if (given) return { response: given.response ?? request.cancelId }
-    const answer = await ownSystem()?.showMessage(request)
+    const answer = await ownSystem()?.showMessage(request, keepInFront(owner))
     return { response: answer ?? (await showMessageInWindow(owner, request)) }
   },
 }
@@ -98,10 +98,14 @@ async function chooseFiles(owner: Owner, request: FileRequest): Promise<string[]
     return given.canceled
       ? []
       : [...(given.filePaths ?? [given.filePath].filter((path) => path !== undefined))]
-  const chosen = (await ownSystem()?.chooseFiles(request)) ?? (await chooseFilesInWindow(owner, request))
+  const chosen =
+    (await ownSystem()?.chooseFiles(request, keepInFront(owner))) ??
+    (await chooseFilesInWindow(owner, request))
   if (chosen[0]) lastFolder = request.wantsFolder ? chosen[0] : dirname(chosen[0])
   return chosen
 }
+
+const keepInFront = (owner: Owner) => (processId: number) => owner?.adoptDialog(processId)
 
 async function mayReplace(owner: Owner, filePath: string): Promise<boolean> {
   const { response } = await dialog.showMessageBox(owner, replaceQuestion(filePath))

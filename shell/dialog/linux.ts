@@ -10,25 +10,26 @@ const patterns = ({ extensions }: FileFilter) =>
   )
 
 export const linuxDialogs: SystemDialogs = {
-  async chooseFiles(request) {
+  async chooseFiles(request, started) {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return undefined
     const ended =
-      (await run('zenity', zenityFileArgs(request))) ?? (await run('kdialog', kdialogFileArgs(request)))
+      (await run('zenity', zenityFileArgs(request), {}, started)) ??
+      (await run('kdialog', kdialogFileArgs(request), {}, started))
     // 1 is "cancelled"; anything else means that the program itself failed.
     if (!ended || ended.code > 1) return undefined
     return ended.code === 0 ? lines(ended.output) : []
   },
 
-  async showMessage(request) {
+  async showMessage(request, started) {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return undefined
     if (request.buttons.length > 2) return undefined
-    const ended = await run('zenity', zenityMessageArgs(request))
+    const ended = await run('zenity', zenityMessageArgs(request), {}, started)
     if (!ended || ended.code > 1) return undefined
     return ended.code === 0 ? acceptingButton(request) : request.cancelId
   },
 }
 
-export function zenityFileArgs(request: FileRequest): string[] {
+function zenityFileArgs(request: FileRequest): string[] {
   const args = ['--file-selection', `--title=${request.title}`, '--separator=\n']
   args.push(`--filename=${join(request.folder, request.kind === 'save' ? request.name : '/')}`)
   if (request.kind === 'save') args.push('--save', '--confirm-overwrite')

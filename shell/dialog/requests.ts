@@ -16,10 +16,13 @@ export interface FileRequest {
 
 export type MessageRequest = Required<MessageBoxOptions>
 
-/** What a system can show itself. Undefined: it can't, and the program shows a dialog of its own. */
+/**
+ * What a system can show itself. Undefined: it can't, and the program shows a dialog of its own. `started` hears of
+ * programs whose dialogs don't know our windows.
+ */
 export interface SystemDialogs {
   /** The chosen paths; none when cancelled. */
-  chooseFiles(request: FileRequest): Promise<string[] | undefined>
+  chooseFiles(request: FileRequest, started: (processId: number) => void): Promise<string[] | undefined>
   /** The index of the pressed button. */
-  showMessage(request: MessageRequest): Promise<number | undefined>
+  showMessage(request: MessageRequest, started: (processId: number) => void): Promise<number | undefined>
 }

@@ -6,7 +6,12 @@ export interface Ended {
 }
 
 /** Undefined when the program isn't there. Its arguments go to it as they are, past any command line. */
-export function run(program: string, args: string[], environment = {}): Promise<Ended | undefined> {
+export function run(
+  program: string,
+  args: string[],
+  environment = {},
+  started?: (processId: number) => void,
+): Promise<Ended | undefined> {
   return new Promise((resolve) => {
     const options = {
       env: { ...process.env, ...environment },
@@ -19,6 +24,7 @@ export function run(program: string, args: string[], environment = {}): Promise<
       else if (typeof error.code === 'number') resolve({ code: error.code, output })
       else resolve(undefined)
     })
+    if (child.pid !== undefined) started?.(child.pid)
     // Nobody could use the answer of a dialog that outlives the program.
     const end = () => void child.kill()
     process.once('exit', end)

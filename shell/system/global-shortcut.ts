@@ -73,7 +73,7 @@ function updateWindows(): void {
   for (const window of BrowserWindow.getAllWindows()) window.webContents.refreshKeys()
 }
 
-export function parseAccelerator(accelerator: string): Accelerator {
+function parseAccelerator(accelerator: string): Accelerator {
   const parts = accelerator.split('+')
   const key = parts.pop() || '+'
   const modifiers = parts.map((part) => part.toLowerCase())

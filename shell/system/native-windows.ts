@@ -23,6 +23,8 @@ export interface NativeWindow {
   uncover(): void
   /** The window manager moves or resizes the window with the pointer, whose button is down now. */
   drag(drag: Drag): void
+  /** The dialog that this process is about to open stays in front of the window. */
+  adoptDialog(processId: number): void
 }
 
 export interface NativeWindows {

@@ -11,6 +11,8 @@ const FROM_APPLICATION = 1
 const MINIMUM_SIZE_IS_SET = 1 << 4
 /** A window exists for some tens of milliseconds before it appears. */
 const LOOK_EVERY_MS = 4
+/** A slow computer takes its time to start another program. */
+const DIALOG_LIMIT_MS = 30_000
 /** As many numbers as such hints have. */
 const NO_HINTS = new Array<number>(18).fill(0)
 
@@ -55,6 +57,14 @@ export function findX11Windows(): NativeWindows {
     }
   }
 
+  const adoptDialog = async (owner: number, processId: number) => {
+    const isDialog = (window: number) => readNumbers(window, '_NET_WM_PID')[0] === processId
+    for (const start = Date.now(); Date.now() - start < DIALOG_LIMIT_MS; await wait(50)) {
+      const dialog = listManaged().find(isDialog)
+      if (dialog !== undefined) return writeNumbers(dialog, 'WM_TRANSIENT_FOR', 'WINDOW', [owner])
+    }
+  }
+
   return {
     canCover: cover !== undefined,
     canDrag: dragging.isPossible,
@@ -85,6 +95,7 @@ export function findX11Windows(): NativeWindows {
           setMinimumSize(found, dress)
         },
         drag: (drag) => void dragging.start(found, drag).catch(giveUp),
+        adoptDialog: (processId) => void adoptDialog(found, processId).catch(giveUp),
       }
     },
   }

@@ -15,6 +15,8 @@ const RENDERER = fileURLToPath(new URL('../../renderer/', import.meta.url))
 /** The main process's side of a projector page's bridge. */
 interface StandIn {
   readonly sent: unknown[][]
+  /** whether the page took pushes as soon as its scripts had run, which is when the bridge begins to deliver them */
+  listenedAtOnce: boolean
   show(data: ProjectionData): void
   clear(): void
   videoState(state: VideoPlaybackState): void
@@ -107,10 +109,14 @@ function installStandIn(resources: string): void {
     environment: { platformApiUrl: '', countdowns: [] } satisfies Environment,
     standIn: {
       sent,
+      listenedAtOnce: false,
       show: (data) => listeners.show(data),
       clear: () => listeners.clear(),
       videoState: (state) => listeners.videoState(state),
       widgetState: (id, state) => listeners.widgetState(id, state),
     } satisfies StandIn,
+  })
+  document.addEventListener('DOMContentLoaded', () => {
+    standIn.listenedAtOnce = 'show' in listeners
   })
 }

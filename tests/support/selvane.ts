@@ -202,6 +202,12 @@ export class Selvane {
     await this.connect()
   }
 
+  /** What reads the program's messages ends, as a closed terminal or a killed `tee` does. */
+  losesLogReader(): void {
+    this.process.stdout?.destroy()
+    this.process.stderr?.destroy()
+  }
+
   /** Kills the processes of all pages, as a system does that runs out of memory. */
   async losesPages(): Promise<void> {
     const screens = this.pages.filter((page) => page.url().includes('/projector.html'))

@@ -48,7 +48,7 @@ const STAND_INS: Readonly<Record<string, string>> = {
 }
 
 /** Replaces the general family at the end of a canvas font text by real ones. */
-export function nameRealFonts(font: string): string {
+function nameRealFonts(font: string): string {
   // The canvas reads "italic normal" as upright.
   const styled = font.replace(/^italic normal /, 'italic ')
   return styled.replace(/(?:sans-serif|serif|monospace)\s*$/, (family) => STAND_INS[family.trim()])

@@ -2,7 +2,7 @@ import { StopOutlined } from '@ant-design/icons'
 import { Button, Empty } from 'antd'
 import { memo, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { BackgroundResource, ResourceType } from '../../../bridge/records'
+import type { BackgroundResource, BackgroundSort, ResourceType } from '../../../bridge/records'
 import { useNetworkStore } from '../../shared/stores/network'
 import { Notice } from '../items/Notice'
 import styles from './BackgroundGrid.module.css'
@@ -29,13 +29,16 @@ export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGrid
   const { type, library, keyword, tileHeight, hasBackground, chosenId, importedId, onChoose } = props
   const { t } = useTranslation('editor')
   const all = type === 'image' ? library.images : library.videos
-  const chosenTile = useRef<HTMLButtonElement>(null)
+  const chosenTile = useRef<HTMLDivElement>(null)
+  const firstTile = useRef<HTMLDivElement>(null)
   useShownOnce(chosenTile, chosenId)
+  useBeginning(firstTile, keyword, library.sort)
 
   if (all.length === 0) return <EmptyLibrary type={type} library={library} />
   return (
     <div className={styles.grid}>
       <BackgroundTile
+        ref={firstTile}
         label={t('stylePanel.none')}
         height={tileHeight}
         isChosen={!hasBackground}
@@ -71,15 +74,32 @@ export function filterByKeyword({ filename, metadata }: BackgroundResource, keyw
   )
 }
 
-/** Brings the chosen tile into view once; after that the operator decides where the list stands. */
+/**
+ * Brings the chosen tile into view once; after that the operator decides where the list stands. The first choice
+ * after none counts anew: the adjustments come up beside the list, which gets narrower and moves its tiles.
+ */
 function useShownOnce(tile: React.RefObject<HTMLElement | null>, chosenId: string | undefined): void {
   const wasShown = useRef(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: there may be a tile only with another choice
   useEffect(() => {
+    if (chosenId === undefined) wasShown.current = false
     if (wasShown.current || !tile.current) return
     wasShown.current = true
     reveal(tile.current)
   }, [chosenId, tile])
+}
+
+/** What a search finds, and a new order, are read from their beginning. */
+function useBeginning(
+  tile: React.RefObject<HTMLElement | null>,
+  keyword: string,
+  sort: BackgroundSort,
+): void {
+  const shownSort = useRef(sort)
+  useEffect(() => {
+    if (!keyword && sort === shownSort.current) return
+    shownSort.current = sort
+    tile.current?.scrollIntoView({ block: 'nearest' })
+  }, [tile, keyword, sort])
 }
 
 function EmptyLibrary({ type, library }: Pick<BackgroundGridProps, 'type' | 'library'>) {

@@ -20,7 +20,7 @@ interface BackgroundTileProps {
   readonly children: ReactNode
   /** marks and buttons on the picture; pressing them doesn't choose the tile */
   readonly extras?: ReactNode
-  readonly ref?: Ref<HTMLButtonElement>
+  readonly ref?: Ref<HTMLDivElement>
 }
 
 /** One background to choose, with its name below. */
@@ -38,6 +38,7 @@ export function BackgroundTile({
   const width = tileWidth(height)
   return (
     <div
+      ref={ref}
       className={styles.tile}
       style={{ width, height: height + NAME_HEIGHT }}
       data-chosen={isChosen}
@@ -46,12 +47,12 @@ export function BackgroundTile({
       <div className={styles.frame} style={{ height }}>
         <Tooltip title={hint} mouseEnterDelay={0.6}>
           <button
-            ref={ref}
             type="button"
             className={styles.picture}
             aria-label={label}
             aria-pressed={isChosen}
-            onClick={onChoose}
+            // The first click may have put another tile under the second of a double click.
+            onClick={(event) => event.detail < 2 && onChoose()}
           >
             {children}
           </button>

@@ -31,7 +31,7 @@ interface LibraryTileProps {
   readonly isChosen: boolean
   onChoose(): void
   onEditMetadata?(resource: BackgroundResource): void
-  readonly ref?: Ref<HTMLButtonElement>
+  readonly ref?: Ref<HTMLDivElement>
 }
 
 /** A background of the library: to choose, to mark as favourite, and to fetch when it is still in the cloud. */

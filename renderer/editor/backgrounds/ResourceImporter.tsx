@@ -7,8 +7,9 @@ import type { BackgroundImportProgress, ImportedBackground, ResourceType } from 
 import { resourcesAPI } from '../../shared/api/resources'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
 import { getPathForFile } from '../../shared/given-file'
+import { useFileUrl } from '../../shared/resource-folders'
+import { useNewest } from '../../shared/use-newest'
 import { useFileDrop } from '../files/use-file-drop'
-import { useFileUrl } from '../preview/resource-folders'
 import { canBeShown } from './can-be-shown'
 import styles from './ResourceImporter.module.css'
 
@@ -39,6 +40,9 @@ export function ResourceImporter({
   const toUrl = useFileUrl()
   const [type, setType] = useState<ResourceType>('image')
   const [progress, setProgress] = useState<ShownProgress | null>(null)
+  const isChoosing = useRef(false)
+  /** A long import may end when the library is shown in another way. */
+  const caller = useNewest({ onImported, onClose })
 
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
 
@@ -50,8 +54,8 @@ export function ResourceImporter({
       const resource = await importFile(path)
       if (await canBeShown(kind, toUrl(resource.localPath))) message.success(t('importer.importSuccess'))
       else message.warning(t('importer.cannotShow'), 6)
-      onImported(resource)
-      if (!openMetadataEditor) onClose()
+      caller.current.onImported(resource)
+      if (!openMetadataEditor) caller.current.onClose()
     } catch (error) {
       const reason = messageOf(error, t('importer.unknownError'))
       message.error(`${t('importer.importFailed')}: ${reason}`)
@@ -74,7 +78,12 @@ export function ResourceImporter({
   }
 
   const choose = async () => {
-    const path = await resourcesAPI.selectFile(type)
+    // The system's dialog doesn't keep a second click away from the button.
+    if (isChoosing.current) return
+    isChoosing.current = true
+    const path = await resourcesAPI.selectFile(type).finally(() => {
+      isChoosing.current = false
+    })
     if (path) await importPath(path, type)
   }
 

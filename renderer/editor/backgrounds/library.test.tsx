@@ -90,6 +90,16 @@ test('the background in use is marked, also when it came from another computer; 
   expect(onChange).toHaveBeenLastCalledWith({ ...picture, background: null })
 })
 
+test('the first choice stays in sight, and a double click makes no second one', async () => {
+  const emptied = { ...DEFAULT_STYLE, background: { type: 'image', path: '' } } as const
+  await show(<Tab value={emptied} />)
+  await show(<Tab value={picture} />)
+  expect(Element.prototype.scrollIntoView).toHaveBeenCalledOnce()
+  // The tile that has come under the pointer by now.
+  button('山')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  expect(onChange).not.toHaveBeenCalled()
+})
+
 test('when the library fails, what ships can still be chosen', async () => {
   bridge.getBackgroundResources.mockRejectedValueOnce(new Error('spoilt'))
   await show(<Tab value={picture} />)
@@ -136,9 +146,12 @@ test.each([
   if (failure) bridge.importBackgroundImage.mockRejectedValueOnce(failure)
   const onImported = vi.fn()
   await show(<ResourceImporter open onClose={() => {}} onImported={onImported} />)
-  await press('Select File')
+  // A double click opens one dialog.
+  await act(async () => {
+    for (let click = 0; click < 2; click++) button('Select File')?.click()
+  })
   await vi.waitFor(() => expect(document.body.textContent).toContain(text))
-  expect(bridge.importBackgroundImage).toHaveBeenCalledWith('/photos/cross.png')
+  expect(bridge.importBackgroundImage.mock.calls).toEqual([['/photos/cross.png']])
   expect(onImported).toHaveBeenCalledTimes(failure ? 0 : 1)
   vi.unstubAllGlobals()
 })

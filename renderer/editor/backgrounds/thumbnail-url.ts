@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import type { BackgroundResource } from '../../../bridge/records'
 import { getVideoThumbnailPath, isAbsoluteFilePath } from '../../../bridge/resource-paths'
-import { useFileUrl } from '../preview/resource-folders'
+import { useFileUrl } from '../../shared/resource-folders'
 
 /** Gives a background the address of its small picture; empty when it has none. */
 export function useThumbnailUrl(): (resource: BackgroundResource) => string {

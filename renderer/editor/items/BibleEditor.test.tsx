@@ -100,6 +100,27 @@ test('an item keeps its version’s name and its length when it is edited', asyn
     placeholder: false,
   })
   expect(button('Save Changes')).toBeUndefined()
+
+  // That version isn't on this computer: the next item is made with one that is.
+  await type(references, '约 3')
+  await press('Parse & Add')
+  expect(held().creationDraft).toMatchObject({ versionId: 'CUVSO' })
+})
+
+test('who types faster than the passages are read loses nothing and adds nothing twice', async () => {
+  const answers: ((verses: typeof chapter) => void)[] = []
+  Object.assign(church, { getChapterVerses: () => new Promise((resolve) => answers.push(resolve)) })
+  openProgram({})
+  await show(<Passages />)
+  await type(references, '约 3')
+  await press('Parse & Add')
+  await press('Parse & Add')
+  await type(references, '太 5')
+  await act(async () => {
+    for (const answer of answers) answer(chapter)
+  })
+  expect(held().creationDraft).toMatchObject({ title: '约翰福音 3:1-36' })
+  expect(field(references)?.value).toBe('太 5')
 })
 
 test('a passage is picked with the keyboard alone, and the keys stay in the dialog', async () => {

@@ -1,10 +1,10 @@
 import { BookOutlined, DeleteOutlined, DownloadOutlined } from '@ant-design/icons'
 import { App, Button, Divider, Input, Select, Space, Tooltip } from 'antd'
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
 import { BibleSelector } from '../../shared/bible/BibleSelector'
-import { type Bible, useBible } from '../../shared/bible/use-bible'
+import { type Bible, getDefaultVersion, useBible } from '../../shared/bible/use-bible'
 import { isKeyTaken } from '../../shared/input/key-owner'
 import { modKey } from '../../shared/modifier-key'
 import { useProgramStore } from '../../shared/program/store'
@@ -22,7 +22,17 @@ interface BibleEditorProps {
 /** Gathers passages of Scripture, picked or typed, into one or more items. */
 export function BibleEditor({ editingSlide }: BibleEditorProps) {
   const bible = useBible()
+  useListedVersion(bible, editingSlide !== null)
   return <BibleForm key={formKey(editingSlide)} editingSlide={editingSlide} bible={bible} />
+}
+
+/** An edited item may come from a computer with other versions. What is made after it needs one that is here. */
+function useListedVersion({ versions, selectedVersion, setSelectedVersion }: Bible, isEditing: boolean) {
+  const lastListed = useRef<string>(undefined)
+  useEffect(() => {
+    if (versions.some(({ id }) => id === selectedVersion)) lastListed.current = selectedVersion
+    else if (!isEditing) setSelectedVersion(lastListed.current ?? getDefaultVersion(versions))
+  }, [versions, selectedVersion, setSelectedVersion, isEditing])
 }
 
 function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible: Bible }) {
@@ -80,11 +90,18 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
   const addTyped = async () => {
     if (!manualInput.trim()) return
     const references = findReferences(manualInput, bible.books)
-    if (references.length === 0) return message.warning(t('bible.parseError'))
-    const found = await readPassages(references, selectedVersion).catch(() => [])
-    if (found.length === 0) return message.warning(t('bible.fetchFailed'))
-    setPassages((current) => [...current, ...found])
+    if (references.length === 0) {
+      // Nothing is wrong with the format when the version isn't here.
+      return message.warning(t(bible.books.length > 0 ? 'bible.parseError' : 'bible.fetchFailed'))
+    }
+    // Free for the next reference while these are read; and a second Enter doesn't add them twice.
     setManualInput('')
+    const found = await readPassages(references, selectedVersion).catch(() => [])
+    if (found.length === 0) {
+      setManualInput((current) => current || manualInput)
+      return message.warning(t('bible.fetchFailed'))
+    }
+    setPassages((current) => [...current, ...found])
     message.success(t('bible.addSuccess', { count: found.length }))
   }
 

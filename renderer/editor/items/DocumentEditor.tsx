@@ -5,15 +5,15 @@ import { useTranslation } from 'react-i18next'
 import type { DocumentImportProgress } from '../../../bridge/records/import'
 import type { CloudResourceRef, DocumentSlide, SlidePage } from '../../../bridge/records/program'
 import { mediaAPI } from '../../shared/api/media'
-import { getBooleanPreference, PreferenceKeys, setBooleanPreference } from '../../shared/boolean-preferences'
+import { PreferenceKeys } from '../../shared/boolean-preferences'
 import { titleFromPath } from '../../shared/file-name'
 import { useProgramStore } from '../../shared/program/store'
+import { DismissibleNotice } from './DismissibleNotice'
 import styles from './DocumentEditor.module.css'
 import { type DocumentKind, FinishedImport, type ImportSummary, RunningImport } from './DocumentImport'
 import { DocumentPages } from './DocumentPages'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
 import { EditorCard, Field } from './EditorCard'
-import { Notice } from './Notice'
 import { OfficeSuiteNeeded, useOfficeSuite } from './office-suite'
 import { type FileSource, useFileImport } from './use-file-import'
 
@@ -171,17 +171,9 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
   )
 }
 
-/** What pictures of pages can't do. Once closed it stays away. */
+/** What pictures of pages can't do. */
 function LimitsNotice({ kind }: { readonly kind: DocumentKind }) {
   const { t } = useTranslation('editor')
-  const preference = PreferenceKeys[`${kind}SupportLimitNoticeDismissed`]
-  const [isShown, setShown] = useState(() => !getBooleanPreference(preference))
-  if (!isShown) return null
-
-  const dismiss = () => {
-    setShown(false)
-    setBooleanPreference(preference)
-  }
   const [title, lines] =
     kind === 'ppt'
       ? [
@@ -195,12 +187,12 @@ function LimitsNotice({ kind }: { readonly kind: DocumentKind }) {
         ]
       : [t('pdf.supportNoticeTitle'), [t('pdf.supportNoticeLine1'), t('pdf.supportNoticeLine2')]]
   return (
-    <Notice tone="info" title={title} onClose={dismiss}>
+    <DismissibleNotice preference={PreferenceKeys[`${kind}SupportLimitNoticeDismissed`]} title={title}>
       <ul>
         {lines.map((line) => (
           <li key={line}>{line}</li>
         ))}
       </ul>
-    </Notice>
+    </DismissibleNotice>
   )
 }

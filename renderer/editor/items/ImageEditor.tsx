@@ -3,16 +3,16 @@ import { App, Button, Dropdown, Input, Progress, Space } from 'antd'
 import { useId, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImagePage, ImageSlide } from '../../../bridge/records'
-import { getBooleanPreference, PreferenceKeys, setBooleanPreference } from '../../shared/boolean-preferences'
+import { PreferenceKeys } from '../../shared/boolean-preferences'
 import { useProgramStore } from '../../shared/program/store'
 import { useFileDrop } from '../files/use-file-drop'
 import { usePopup } from '../keyboard/use-popup'
+import { DismissibleNotice } from './DismissibleNotice'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
 import { EditorCard, Field } from './EditorCard'
 import styles from './ImageEditor.module.css'
 import { ImagePages } from './ImagePages'
 import { addPages, NO_PAGES, openPages } from './image-pages'
-import { Notice } from './Notice'
 import { usePicturePaste } from './use-picture-paste'
 import { usePictureTasks } from './use-picture-tasks'
 
@@ -171,19 +171,15 @@ function ChooseButton({ isBusy, onChoose }: ChooseButtonProps) {
   )
 }
 
-/** Where the pictures go when the programme is saved. Once closed it stays away. */
+/** Where the pictures go when the programme is saved. */
 function EmbedNotice() {
   const { t } = useTranslation('editor')
-  const preference = PreferenceKeys.imageEmbedNoticeDismissed
-  const [isShown, setShown] = useState(() => !getBooleanPreference(preference))
-  if (!isShown) return null
-  const dismiss = () => {
-    setShown(false)
-    setBooleanPreference(preference)
-  }
   return (
-    <Notice tone="info" title={t('image.embedNoticeTitle')} onClose={dismiss}>
+    <DismissibleNotice
+      preference={PreferenceKeys.imageEmbedNoticeDismissed}
+      title={t('image.embedNoticeTitle')}
+    >
       <p>{t('image.embedNoticeDesc')}</p>
-    </Notice>
+    </DismissibleNotice>
   )
 }

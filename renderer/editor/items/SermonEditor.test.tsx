@@ -81,6 +81,19 @@ test('a manuscript without a title keeps the item’s, and a new item gets the u
   expect(held().program.map(({ title }) => title)).toEqual(['Sermon a', 'Sermon'])
 })
 
+test.each([
+  ['/home/lydia/light.md', 'maps/way%20%231.png', 'file:////home/lydia/maps/way%20%231.png'],
+  ['C:\\讲章\\light.md', '100%.png', 'file:///C:/%E8%AE%B2%E7%AB%A0/100%25.png'],
+  ['/home/lydia/light.md', 'D:\\way.png', 'file:///D:/way.png'],
+  ['/home/lydia/light.md', 'https://example.org/way.png', 'https://example.org/way.png'],
+])('beside %s the picture %s is found', async (filePath, address, imagePath) => {
+  openProgram({ program: [] })
+  await show(<Sermons />)
+  file = { content: `![](${address})`, filePath }
+  await press('Load Sermon')
+  expect(held().program).toMatchObject([{ projectionSlides: [{ imagePath }] }])
+})
+
 test('a file that can’t be read is told', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   openProgram({ program: [] })

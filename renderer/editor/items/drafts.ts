@@ -4,6 +4,7 @@ import { unlessEmpty } from '../../shared/program/plain-data'
 import { CREATION_DRAFT_ID, type NewSlide } from '../../shared/program/records'
 import { useProgramStore } from '../../shared/program/store'
 import { useDebouncedCallback } from '../../shared/use-debounced-callback'
+import { useNewest } from '../../shared/use-newest'
 
 /** Long enough that the preview isn't drawn at every key, short enough that nobody waits for it. */
 const TYPING_DELAY = 50
@@ -15,16 +16,13 @@ export const formKey = (editingSlide: Slide | null) => editingSlide?.id ?? 'new'
 
 /** Clears a form when the operator gives the new item up. What is typed into an edit stays. */
 export function useEditorReset(isEditing: boolean, clear: () => void): void {
-  const newest = useRef(clear)
-  useEffect(() => {
-    newest.current = clear
-  })
+  const newest = useNewest(clear)
   useEffect(() => {
     if (isEditing) return
     return useProgramStore.subscribe((state, previous) => {
       if (state.editorResetTrigger > previous.editorResetTrigger) newest.current()
     })
-  }, [isEditing])
+  }, [isEditing, newest])
 }
 
 /** The preview lets go of an unfinished item when its form goes away. */

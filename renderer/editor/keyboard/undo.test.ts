@@ -54,3 +54,11 @@ test('a section that the undone song no longer has gives way to its last one', (
   performUndo()
   expect(held().program).toMatchObject([{ sections: ['1'], currentSection: 0 }])
 })
+
+test('an edit ends with its item when the adding of the item is taken back', () => {
+  const store = openProgram({ program: [] })
+  store.addSlide({ type: 'announcement', title: 'a', content: '' })
+  store.startEditing(held().program[0].id)
+  performUndo()
+  expect(held()).toMatchObject({ program: [], editingSlideId: null })
+})

@@ -21,6 +21,9 @@ function travel(step: () => void): void {
   const now = useProgramStore.getState()
   step()
   useProgramStore.setState({ ...keepPlace(useProgramStore.getState(), now), isDirty: true })
+  // Its form would stay open over nothing, and the running order locked.
+  const { isEditing, getEditingSlide, stopEditing } = useProgramStore.getState()
+  if (isEditing() && !getEditingSlide()) stopEditing()
 }
 
 export const clearUndoHistory = () => history().clear()

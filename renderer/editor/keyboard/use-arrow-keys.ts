@@ -8,7 +8,7 @@ import { isProjecting, projectSoon } from '../projection/use-projector'
  * Up and down walk through the service: page by page while somebody is watching, else from item to item.
  * A sermon is always walked page by page. Only this listener takes the two keys: one press, one step.
  */
-export function stepThroughService(direction: 1 | -1): void {
+function stepThroughService(direction: 1 | -1): void {
   const programme = useProgramStore.getState()
   const { currentIndex, program, editingSlideId } = programme
   if (editingSlideId) return

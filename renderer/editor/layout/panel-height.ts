@@ -6,7 +6,7 @@ export const DEFAULT_STYLE_PANEL_HEIGHT = 280
 const STYLE_PANEL_HEIGHT_KEY = 'selvane-style-panel-height'
 
 /** What was stored at the last drag, unless it is no height this panel can have. */
-export function readStylePanelHeight(): number {
+function readStylePanelHeight(): number {
   const stored = Number.parseFloat(localStorage.getItem(STYLE_PANEL_HEIGHT_KEY) ?? '')
   const isPossible = stored >= MIN_STYLE_PANEL_HEIGHT && stored <= MAX_STYLE_PANEL_HEIGHT
   return isPossible ? stored : DEFAULT_STYLE_PANEL_HEIGHT

@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next'
 import type { BackgroundConfig } from '../../../bridge/records/style'
 import { useProgramStore } from '../../shared/program/store'
 import { BackgroundOverlay, BackgroundPicture, GlassPanel, WidgetOverlay } from '../../shared/render'
+import { useFileUrl } from '../../shared/resource-folders'
 import { useSettingsStore } from '../../shared/stores/settings'
 import styles from './CanvasLayers.module.css'
 import { getDisplayedSlide } from './displayed'
-import { useFileUrl } from './resource-folders'
 
 export interface Paddings {
   readonly paddingTop: number | string
@@ -22,33 +22,39 @@ interface CanvasLayersProps {
   readonly contentStyle?: CSSProperties
   /** Scripture and sermon pages carry none in the preview. */
   readonly hasWidgets?: boolean
+  /** Where the canvas isn't shrunk as a whole, the widgets are: they take as much of it as of the screen. */
+  readonly widgetScale?: number
   readonly children: ReactNode
 }
 
-/** The colour under everything else, as the screens have it. */
+/** The colour under a picture that is still being read, as the screens have it. */
 export function getBaseColor(background: BackgroundConfig | null): string {
   return (background?.type === 'color' && background.color) || '#000000'
 }
 
 /** What lies on the background, from bottom to top: the content, the guide for the text and the widgets. */
-export function CanvasLayers({ paddings, contentStyle, hasWidgets = false, children }: CanvasLayersProps) {
+export function CanvasLayers(props: CanvasLayersProps) {
+  const { paddings, contentStyle, hasWidgets = false, widgetScale = 1, children } = props
   return (
     <>
       <div className={styles.content} style={contentStyle}>
         {children}
       </div>
       <SafeZone {...paddings} />
-      {hasWidgets && <PreviewWidgets />}
+      {hasWidgets && (
+        <div className={styles.widgets} style={{ zoom: widgetScale }}>
+          <PreviewWidgets />
+        </div>
+      )}
     </>
   )
 }
 
 export function BackgroundLayers({ background }: { readonly background: BackgroundConfig | null }) {
   const toUrl = useFileUrl()
-  const isPicture = (background?.type === 'image' || background?.type === 'video') && Boolean(background.path)
   return (
     <>
-      {isPicture && <BackgroundPicture background={background} toUrl={toUrl} />}
+      <BackgroundPicture background={background} toUrl={toUrl} />
       <BackgroundOverlay background={background} />
       <GlassPanel background={background} />
     </>

@@ -1,9 +1,10 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useRef } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
 import type { CanvasSize } from '../../shared/program/canvas'
 import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
 import styles from './DesignCanvas.module.css'
 import { useCanvasLook, useCanvasSize } from './displayed'
+import { useContentSize } from './use-content-size'
 
 /** How a canvas fills a viewport: as large as possible, and centred in the direction that has room left. */
 export function fitCanvas(canvas: CanvasSize, viewport: CanvasSize) {
@@ -75,18 +76,4 @@ export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProp
 function getPaddings(layout: LayoutStyle): Paddings {
   const { paddingTop = 0, paddingRight = 0, paddingBottom = 0, paddingLeft = 0 } = layout
   return { paddingTop, paddingRight, paddingBottom, paddingLeft }
-}
-
-function useContentSize(ref: { readonly current: HTMLElement | null }): CanvasSize {
-  const [size, setSize] = useState<CanvasSize>({ width: 0, height: 0 })
-  useLayoutEffect(() => {
-    const element = ref.current
-    if (!element) return
-    const measure = () => setSize({ width: element.clientWidth, height: element.clientHeight })
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [ref])
-  return size
 }

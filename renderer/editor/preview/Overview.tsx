@@ -5,11 +5,11 @@ import type { SlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../shared/program/store'
 import { computeEffectiveSlideStyle } from '../../shared/program/style'
 import { cssUrl } from '../../shared/render/css-url'
+import { useFileUrl } from '../../shared/resource-folders'
 import { useActiveProfile, useCanvasSize } from './displayed'
 import styles from './Overview.module.css'
 import { OverviewThumbnails } from './OverviewThumbnails'
 import { getOverviewKind, getOverviewTypeConfig, type OverviewKind } from './overview-kinds'
-import { useFileUrl } from './resource-folders'
 import { useKeptInView } from './use-kept-in-view'
 
 /** The whole service on one page: every part of every item, a click away from the screens. */

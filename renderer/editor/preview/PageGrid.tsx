@@ -3,12 +3,12 @@ import { Empty } from 'antd'
 import { memo, type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../shared/program/store'
+import { useFileUrl } from '../../shared/resource-folders'
 import card from './card.module.css'
 import { EmptyPage } from './EmptyPage'
 import { NumberHint } from './NumberHint'
 import { gotoPage, type PagedSlide } from './navigation'
 import styles from './PageGrid.module.css'
-import { useFileUrl } from './resource-folders'
 import { useKeptInView } from './use-kept-in-view'
 
 /** What differs between slide decks, PDF files and picture sets. */

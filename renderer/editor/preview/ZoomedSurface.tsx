@@ -1,9 +1,11 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
 import { getLayoutStyles } from '../../shared/render'
 import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
-import { useCanvasLook } from './displayed'
+import { fitCanvas } from './DesignCanvas'
+import { useCanvasLook, useCanvasSize } from './displayed'
 import { usePreviewScale } from './preview-scale'
+import { useContentSize } from './use-content-size'
 import styles from './ZoomedSurface.module.css'
 
 /** The ground of songs, documents and videos, whose cards the operator makes as large as wanted. */
@@ -11,11 +13,14 @@ export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
   const { background, layout } = useCanvasLook()
   const zoom = usePreviewScale((state) => state.previewScale)
   const paddings = getPaddings(layout)
+  const surface = useRef<HTMLDivElement>(null)
+  const { canvasScale } = fitCanvas(useCanvasSize(), useContentSize(surface))
   return (
-    <div className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>
+    <div ref={surface} className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>
       <BackgroundLayers background={background} />
       <CanvasLayers
         hasWidgets
+        widgetScale={canvasScale || 1}
         paddings={paddings}
         contentStyle={{
           ...getLayoutStyles(layout),

@@ -1,6 +1,7 @@
 import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
 import { getSermonPageContent } from '../../shared/program/sermon'
+import { applySectionStyle } from '../../shared/program/style'
 import type { SermonPageData } from '../../shared/render'
 
 interface SermonPage {
@@ -26,7 +27,7 @@ export function buildSermonThumbData({
     type: 'sermon',
     title: projectionType === 'heading' && title ? title : sermonTitle,
     content: getSermonPageContent(page),
-    style: layPageStyle(baseStyle, pageStyle),
+    style: applySectionStyle(baseStyle, pageStyle),
     sermonProjectionType: projectionType,
     sermonVerseRef: verseRef,
     sermonImagePath: imagePath,
@@ -36,18 +37,8 @@ export function buildSermonThumbData({
   }
 }
 
-function layPageStyle(base: SlideStyle, own: PartialSlideStyle | undefined): SlideStyle {
-  if (!own) return base
-  return {
-    ...base,
-    background: own.background === undefined ? base.background : own.background,
-    text: { ...base.text, ...own.text },
-    layout: { ...base.layout, ...own.layout },
-  }
-}
-
 /** The words of a formatted text, for places that show plain text. */
-export function toPlainText(html: string): string {
+export function toPlainText(html = ''): string {
   const template = document.createElement('template')
   template.innerHTML = html
   return template.content.textContent ?? ''

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { projectorAPI } from '../../shared/api/projector'
 import { useProjectorStore } from '../../shared/stores/projector'
 
@@ -14,8 +14,9 @@ const getOpenWindows = () => useProjectorStore.getState().getOpenInstances()
 export function useProjectorScreenshots() {
   const instances = useProjectorStore((state) => state.instances)
   const [projectorScreenshots, setScreenshots] = useState(none)
+  const running = useRef<Promise<void>>(undefined)
 
-  const fetchScreenshots = useCallback(async () => {
+  const capture = useCallback(async () => {
     const captured = new Map<string, string>()
     for (const id of getOpenWindows()) {
       // A window that can't be captured is left out this time.
@@ -29,6 +30,14 @@ export function useProjectorScreenshots() {
     })
     setScreenshots(stillOpen.length > 0 ? new Map(stillOpen) : none)
   }, [])
+
+  /** One look at a time: on a busy computer they would pile up and take their time from the screens themselves. */
+  const fetchScreenshots = useCallback(() => {
+    running.current ??= capture().finally(() => {
+      running.current = undefined
+    })
+    return running.current
+  }, [capture])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each report of a window starts the cycle anew
   useEffect(() => {

@@ -8,7 +8,7 @@ import { isProjecting } from '../projection/use-projector'
 const POSITION_TOLERANCE = 0.5
 
 /** What an item without a stored state starts from: silent, so that nothing bursts out in a service. */
-export function getPlaybackState({ playbackState, duration }: VideoSlide): VideoPlaybackState {
+function getPlaybackState({ playbackState, duration }: VideoSlide): VideoPlaybackState {
   return (
     playbackState ?? {
       isPlaying: false,

@@ -2,8 +2,9 @@ import { FilePdfOutlined, FilePptOutlined, PictureOutlined, PlayCircleOutlined }
 import type { CSSProperties, ReactNode } from 'react'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
 import { getSectionContent, getSectionStyle } from '../../shared/program/sections'
-import { useFileUrl } from '../preview/resource-folders'
+import { useFileUrl } from '../../shared/resource-folders'
 import { getCardText } from '../preview/section-style'
+import { toPlainText } from '../preview/sermon-page'
 import styles from './ImportPreviewModal.module.css'
 
 /** Small pictures of what an item holds, one for each of its pages. */
@@ -65,15 +66,12 @@ function tilesOf(slide: Slide): ReactNode {
   }
 }
 
-/** The pages of a sermon hold markup; the parser makes text of it without running or loading anything. */
-const plainText = (markup = '') => new DOMParser().parseFromString(markup, 'text/html').body.textContent
-
 function sermonExcerpt({ manuscript, manuscriptMeta, projectionSlides }: SermonSlide): string {
   const firstPage = projectionSlides[0]
   return (
     manuscriptMeta?.scripture ||
-    plainText(firstPage?.title) ||
-    plainText(firstPage?.content) ||
+    toPlainText(firstPage?.title) ||
+    toPlainText(firstPage?.content) ||
     manuscript.slice(0, 80) ||
     '讲章内容预览'
   )

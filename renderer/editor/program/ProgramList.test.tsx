@@ -92,6 +92,16 @@ describe('an item', () => {
     expect(document.body.textContent).toContain('该节目尚未填充内容')
   })
 
+  test('leaves no hint behind when something was chosen from its menu', () => {
+    send(row(0), 'contextmenu')
+    const choice = find('[role="menuitem"]')
+    // A page hears of the pointer over a menu wherever the menu was written down.
+    send(choice, 'pointerover')
+    click(choice)
+    expect(held().editingSlideId).toBe('a')
+    expect(find('[role="tooltip"]')).toBeNull()
+  })
+
   test('is ticked and not shown in batch mode', () => {
     act(() => held().setBatchSelectMode(true))
     click(row(1))

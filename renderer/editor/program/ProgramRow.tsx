@@ -178,18 +178,20 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
           </div>
         </div>
         <div className={styles.buttons} onClick={stop} onDoubleClick={stop} onContextMenu={stop}>
-          <Hinted hint={isMenuOpen ? '' : t('common:action')}>
-            <button
-              ref={moreButton}
-              type="button"
-              className={styles.more}
-              aria-label={t('common:action')}
-              aria-haspopup="menu"
-              aria-expanded={isMenuOpen}
-              onClick={() => setMenuOpen(true)}
-            >
-              <MoreOutlined />
-            </button>
+          <span className={styles.hinted}>
+            <Hinted hint={t('common:action')}>
+              <button
+                ref={moreButton}
+                type="button"
+                className={styles.more}
+                aria-label={t('common:action')}
+                aria-haspopup="menu"
+                aria-expanded={isMenuOpen}
+                onClick={() => setMenuOpen(true)}
+              >
+                <MoreOutlined />
+              </button>
+            </Hinted>
             {isMenuOpen && (
               <RowMenu
                 isPlaceholder={isPlaceholder}
@@ -200,7 +202,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
                 onClose={closeMenu}
               />
             )}
-          </Hinted>
+          </span>
           <Hinted hint={t('list.project')}>
             <button type="button" className={styles.project} aria-label={t('list.project')} onClick={project}>
               <DesktopOutlined />

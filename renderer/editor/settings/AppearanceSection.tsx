@@ -9,7 +9,7 @@ import {
   isDarkScheme,
   LIGHT_PRESET_BACKGROUNDS,
   PRESET_PRIMARY_COLORS,
-} from './appearance'
+} from '../theme/appearance'
 import { ColorChoice } from './ColorChoice'
 import { Field } from './Field'
 import styles from './settings.module.css'

@@ -6,7 +6,7 @@ import { useProgramStore } from '../../shared/program/store'
 import { includesOriginals } from '../files/originals'
 
 /** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. */
-export function takeSermon({ slideId, ...saved }: SermonSavePayload): void {
+function takeSermon({ slideId, ...saved }: SermonSavePayload): void {
   const programme = useProgramStore.getState()
   const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
   if (slideId && programme.program.some((slide) => slide.id === slideId)) {

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
-import type { WorkingCopy } from '../../../bridge/records'
+import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useProgramStore } from '../../shared/program/store'
+import { joinCountdowns } from '../../shared/render'
 import { useCloudFileStore } from '../../shared/stores/cloud-file'
 import { clearUndoHistory } from '../keyboard/undo'
 import { mayGoOnWithProgramme } from './start-anew'
@@ -21,6 +22,7 @@ export function useWorkingCopy(): void {
       const copy = readWorkingCopy()
       const parts = [
         copy.currentIndex,
+        copy.widgetStates,
         copy.isDirty,
         copy.filePath,
         copy.cloudFile,
@@ -65,8 +67,9 @@ function readWorkingCopy(): WorkingCopy {
 }
 
 /** Nothing is rewound or converted on the way: it never left the program. */
-function restoreWorkingCopy({ document, filePath, cloudFile, ...position }: WorkingCopy): void {
-  useProgramStore.setState({ ...document, ...position, currentFilePath: filePath })
+function restoreWorkingCopy({ document, filePath, cloudFile, countdowns, ...position }: RecoveredCopy): void {
+  const widgetStates = { ...position.widgetStates, ...joinCountdowns(countdowns) }
+  useProgramStore.setState({ ...document, ...position, widgetStates, currentFilePath: filePath })
   useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
   clearUndoHistory()
 }

@@ -1,6 +1,6 @@
 import { EllipsisOutlined, ImportOutlined, SearchOutlined } from '@ant-design/icons'
 import { Button, Input, Popover, Select, Spin, Tabs } from 'antd'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type {
   BackgroundConfig,
@@ -11,6 +11,7 @@ import type {
   SlideStyle,
 } from '../../../bridge/records'
 import { ESCAPE_PRIORITY } from '../../shared/escape-chain'
+import { useNewest } from '../../shared/use-newest'
 import { BackgroundGrid } from '../backgrounds/BackgroundGrid'
 import { resolveBackgroundResource } from '../backgrounds/resolve-background'
 import type { BackgroundLibrary } from '../backgrounds/use-backgrounds'
@@ -124,11 +125,8 @@ type Choose = (resource?: BackgroundResource) => void
 
 /** One function for as long as the tab lives, so that a slider beside the tiles doesn't draw them all again. */
 function useChoice(choose: Choose): Choose {
-  const newest = useRef(choose)
-  useEffect(() => {
-    newest.current = choose
-  })
-  return useCallback((resource) => newest.current(resource), [])
+  const newest = useNewest(choose)
+  return useCallback((resource) => newest.current(resource), [newest])
 }
 
 const SORT_ORDERS = {

@@ -1,14 +1,15 @@
 import { Button, Switch, Tooltip } from 'antd'
+import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle } from '../../../bridge/records/style'
-import { useProgramStore } from '../../shared/program/store'
 import { DEFAULT_LAYOUT } from '../../shared/program/style'
 import { useSettingsStore } from '../../shared/stores/settings'
 import { useDebouncedMergeCallback } from '../../shared/use-debounced-callback'
+import { useCanvasSize } from '../preview/displayed'
 import { AmountField, ColorField, Field, ResetButton, ToggleField } from './controls'
 import { PaddingBox } from './PaddingBox'
-import { type Canvas, recommendedPadding, USUAL_GLASS_MARGIN, withLayout } from './padding'
+import { recommendedPadding, USUAL_GLASS_MARGIN, withLayout } from './padding'
 import type { StyleTabProps } from './TextTab'
 import styles from './tabs.module.css'
 
@@ -17,34 +18,24 @@ interface LayoutTabProps extends StyleTabProps {
   readonly resource: BackgroundResource | undefined
 }
 
-/** The page that the active output draws. */
-const USUAL_CANVAS = { width: 1920, height: 1080 }
-
-function useCanvas(): Canvas {
-  const profile = useProgramStore((state) => state.getActiveProfile())
-  return {
-    width: profile?.canvasWidth || USUAL_CANVAS.width,
-    height: profile?.canvasHeight || USUAL_CANVAS.height,
-  }
-}
-
 /** The room around the text, and the glass panel behind it. */
 export function LayoutTab({ value, onChange, resource }: LayoutTabProps) {
   const { t } = useTranslation('editor')
   const showSafeZone = useSettingsStore((state) => state.showSafeZone)
   const setShowSafeZone = useSettingsStore((state) => state.setShowSafeZone)
   const layout = value.layout ?? DEFAULT_LAYOUT
-  const recommended = recommendedPadding(resource, useCanvas())
+  const recommended = recommendedPadding(resource, useCanvasSize())
 
-  const updateLayout = (changes: Partial<LayoutStyle>) => onChange(withLayout(value, changes))
+  /** before the number that is being typed */
+  const start = useRef(value)
   // Several fields may change in one frame, as when a number is pasted and the next field is reached with Tab.
   const updateLayoutSoon = useDebouncedMergeCallback<Partial<LayoutStyle>>(
-    updateLayout,
+    (changes) => onChange(withLayout(value, changes, start.current)),
     (pending, changes) => ({ ...pending, ...changes }),
   )
   const applyRecommended = () => {
     if (!recommended) return
-    updateLayout(recommended)
+    onChange(withLayout(value, recommended))
     setShowSafeZone(true)
   }
 
@@ -57,6 +48,9 @@ export function LayoutTab({ value, onChange, resource }: LayoutTabProps) {
         >
           <PaddingBox
             changeOnWheel
+            onFocus={() => {
+              start.current = value
+            }}
             content={t('stylePanel.content')}
             distances={{
               Top: layout.paddingTop,

@@ -4,7 +4,7 @@ import { NumberField } from '../widgets/NumberField'
 import styles from './PaddingBox.module.css'
 import type { Side } from './padding'
 
-interface PaddingBoxProps extends Pick<InputNumberProps<number>, 'changeOnWheel'> {
+interface PaddingBoxProps extends Pick<InputNumberProps<number>, 'changeOnWheel' | 'onFocus'> {
   /** names what stands in the middle */
   readonly content?: string
   readonly distances: Readonly<Record<Side, number>>
@@ -12,7 +12,7 @@ interface PaddingBoxProps extends Pick<InputNumberProps<number>, 'changeOnWheel'
 }
 
 /** Four distances, each at the side it belongs to. */
-export function PaddingBox({ content, distances, onChange, changeOnWheel }: PaddingBoxProps) {
+export function PaddingBox({ content, distances, onChange, ...field }: PaddingBoxProps) {
   const { t } = useTranslation('editor')
   const names: Readonly<Record<Side, string>> = {
     Top: t('stylePanel.paddingTop'),
@@ -29,7 +29,7 @@ export function PaddingBox({ content, distances, onChange, changeOnWheel }: Padd
           className={styles[side.toLowerCase()]}
           aria-label={names[side]}
           controls={false}
-          changeOnWheel={changeOnWheel}
+          {...field}
           min={0}
           max={200}
           value={distances[side]}

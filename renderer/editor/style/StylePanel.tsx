@@ -89,7 +89,9 @@ export function StylePanel(props: StylePanelProps) {
         onClose={() => setImporting(false)}
         onImported={(background) => {
           setImported(background)
-          void library.reload()
+          // It is no favourite yet and would be hidden.
+          if (library.filter.favoritesOnly) library.setFilter({})
+          else void library.reload()
         }}
       />
     </>

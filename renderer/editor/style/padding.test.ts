@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BackgroundResource, ResourceMetadata } from '../../../bridge/records/resources'
-import type { BackgroundConfig } from '../../../bridge/records/style'
+import type { BackgroundConfig, SlideStyle } from '../../../bridge/records/style'
 import { DEFAULT_LAYOUT, DEFAULT_STYLE } from '../../shared/program/style'
 import { recommendedPadding, withLayout } from './padding'
 
@@ -24,6 +24,12 @@ test.each([
     layout: { ...DEFAULT_LAYOUT, ...changes },
     background: { ...background, ...margins },
   })
+})
+
+test('a glass panel ends where the whole number puts it, whatever was passed while typing', () => {
+  const start: SlideStyle = { ...DEFAULT_STYLE, background: glass }
+  const typed = [1, 10, 100].reduce((style, paddingTop) => withLayout(style, { paddingTop }, start), start)
+  expect(typed.background).toEqual({ ...glass, glassMarginTop: 72 })
 })
 
 const pictureOf = (width: number, height: number, top: string, left: string) =>

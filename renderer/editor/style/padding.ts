@@ -1,5 +1,6 @@
 import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
+import type { CanvasSize } from '../../shared/program/canvas'
 import { layOver } from '../../shared/program/plain-data'
 import { DEFAULT_LAYOUT } from '../../shared/program/style'
 
@@ -9,10 +10,12 @@ const SIDES: readonly Side[] = ['Top', 'Right', 'Bottom', 'Left']
 /** The glass panel's distance from the edge of the page, where none is set. */
 export const USUAL_GLASS_MARGIN = 20
 
-/** Changes the layout. A linked glass panel moves with the text it lies behind. */
-export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>): SlideStyle {
-  const before = style.layout ?? DEFAULT_LAYOUT
-  const layout = layOver(before, changes)
+/**
+ * Changes the layout. A linked glass panel moves with the text it lies behind, from where both stood at the start: a
+ * number that is typed passes others on its way, which may push the panel to the edge.
+ */
+export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>, start = style): SlideStyle {
+  const layout = layOver(style.layout ?? DEFAULT_LAYOUT, changes)
   const { background } = style
   if (!background?.glass || background.glassMarginLinked === false) return { ...style, layout }
 
@@ -20,16 +23,11 @@ export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>): Sl
   for (const side of SIDES) {
     const padding = changes[`padding${side}`]
     if (padding === undefined) continue
-    const margin = background[`glassMargin${side}`] ?? USUAL_GLASS_MARGIN
-    const moved = padding - (before[`padding${side}`] ?? DEFAULT_LAYOUT[`padding${side}`])
+    const margin = start.background?.[`glassMargin${side}`] ?? USUAL_GLASS_MARGIN
+    const moved = padding - (start.layout?.[`padding${side}`] ?? DEFAULT_LAYOUT[`padding${side}`])
     margins[`glassMargin${side}`] = Math.max(0, margin + moved)
   }
   return { ...style, layout, background: layOver<BackgroundConfig>(background, margins) }
-}
-
-export interface Canvas {
-  readonly width: number
-  readonly height: number
 }
 
 /**
@@ -38,7 +36,7 @@ export interface Canvas {
  */
 export function recommendedPadding(
   resource: Pick<BackgroundResource, 'width' | 'height' | 'metadata'> | undefined,
-  canvas: Canvas,
+  canvas: CanvasSize,
 ): Pick<LayoutStyle, `padding${Side}`> | undefined {
   const { width, height, metadata } = resource ?? {}
   const safeZone = metadata?.contentArea?.safeZone

@@ -1,15 +1,11 @@
 import { useCallback } from 'react'
 import type { BackgroundConfig, SlideStyle, StylePreset } from '../../../bridge/records'
-import { useProgramStore } from '../../shared/program/store'
+import type { CanvasSize } from '../../shared/program/canvas'
 import { DEFAULT_TRANSITION } from '../../shared/program/style'
-
-interface Canvas {
-  readonly width: number
-  readonly height: number
-}
+import { useCanvasSize } from '../preview/displayed'
 
 /** The preset made for the canvas, or for the shape nearest to it. Those marked as default go first. */
-export function findBestPreset(presets: readonly StylePreset[], canvas: Canvas): StylePreset | undefined {
+export function findBestPreset(presets: readonly StylePreset[], canvas: CanvasSize): StylePreset | undefined {
   const defaults = presets.filter(({ isDefault }) => isDefault)
   const exact = defaults.find(
     ({ canvasWidth, canvasHeight }) => canvasWidth === canvas.width && canvasHeight === canvas.height,
@@ -42,19 +38,15 @@ interface StyledPanel {
 
 /** The presets of backgrounds as the panel uses them, for the output that is being styled. */
 export function useStylePresets({ value, onChange }: StyledPanel) {
-  const width = useProgramStore((state) => activeProfile(state)?.canvasWidth ?? 1920)
-  const height = useProgramStore((state) => activeProfile(state)?.canvasHeight ?? 1080)
+  const canvas = useCanvasSize()
 
   return {
     bestPreset: useCallback(
-      (presets: readonly StylePreset[] = []) => findBestPreset(presets, { width, height }),
-      [width, height],
+      (presets: readonly StylePreset[] = []) => findBestPreset(presets, canvas),
+      [canvas],
     ),
     /** Lays it over the given background, else over the one in use. */
     applyPreset: (preset: StylePreset, background?: BackgroundConfig) =>
       onChange(applyPreset(value, preset, background)),
   }
 }
-
-const activeProfile = ({ profiles, activeProfileId }: ReturnType<typeof useProgramStore.getState>) =>
-  profiles.find(({ id }) => id === activeProfileId)

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { InputNumber } from 'antd'
 import { act } from 'react'
 import { createPortal } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -10,7 +11,7 @@ import { useUndoGestures } from './use-undo-gestures'
 function Panel() {
   return (
     <div {...useUndoGestures()}>
-      <input />
+      <InputNumber />
       {createPortal(<button type="button">a picker that the panel has opened</button>, document.body)}
     </div>
   )
@@ -44,6 +45,22 @@ test.each([
   expect(steps()).toBe(3)
   useProgramStore.temporal.getState().undo(3)
   expect(held().program).toEqual([notice('a')])
+})
+
+test('a number is typed in one step, however many keys it takes, until its field is left for another control', async () => {
+  for (const size of [1, 10, 100]) {
+    await happens('keydown', 'input')
+    setSize(size)
+    await happens('keyup', 'input')
+  }
+  expect(steps()).toBe(1)
+  await happens('pointerdown')
+  await happens('focusout', 'input')
+  for (const size of [50, 51]) setSize(size)
+  await happens('pointerup')
+  expect(steps()).toBe(2)
+  setSize(60)
+  expect(steps()).toBe(3)
 })
 
 test('a turn of the wheel ends when the wheel rests', async () => {

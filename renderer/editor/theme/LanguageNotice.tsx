@@ -3,10 +3,9 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { InterfaceLanguage } from '../../../bridge/records/settings'
 import { useSettingsStore } from '../../shared/stores/settings'
+import { getLanguageLabel } from '../settings/LanguageSection'
 import styles from './LanguageNotice.module.css'
 import { dismissLanguageMismatch, hasDismissedLanguageMismatch } from './language-notice-memory'
-
-const languageNames = { 'zh-CN': 'zhCN', 'zh-TW': 'zhTW', en: 'en' } as const
 
 interface LanguageNoticeProps {
   effective: InterfaceLanguage
@@ -15,7 +14,8 @@ interface LanguageNoticeProps {
 
 /** Offers the system's language once, when the interface speaks another one. */
 export function LanguageNotice({ effective, detected }: LanguageNoticeProps) {
-  const { t } = useTranslation(['program', 'settings'])
+  const { t } = useTranslation('program')
+  const { t: tSettings } = useTranslation('settings')
   const setLanguage = useSettingsStore((state) => state.setLanguage)
   const signature = `${effective}->${detected}`
   const [isShown, setShown] = useState(false)
@@ -26,7 +26,7 @@ export function LanguageNotice({ effective, detected }: LanguageNoticeProps) {
 
   if (!isShown) return null
 
-  const language = t(`settings:language.languageName.${languageNames[detected]}`)
+  const language = getLanguageLabel(tSettings, detected)
   const dismiss = () => {
     dismissLanguageMismatch(signature)
     setShown(false)
@@ -39,15 +39,15 @@ export function LanguageNotice({ effective, detected }: LanguageNoticeProps) {
   return (
     <output className={styles.notice}>
       <div className={styles.text}>
-        <strong>{t('program:languageNotice.title')}</strong>
-        <span>{t('program:languageNotice.description', { language })}</span>
+        <strong>{t('languageNotice.title')}</strong>
+        <span>{t('languageNotice.description', { language })}</span>
       </div>
       <div className={styles.actions}>
         <Button type="primary" size="small" onClick={switchLanguage}>
-          {t('program:languageNotice.switchAction', { language })}
+          {t('languageNotice.switchAction', { language })}
         </Button>
         <Button type="text" size="small" onClick={dismiss}>
-          {t('program:languageNotice.keepAction')}
+          {t('languageNotice.keepAction')}
         </Button>
       </div>
     </output>

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useSettingsStore } from '../../shared/stores/settings'
 import { systemAPI } from '../../shared/system-api'
+import { defaultBackground, isDarkScheme } from './appearance'
 import { kitConfiguration, themeVariables } from './theme'
 
 const darkScheme = '(prefers-color-scheme: dark)'
@@ -22,10 +23,10 @@ export function useTheme(language: string) {
   const updateAppearance = useSettingsStore((state) => state.updateAppearance)
   const systemIsDark = useSystemIsDark()
   const { themeMode, background, primaryColor } = appearance
-  const isDark = themeMode === 'dark' || (themeMode === 'system' && systemIsDark)
+  const isDark = isDarkScheme(themeMode, systemIsDark)
 
   useEffect(() => {
-    if (themeMode === 'system') updateAppearance({ background: systemIsDark ? '#1e1e1e' : '#ffffff' })
+    if (themeMode === 'system') updateAppearance({ background: defaultBackground(systemIsDark) })
   }, [themeMode, systemIsDark, updateAppearance])
 
   useEffect(() => {

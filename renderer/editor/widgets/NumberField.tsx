@@ -10,8 +10,11 @@ interface NumberFieldProps extends Omit<InputNumberProps<number>, 'onChange' | '
   onChange(value: number): void
 }
 
-/** A number that is stored while it is typed. The field may stand empty on the way to another number. */
-export function NumberField({ value, emptyValue, isWhole, onChange, ...field }: NumberFieldProps) {
+/**
+ * A number that is stored while it is typed. The field may stand empty on the way to another number. A value from
+ * elsewhere may lie outside the range that can be typed: it is shown as it is, and visiting the field leaves it alone.
+ */
+export function NumberField({ value, emptyValue, isWhole, onChange, min, max, ...field }: NumberFieldProps) {
   const [isEmptied, setEmptied] = useState(false)
 
   const change = (typed: number | null) => {
@@ -20,7 +23,9 @@ export function NumberField({ value, emptyValue, isWhole, onChange, ...field }: 
     if (next !== undefined) onChange(next)
   }
   const parse = (text = '') => {
-    const number = text.replace(/[^\d.-]/g, '').replace(isWhole ? /\..*/ : '', '')
+    // A Chinese keyboard may write wide digits, and its own full stop for the point.
+    const plain = text.normalize('NFKC').replaceAll('。', '.')
+    const number = plain.replace(/[^\d.-]/g, '').replace(isWhole ? /\..*/ : '', '')
     const isNothing = emptyValue === undefined && Number(number) === 0
     return (isNothing ? '' : number) as unknown as number
   }
@@ -28,10 +33,17 @@ export function NumberField({ value, emptyValue, isWhole, onChange, ...field }: 
     <InputNumber<number>
       size="small"
       {...field}
+      min={widen(min, value, Math.min)}
+      max={widen(max, value, Math.max)}
       value={isEmptied ? null : (value ?? null)}
       parser={parse}
       onChange={change}
       onBlur={() => setEmptied(false)}
     />
   )
+}
+
+/** The limit, or the value when that lies beyond it. */
+function widen(limit: NumberFieldProps['min'], value: number | undefined, choose: typeof Math.min) {
+  return limit === undefined || value === undefined ? limit : choose(Number(limit), value)
 }

@@ -39,6 +39,7 @@ const leave = (label: string) =>
 test.each([
   ['Size', '', { fontSize: 32 }],
   ['Size', '900', { fontSize: 300 }],
+  ['Size', '４２', { fontSize: 42 }],
   ['Opacity', '', { opacity: 100 }],
   ['Opacity', '0', { opacity: 0 }],
   ['Offset X', '-40', { offsetX: -40, offsetY: 7 }],
@@ -48,10 +49,17 @@ test.each([
 ])('%s with "%s" typed stores %o', async (label, text, expected) => {
   await open(make('marquee', { fontSize: 50, opacity: 80, speed: 90, offsetX: 5, offsetY: 7 }))
   await write(label, text)
-  expect(input(label).value).toBe(text)
+  expect(input(label).value).toBe(text.normalize('NFKC'))
   await leave(label)
   expect(stored()).toMatchObject(expected)
   expect(Object.values(expected).map(String)).toContain(input(label).value)
+})
+
+test('a number that could not be typed here survives a visit of its field', async () => {
+  await open(make('marquee', { fontSize: 480 }))
+  await act(async () => input('Size').dispatchEvent(new FocusEvent('focusin', { bubbles: true })))
+  await leave('Size')
+  expect(stored()).toMatchObject({ fontSize: 480 })
 })
 
 describe('a countdown', () => {

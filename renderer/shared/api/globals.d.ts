@@ -3,11 +3,11 @@ import type {
   ChurchAPI,
   Environment,
   FilesAPI,
+  SecretsAPI,
   SyncAPI,
   UpdaterAPI,
   WorkingCopyAPI,
 } from '../../../bridge/page-bridge'
-import type { SecretsAPI } from '../../../bridge/records/settings'
 
 // The bridge puts these into every window of the program; a phone's browser has none of them.
 declare global {

@@ -158,9 +158,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   }
   usePickerKeys({
     isOpen: open,
-    isWaiting:
-      (tab === 'verse' && !bible.isChapterLoaded) ||
-      (tab === 'book' && books.length === 0 && !bible.downloadingVersion),
+    isWaiting: (tab === 'verse' && !bible.isChapterLoaded) || (tab === 'book' && bible.booksLoading),
     handle(event) {
       // The tabs lie hidden under the search results: nothing is typed into them.
       if (search.isSearching) return false
@@ -243,6 +241,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
                 children: (
                   <BookTab
                     books={books}
+                    isLoading={bible.booksLoading || bible.downloadingVersion !== null}
                     selectedBook={selectedBook}
                     typing={bookTyping}
                     found={findBooks(bookTyping.typed)}

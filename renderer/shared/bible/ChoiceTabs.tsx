@@ -1,5 +1,5 @@
 import { LeftOutlined } from '@ant-design/icons'
-import { Button } from 'antd'
+import { Button, Empty } from 'antd'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BibleBook } from '../../../bridge/records'
@@ -9,6 +9,7 @@ import type { Typing } from './picker-keys'
 
 interface BookTabProps {
   readonly books: readonly BibleBook[]
+  readonly isLoading: boolean
   readonly selectedBook: string
   readonly typing: Typing
   /** the books that the typed letters stand for */
@@ -16,9 +17,16 @@ interface BookTabProps {
   readonly onChoose: (bookName: string) => void
 }
 
-export function BookTab({ books, selectedBook, typing, found, onChoose }: BookTabProps) {
+export function BookTab({ books, isLoading, selectedBook, typing, found, onChoose }: BookTabProps) {
   const { t } = useTranslation('editor')
   const input = typing.typed
+  if (books.length === 0 && !isLoading) {
+    return (
+      <div className={styles.panel}>
+        <NoVerses />
+      </div>
+    )
+  }
   return (
     <div className={styles.panel}>
       {input && <TypedHint text={t('bibleSelector.pinyinInput', { input })} count={found.length} />}
@@ -93,6 +101,17 @@ export function PanelHeader({
       <h3>{title}</h3>
       {children}
     </div>
+  )
+}
+
+export function NoVerses() {
+  const { t } = useTranslation('editor')
+  return (
+    <Empty
+      className={styles.nothing}
+      image={Empty.PRESENTED_IMAGE_SIMPLE}
+      description={t('bibleSelector.noVerses')}
+    />
   )
 }
 

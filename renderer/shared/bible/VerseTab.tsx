@@ -1,11 +1,11 @@
-import { Button, Checkbox, Empty, Spin } from 'antd'
+import { Button, Checkbox, Spin } from 'antd'
 import { type Dispatch, memo, type SetStateAction, useCallback, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ScriptureVerse } from '../../../bridge/records'
 import { renderScriptureHtml } from '../program/scripture-html'
 import { sanitiseMarkup } from '../render/sanitise'
 import styles from './BibleSelector.module.css'
-import { BackLink, PanelHeader } from './ChoiceTabs'
+import { BackLink, NoVerses, PanelHeader } from './ChoiceTabs'
 
 interface VerseTabProps {
   /** the chapter's name */
@@ -54,11 +54,7 @@ export function VerseTab({ place, verses, isLoading, selection, typed, onSelect,
       {isLoading && verses.length === 0 ? (
         <Spin className={styles.waiting} description={t('bibleSelector.loadingVerses')} />
       ) : verses.length === 0 ? (
-        <Empty
-          className={styles.nothing}
-          image={Empty.PRESENTED_IMAGE_SIMPLE}
-          description={t('bibleSelector.noVerses')}
-        />
+        <NoVerses />
       ) : (
         <VerseList verses={verses} selection={selection} onSelect={onSelect} />
       )}

@@ -6,6 +6,10 @@ import { LAST_VERSE } from './reference'
 
 const DEFAULT_VERSION = 'CUVSO'
 
+/** Empty when there is no version at all. */
+export const getDefaultVersion = (versions: readonly BibleVersion[]): string =>
+  (versions.find(({ id }) => id === DEFAULT_VERSION) ?? versions[0])?.id ?? ''
+
 interface LoadedChapter {
   readonly version: string
   readonly book: string
@@ -22,6 +26,8 @@ const orNull = <T>(answer: Promise<T>): Promise<T | null> => answer.catch(() => 
 export function useBible() {
   const [versions, setVersions] = useState<readonly BibleVersion[]>([])
   const [books, setBooks] = useState<readonly BibleBook[]>([])
+  /** the version that was last asked for its books and has answered */
+  const [answeredVersion, setAnsweredVersion] = useState<string | null>(null)
   const [selectedVersion, setSelectedVersion] = useState('')
   const [selectedBook, setSelectedBook] = useState('')
   const [selectedChapter, setSelectedChapter] = useState(1)
@@ -39,8 +45,7 @@ export function useBible() {
       const loaded = await orNull(bibleAPI.getVersions())
       if (!loaded) return
       setVersions(loaded)
-      const preferred = loaded.find(({ id }) => id === DEFAULT_VERSION) ?? loaded[0]
-      setSelectedVersion((current) => current || (preferred?.id ?? ''))
+      setSelectedVersion((current) => current || getDefaultVersion(loaded))
     }
     void loadVersions()
     return resourcesAPI.onSyncCatalogUpdated(loadVersions)
@@ -51,7 +56,9 @@ export function useBible() {
     let isSelected = true
     const loadBooks = async () => {
       const loaded = await orNull(bibleAPI.getBooks(selectedVersion))
-      if (!loaded || !isSelected) return
+      if (!isSelected) return
+      setAnsweredVersion(selectedVersion)
+      if (!loaded) return
       setBooks(loaded)
       if (loaded.length > 0) return setSelectedBook((current) => current || loaded[0].BookName)
       // Nothing to read means that the version isn't on this computer yet.
@@ -134,6 +141,8 @@ export function useBible() {
   return {
     versions,
     books,
+    /** true while the books held are still those of another version */
+    booksLoading: answeredVersion !== selectedVersion,
     loading: runningReads > 0,
     selectedVersion,
     selectedVersionName: versions.find(({ id }) => id === selectedVersion)?.name ?? selectedVersion,

@@ -15,10 +15,14 @@ function Picker({ isWaiting }: { readonly isWaiting: boolean }) {
 test('keys typed while a chapter is read have their turn in order, and F7 doesn’t wait for them', async () => {
   const page = document.createElement('div')
   const root = createRoot(page)
-  const press = (key: string) =>
-    act(async () => void window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true })))
+  const press = (key: string, more: KeyboardEventInit = {}) =>
+    act(
+      async () => void window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, ...more })),
+    )
 
   await act(async () => root.render(<Picker isWaiting />))
+  // Still held down from opening the picker.
+  await press('b', { ctrlKey: true, repeat: true })
   for (const key of ['1', '6', 'F7', 'Enter']) await press(key)
   expect(page.textContent).toBe('F7')
   await act(async () => root.render(<Picker isWaiting={false} />))

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { isTyping } from '../input/is-typing'
+import { useNewest } from '../use-newest'
 
 interface PickerKeys {
   readonly isOpen: boolean
@@ -20,15 +21,14 @@ const KEPT_KEYS = /^(.|Enter|Backspace|Arrow.+)$/
  */
 export function usePickerKeys({ isOpen, isWaiting, handle }: PickerKeys): void {
   const [kept, setKept] = useState(NO_KEYS)
-  const newest = useRef({ isWaiting, kept, handle })
-  useEffect(() => {
-    newest.current = { isWaiting, kept, handle }
-  })
+  const newest = useNewest({ isWaiting, kept, handle })
 
   useEffect(() => {
     if (!isOpen) return setKept(NO_KEYS)
     const take = (event: KeyboardEvent) => {
-      if (isTyping(event.target as Element)) return
+      // A shortcut that is held down comes again and again, also the one that has opened the dialog.
+      const isHeldShortcut = event.repeat && (event.ctrlKey || event.metaKey)
+      if (isHeldShortcut || isTyping(event.target as Element)) return
       const { isWaiting, kept, handle } = newest.current
       const isKept = (isWaiting || kept.length > 0) && KEPT_KEYS.test(event.key)
       if (isKept) setKept((keys) => [...keys, event])
@@ -38,7 +38,7 @@ export function usePickerKeys({ isOpen, isWaiting, handle }: PickerKeys): void {
     }
     window.addEventListener('keydown', take, true)
     return () => window.removeEventListener('keydown', take, true)
-  }, [isOpen])
+  }, [isOpen, newest])
 
   // One key a turn: what it chose has to be drawn before the next one can mean something.
   useEffect(() => {
@@ -46,5 +46,5 @@ export function usePickerKeys({ isOpen, isWaiting, handle }: PickerKeys): void {
     // Another key may have come since this was drawn.
     setKept((keys) => keys.slice(1))
     newest.current.handle(kept[0])
-  }, [isWaiting, kept])
+  }, [isWaiting, kept, newest])
 }

@@ -12,7 +12,7 @@ const BARE_PATH = /url\(\s*(['"]?)((?:[a-z]:)?\/(?!\/).*?)\1\s*\)(?=\s*(?:format
  * Makes imported and downloaded fonts known to the page. Every page that draws slides does this, at its start and
  * whenever the fonts may have changed.
  */
-export async function installFontFaces(): Promise<void> {
+async function installFontFaces(): Promise<void> {
   const rules = await fontsAPI.getCustomFontFaces()
   writeFontFaces(rules.join('\n'))
 }

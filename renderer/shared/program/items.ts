@@ -93,11 +93,15 @@ export function moveSlide(order: RunningOrder, from: number, to: number): Runnin
   }
 }
 
+/** The service stays at its item while others go. */
 export function removeSlide(order: RunningOrder, id: string): RunningOrder {
-  const program = order.program.filter((slide) => slide.id !== id)
+  const index = order.program.findIndex((slide) => slide.id === id)
+  if (index < 0) return order
+  const { currentIndex } = order
+  const program = order.program.toSpliced(index, 1)
   return {
-    program: program.length === order.program.length ? order.program : program,
-    currentIndex: Math.min(order.currentIndex, program.length - 1),
+    program,
+    currentIndex: index < currentIndex ? currentIndex - 1 : Math.min(currentIndex, program.length - 1),
   }
 }
 

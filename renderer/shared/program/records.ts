@@ -1,7 +1,8 @@
 import type { Slide, SlideType, VideoPlaybackState } from '../../../bridge/records/program'
 
 type WithoutId<T> = T extends unknown ? Omit<T, 'id'> & { readonly id?: string } : never
-type SomeFields<T> = T extends unknown ? Partial<Omit<T, 'id' | 'type'>> : never
+/** Changes of a record; its identity isn't among them. */
+export type SomeFields<T> = T extends unknown ? Partial<Omit<T, 'id' | 'type'>> : never
 
 /** An item before it enters the programme, where it gets its id. */
 export type NewSlide = WithoutId<Slide>

@@ -30,7 +30,8 @@ describe('the running order', () => {
   test.each([
     ['the last item while it is current', 'abc', 2, 'c', 1],
     ['the only item', 'a', 0, 'a', -1],
-    ['an item before the current one', 'abc', 1, 'a', 1],
+    ['an item before the current one', 'abc', 1, 'a', 0],
+    ['the current item', 'abc', 1, 'b', 1],
   ])('removing %s', (_name, ids, currentIndex, id, expected) => {
     openProgram({ program: notices(ids), currentIndex }).removeSlide(id)
     expect(held().currentIndex).toBe(expected)
@@ -46,7 +47,7 @@ describe('the running order', () => {
     duplicateSlide('a')
     const copy = held().program[1]
     expect(copy).toMatchObject({ title: 'Song a', currentSection: 0, note: 'from a newer version' })
-    expect(held().currentIndex).toBe(1)
+    expect(held().currentIndex).toBe(2)
     expect(held().hasProfileSlideOverride('stage', copy.id)).toBe(true)
     removeSlide('a')
     removeSlide(copy.id)

@@ -9,9 +9,9 @@ import type {
   WidgetRuntimeState,
   WidgetType,
 } from '../../../bridge/records/widgets'
+import type { SomeFields } from './records'
 
 type WithoutId<T> = T extends unknown ? Omit<T, 'id'> : never
-type SomeFields<T> = T extends unknown ? Partial<Omit<T, 'id' | 'type'>> : never
 
 export type NewWidget = WithoutId<Widget>
 export type WidgetChanges = SomeFields<Widget>

@@ -1,5 +1,6 @@
 import type { TeleprompterPreview } from '../../../bridge/records/payload'
 import type { SlideStyle } from '../../../bridge/records/style'
+import { DEFAULT_TELEPROMPTER_CONFIG } from '../program/style'
 import { fontFamilyList } from './font-family'
 import './slide.css'
 
@@ -16,7 +17,7 @@ export function TeleprompterStrip({ teleprompter, style }: TeleprompterStripProp
   return (
     <div className="slide-teleprompter">
       <div className="slide-teleprompter-separator" style={{ color }}>
-        {separator || '─── 下一段 ───'}
+        {separator || DEFAULT_TELEPROMPTER_CONFIG.separator}
       </div>
       <div
         className="slide-teleprompter-next"

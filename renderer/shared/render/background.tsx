@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect } from 'react'
 import type { BackgroundConfig } from '../../../bridge/records/style'
+import { GLASS_PROP_KEYS } from '../program/style'
 import { cssUrl } from './css-url'
 import './slide.css'
 
@@ -16,15 +17,8 @@ const BACKGROUND_KEYS = [
   'overlayColor',
   'brightness',
   'blur',
-  'glass',
-  'glassBlur',
-  'glassOpacity',
-  'glassColor',
-  'glassBorderRadius',
-  'glassMarginTop',
-  'glassMarginRight',
-  'glassMarginBottom',
-  'glassMarginLeft',
+  // Whether the margins are linked only matters to who sets them.
+  ...GLASS_PROP_KEYS.filter((key) => key !== 'glassMarginLinked'),
 ] as const satisfies readonly (keyof BackgroundConfig)[]
 
 export function isSameBackground(

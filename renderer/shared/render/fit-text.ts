@@ -25,7 +25,7 @@ export function useFittedText(layerRef: RefObject<HTMLElement | null>, text: unk
   }, [layerRef, text])
 }
 
-export function fitText(layer: HTMLElement): void {
+function fitText(layer: HTMLElement): void {
   const blocks = [...layer.children].filter(
     (child): child is HTMLElement => child instanceof HTMLElement && !child.matches('.slide-corner'),
   )

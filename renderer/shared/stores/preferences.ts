@@ -53,8 +53,8 @@ export function mergeStoredPreferences(stored: Partial<Preferences>): Preference
     ...DEFAULT_PREFERENCES,
     ...stored,
     ...migratePersistedLanguageState(stored.language, stored.languageMode),
-    appearance: layOver(DEFAULT_APPEARANCE, stored.appearance),
-    proxy: layOver(DEFAULT_PROXY, stored.proxy),
+    appearance: completeWith(DEFAULT_APPEARANCE, stored.appearance),
+    proxy: completeWith(DEFAULT_PROXY, stored.proxy),
     aiProviders: mergeStoredProviders(stored.aiProviders),
     aiFeatureBindings: { ...DEFAULT_AI_FEATURE_BINDINGS, ...stored.aiFeatureBindings },
     onboarding: {
@@ -66,8 +66,8 @@ export function mergeStoredPreferences(stored: Partial<Preferences>): Preference
   }
 }
 
-/** Without values of another kind than the default's: a colour that is no text would leave every window empty. */
-function layOver<T extends object>(defaults: T, stored: Partial<T> | null = {}): T {
+/** Leaves out values of another kind than the default's: a colour that is no text would leave every window empty. */
+function completeWith<T extends object>(defaults: T, stored: Partial<T> | null = {}): T {
   const kinds = new Map(Object.entries(defaults).map(([name, value]) => [name, typeof value]))
   const sound = Object.entries(stored ?? {}).filter(
     ([name, value]) => (kinds.get(name) ?? typeof value) === typeof value,

@@ -66,12 +66,13 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   /** Puts a copy right after the item, with the looks the outputs have for it. */
   duplicateSlide(id: string): void {
-    edit(({ program, profiles }) => {
+    edit(({ program, currentIndex, profiles }) => {
       const index = program.findIndex((slide) => slide.id === id)
       if (index < 0) return undefined
       const copy = copySlide(program[index])
       return {
         program: program.toSpliced(index + 1, 0, copy),
+        currentIndex: index < currentIndex ? currentIndex + 1 : currentIndex,
         profiles: mapList(profiles, (profile) => copySlideOverride(profile, id, copy.id)),
       }
     })

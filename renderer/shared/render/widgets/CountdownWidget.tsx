@@ -34,7 +34,7 @@ export function CountdownWidgetRenderer({ widget, state }: CountdownProps) {
         <div className="widget-countdown-track">
           <div
             className="widget-countdown-bar"
-            style={{ width: `${shareLeft(remaining, duration)}%`, backgroundColor: timeColor }}
+            style={{ transform: `scaleX(${shareLeft(remaining, duration)})`, backgroundColor: timeColor }}
           />
         </div>
       )}
@@ -43,6 +43,5 @@ export function CountdownWidgetRenderer({ widget, state }: CountdownProps) {
 }
 
 function shareLeft(remaining: number, duration: number): number {
-  const progress = duration ? ((duration - remaining) / duration) * 100 : 0
-  return 100 - progress
+  return duration ? remaining / duration : 1
 }

@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useRef } from 'react'
-import type { WidgetRuntimeState } from '../../../../bridge/records/widgets'
+import type { RunningCountdown, WidgetRuntimeState, WidgetStates } from '../../../../bridge/records/widgets'
 
 /**
  * When each state began to count here. Kept beside the record instead of in a component, so that a countdown is still
@@ -10,6 +10,12 @@ const startTimes = new WeakMap<WidgetRuntimeState, number>()
 /** Lets a countdown run that nobody sees yet. `startedAt`: milliseconds since 1970. */
 export function countUnseen(state: WidgetRuntimeState, startedAt = Date.now()): void {
   if (!startTimes.has(state)) startTimes.set(state, performance.now() - (Date.now() - startedAt))
+}
+
+/** For a page that starts while countdowns run. */
+export function joinCountdowns(countdowns: readonly RunningCountdown[]): WidgetStates {
+  for (const { state, startedAt } of countdowns) countUnseen(state, startedAt)
+  return Object.fromEntries(countdowns.map(({ widgetId, state }) => [widgetId, state]))
 }
 
 /**

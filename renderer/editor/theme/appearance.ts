@@ -4,12 +4,12 @@ export const DARK_PRESET_BACKGROUNDS = ['#1e1e1e', '#0d1117', '#1a1a2e', '#16213
 export const LIGHT_PRESET_BACKGROUNDS = ['#ffffff', '#fafafa', '#f5f5f0', '#f0f5ff', '#f6ffed', '#fff7e6']
 export const PRESET_PRIMARY_COLORS = ['#1890ff', '#52c41a', '#722ed1', '#eb2f96', '#fa8c16', '#13c2c2']
 
-const DEFAULT_BG = { dark: '#1e1e1e', light: '#ffffff' }
-
 type ThemeMode = AppearancePreferences['themeMode']
 
 export const isDarkScheme = (mode: ThemeMode, systemIsDark: boolean) =>
   mode === 'dark' || (mode === 'system' && systemIsDark)
+
+export const defaultBackground = (isDark: boolean) => (isDark ? '#1e1e1e' : '#ffffff')
 
 /** A background that was chosen for a dark window is no good in a light one, and the other way round. */
 export function changeThemeMode(
@@ -19,5 +19,5 @@ export function changeThemeMode(
 ): Partial<AppearancePreferences> {
   const isDark = isDarkScheme(to, systemIsDark)
   if (isDark === isDarkScheme(from, systemIsDark)) return { themeMode: to }
-  return { themeMode: to, background: isDark ? DEFAULT_BG.dark : DEFAULT_BG.light }
+  return { themeMode: to, background: defaultBackground(isDark) }
 }

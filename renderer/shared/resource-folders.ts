@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react'
 import { create } from 'zustand'
-import { resourcesAPI } from '../../shared/api/resources'
-import { pathToUrl } from '../../shared/path-to-url'
+import { resourcesAPI } from './api/resources'
+import { pathToUrl } from './path-to-url'
 
 const useResourceFolders = create(() => ({ resources: '', userResources: '' }))
 
@@ -10,9 +10,8 @@ export function useLoadedResourceFolders(): void {
   useEffect(() => {
     Promise.all([resourcesAPI.getResourcePath(), resourcesAPI.getUserResourcePath()]).then(
       ([resources, userResources]) => useResourceFolders.setState({ resources, userResources }),
-      () => {
-        // Files with a full path still show; the others have no address.
-      },
+      // Files with a full path still show; the others have no address.
+      (error) => console.error('Resource folders unknown:', error),
     )
   }, [])
 }
