@@ -92,7 +92,7 @@ test('two imports of one file at once draw it once', async () => {
   await makePdf(at('shared.pdf'), { pageCount: 5 })
   const [one, two] = await Promise.all([run(at('shared.pdf')), run(at('shared.pdf'))])
   expect(one.pages).toEqual(two.pages)
-  expect([one.last.rendererUsed, two.last.rendererUsed]).toEqual(['pdfium', 'cache'])
+  expect([one.last.rendererUsed, two.last.rendererUsed].sort()).toEqual(['cache', 'pdfium'])
 })
 
 test.each([
