@@ -7,6 +7,8 @@ import { type LocalServices, startLocalServices } from '.'
 import { controlServices } from './control-client'
 
 const SECRET = 'only-for-this-test'
+/** Away from the usual one, which programs started by other tests may take while these services restart. */
+const PORT = 20_000 + (process.pid % 10_000)
 const ana = { email: 'ana@example.org', name: 'Ana' }
 
 let folder: string
@@ -14,7 +16,7 @@ let services: LocalServices
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-services-'))
-  services = await startLocalServices({ folder, controlSecret: SECRET })
+  services = await startLocalServices({ folder, port: PORT, controlSecret: SECRET })
 })
 
 afterEach(async () => {
