@@ -37,7 +37,7 @@ function openInSystem(target: string): Promise<void> {
 /** The last is Windows' own: pages of its settings. Any other kind could start a program on this computer. */
 const OPENED = /^(https?|mailto|ms-settings):$/
 
-/** Hands a web or mail address, or a page of the system's settings, to the system. Fails with the system's message when it is refused. */
+/** Hands such an address to the system. Fails with the system's message when it is refused. */
 export async function openExternal(address: string): Promise<void> {
   const { protocol, href } = new URL(address)
   if (!OPENED.test(protocol)) throw new Error(`Addresses of this kind are not opened: ${protocol}`)

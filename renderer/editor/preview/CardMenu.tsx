@@ -1,8 +1,7 @@
-import { MoreOutlined } from '@ant-design/icons'
 import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
+import { MoreButton } from '../MoreButton'
 import styles from './CardMenu.module.css'
 
 interface CardMenuProps {
@@ -12,7 +11,6 @@ interface CardMenuProps {
 
 /** The small button on a card with what can be done to it. */
 export function CardMenu({ items, onOpenChange }: CardMenuProps) {
-  const { t } = useTranslation('common')
   const [isOpen, setOpen] = useState(false)
   const open = (next: boolean) => {
     setOpen(next)
@@ -28,17 +26,9 @@ export function CardMenu({ items, onOpenChange }: CardMenuProps) {
       destroyOnHidden
       onOpenChange={open}
     >
-      <button
-        type="button"
-        className={styles.button}
-        aria-label={t('action')}
-        title={t('action')}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-      >
-        <MoreOutlined />
+      <MoreButton className={styles.button} isOpen={isOpen}>
         {isOpen && <CloseOnEscape onClose={() => open(false)} />}
-      </button>
+      </MoreButton>
     </Dropdown>
   )
 }

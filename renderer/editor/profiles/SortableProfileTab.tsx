@@ -4,7 +4,6 @@ import {
   DesktopOutlined,
   EditOutlined,
   HolderOutlined,
-  MoreOutlined,
 } from '@ant-design/icons'
 import { useSortable } from '@dnd-kit/sortable'
 import { Dropdown } from 'antd'
@@ -13,6 +12,7 @@ import { useTranslation } from 'react-i18next'
 import type { ProjectionProfile } from '../../../bridge/records/program'
 import { useProgramStore } from '../../shared/program/store'
 import { usePopup } from '../keyboard/use-popup'
+import { MoreButton } from '../MoreButton'
 import { zoomOf } from '../zoom-of'
 import { getFrameBadge } from './frame-badge'
 import styles from './ProfileManager.module.css'
@@ -102,16 +102,7 @@ function ProfileMenu({ onEdit, onDuplicate, onDelete }: ProfileActions) {
           ],
         }}
       >
-        <button
-          type="button"
-          className={styles.more}
-          aria-label={t('action')}
-          title={t('action')}
-          aria-haspopup="menu"
-          aria-expanded={menu.open}
-        >
-          <MoreOutlined aria-hidden />
-        </button>
+        <MoreButton className={styles.more} isOpen={menu.open} />
       </Dropdown>
     </span>
   )
