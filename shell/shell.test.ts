@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { app, BrowserWindow, type BrowserWindowOptions, dialog, ipcMain, screen } from '.'
 import { bridgeServer } from './bridge/server'
 import { browser } from './browser/browser'
-import { app, BrowserWindow, type BrowserWindowOptions, dialog, ipcMain, screen } from './index'
 
 // The real browser, without a screen of its own but with two simulated displays.
 

@@ -63,7 +63,7 @@ test('every link about the program leads to a page', async () => {
 })
 
 test('a new picture shows at once, and in the title bar after the next start', async () => {
-  const picture = join(import.meta.dirname, '../renderer/shared/icon-16.png')
+  const picture = join(import.meta.dirname, '../renderer/ui/icon-16.png')
   await tab('賬號')
   await settings.locator('input[type=file]').setInputFiles(picture)
   await settings.locator('button img').waitFor()

@@ -7,7 +7,7 @@ import {
   SingerLabel,
   SlideContentRenderer,
   SlideHeader,
-} from '../shared/render'
+} from '../slides'
 import type { SlideLayer } from './display-state'
 import { VideoLayer } from './VideoLayer'
 

@@ -1,7 +1,7 @@
 import { type CSSProperties, type TransitionEventHandler, useEffect, useRef } from 'react'
 import type { ProjectionData } from '../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../bridge/records/program'
-import { SlideHeader, VideoOverlayText } from '../shared/render'
+import { SlideHeader, VideoOverlayText } from '../slides'
 import { videoPath } from './display-state'
 
 /** A player may drift this far from the operator's, in seconds, before a jump disturbs less than the difference. */

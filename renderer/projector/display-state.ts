@@ -8,7 +8,7 @@ import {
   isSermonRevealOnlyUpdate,
   joinCountdowns,
   keepKnownStates,
-} from '../shared/render'
+} from '../slides'
 import type { Size } from './canvas-placement'
 
 /** One page on its way over the screen. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { ProjectionData } from '../../bridge/records'
 import { type ProjectorPages, startProjectorPages } from '../../tests/support/projector-page'
-import { DEFAULT_STYLE } from '../shared/program/style'
+import { DEFAULT_STYLE } from '../program/style'
 
 /** A player keeps its position and state without a file too. */
 const MISSING_VIDEO = '/no/such/见证 #1.mp4'

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { projectorAPI } from '../shared/api/projector'
-import { exitDuration } from '../shared/render'
+import { exitDuration } from '../slides'
+import { projectorAPI } from '../system/projector'
 import {
   clearDisplay,
   type Display,

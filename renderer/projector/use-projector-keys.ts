@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { projectorAPI } from '../shared/api/projector'
+import { projectorAPI } from '../system/projector'
 
 const KEYS: Readonly<Record<string, () => void>> = {
   ' ': goNext,

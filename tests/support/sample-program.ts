@@ -11,7 +11,7 @@ import type {
 } from '../../bridge/records'
 import { type PackageOptions, savePackage } from '../../main/programs/package-writer'
 import { setDataFolders } from '../../main/resources/resource-paths'
-import { DEFAULT_STYLE } from '../../renderer/shared/program/style'
+import { DEFAULT_STYLE } from '../../renderer/program/style'
 
 const run = promisify(execFile)
 

@@ -1,6 +1,6 @@
 import { Button, Checkbox, Modal, Progress } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
 import { useFileOperations } from './use-file-operations'

@@ -1,8 +1,8 @@
 import { create } from 'zustand'
 import type { FileProgress, OpenedProgram } from '../../../bridge/records'
-import { useProgramStore } from '../../shared/program/store'
-import { useCloudFileStore } from '../../shared/stores/cloud-file'
-import { clearUndoHistory } from '../keyboard/undo'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { useProgramStore } from '../../program/store'
+import { clearUndoHistory } from '../../program/undo'
 import { rememberOriginalsChoice } from './originals'
 
 interface FileState {

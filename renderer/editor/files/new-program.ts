@@ -1,4 +1,4 @@
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
 import { endOldProgram } from './file-state'
 
 /** An empty programme without a file. It asks nothing, as the keys for it are not pressed by accident. */

@@ -1,5 +1,5 @@
-import { toUndoState, undoStateEquals } from '../../shared/program/history'
-import { useProgramStore } from '../../shared/program/store'
+import { toUndoState, undoStateEquals } from '../../program/history'
+import { useProgramStore } from '../../program/store'
 
 /**
  * Remembers what is being written to a file. The answer tells later whether that is still what the operator

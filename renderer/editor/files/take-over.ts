@@ -1,5 +1,5 @@
 import type { OpenedProgram } from '../../../bridge/records'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
 import { endOldProgram } from './file-state'
 
 /** Puts an opened programme in the place of the current one, at the given item. */

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { useProgramStore, useUndoSteps } from '../../shared/program/store'
-import { clearUndoHistory, performRedo, performUndo } from '../keyboard/undo'
+import { useProgramStore, useUndoSteps } from '../../program/store'
+import { clearUndoHistory, performRedo, performUndo } from '../../program/undo'
 
 const history = () => useProgramStore.temporal.getState()
 

@@ -2,8 +2,8 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BibleSlide } from '../../../bridge/records/program'
-import { bible, held, openProgram } from '../../shared/program/samples'
-import { useProgramStore } from '../../shared/program/store'
+import { bible, held, openProgram } from '../../program/samples'
+import { useProgramStore } from '../../program/store'
 import { BibleEditor } from './BibleEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 

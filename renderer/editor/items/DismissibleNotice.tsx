@@ -3,8 +3,8 @@ import {
   getBooleanPreference,
   type PreferenceKey,
   setBooleanPreference,
-} from '../../shared/boolean-preferences'
-import { Notice } from './Notice'
+} from '../../settings/store/boolean-preferences'
+import { Notice } from '../../ui/Notice'
 
 interface DismissibleNoticeProps {
   /** remembers that it was closed */

@@ -2,8 +2,8 @@ import { Progress, Spin } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DocumentImportProgress, ImportTimings } from '../../../bridge/records/import'
+import { Notice } from '../../ui/Notice'
 import styles from './DocumentEditor.module.css'
-import { Notice } from './Notice'
 
 export type DocumentKind = 'ppt' | 'pdf'
 

@@ -3,7 +3,7 @@ import { Button } from 'antd'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SlidePage } from '../../../bridge/records/program'
-import { useFileUrl } from '../../shared/resource-folders'
+import { useFileUrl } from '../../system/resource-folders'
 import styles from './DocumentEditor.module.css'
 import { ThumbStrip } from './ThumbStrip'
 

@@ -1,8 +1,8 @@
 import { Button, Popconfirm } from 'antd'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useProgramStore } from '../../shared/program/store'
-import { usePopup } from '../keyboard/use-popup'
+import { useProgramStore } from '../../program/store'
+import { usePopup } from '../../ui/use-popup'
 import styles from './EditorCard.module.css'
 
 const cancelEdit = () => useProgramStore.getState().stopEditing()

@@ -2,9 +2,9 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImageSlide, ImportedBackground } from '../../../bridge/records'
-import { toExternalImagePage } from '../../shared/image-pages'
-import { held, openProgram } from '../../shared/program/samples'
-import { useProgramStore } from '../../shared/program/store'
+import { toExternalImagePage } from '../../program/image-pages'
+import { held, openProgram } from '../../program/samples'
+import { useProgramStore } from '../../program/store'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 import { ImageEditor } from './ImageEditor'
 

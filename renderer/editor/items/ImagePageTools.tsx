@@ -1,7 +1,7 @@
 import { DownOutlined } from '@ant-design/icons'
 import { App, Button, type ButtonProps, Dropdown, Popconfirm } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { usePopup } from '../keyboard/use-popup'
+import { usePopup } from '../../ui/use-popup'
 import type { ImagePagesProps } from './ImagePages'
 import styles from './ImagePages.module.css'
 import {

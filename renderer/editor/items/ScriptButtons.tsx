@@ -1,6 +1,6 @@
 import { Button } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { toSimplified, toTraditional } from '../../shared/i18n/traditional'
+import { toSimplified, toTraditional } from '../../texts/traditional'
 
 interface ScriptButtonsProps<Fields> {
   readonly fields: Fields

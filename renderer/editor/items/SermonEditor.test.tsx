@@ -2,9 +2,9 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonSlide } from '../../../bridge/records/program'
-import { createPlaceholderSlide } from '../../shared/program/records'
-import { held, openProgram, sermon, song } from '../../shared/program/samples'
-import { useProgramStore } from '../../shared/program/store'
+import { createPlaceholderSlide } from '../../program/records'
+import { held, openProgram, sermon, song } from '../../program/samples'
+import { useProgramStore } from '../../program/store'
 import { button, closeEditor, press, show } from './form.fixture'
 import { SermonEditor } from './SermonEditor'
 

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
-import type { OutlineEntry } from '../../shared/sermon/parse-manuscript'
+import type { OutlineEntry } from '../../manuscript/parse-manuscript'
 import { gotoSermonPage } from '../preview/navigation'
 import styles from './SermonOutline.module.css'
 

@@ -8,7 +8,7 @@ import {
 } from '@dnd-kit/core'
 import { horizontalListSortingStrategy, SortableContext, useSortable } from '@dnd-kit/sortable'
 import { type RefObject, useState } from 'react'
-import { zoomOf } from '../zoom-of'
+import { zoomOf } from '../../ui/zoom-of'
 import { Thumb, type ThumbPage, type ThumbStripProps } from './Thumb'
 import styles from './ThumbStrip.module.css'
 

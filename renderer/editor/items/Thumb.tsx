@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { pathToUrl } from '../../shared/path-to-url'
+import { pathToUrl } from '../../system/path-to-url'
 import styles from './ThumbStrip.module.css'
 
 export interface ThumbPage {

@@ -2,10 +2,10 @@ import { CaretRightFilled, MutedOutlined, PauseOutlined, SoundOutlined } from '@
 import { Button, Select, Slider } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { formatPlayingTime, PLAYBACK_RATES } from '../../shared/playback'
-import { useFileUrl } from '../../shared/resource-folders'
-import { usePopup } from '../keyboard/use-popup'
-import { Notice } from './Notice'
+import { formatPlayingTime, PLAYBACK_RATES } from '../../program/playback'
+import { useFileUrl } from '../../system/resource-folders'
+import { Notice } from '../../ui/Notice'
+import { usePopup } from '../../ui/use-popup'
 import styles from './VideoEditor.module.css'
 
 export interface PlaybackSettings {

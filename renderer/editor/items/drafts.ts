@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Slide } from '../../../bridge/records/program'
-import { unlessEmpty } from '../../shared/program/plain-data'
-import { CREATION_DRAFT_ID, type NewSlide } from '../../shared/program/records'
-import { useProgramStore } from '../../shared/program/store'
-import { useDebouncedCallback } from '../../shared/use-debounced-callback'
-import { useNewest } from '../../shared/use-newest'
+import { unlessEmpty } from '../../program/plain-data'
+import { CREATION_DRAFT_ID, type NewSlide } from '../../program/records'
+import { useProgramStore } from '../../program/store'
+import { useDebouncedCallback } from '../../ui/use-debounced-callback'
+import { useNewest } from '../../ui/use-newest'
 
 /** Long enough that the preview isn't drawn at every key, short enough that nobody waits for it. */
 const TYPING_DELAY = 50

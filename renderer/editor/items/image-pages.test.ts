@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeAll, expect, test } from 'vitest'
 import type { ImportedBackground } from '../../../bridge/records'
-import i18n from '../../shared/i18n'
-import { toExternalImagePage } from '../../shared/image-pages'
+import { toExternalImagePage } from '../../program/image-pages'
+import i18n from '../../texts'
 import {
   addPages,
   clearReferences,

@@ -1,5 +1,5 @@
 import type { LyricsSection } from '../../../bridge/records/program'
-import { getSectionContent } from '../../shared/program/sections'
+import { getSectionContent } from '../../program/sections'
 
 /**
  * Gives the sections of a rewritten song the singers and styles that they had: an unchanged section keeps its own

@@ -1,10 +1,10 @@
 import { toFileUrl } from '../../../bridge/file-url'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { isAbsoluteFilePath } from '../../../bridge/resource-paths'
-import { sermonAPI } from '../../shared/api/sermon'
-import { normaliseManuscript } from '../../shared/sermon/manuscript'
-import { parseManuscript } from '../../shared/sermon/parse-manuscript'
-import { resolveProjectionVerses } from '../../shared/sermon/verse-pages'
+import { normaliseManuscript } from '../../manuscript/manuscript'
+import { parseManuscript } from '../../manuscript/parse-manuscript'
+import { resolveProjectionVerses } from '../../manuscript/verse-pages'
+import { sermonAPI } from '../../system/sermon'
 
 type Manuscript = Pick<
   SermonSlide,

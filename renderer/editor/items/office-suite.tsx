@@ -1,10 +1,10 @@
 import { App, Button, Spin } from 'antd'
 import { useCallback, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { LIBRE_OFFICE_URL, mediaAPI } from '../../shared/api/media'
-import { systemAPI } from '../../shared/system-api'
+import { LIBRE_OFFICE_URL, mediaAPI } from '../../system/media'
+import { systemAPI } from '../../system/system'
+import { Notice } from '../../ui/Notice'
 import styles from './DocumentEditor.module.css'
-import { Notice } from './Notice'
 
 type OfficeSuite = 'unknown' | 'missing' | 'found'
 

@@ -1,8 +1,8 @@
 import type { BibleBook, BiblePassage } from '../../../bridge/records'
-import { bibleAPI } from '../../shared/api/bible'
-import { createPassage } from '../../shared/bible/build-passage'
-import { type ParsedReference, parseMultipleReferences, splitReferences } from '../../shared/bible/reference'
-import { toSimplified } from '../../shared/i18n/traditional'
+import { createPassage } from '../../scripture/build-passage'
+import { type ParsedReference, parseMultipleReferences, splitReferences } from '../../scripture/reference'
+import { bibleAPI } from '../../system/bible'
+import { toSimplified } from '../../texts/traditional'
 
 /** Finds the references as they are typed, or else in Simplified characters, whichever the version understands. */
 export function findReferences(input: string, books: readonly BibleBook[]): readonly ParsedReference[] {

@@ -1,5 +1,5 @@
 import type { BiblePassage } from '../../../bridge/records/program'
-import { MAX_CHARS_PER_SLIDE, MAX_VERSES_PER_SLIDE } from '../../shared/scripture-limits'
+import { MAX_CHARS_PER_SLIDE, MAX_VERSES_PER_SLIDE } from '../../scripture/scripture-limits'
 
 const ANY_TAG = /<[^>]*>/g
 

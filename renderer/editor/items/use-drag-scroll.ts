@@ -1,5 +1,5 @@
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
-import { zoomOf } from '../zoom-of'
+import { zoomOf } from '../../ui/zoom-of'
 
 /** Shorter movements are the tremble of a click. */
 const DRAG_DISTANCE = 8

@@ -2,8 +2,8 @@ import { App } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
 import type { ImagePage, ImportedBackground } from '../../../bridge/records'
-import { resourcesAPI } from '../../shared/api/resources'
-import { getPathForFile } from '../../shared/given-file'
+import { getPathForFile } from '../../system/given-file'
+import { resourcesAPI } from '../../system/resources'
 
 interface Progress {
   readonly done: number

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { isTyping } from '../../shared/input/is-typing'
+import { isTyping } from '../../ui/input/is-typing'
 
 /** Takes the pictures out of every paste in the window. A pasted text still reaches its field. */
 export function usePicturePaste(isBusy: boolean, onPaste: (files: readonly File[]) => void): void {

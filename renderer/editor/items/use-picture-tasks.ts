@@ -1,8 +1,8 @@
 import { App } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { ImagePage } from '../../../bridge/records'
-import { resourcesAPI } from '../../shared/api/resources'
-import { getBaseFileName, toExternalImagePage } from '../../shared/image-pages'
+import { getBaseFileName, toExternalImagePage } from '../../program/image-pages'
+import { resourcesAPI } from '../../system/resources'
 import { isExternal, type PageList, replacePages, selectedPages, toImagePage } from './image-pages'
 import { importDroppedFile, importPagePicture, importPastedFile, usePictureFiles } from './use-picture-files'
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ImagePage } from '../../../bridge/records'
-import { useFileUrl } from '../../shared/resource-folders'
-import { canBeShown } from '../backgrounds/can-be-shown'
+import { canBeShown } from '../../backgrounds/can-be-shown'
+import { useFileUrl } from '../../system/resource-folders'
 
 /**
  * Finds the pictures that the screens would leave empty, one after another and each file once, so that the operator

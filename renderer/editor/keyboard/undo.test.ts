@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { bible, deck, held, openProgram, screens, sermon, song, video } from '../../shared/program/samples'
-import { useProgramStore } from '../../shared/program/store'
-import { performRedo, performUndo } from './undo'
+import { bible, deck, held, openProgram, screens, sermon, song, video } from '../../program/samples'
+import { useProgramStore } from '../../program/store'
+import { performRedo, performUndo } from '../../program/undo'
 
 test('taking back an edit leaves the service where it stands', () => {
   const points = { projectionType: 'points', items: ['a', 'b'] } as const

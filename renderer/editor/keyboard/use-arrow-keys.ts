@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
-import { isKeyTaken } from '../../shared/input/key-owner'
-import { useProgramStore } from '../../shared/program/store'
-import { useKeyboardShortcuts } from '../projection/use-keyboard-shortcuts'
-import { isProjecting, projectSoon } from '../projection/use-projector'
+import { useProgramStore } from '../../program/store'
+import { isKeyTaken } from '../../ui/input/key-owner'
+import { isProjecting, projectSoon } from '../outputs/use-projector'
+import { useKeyboardShortcuts } from './use-keyboard-shortcuts'
 
 /**
  * Up and down walk through the service: page by page while somebody is watching, else from item to item.

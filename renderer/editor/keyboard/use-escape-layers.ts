@@ -1,6 +1,6 @@
-import { ESCAPE_PRIORITY, useEscapeHandler } from '../../shared/escape-chain'
-import { useProgramStore } from '../../shared/program/store'
-import { hasScreens, logFailure, useProjector } from '../projection/use-projector'
+import { useProgramStore } from '../../program/store'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
+import { hasScreens, logFailure, useProjector } from '../outputs/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
 const SECTION_DESIGN = 45

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { isKeyTaken } from '../../shared/input/key-owner'
-import { performRedo, performUndo } from './undo'
+import { performRedo, performUndo } from '../../program/undo'
+import { isKeyTaken } from '../../ui/input/key-owner'
 
 /** Undo and redo keys of the whole window; a text field that has the focus keeps its own undo. */
 export function useUndoKeys(): void {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
 import styles from './EditorLayout.module.css'
 import { useStylePanelHeight } from './panel-height'
 import { ResizableDivider } from './ResizableDivider'

@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef, useState } from 'react'
-import { zoomOf } from '../zoom-of'
+import { zoomOf } from '../../ui/zoom-of'
 import styles from './ResizableDivider.module.css'
 
 interface ResizableDividerProps {

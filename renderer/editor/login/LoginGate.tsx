@@ -1,6 +1,6 @@
 import { Spin } from 'antd'
 import { type ReactNode, useEffect } from 'react'
-import { initAuthListener, useAuthStore } from '../../shared/stores/auth'
+import { initAuthListener, useAuthStore } from '../../cloud/auth'
 import { LoginScreen } from './LoginScreen'
 import styles from './login.module.css'
 

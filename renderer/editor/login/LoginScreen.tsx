@@ -1,7 +1,7 @@
 import { CopyOutlined } from '@ant-design/icons'
 import { App, Button, Result, Spin } from 'antd'
+import mark from '../../ui/mark.png'
 import styles from './login.module.css'
-import mark from './mark.png'
 import { useDeviceSignIn } from './use-device-sign-in'
 
 /** Signs in through the browser: the code shown here is typed there. */

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
-import { useAuthStore } from '../../shared/stores/auth'
-import { systemAPI } from '../../shared/system-api'
+import { useAuthStore } from '../../cloud/auth'
+import { systemAPI } from '../../system/system'
 
 const POLL_DELAY = 5000
 

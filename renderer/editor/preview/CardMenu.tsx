@@ -1,7 +1,7 @@
 import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
-import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
-import { MoreButton } from '../MoreButton'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { MoreButton } from '../../ui/MoreButton'
 import styles from './CardMenu.module.css'
 
 interface CardMenuProps {

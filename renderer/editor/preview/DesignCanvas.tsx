@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useRef } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
-import type { CanvasSize } from '../../shared/program/canvas'
+import type { CanvasSize } from '../../program/canvas'
 import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
 import styles from './DesignCanvas.module.css'
 import { useCanvasLook, useCanvasSize } from './displayed'

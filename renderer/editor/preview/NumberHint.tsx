@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
+import { useNumberBuffer } from '../keyboard/use-preview-keys'
 import styles from './NumberHint.module.css'
-import { useNumberBuffer } from './use-preview-keys'
 
 /** The number being typed for a jump, until Enter takes it. */
 export function NumberHint() {

@@ -1,7 +1,7 @@
 import { DesktopOutlined } from '@ant-design/icons'
 import { Button } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
 import styles from './ProjectorScreenshots.module.css'
 import type { Screenshots } from './use-projector-screenshots'
 

@@ -18,8 +18,8 @@ import {
   getSingerSign,
   MEN,
   WOMEN,
-} from '../../shared/program/sections'
-import { useProgramStore } from '../../shared/program/store'
+} from '../../program/sections'
+import { useProgramStore } from '../../program/store'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
 import { handleSectionClick } from './navigation'

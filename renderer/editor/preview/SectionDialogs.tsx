@@ -1,8 +1,8 @@
 import { Input, Modal } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { closeSectionDialog, type SectionDialog, useSectionDialog } from './section-dialog'
 
 /** Asks for the words of a section, or for who sings it. */

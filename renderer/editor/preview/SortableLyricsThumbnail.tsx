@@ -1,6 +1,6 @@
 import { useSortable } from '@dnd-kit/sortable'
 import type { CSSProperties, ReactNode } from 'react'
-import { zoomOf } from '../zoom-of'
+import { zoomOf } from '../../ui/zoom-of'
 
 interface SortableState {
   readonly isDragging: boolean

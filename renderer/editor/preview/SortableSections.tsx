@@ -8,8 +8,8 @@ import {
 } from '@dnd-kit/core'
 import { rectSortingStrategy, SortableContext } from '@dnd-kit/sortable'
 import { type ReactNode, useMemo } from 'react'
-import { useProgramStore } from '../../shared/program/store'
-import { grip, silent } from '../sorting'
+import { useProgramStore } from '../../program/store'
+import { grip, silent } from '../../ui/sorting'
 
 /** Sections have no identity of their own: the place is all that names one. */
 export const sortableId = (index: number) => `section-${index}`

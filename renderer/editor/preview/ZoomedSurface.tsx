@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
-import { getLayoutStyles } from '../../shared/render'
+import { getLayoutStyles } from '../../slides'
 import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
 import { fitCanvas } from './DesignCanvas'
 import { useCanvasLook, useCanvasSize } from './displayed'

@@ -1,5 +1,5 @@
 import type { BibleFrame, BibleSlide } from '../../../bridge/records/program'
-import { generateFrameTitle } from '../../shared/program/bible-frames'
+import { generateFrameTitle } from '../../slides/bible-frames'
 
 /** Which verses a screen shows, as in "约 3:16-18"; nothing for one that points past its passage. */
 export function getFrameLabel(slide: BibleSlide, frame: BibleFrame): string | undefined {

@@ -2,10 +2,10 @@ import { useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../../bridge/records/program'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
-import { type CanvasSize, getCanvasSize } from '../../shared/program/canvas'
-import { getSlideStyle } from '../../shared/program/payload'
-import { type ProgramStore, useProgramStore } from '../../shared/program/store'
-import { getProfileEffectiveStyle } from '../../shared/program/style'
+import { type CanvasSize, getCanvasSize } from '../../program/canvas'
+import { getSlideStyle } from '../../program/payload'
+import { type ProgramStore, useProgramStore } from '../../program/store'
+import { getProfileEffectiveStyle } from '../../program/style'
 
 /** What the preview shows: the item being edited, else the new one being made, else the current item. */
 export function getDisplayedSlide(state: ProgramStore): Slide | undefined {

@@ -7,10 +7,10 @@ import {
   type SermonSlide,
   type Slide,
 } from '../../../bridge/records/program'
-import { getBibleMaxFrameCount, getSubPageNav, stepInside } from '../../shared/program/navigation'
-import { clampIndex } from '../../shared/program/plain-data'
-import { useProgramStore } from '../../shared/program/store'
-import { isProjecting, projectSoon } from '../projection/use-projector'
+import { getBibleMaxFrameCount, getSubPageNav, stepInside } from '../../program/navigation'
+import { clampIndex } from '../../program/plain-data'
+import { useProgramStore } from '../../program/store'
+import { isProjecting, projectSoon } from '../outputs/use-projector'
 
 export type PagedSlide = DocumentSlide | ImageSlide
 

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next'
 import type { ReactNode } from 'react'
 import type { SlideType } from '../../../bridge/records/program'
-import { typeIcons } from '../../shared/item-kinds'
+import { typeIcons } from '../../program/item-kinds'
 
 export interface OverviewKind {
   readonly icon: ReactNode

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, test, vi } from 'vitest'
-import { formatPlayingTime } from '../../shared/playback'
+import { formatPlayingTime } from '../../program/playback'
 
 vi.stubGlobal('church', { onEscape: () => {} })
 const { fitCanvas } = await import('./DesignCanvas')

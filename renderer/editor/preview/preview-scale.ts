@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { clamp } from '../../shared/program/plain-data'
+import { clamp } from '../../program/plain-data'
 
 const STORAGE_KEY = 'previewScale'
 const STEP = 0.05

@@ -3,23 +3,13 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { BibleSlide, Slide } from '../../../bridge/records/program'
-import {
-  bible,
-  deck,
-  held,
-  notice,
-  openProgram,
-  output,
-  screens,
-  sermon,
-  song,
-} from '../../shared/program/samples'
-import { useProgramStore } from '../../shared/program/store'
-import { useProjectorStore } from '../../shared/stores/projector'
+import { bible, deck, held, notice, openProgram, output, screens, sermon, song } from '../../program/samples'
+import { useProgramStore } from '../../program/store'
+import { useNumberBuffer, usePreviewKeys } from '../keyboard/use-preview-keys'
+import { useProjectorStore } from '../outputs/projector-store'
 import { handleOverviewItemClick } from './navigation'
 import { useBibleFrames } from './use-bible-frames'
 import { useLiveFollow } from './use-live-follow'
-import { useNumberBuffer, usePreviewKeys } from './use-preview-keys'
 
 const projectSlide = vi.fn(async (_page: { content: string; slideIndex?: number }) => {})
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

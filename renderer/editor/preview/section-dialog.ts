@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import { getSectionContent, getSectionLabel } from '../../shared/program/sections'
-import { useProgramStore } from '../../shared/program/store'
+import { getSectionContent, getSectionLabel } from '../../program/sections'
+import { useProgramStore } from '../../program/store'
 
 export interface SectionDialog {
   readonly asksFor: 'content' | 'label'

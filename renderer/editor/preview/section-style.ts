@@ -6,10 +6,10 @@ import type {
   SermonSlide,
 } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { withoutMissing } from '../../shared/program/plain-data'
-import { getSlideOverride } from '../../shared/program/profiles'
-import { getSectionStyle } from '../../shared/program/sections'
-import { fontFamilyList } from '../../shared/render'
+import { withoutMissing } from '../../program/plain-data'
+import { getSlideOverride } from '../../program/profiles'
+import { getSectionStyle } from '../../program/sections'
+import { fontFamilyList } from '../../slides'
 
 type Own = PartialSlideStyle | undefined
 

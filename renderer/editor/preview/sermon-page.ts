@@ -1,8 +1,8 @@
 import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
-import { getSermonPageContent } from '../../shared/program/sermon'
-import { applySectionStyle } from '../../shared/program/style'
-import type { SermonPageData } from '../../shared/render'
+import { getSermonPageContent } from '../../program/sermon'
+import { applySectionStyle } from '../../program/style'
+import type { SermonPageData } from '../../slides'
 
 interface SermonPage {
   readonly page: SermonProjectionSlide

@@ -7,12 +7,12 @@ import {
   type Slide,
 } from '../../../bridge/records/program'
 import type { SlideStyle } from '../../../bridge/records/style'
-import { calculateAllFrames, loadFrameFont } from '../../shared/program/bible-frames'
-import { getCanvasSize } from '../../shared/program/canvas'
-import { getSlideStyle } from '../../shared/program/payload'
-import { sameJson } from '../../shared/program/plain-data'
-import { type ProgramStore, useProgramStore } from '../../shared/program/store'
-import { fontFamilyList } from '../../shared/render'
+import { getCanvasSize } from '../../program/canvas'
+import { getSlideStyle } from '../../program/payload'
+import { sameJson } from '../../program/plain-data'
+import { type ProgramStore, useProgramStore } from '../../program/store'
+import { fontFamilyList } from '../../slides'
+import { calculateAllFrames, loadFrameFont } from '../../slides/bible-frames'
 import { getDisplayedSlide, useActiveProfile } from './displayed'
 
 const isBible = (slide: Slide | null | undefined): slide is BibleSlide => slide?.type === 'bible'

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from 'react'
-import type { CanvasSize } from '../../shared/program/canvas'
+import type { CanvasSize } from '../../program/canvas'
 
 /** The room inside an element, followed through every change; none before the first measurement. */
 export function useContentSize(ref: { readonly current: HTMLElement | null }): CanvasSize {

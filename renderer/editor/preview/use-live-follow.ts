@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
-import { sameJson } from '../../shared/program/plain-data'
-import { useProgramStore } from '../../shared/program/store'
-import { useProjectorStore } from '../../shared/stores/projector'
-import { logFailure, projectCurrent, useIsProjecting } from '../projection/use-projector'
+import { sameJson } from '../../program/plain-data'
+import { useProgramStore } from '../../program/store'
+import { useProjectorStore } from '../outputs/projector-store'
+import { logFailure, projectCurrent, useIsProjecting } from '../outputs/use-projector'
 import { useDisplayedSlide } from './displayed'
 
 /**

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { projectorAPI } from '../../shared/api/projector'
-import { useProjectorStore } from '../../shared/stores/projector'
+import { projectorAPI } from '../../system/projector'
+import { useProjectorStore } from '../outputs/projector-store'
 
 const INTERVAL = 2000
 

@@ -1,6 +1,6 @@
 import type { RefSelectProps } from 'antd'
 import { useEffect, useRef } from 'react'
-import { usePopup } from '../keyboard/use-popup'
+import { usePopup } from '../../ui/use-popup'
 
 /**
  * For a drop-down list beside the running service: after a choice it gives the keys back.

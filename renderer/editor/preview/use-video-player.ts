@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import type { VideoPlaybackState, VideoSlide } from '../../../bridge/records/program'
-import { projectorAPI } from '../../shared/api/projector'
-import { useProgramStore } from '../../shared/program/store'
-import { isProjecting } from '../projection/use-projector'
+import { useProgramStore } from '../../program/store'
+import { projectorAPI } from '../../system/projector'
+import { isProjecting } from '../outputs/use-projector'
 
 /** While the video plays, its stored position may trail by this many seconds. */
 const POSITION_TOLERANCE = 0.5

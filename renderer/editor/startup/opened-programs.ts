@@ -1,7 +1,7 @@
 import { App } from 'antd'
 import { useEffect } from 'react'
 import type { OpenedProgram } from '../../../bridge/records'
-import { programAPI } from '../../shared/api/program'
+import { programAPI } from '../../system/program'
 import { takeOver } from '../files/take-over'
 import { OPEN_FAILED } from '../files/use-file-operations'
 

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import type { SermonSavePayload } from '../../../bridge/records'
-import { programAPI } from '../../shared/api/program'
-import { sermonAPI } from '../../shared/api/sermon'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
+import { programAPI } from '../../system/program'
+import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
 
 /** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. */

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
-import { projectorAPI } from '../../shared/api/projector'
-import { useProgramStore } from '../../shared/program/store'
-import { useNetworkStore } from '../../shared/stores/network'
-import { initProjectorListeners } from '../../shared/stores/projector'
-import { systemAPI } from '../../shared/system-api'
-import { projectSoon } from '../projection/use-projector'
+import { useProgramStore } from '../../program/store'
+import { useNetworkStore } from '../../system/network-store'
+import { projectorAPI } from '../../system/projector'
+import { systemAPI } from '../../system/system'
+import { initProjectorListeners } from '../outputs/projector-store'
+import { projectSoon } from '../outputs/use-projector'
 
 /** Outputs, displays and network keep their stores current for the life of the window. */
 export function useWindowWiring(): void {

@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
-import { useProgramStore } from '../../shared/program/store'
-import { joinCountdowns } from '../../shared/render'
-import { useCloudFileStore } from '../../shared/stores/cloud-file'
-import { clearUndoHistory } from '../keyboard/undo'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { useProgramStore } from '../../program/store'
+import { clearUndoHistory } from '../../program/undo'
+import { joinCountdowns } from '../../slides'
 import { mayGoOnWithProgramme } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */

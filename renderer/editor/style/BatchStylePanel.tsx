@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
 import { commonTextStyle } from './common-text-style'
 import { MessageBar } from './MessageBar'
 import { TextFields } from './TextFields'

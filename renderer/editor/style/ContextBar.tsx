@@ -3,10 +3,10 @@ import { Button, Dropdown, type MenuProps, Select, Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { StylePreset } from '../../../bridge/records/resources'
 import type { StylePart } from '../../../bridge/records/style'
-import { usePopup } from '../keyboard/use-popup'
-import type { EditingContext } from '../style-routing'
+import { usePopup } from '../../ui/use-popup'
 import styles from './ContextBar.module.css'
 import { MessageBar } from './MessageBar'
+import type { EditingContext } from './style-routing'
 
 export interface ResetProps {
   readonly hasProfileOverride: boolean

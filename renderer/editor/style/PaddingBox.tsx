@@ -1,6 +1,6 @@
 import type { InputNumberProps } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { NumberField } from '../widgets/NumberField'
+import { NumberField } from '../../ui/NumberField'
 import styles from './PaddingBox.module.css'
 import type { Side } from './padding'
 

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
 import type { TextStyle } from '../../../bridge/records/style'
-import { DEFAULT_TEXT_STYLE } from '../../shared/program/style'
-import { FontSelect } from '../fonts/FontSelect'
-import { NumberField } from '../widgets/NumberField'
+import { FontSelect } from '../../fonts/FontSelect'
+import { DEFAULT_TEXT_STYLE } from '../../program/style'
+import { NumberField } from '../../ui/NumberField'
 import { AmountField, ColorField, ColorSwatch, Field, PlainSlider, ToggleField } from './controls'
 import styles from './tabs.module.css'
 

@@ -1,5 +1,5 @@
 import type { SlideStyle } from '../../../bridge/records/style'
-import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE } from '../../shared/program/style'
+import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE } from '../../program/style'
 import { AlignmentFields } from './AlignmentFields'
 import { withLayout } from './padding'
 import { TextFields } from './TextFields'

@@ -1,4 +1,4 @@
-import { DEFAULT_TRANSITION } from '../../shared/program/style'
+import { DEFAULT_TRANSITION } from '../../program/style'
 import { ResetButton } from './controls'
 import type { StyleTabProps } from './TextTab'
 import { TransitionFields } from './TransitionFields'

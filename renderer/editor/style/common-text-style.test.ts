@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TextStyle } from '../../../bridge/records/style'
-import { DEFAULT_TEXT_STYLE } from '../../shared/program/style'
+import { DEFAULT_TEXT_STYLE } from '../../program/style'
 import { commonTextStyle } from './common-text-style'
 
 const shadow = DEFAULT_TEXT_STYLE.textShadow

@@ -1,6 +1,6 @@
 import type { TextStyle } from '../../../bridge/records/style'
-import { sameJson } from '../../shared/program/plain-data'
-import { DEFAULT_TEXT_STYLE } from '../../shared/program/style'
+import { sameJson } from '../../program/plain-data'
+import { DEFAULT_TEXT_STYLE } from '../../program/style'
 
 /** What all the styles agree on; a field in which they differ, or which none of them sets, is absent. */
 export function commonTextStyle(texts: readonly (Partial<TextStyle> | undefined)[]): Partial<TextStyle> {

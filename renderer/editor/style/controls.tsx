@@ -10,8 +10,8 @@ import {
 } from 'antd'
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { usePopup } from '../keyboard/use-popup'
-import { NumberField } from '../widgets/NumberField'
+import { NumberField } from '../../ui/NumberField'
+import { usePopup } from '../../ui/use-popup'
 import styles from './controls.module.css'
 
 interface FieldProps {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BackgroundResource, ResourceMetadata } from '../../../bridge/records/resources'
 import type { BackgroundConfig, SlideStyle } from '../../../bridge/records/style'
-import { DEFAULT_LAYOUT, DEFAULT_STYLE } from '../../shared/program/style'
+import { DEFAULT_LAYOUT, DEFAULT_STYLE } from '../../program/style'
 import { recommendedPadding, withLayout } from './padding'
 
 const glass: BackgroundConfig = { type: 'color', color: '#000000', glass: true }

@@ -1,8 +1,8 @@
 import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
-import type { CanvasSize } from '../../shared/program/canvas'
-import { layOver } from '../../shared/program/plain-data'
-import { DEFAULT_LAYOUT } from '../../shared/program/style'
+import type { CanvasSize } from '../../program/canvas'
+import { layOver } from '../../program/plain-data'
+import { DEFAULT_LAYOUT } from '../../program/style'
 
 export type Side = 'Top' | 'Right' | 'Bottom' | 'Left'
 const SIDES: readonly Side[] = ['Top', 'Right', 'Bottom', 'Left']

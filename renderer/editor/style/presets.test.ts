@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StylePreset } from '../../../bridge/records'
-import { DEFAULT_STYLE, DEFAULT_TEXT_STYLE, DEFAULT_TRANSITION } from '../../shared/program/style'
+import { DEFAULT_STYLE, DEFAULT_TEXT_STYLE, DEFAULT_TRANSITION } from '../../program/style'
 import { applyPreset, findBestPreset } from './presets'
 
 const preset = (id: string, canvasWidth: number, canvasHeight: number, isDefault = false): StylePreset => ({

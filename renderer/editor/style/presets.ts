@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import type { BackgroundConfig, SlideStyle, StylePreset } from '../../../bridge/records'
-import type { CanvasSize } from '../../shared/program/canvas'
-import { DEFAULT_TRANSITION } from '../../shared/program/style'
+import type { CanvasSize } from '../../program/canvas'
+import { DEFAULT_TRANSITION } from '../../program/style'
 import { useCanvasSize } from '../preview/displayed'
 
 /** The preset made for the canvas, or for the shape nearest to it. Those marked as default go first. */

@@ -1,5 +1,5 @@
 import type { BackgroundConfig, PartialSlideStyle } from '../../../bridge/records/style'
-import { unlessEmpty, withoutMissing } from '../../shared/program/plain-data'
+import { unlessEmpty, withoutMissing } from '../../program/plain-data'
 
 export interface Adjustments {
   readonly overlay: number

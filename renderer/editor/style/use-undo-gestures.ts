@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useMemo } from 'react'
-import { useProgramStore } from '../../shared/program/store'
+import { useProgramStore } from '../../program/store'
 
 const history = () => useProgramStore.temporal.getState()
 

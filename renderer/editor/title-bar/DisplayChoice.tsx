@@ -2,7 +2,7 @@ import { Checkbox, Modal } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
-import { ESCAPE_PRIORITY, useEscapeToClose } from '../../shared/escape-chain'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import styles from './ProjectionControls.module.css'
 
 interface DisplayChoiceProps {

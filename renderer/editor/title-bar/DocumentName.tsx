@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
-import { fileNameOf } from '../../shared/file-name'
-import { useProgramStore } from '../../shared/program/store'
-import { useCloudFileStore } from '../../shared/stores/cloud-file'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { useProgramStore } from '../../program/store'
+import { fileNameOf } from '../../system/file-name'
 import styles from './TitleBar.module.css'
 
 /** What is being edited, with a dot before it while there is something to save. */

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
-import { useProgramStore } from '../../shared/program/store'
-import { IconButton } from '../IconButton'
+import { useProgramStore } from '../../program/store'
+import { IconButton } from '../../ui/IconButton'
 import styles from './TitleBar.module.css'
 
 type Corner = 'left' | 'bottom' | 'corner'

@@ -1,7 +1,7 @@
 import { DisconnectOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { useNetworkStore } from '../../shared/stores/network'
+import { useNetworkStore } from '../../system/network-store'
 import styles from './TitleBar.module.css'
 
 export function OfflineSign() {

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { held, notice, openProgram } from '../../shared/program/samples'
-import { useProjectorStore } from '../../shared/stores/projector'
+import { held, notice, openProgram } from '../../program/samples'
 import { button, closeEditor, press, show } from '../items/form.fixture'
+import { useProjectorStore } from '../outputs/projector-store'
 import { ProjectionControls } from './ProjectionControls'
 
 const sent: unknown[][] = []

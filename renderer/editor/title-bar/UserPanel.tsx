@@ -1,10 +1,10 @@
 import { Tooltip } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useAuthStore } from '../../shared/stores/auth'
-import { useSettingsStore } from '../../shared/stores/settings'
-import { AvatarDisplay } from '../settings/account/AvatarDisplay'
-import { loadProfile } from '../settings/account/profile'
+import { useAuthStore } from '../../cloud/auth'
+import { AvatarDisplay } from '../../settings/account/AvatarDisplay'
+import { loadProfile } from '../../settings/account/profile'
+import { useSettingsStore } from '../../settings/store/settings'
 import styles from './TitleBar.module.css'
 
 const LETTER = { fontSize: 12 }

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
 import type { Widget } from '../../../bridge/records/widgets'
-import type { WidgetChanges } from '../../shared/program/widgets'
+import type { WidgetChanges } from '../../program/widgets'
+import { NumberField } from '../../ui/NumberField'
 import { ColorField } from './ColorField'
-import { NumberField } from './NumberField'
 import { Setting } from './settings'
 import styles from './widgets.module.css'
 

@@ -8,11 +8,11 @@ import type {
   Widget,
   WidgetRuntimeState,
 } from '../../../bridge/records/widgets'
-import { DEFAULT_DATE_FORMAT, type WidgetChanges } from '../../shared/program/widgets'
-import { FORMAT_PRESETS } from '../../shared/widget-tables'
-import { usePopup } from '../keyboard/use-popup'
+import { FORMAT_PRESETS } from '../../program/widget-tables'
+import { DEFAULT_DATE_FORMAT, type WidgetChanges } from '../../program/widgets'
+import { NumberField } from '../../ui/NumberField'
+import { usePopup } from '../../ui/use-popup'
 import { CountdownWidgetConfig } from './CountdownWidgetConfig'
-import { NumberField } from './NumberField'
 import { Choice, Setting, Toggle } from './settings'
 import { WidgetPositionPicker } from './WidgetPositionPicker'
 import styles from './widgets.module.css'

@@ -2,8 +2,8 @@
 import { act } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CountdownWidget, Widget } from '../../../bridge/records/widgets'
-import { held, notice, openProgram } from '../../shared/program/samples'
-import { createDefaultWidget } from '../../shared/program/widgets'
+import { held, notice, openProgram } from '../../program/samples'
+import { createDefaultWidget } from '../../program/widgets'
 import { button, closeEditor, press, show } from '../items/form.fixture'
 import { WidgetPanel } from './WidgetPanel'
 

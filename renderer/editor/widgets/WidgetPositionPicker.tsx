@@ -1,8 +1,8 @@
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { WidgetPosition } from '../../../bridge/records/widgets'
-import { POSITIONS } from '../../shared/widget-tables'
-import { NumberField } from './NumberField'
+import { POSITIONS } from '../../program/widget-tables'
+import { NumberField } from '../../ui/NumberField'
 import { Setting } from './settings'
 import styles from './widgets.module.css'
 

@@ -1,0 +1,222 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { messageOf } from '../../bridge/message-of'
+import type {
+  BackgroundFilter,
+  BackgroundResource,
+  BackgroundSort,
+  DownloadProgress,
+  ResourceType,
+} from '../../bridge/records'
+import { getVideoThumbnailPath } from '../../bridge/resource-paths'
+import { without } from '../program/plain-data'
+import { fileNameOf } from '../system/file-name'
+import { resourcesAPI } from '../system/resources'
+
+interface BackgroundsOptions {
+  readonly initialFilter?: BackgroundFilter
+  readonly initialSort?: BackgroundSort
+  /** Loads at once and again whenever filter or sort change. */
+  readonly autoLoad?: boolean
+}
+
+export type BackgroundLibrary = ReturnType<typeof useBackgrounds>
+
+/** Downloads often end close together; one new list is enough for them. */
+const RELOAD_PAUSE_MS = 100
+
+/** The library of backgrounds, as long as something on screen shows it. */
+export function useBackgrounds({
+  initialFilter = {},
+  initialSort = 'score-desc',
+  autoLoad = true,
+}: BackgroundsOptions = {}) {
+  const [resources, setResources] = useState<readonly BackgroundResource[]>([])
+  const [loading, setLoading] = useState(true)
+  const [error, setError] = useState<string | null>(null)
+  const [filter, setFilter] = useState(initialFilter)
+  const [sort, setSort] = useState(initialSort)
+  const hasLoaded = useRef(false)
+  const newestLoad = useRef(0)
+
+  const reload = useCallback(async () => {
+    const load = ++newestLoad.current
+    const isNewest = () => load === newestLoad.current
+    if (!hasLoaded.current) setLoading(true)
+    setError(null)
+    try {
+      const list = await resourcesAPI.getBackgrounds(filter, sort)
+      if (!isNewest()) return
+      hasLoaded.current = true
+      setResources(list)
+    } catch (reason) {
+      console.error('Failed to load background resources:', reason)
+      const shipped = await listShippedBackgrounds().catch(() => undefined)
+      if (!isNewest()) return
+      if (shipped) setResources(shipped)
+      else setError(messageOf(reason, '加载资源失败'))
+    }
+    setLoading(false)
+  }, [filter, sort])
+
+  useEffect(() => {
+    if (autoLoad) void reload()
+  }, [autoLoad, reload])
+
+  const change = useCallback((id: string, fields: Partial<BackgroundResource>) => {
+    setResources((list) =>
+      list.map((resource) => (resource.id === id ? { ...resource, ...fields } : resource)),
+    )
+  }, [])
+
+  const setResourceFavorite = useCallback(
+    async (id: string, isFavorite: boolean) => {
+      change(id, { isFavorite })
+      const isStored = await resourcesAPI.setFavorite(id, isFavorite).catch(() => false)
+      if (isStored) return
+      change(id, { isFavorite: !isFavorite })
+      throw new Error('收藏更新失败')
+    },
+    [change],
+  )
+
+  const markCloudResourceDeleted = useCallback(
+    (id: string) => change(id, { downloadStatus: 'available', localPath: '' }),
+    [change],
+  )
+
+  const downloads = useDownloads(resources, reload)
+  const byType = useMemo(() => {
+    const ofType = (type: ResourceType) => resources.filter((resource) => resource.type === type)
+    const [images, videos] = [ofType('image'), ofType('video')]
+    return { images, videos, imagePaths: pathsOf(images), videoPaths: pathsOf(videos) }
+  }, [resources])
+
+  // The same object while nothing changes: the tiles needn't be drawn again for each touch of a slider beside them.
+  return useMemo(
+    () => ({
+      resources,
+      ...byType,
+      loading,
+      /** why the last load showed nothing new */
+      error,
+      filter,
+      /** replaces the whole filter */
+      setFilter,
+      sort,
+      setSort,
+      reload,
+      findByPath: (localPath: string) => resources.find((resource) => resource.localPath === localPath),
+      setResourceFavorite,
+      markCloudResourceDeleted,
+      ...downloads,
+    }),
+    [
+      resources,
+      byType,
+      loading,
+      error,
+      filter,
+      sort,
+      reload,
+      setResourceFavorite,
+      markCloudResourceDeleted,
+      downloads,
+    ],
+  )
+}
+
+const pathsOf = (resources: readonly BackgroundResource[]) =>
+  resources.map(({ localPath }) => localPath).filter(Boolean)
+
+/** Follows what is being fetched from the cloud, and fetches missing pictures unasked: each once, videos never. */
+function useDownloads(resources: readonly BackgroundResource[], reload: () => Promise<void>) {
+  const [downloadProgress, setDownloadProgress] = useState<Readonly<Record<string, number>>>({})
+  const fetched = useRef(new Set<string>())
+
+  const forget = useCallback((id: string) => {
+    setDownloadProgress(({ [id]: _ended, ...others }) => others)
+  }, [])
+
+  useEffect(() => {
+    let reloading: ReturnType<typeof setTimeout> | undefined
+    const unsubscribe = resourcesAPI.onSyncDownloadProgress(
+      ({ taskId, status, progress }: DownloadProgress) => {
+        if (status === 'downloading' || status === 'verifying') {
+          setDownloadProgress((table) => ({ ...table, [taskId]: progress }))
+        } else if (status !== 'pending') forget(taskId)
+        if (status === 'done') {
+          clearTimeout(reloading)
+          reloading = setTimeout(reload, RELOAD_PAUSE_MS)
+        }
+      },
+    )
+    return () => {
+      clearTimeout(reloading)
+      unsubscribe()
+    }
+  }, [reload, forget])
+
+  const downloadResource = useCallback(
+    async (id: string) => {
+      setDownloadProgress((table) => ({ [id]: 0, ...table }))
+      try {
+        const task = await resourcesAPI.syncDownload(id)
+        if (task === null) forget(id)
+      } catch (error) {
+        forget(id)
+        throw error
+      }
+    },
+    [forget],
+  )
+
+  useEffect(() => {
+    for (const { id, type, source, downloadStatus } of resources) {
+      if (type !== 'image' || source !== 'cloud' || downloadStatus !== 'available') continue
+      if (fetched.current.has(id)) continue
+      fetched.current.add(id)
+      downloadResource(id).catch((error) => console.warn(`Background ${id} was not fetched:`, error))
+    }
+    // A record that says it is here has nothing running any more, whatever was heard of it.
+    setDownloadProgress((table) => {
+      const ended = resources.filter(
+        ({ id, downloadStatus }) => id in table && downloadStatus === 'downloaded',
+      )
+      return ended.length > 0 ? without(table, ...ended.map(({ id }) => id)) : table
+    })
+  }, [resources, downloadResource])
+
+  return useMemo(
+    () => ({ downloadResource, downloadProgress, isDownloading: (id: string) => id in downloadProgress }),
+    [downloadResource, downloadProgress],
+  )
+}
+
+/** When the library can't be read, the files that ship with the program can still be used. */
+async function listShippedBackgrounds(): Promise<BackgroundResource[]> {
+  const [images, videos] = await Promise.all([
+    resourcesAPI.getBackgroundImages(),
+    resourcesAPI.getBackgroundVideos(),
+  ])
+  return [
+    ...images.map((path) => shippedFile(path, 'image')),
+    ...videos.map((path) => shippedFile(path, 'video')),
+  ]
+}
+
+function shippedFile(localPath: string, type: ResourceType): BackgroundResource {
+  const now = Date.now()
+  return {
+    id: `legacy:${localPath}`,
+    packageId: 'builtin',
+    filename: fileNameOf(localPath),
+    type,
+    localPath,
+    thumbnailPath: type === 'video' ? getVideoThumbnailPath(localPath) : localPath,
+    createdAt: now,
+    updatedAt: now,
+    isUserResource: false,
+    isFavorite: false,
+    source: 'builtin',
+  }
+}

@@ -1,0 +1,99 @@
+import { create } from 'zustand'
+import type { AuthState, DeviceAuthorization, SpaceInfo } from '../../bridge/records'
+import { authAPI } from '../system/auth'
+import { platformFetch } from './platform-fetch'
+import { normalizeSpaceInfo, type PlatformSpace } from './space-info'
+
+interface AuthSession extends AuthState {
+  /** true until the sign-in is known */
+  readonly isLoading: boolean
+  readonly spaces: { readonly personal: readonly SpaceInfo[]; readonly team: readonly SpaceInfo[] }
+  /** the space that the cloud screens show */
+  readonly currentSpaceId: string | null
+}
+
+/** Failures of the main process and of the platform reach the caller; the session then stays as it was. */
+interface AuthActions {
+  setAuthState(state: AuthState): void
+  /** starts a sign-in that the user approves in the browser */
+  login(): Promise<DeviceAuthorization>
+  /** true once the user has approved; the session is then there */
+  pollAuth(deviceCode: string): Promise<boolean>
+  logout(): Promise<void>
+  unbindDevice(): Promise<void>
+  verify(): Promise<void>
+  checkAuth(): Promise<void>
+  loadSpaces(): Promise<void>
+  setCurrentSpace(spaceId: string | null): void
+}
+
+const signedOut = {
+  isAuthenticated: false,
+  user: null,
+  accessToken: null,
+  deviceName: null,
+  boundAt: null,
+  spaces: { personal: [], team: [] },
+  currentSpaceId: null,
+} as const
+
+/** The sign-in of the main process as this window knows it, and the user's spaces. */
+export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
+  const takeState = async () => get().setAuthState(await authAPI.getState())
+
+  return {
+    ...signedOut,
+    isLoading: true,
+    lastVerifiedAt: null,
+
+    setAuthState: ({ isAuthenticated, user, accessToken, lastVerifiedAt, deviceName, boundAt }) =>
+      set({ isAuthenticated, user, accessToken, lastVerifiedAt, deviceName, boundAt, isLoading: false }),
+
+    login: () => authAPI.login(),
+    pollAuth: async (deviceCode) => {
+      const isApproved = await authAPI.poll(deviceCode)
+      if (isApproved) await takeState()
+      return isApproved
+    },
+    logout: async () => {
+      await authAPI.logout()
+      set(signedOut)
+    },
+    unbindDevice: async () => {
+      await authAPI.unbindDevice()
+      set(signedOut)
+    },
+    verify: async () => {
+      await authAPI.verify()
+      await takeState()
+    },
+    checkAuth: async () => {
+      set({ isLoading: true })
+      await takeState()
+    },
+
+    loadSpaces: async () => {
+      const token = await authAPI.getToken()
+      if (!token) return
+      const reply = await platformFetch<{
+        readonly personal?: readonly PlatformSpace[]
+        readonly team?: readonly PlatformSpace[]
+      }>('/api/spaces', { token })
+      const personal = (reply.personal ?? []).map(normalizeSpaceInfo)
+      const team = (reply.team ?? []).map(normalizeSpaceInfo)
+      set(({ currentSpaceId }) => ({
+        spaces: { personal, team },
+        currentSpaceId: currentSpaceId ?? personal[0]?.id ?? null,
+      }))
+    },
+    setCurrentSpace: (currentSpaceId) => set({ currentSpaceId }),
+  }
+})
+
+/** Follows the sign-in until the function it returns is called. */
+export function initAuthListener(): () => void {
+  const { setAuthState, checkAuth } = useAuthStore.getState()
+  const unsubscribe = authAPI.onStateChanged(setAuthState)
+  checkAuth().catch((error) => console.error('The sign-in is unknown', error))
+  return unsubscribe
+}

@@ -1,0 +1,27 @@
+import { create } from 'zustand'
+import type { CloudFileLock, CloudFileSession } from '../../bridge/records'
+
+interface CloudFileState {
+  readonly currentCloudFile: CloudFileSession | null
+  /** why the edit lock could not be renewed last time */
+  readonly heartbeatError: string | null
+}
+
+interface CloudFileActions {
+  setCurrentCloudFile(session: CloudFileSession | null): void
+  updateCurrentCloudLock(lock: CloudFileLock | null): void
+  setHeartbeatError(message: string | null): void
+  clearCurrentCloudFile(): void
+}
+
+/** The cloud programme file that the editor has open. */
+export const useCloudFileStore = create<CloudFileState & CloudFileActions>()((set) => ({
+  currentCloudFile: null,
+  heartbeatError: null,
+
+  setCurrentCloudFile: (currentCloudFile) => set({ currentCloudFile, heartbeatError: null }),
+  updateCurrentCloudLock: (lock) =>
+    set(({ currentCloudFile }) => ({ currentCloudFile: currentCloudFile && { ...currentCloudFile, lock } })),
+  setHeartbeatError: (heartbeatError) => set({ heartbeatError }),
+  clearCurrentCloudFile: () => set({ currentCloudFile: null, heartbeatError: null }),
+}))

@@ -1,0 +1,99 @@
+import type { CloudFileLock } from '../../bridge/records'
+import { PlatformRefusal, requestPlatform } from './platform-fetch'
+
+type LooseRecord = Readonly<Record<string, unknown>>
+
+/** Someone else is editing the file. */
+export class CloudFileLockedError extends Error {
+  constructor(
+    readonly lock: CloudFileLock,
+    message?: string,
+  ) {
+    super(message || '文件已被锁定')
+    this.name = 'CloudFileLockedError'
+  }
+}
+
+/** Takes the edit lock. Answers null when the platform's reply doesn't say who holds it or until when. */
+export async function acquireCloudFileLock(
+  spaceId: string,
+  fileId: string,
+  token: string,
+  deviceName?: string,
+): Promise<CloudFileLock | null> {
+  try {
+    const reply = await requestPlatform(lockPath(spaceId, fileId), token, {
+      method: 'POST',
+      body: JSON.stringify(deviceName ? { deviceName } : {}),
+    })
+    return normalizeCloudFileLock(reply)
+  } catch (error) {
+    const lock =
+      error instanceof PlatformRefusal && error.status === 403 ? normalizeCloudFileLock(error.body) : null
+    throw lock ? new CloudFileLockedError(lock, (error as PlatformRefusal).message) : error
+  }
+}
+
+/** Keeps the lock for another while and answers until when. Due every five minutes. */
+export async function heartbeatCloudFileLock(
+  spaceId: string,
+  fileId: string,
+  token: string,
+): Promise<string> {
+  const reply = asRecord(
+    await requestPlatform(`${lockPath(spaceId, fileId)}/heartbeat`, token, { method: 'POST' }),
+  )
+  const expiresAt = reply?.expiresAt ?? reply?.expires_at
+  if (typeof expiresAt !== 'string' || !expiresAt) throw new Error('锁续租响应无效')
+  return expiresAt
+}
+
+/**
+ * Gives the lock back; false when that failed, which is no harm, since the lock lapses by itself. With
+ * `keepalive` the request outlives the page that sends it.
+ */
+export async function releaseCloudFileLock(
+  spaceId: string,
+  fileId: string,
+  token: string,
+  keepalive = false,
+): Promise<boolean> {
+  try {
+    await requestPlatform(lockPath(spaceId, fileId), token, { method: 'DELETE', keepalive })
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Reads a lock in either spelling, bare or under `lock`. */
+export function normalizeCloudFileLock(lockLike: unknown): CloudFileLock | null {
+  const reply = asRecord(lockLike)
+  const source = asRecord(reply?.lock ?? reply)
+  if (!source) return null
+  const lockedBy = buildLockOwner(source.lockedBy ?? source.locked_by ?? source.profile ?? source.user)
+  const expiresAt = source.expiresAt ?? source.expires_at
+  if (!lockedBy || !expiresAt) return null
+  return {
+    lockedBy,
+    deviceName: (source.deviceName ?? source.device_name ?? undefined) as string | undefined,
+    lockedAt: (source.lockedAt ?? source.locked_at ?? new Date().toISOString()) as string,
+    expiresAt: expiresAt as string,
+  }
+}
+
+/** The holder, named by a record or by the bare id, which only the signed-in user's own locks come with. */
+export function buildLockOwner(source: unknown): CloudFileLock['lockedBy'] | null {
+  if (!source) return null
+  if (typeof source === 'string') return { id: source, displayName: '当前用户' }
+  const owner = asRecord(source)
+  const id = owner?.id || owner?.userId || owner?.user_id || owner?.locked_by
+  if (!id) return null
+  return { id: String(id), displayName: String(owner?.displayName || owner?.display_name || '未知用户') }
+}
+
+const lockPath = (spaceId: string, fileId: string) =>
+  `/api/spaces/${encodeURIComponent(spaceId)}/files/${encodeURIComponent(fileId)}/lock`
+
+const asRecord = (value: unknown): LooseRecord | null =>
+  typeof value === 'object' && value !== null ? (value as LooseRecord) : null

@@ -1,0 +1,86 @@
+import { useEffect, useRef, useState } from 'react'
+import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
+import {
+  appendDigitToBuffer,
+  clearGlobalNumberBuffer,
+  getGlobalNumberBuffer,
+  onNumberBufferChanged,
+} from '../../ui/input/digit-buffer'
+import { isKeyTaken } from '../../ui/input/key-owner'
+
+export interface KeyboardShortcuts {
+  onSpace?(): void
+  onArrowUp?(): void
+  onArrowDown?(): void
+  onArrowLeft?(): void
+  onArrowRight?(): void
+  /** Without it digits and Enter are left to others. */
+  onNumberEnter?(number: number): void
+  /** the highest number that can be entered; absent or 0: any */
+  maxNumber?: number
+}
+
+const steps = {
+  ' ': 'onSpace',
+  ArrowUp: 'onArrowUp',
+  ArrowDown: 'onArrowDown',
+  ArrowLeft: 'onArrowLeft',
+  ArrowRight: 'onArrowRight',
+} as const
+
+/** A keypad digit counts by its place on the keyboard, whatever Num Lock makes of it. */
+function digitOf(event: KeyboardEvent): string | undefined {
+  return /^\d$/.test(event.key) ? event.key : /^Numpad(\d)$/.exec(event.code)?.[1]
+}
+
+/** The keys with which the operator runs the service, while nothing that has the focus works with them. */
+export function useKeyboardShortcuts(options: KeyboardShortcuts) {
+  const latest = useRef(options)
+  latest.current = options
+
+  useEffect(() => {
+    const handleKey = (event: KeyboardEvent) => {
+      if (isKeyTaken(event)) return
+      const shortcuts = latest.current
+
+      const digit = digitOf(event)
+      if (digit !== undefined) {
+        if (!shortcuts.onNumberEnter) return
+        event.preventDefault()
+        appendDigitToBuffer(digit)
+        return
+      }
+      if (event.key === 'Enter') {
+        const typed = getGlobalNumberBuffer()
+        if (!shortcuts.onNumberEnter || !typed) return
+        event.preventDefault()
+        event.stopPropagation()
+        const number = Number.parseInt(typed, 10)
+        const isPossible = number > 0 && (!shortcuts.maxNumber || number <= shortcuts.maxNumber)
+        if (isPossible) shortcuts.onNumberEnter(number)
+        clearGlobalNumberBuffer()
+        return
+      }
+      const step = event.key in steps && shortcuts[steps[event.key as keyof typeof steps]]
+      if (!step) return
+      event.preventDefault()
+      step()
+    }
+    window.addEventListener('keydown', handleKey)
+    return () => window.removeEventListener('keydown', handleKey)
+  }, [])
+
+  useEscapeHandler(
+    'number-buffer',
+    () => {
+      if (!getGlobalNumberBuffer()) return false
+      clearGlobalNumberBuffer()
+      return true
+    },
+    ESCAPE_PRIORITY.NUMBER_BUFFER,
+  )
+
+  const [numberBuffer, setNumberBuffer] = useState(getGlobalNumberBuffer)
+  useEffect(() => onNumberBufferChanged(setNumberBuffer), [])
+  return { numberBuffer, clearNumberBuffer: clearGlobalNumberBuffer }
+}

@@ -1,0 +1,35 @@
+import { useEffect } from 'react'
+import { useProgramStore } from '../../program/store'
+import { systemAPI } from '../../system/system'
+import { startNewProgram } from '../files/new-program'
+import { useFileOperations } from '../files/use-file-operations'
+import { hasScreens, logFailure, useProjector } from '../outputs/use-projector'
+
+/** The keys that the main process takes for the editor, wherever the focus is. */
+export function useShortcuts(): void {
+  const { handleLoad, handleSaveClick, handleSaveAsClick } = useFileOperations()
+  const { projectCurrent, clearAll } = useProjector()
+
+  useEffect(() => {
+    const programme = useProgramStore.getState
+    const whileProjecting = (act: () => Promise<void>) => () => {
+      if (hasScreens()) act().catch(logFailure)
+    }
+    const subscriptions = [
+      systemAPI.onShortcutNew(startNewProgram),
+      systemAPI.onShortcutSave(handleSaveClick),
+      systemAPI.onShortcutSaveAs(handleSaveAsClick),
+      systemAPI.onShortcutOpen(handleLoad),
+      systemAPI.onShortcutToggleEditor(() => programme().setEditorCollapsed(!programme().editorCollapsed)),
+      systemAPI.onShortcutToggleStyle(() =>
+        programme().setStylePanelCollapsed(!programme().stylePanelCollapsed),
+      ),
+      systemAPI.onShortcutToggleBoth(() => programme().toggleBothCollapsed()),
+      systemAPI.onShortcutProjectCurrent(whileProjecting(projectCurrent)),
+      systemAPI.onShortcutClearProjector(whileProjecting(clearAll)),
+    ]
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
+  }, [handleLoad, handleSaveClick, handleSaveAsClick, projectCurrent, clearAll])
+}

@@ -1,0 +1,30 @@
+import type { HintKey } from '../../../bridge/records/settings'
+import { useSettingsStore } from '../../settings/store/settings'
+
+/** The first-run guidance as the editor's screens read and change it. */
+export function useOnboarding() {
+  const onboarding = useSettingsStore((state) => state.preferences.onboarding)
+  const {
+    setOnboardingStep: setStep,
+    completeOnboarding,
+    resetOnboarding,
+    setPrimaryUseCase,
+    dismissHint,
+  } = useSettingsStore.getState()
+  const { completed, step, hints } = onboarding
+
+  return {
+    onboarding,
+    shouldShowWelcome: !completed && step === 0,
+    shouldShowTour: !completed && step > 0,
+    shouldShowHint: (key: HintKey) => completed && !hints[key],
+    currentStep: step,
+    setStep,
+    advanceStep: () => setStep(useSettingsStore.getState().preferences.onboarding.step + 1),
+    completeOnboarding,
+    skipOnboarding: completeOnboarding,
+    resetOnboarding,
+    setPrimaryUseCase,
+    dismissHint,
+  }
+}

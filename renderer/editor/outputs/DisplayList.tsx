@@ -1,0 +1,67 @@
+import { Button, Tag } from 'antd'
+import { useTranslation } from 'react-i18next'
+import type { DisplayInfo } from '../../../bridge/records'
+import { projectorAPI } from '../../system/projector'
+import styles from './ProfileDialog.module.css'
+
+interface DisplayListProps {
+  readonly displays: readonly DisplayInfo[]
+  /** of the canvas; displays of this size are marked */
+  readonly width: number
+  readonly height: number
+  onChoose(width: number, height: number): void
+}
+
+/** The connected displays, each a way to fill in its size. */
+export function DisplayList({ displays, width, height, onChoose }: DisplayListProps) {
+  const { t } = useTranslation('editor')
+  const identify = () => projectorAPI.identifyDisplays().catch((error) => console.warn('[displays]', error))
+  return (
+    <section className={styles.displays} aria-label={t('profile.connectedDisplays')}>
+      <header>
+        <strong>{t('profile.connectedDisplays')}</strong>
+        <Button type="link" size="small" className={styles.identify} onClick={identify}>
+          {t('profile.identify')}
+        </Button>
+      </header>
+      {displays.length === 0 && <p>{t('profile.noDisplays')}</p>}
+      {displays.map((display, index) => {
+        const { bounds, label, isPrimary, scaleFactor, logicalWidth, logicalHeight } = display
+        const isMatch = bounds.width === width && bounds.height === height
+        return (
+          <button
+            key={display.id}
+            type="button"
+            className={styles.display}
+            data-match={isMatch}
+            onClick={() => onChoose(bounds.width, bounds.height)}
+          >
+            <span className={styles.number} data-primary={isPrimary}>
+              {index + 1}
+            </span>
+            <span className={styles.about}>
+              <span className={styles.label}>
+                <span>{label}</span>
+                {isPrimary && (
+                  <Tag color="blue" style={{ color: 'var(--qz-blue-text)' }}>
+                    {t('profile.primary')}
+                  </Tag>
+                )}
+              </span>
+              <small>
+                {`${bounds.width} × ${bounds.height} ${t('profile.scale')} ${Math.round(scaleFactor * 100)}%`}
+                {`${t('profile.logical')} ${logicalWidth}×${logicalHeight}`}
+              </small>
+            </span>
+            {isMatch && (
+              <Tag color="green" style={{ color: 'var(--qz-green-text)' }}>
+                {t('profile.match')}
+              </Tag>
+            )}
+          </button>
+        )
+      })}
+      <p>{t('profile.clickDisplayHint')}</p>
+    </section>
+  )
+}

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectionData, ProjectorInstanceStatus } from '../../../bridge/records'
+import { initProjectorListeners, useProjectorStore } from './projector-store'
+
+const initial = useProjectorStore.getState()
+beforeEach(() => useProjectorStore.setState(initial, true))
+
+type Status = Omit<ProjectorInstanceStatus, 'profileId'>
+
+test.each<[string, Status[], string | undefined, boolean]>([
+  [
+    'an output that answers again',
+    [
+      { isOpen: true, unresponsive: true },
+      { isOpen: true, unresponsive: false },
+    ],
+    undefined,
+    true,
+  ],
+  [
+    'an output that comes back after a crash',
+    [{ isOpen: false, crashed: true }, { isOpen: true }],
+    'crashed',
+    true,
+  ],
+  [
+    'a crash of an output that hung',
+    [{ isOpen: false, crashed: true, unresponsive: true }],
+    'crashed',
+    false,
+  ],
+  [
+    'an output whose display went',
+    [{ isOpen: false, displayDisconnected: true, displayId: 7 }, { isOpen: false }],
+    'displayDisconnected',
+    false,
+  ],
+])('%s', (_name, statuses, warning, isOpen) => {
+  for (const status of statuses)
+    useProjectorStore.getState().updateInstanceStatus({ profileId: 'stage', ...status })
+  const { instances, instanceWarnings, clearInstanceWarning, getOpenInstances } = useProjectorStore.getState()
+  expect(instanceWarnings.stage?.type).toBe(warning)
+  expect(instances.stage).toBe(isOpen)
+  expect(getOpenInstances()).toEqual(isOpen ? ['stage'] : [])
+
+  clearInstanceWarning('stage')
+  expect(useProjectorStore.getState().instanceWarnings.stage).toBeNull()
+})
+
+test('showing a page works without the service for phones', async () => {
+  const updateProjectorState = vi.fn().mockRejectedValue(new Error('not running'))
+  vi.stubGlobal('sync', { updateProjectorState })
+  const slide = { title: 'Amazing Grace' } as ProjectionData
+  useProjectorStore.getState().showSlide(slide)
+  useProjectorStore.getState().clearSlide()
+  await Promise.resolve()
+  expect(updateProjectorState.mock.calls).toEqual([[slide], [null]])
+  expect(useProjectorStore.getState().currentSlide).toBeNull()
+})
+
+test('the store follows the main process', async () => {
+  const listeners: Record<string, (payload: unknown) => void> = {}
+  const subscribe = (name: string) => (listener: (payload: unknown) => void) => {
+    listeners[name] = listener
+  }
+  vi.stubGlobal('church', {
+    onProjectorStatus: subscribe('status'),
+    onProjectorInstanceStatus: subscribe('instance'),
+    onDisplayChanged: subscribe('displays'),
+    getDisplays: async () => [{ id: 1 }],
+  })
+  initProjectorListeners()
+  await vi.waitFor(() => expect(useProjectorStore.getState().availableDisplays).toEqual([{ id: 1 }]))
+  expect(useProjectorStore.getState().isAnyOpen()).toBe(false)
+
+  listeners.displays([{ id: 1 }, { id: 2 }])
+  listeners.instance({ profileId: 'stage', isOpen: true })
+  expect(useProjectorStore.getState().availableDisplays).toHaveLength(2)
+  expect(useProjectorStore.getState().isAnyOpen()).toBe(true)
+  listeners.status(true)
+  expect(useProjectorStore.getState().isOpen).toBe(true)
+})

@@ -1,7 +1,0 @@
-import { useProgramStore } from '../../shared/program/store'
-
-/** While an item is written or changed, the running order waits. */
-export function isBusy(): boolean {
-  const { editingSlideId, creationDraft } = useProgramStore.getState()
-  return editingSlideId !== null || creationDraft !== null
-}

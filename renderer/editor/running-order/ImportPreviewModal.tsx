@@ -1,0 +1,117 @@
+import { Button, Checkbox, Empty, Modal } from 'antd'
+import { memo, useCallback, useState } from 'react'
+import type { ProgramDocument, Slide } from '../../../bridge/records/program'
+import { getTypeConfig } from '../../program/item-kinds'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import styles from './ImportPreviewModal.module.css'
+import { ImportThumbnails } from './ImportThumbnails'
+
+interface ImportPreviewModalProps {
+  readonly open: boolean
+  readonly program: ProgramDocument | null
+  /** Gets the ticked items in the order of the file. */
+  readonly onImport: (slides: readonly Slide[]) => void
+  readonly onCancel: () => void
+}
+
+const NOTHING: readonly Slide[] = []
+const everyPosition = (slides: readonly Slide[]): ReadonlySet<number> => new Set(slides.keys())
+
+/** Shows what another programme file holds and asks which items to take. */
+export function ImportPreviewModal({ open, program, onImport, onCancel }: ImportPreviewModalProps) {
+  const slides = program?.program ?? NOTHING
+  const [ticked, setTicked] = useState(() => everyPosition(slides))
+  const [shown, setShown] = useState<readonly Slide[] | null>(null)
+  // Each opening starts with everything ticked, whatever was chosen the last time.
+  const toShow = open ? slides : null
+  if (shown !== toShow) {
+    setShown(toShow)
+    setTicked(everyPosition(slides))
+  }
+
+  useEscapeToClose(open, onCancel, ESCAPE_PRIORITY.MODAL)
+
+  const toggle = useCallback(
+    (position: number) =>
+      setTicked((before) => {
+        const after = new Set(before)
+        if (!after.delete(position)) after.add(position)
+        return after
+      }),
+    [],
+  )
+
+  return (
+    <Modal
+      open={open}
+      width={800}
+      centered
+      destroyOnHidden
+      title="导入节目"
+      okText={`导入 (${ticked.size})`}
+      okButtonProps={{ disabled: ticked.size === 0 }}
+      cancelText="取消"
+      onOk={() => onImport(slides.filter((_, position) => ticked.has(position)))}
+      onCancel={onCancel}
+    >
+      {slides.length === 0 ? (
+        <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description="该文件中没有节目" />
+      ) : (
+        <>
+          <div className={styles.bar}>
+            <Button size="small" onClick={() => setTicked(everyPosition(slides))}>
+              全选
+            </Button>
+            <Button size="small" onClick={() => setTicked(new Set())}>
+              取消全选
+            </Button>
+            <span>共 {slides.length} 个节目</span>
+          </div>
+          <div className={styles.groups}>
+            {slides.map((slide, position) => (
+              <ImportGroup
+                key={position}
+                slide={slide}
+                position={position}
+                isTicked={ticked.has(position)}
+                onToggle={toggle}
+              />
+            ))}
+          </div>
+        </>
+      )}
+    </Modal>
+  )
+}
+
+interface ImportGroupProps {
+  readonly slide: Slide
+  readonly position: number
+  readonly isTicked: boolean
+  readonly onToggle: (position: number) => void
+}
+
+const ImportGroup = memo(function ImportGroup({ slide, position, isTicked, onToggle }: ImportGroupProps) {
+  const { icon, label, color } = getTypeConfig(slide.type)
+  return (
+    <section className={styles.group} data-ticked={isTicked} onClick={() => onToggle(position)}>
+      <header>
+        <Checkbox
+          aria-label={slide.title}
+          checked={isTicked}
+          onClick={(event) => event.stopPropagation()}
+          onChange={() => onToggle(position)}
+        />
+        <span style={{ color }} aria-hidden="true">
+          {icon}
+        </span>
+        <span className={styles.title} title={slide.title}>
+          {slide.title}
+        </span>
+        <small style={{ color }}>{label}</small>
+        <small>#{position + 1}</small>
+      </header>
+      <ImportThumbnails slide={slide} />
+    </section>
+  )
+})

@@ -1,0 +1,151 @@
+import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design/icons'
+import { Button, Empty, theme } from 'antd'
+import { type CSSProperties, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ProgramState } from '../../program/state'
+import { useProgramStore } from '../../program/store'
+import { useFileState } from '../files/file-state'
+import { useFileOperations } from '../files/use-file-operations'
+import { createListedItems } from './listed-items'
+import styles from './ProgramList.module.css'
+import { ProgramRow } from './ProgramRow'
+import { TemplateBrowserModal } from './TemplateBrowserModal'
+import { useProgramImport } from './use-program-import'
+import { useReordering } from './use-reordering'
+
+/** The running order: what the service brings, from top to bottom. */
+export function ProgramList() {
+  const isEmpty = useProgramStore((state) => state.program.length === 0)
+  const [isBrowsing, setBrowsing] = useState(false)
+  const { startImport, isReading, importDialog } = useProgramImport()
+  return (
+    <>
+      {isEmpty ? (
+        <EmptyProgram
+          isReading={isReading}
+          onImport={startImport}
+          onBrowseTemplates={() => setBrowsing(true)}
+        />
+      ) : (
+        <RunningOrder />
+      )}
+      <TemplateBrowserModal open={isBrowsing} onClose={() => setBrowsing(false)} />
+      {importDialog}
+    </>
+  )
+}
+
+interface EmptyProgramProps {
+  readonly isReading: boolean
+  readonly onImport: () => void
+  readonly onBrowseTemplates: () => void
+}
+
+function EmptyProgram({ isReading, onImport, onBrowseTemplates }: EmptyProgramProps) {
+  const { t } = useTranslation('program')
+  const { handleLoad } = useFileOperations()
+  const loading = useFileState((state) => state.loading)
+  return (
+    <div className={styles.empty}>
+      <Empty
+        image={Empty.PRESENTED_IMAGE_SIMPLE}
+        className={styles.emptyPicture}
+        description={t('list.emptyTitle')}
+      />
+      <p>{t('list.emptyHint')}</p>
+      <div className={styles.ways}>
+        <Button
+          type="primary"
+          size="large"
+          block
+          icon={<FolderOpenOutlined aria-hidden />}
+          loading={loading}
+          onClick={handleLoad}
+        >
+          {t('list.openProgram')}
+        </Button>
+        <Button
+          size="large"
+          block
+          icon={<ImportOutlined aria-hidden />}
+          loading={isReading}
+          onClick={onImport}
+        >
+          {t('list.importProgram')}
+        </Button>
+        <Button size="large" block icon={<ProfileOutlined aria-hidden />} onClick={onBrowseTemplates}>
+          {t('list.useTemplate')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function RunningOrder() {
+  const { t } = useTranslation(['program', 'common'])
+  const { token } = theme.useToken()
+  const items = useProgramStore(useState(createListedItems)[0])
+  const currentIndex = useProgramStore((state) => state.currentIndex)
+  const editingSlideId = useProgramStore((state) => state.editingSlideId)
+  const batchSelectMode = useProgramStore((state) => state.batchSelectMode)
+  const selectedSlideIds = useProgramStore((state) => state.selectedSlideIds)
+  const activeProfile = useProgramStore((state) => state.getActiveProfile())
+  const { hasProfileSlideOverride } = useProgramStore.getState()
+  const { draggedIndex, dropPlace, dragHandlers } = useReordering()
+
+  return (
+    // A disabled group switches off the buttons of all rows without drawing the rows anew.
+    <fieldset
+      className={styles.order}
+      disabled={editingSlideId !== null}
+      style={{ '--primary': token.colorPrimary, '--primary-hover': token.colorPrimaryHover } as CSSProperties}
+      {...dragHandlers}
+    >
+      {batchSelectMode && <BatchHeader />}
+      <ol className={styles.rows} aria-label={t('title')}>
+        {items.map((slide, index) => (
+          <ProgramRow
+            key={slide.id}
+            t={t}
+            index={index}
+            id={slide.id}
+            type={slide.type}
+            title={slide.title}
+            isPlaceholder={slide.placeholder === true}
+            isCurrent={index === currentIndex && !batchSelectMode}
+            isEdited={slide.id === editingSlideId}
+            isSelected={batchSelectMode ? selectedSlideIds.has(slide.id) : undefined}
+            overridingProfile={
+              activeProfile && hasProfileSlideOverride(activeProfile.id, slide.id)
+                ? activeProfile.name
+                : undefined
+            }
+            isDragged={index === draggedIndex}
+            isDropTarget={index === dropPlace}
+          />
+        ))}
+      </ol>
+      <div className={styles.end} data-drop-place="end" data-drop-target={dropPlace === 'end'} />
+    </fieldset>
+  )
+}
+
+/** A selected item may have been deleted since. */
+const countSelectedItems = ({ program, selectedSlideIds }: ProgramState) =>
+  program.filter((slide) => selectedSlideIds.has(slide.id)).length
+
+function BatchHeader() {
+  const { t } = useTranslation('program')
+  const count = useProgramStore(countSelectedItems)
+  const total = useProgramStore((state) => state.program.length)
+  const { selectAllSlides, clearSelection } = useProgramStore.getState()
+  const isAllSelected = count >= total
+  return (
+    <div className={styles.batch}>
+      <span aria-live="polite">{t('batch.selected', { count })}</span>
+      <Button size="small" onClick={isAllSelected ? clearSelection : selectAllSlides}>
+        {t(isAllSelected ? 'batch.deselectAll' : 'batch.selectAll')}
+      </Button>
+    </div>
+  )
+}

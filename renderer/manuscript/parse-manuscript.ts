@@ -1,0 +1,151 @@
+import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
+import { escapeHtml } from '../program/scripture-html'
+import { parseFrontMatter } from './manuscript'
+import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
+import { generateStableSlideId, parseVerseReference } from './projection-slides'
+
+export interface ManuscriptParseResult {
+  readonly meta: SermonMeta
+  readonly projectionSlides: readonly SermonProjectionSlide[]
+  readonly outline: readonly OutlineEntry[]
+  readonly stats: ManuscriptStats
+}
+
+/** Lines are counted from 0 over the whole manuscript, header included. */
+export interface OutlineEntry {
+  readonly level: number
+  readonly text: string
+  readonly line: number
+}
+
+export interface ManuscriptStats {
+  readonly charCount: number
+  readonly wordCount: number
+  readonly estimatedMinutes: number
+  readonly projectionCount: number
+}
+
+const HEADING = /^(#{1,4})\s+(.+)$/
+const QUOTATION = /^>\s?/
+const BULLET = /^[-*]\s+/
+const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
+
+/** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
+export function parseManuscript(markdown: string): ManuscriptParseResult {
+  const { meta, bodyStartLine, body } = parseFrontMatter(markdown)
+  const lines = body.split('\n')
+  const pages = meta.title ? [makeTitlePage(meta, bodyStartLine)] : []
+  const outline: OutlineEntry[] = []
+
+  for (let index = 0; index < lines.length; ) {
+    const line = bodyStartLine + index
+    const text = lines[index]
+    const heading = HEADING.exec(text)
+    const image = IMAGE.exec(text)
+    let length = 1
+    if (heading) {
+      const entry = { level: heading[1].length, text: heading[2].trim(), line }
+      outline.push(entry)
+      pages.push(makeHeadingPage(entry))
+    } else if (QUOTATION.test(text)) {
+      const quotation = takeRun(lines, index, QUOTATION)
+      length = quotation.length
+      pages.push(makeVersePage(quotation, line))
+    } else if (BULLET.test(text)) {
+      const points = takeRun(lines, index, BULLET).map((point) => point.trim())
+      length = points.length
+      pages.push(makePointsPage(points, line))
+    } else if (image) {
+      pages.push(makeImagePage(image[2], image[1], line))
+    }
+    index += length
+  }
+  return { meta, projectionSlides: pages, outline, stats: measure(markdown, body, pages.length) }
+}
+
+/** The lines from there on that begin alike, without their marks. */
+function takeRun(lines: readonly string[], start: number, mark: RegExp): string[] {
+  const end = lines.findIndex((line, index) => index > start && !mark.test(line))
+  return lines.slice(start, end < 0 ? undefined : end).map((line) => line.replace(mark, ''))
+}
+
+function makeTitlePage({ title, author, date }: SermonMeta, bodyStartLine: number): SermonProjectionSlide {
+  const subtitle = [author, date].filter(Boolean).join(' | ')
+  return {
+    id: generateStableSlideId('title', 0, title),
+    projectionType: 'title',
+    title: escapeHtml(title),
+    ...(subtitle && { subtitle: escapeHtml(subtitle) }),
+    sourceLineStart: 0,
+    sourceLineEnd: Math.max(bodyStartLine - 1, 0),
+  }
+}
+
+function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
+  return {
+    id: generateStableSlideId('heading', line, text),
+    projectionType: 'heading',
+    title: renderInlineMarkdown(text),
+    sourceLineStart: line,
+    sourceLineEnd: line,
+  }
+}
+
+function makeVersePage(quotation: readonly string[], line: number): SermonProjectionSlide {
+  const [first, ...rest] = quotation
+  const lines = { sourceLineStart: line, sourceLineEnd: line + quotation.length - 1 }
+  const verseRef = parseVerseReference(first)
+  if (!verseRef) {
+    return {
+      id: generateStableSlideId('verse', line, first),
+      projectionType: 'verse',
+      content: renderBlockMarkdown(quotation.join('\n')),
+      ...lines,
+    }
+  }
+  const words = rest.filter((text) => text.trim()).join('\n')
+  return {
+    id: generateStableSlideId('verse', line, first.trim()),
+    projectionType: 'verse',
+    title: escapeHtml(first.trim()),
+    ...(words && { content: renderBlockMarkdown(words) }),
+    verseRef,
+    ...lines,
+  }
+}
+
+function makePointsPage(points: readonly string[], line: number): SermonProjectionSlide {
+  return {
+    id: generateStableSlideId('points', line, points[0]),
+    projectionType: 'points',
+    items: points.map(renderInlineMarkdown),
+    sourceLineStart: line,
+    sourceLineEnd: line + points.length - 1,
+  }
+}
+
+function makeImagePage(imagePath: string, imageCaption: string, line: number): SermonProjectionSlide {
+  return {
+    id: generateStableSlideId('image', line, imagePath),
+    projectionType: 'image',
+    imagePath,
+    ...(imageCaption && { imageCaption }),
+    sourceLineStart: line,
+    sourceLineEnd: line,
+  }
+}
+
+const CHINESE = /[\u4e00-\u9fff]/g
+const WORDS_PER_MINUTE = 150
+
+function measure(markdown: string, body: string, projectionCount: number): ManuscriptStats {
+  const characters = body.match(CHINESE)?.length ?? 0
+  const otherWords = body.replace(CHINESE, '').split(/\s+/).filter(Boolean).length
+  const wordCount = characters + otherWords
+  return {
+    charCount: markdown.length,
+    wordCount,
+    estimatedMinutes: Math.max(1, Math.round(wordCount / WORDS_PER_MINUTE)),
+    projectionCount,
+  }
+}

@@ -1,0 +1,98 @@
+import type { BibleVerse, SermonProjectionSlide, SermonVerseRef } from '../../bridge/records/program'
+import { escapeHtml, renderSermonVerseHtml } from '../program/scripture-html'
+import { bibleAPI } from '../system/bible'
+import { generateStableSlideId } from './projection-slides'
+
+/** How much Scripture a page holds before a passage goes on with the next one. */
+export const VERSE_CHARS_PER_PAGE = 350
+
+/** The same translation, in the edition that comes with the program. */
+const BUNDLED_VERSION = 'CUVSO'
+
+/** Looks up what verse pages refer to. A page whose verses aren't found stays as it is. */
+export async function resolveProjectionVerses(
+  pages: readonly SermonProjectionSlide[],
+): Promise<SermonProjectionSlide[]> {
+  const resolved: SermonProjectionSlide[] = []
+  for (const page of pages) resolved.push(...(await resolvePage(page)))
+  return resolved
+}
+
+async function resolvePage(page: SermonProjectionSlide): Promise<readonly SermonProjectionSlide[]> {
+  const { projectionType, verseRef } = page
+  if (projectionType !== 'verse' || !verseRef || verseRef.resolvedText) return [page]
+  for (const versionId of new Set([verseRef.versionId ?? BUNDLED_VERSION, BUNDLED_VERSION])) {
+    const verses = await findVerses(verseRef, versionId)
+    if (verses.length > 0) {
+      return splitVerseSlide({ ...page, ...quote({ ...verseRef, versionId }, verses) }, verses)
+    }
+  }
+  return [page]
+}
+
+async function findVerses(reference: SermonVerseRef, version: string): Promise<BibleVerse[]> {
+  const { book, chapter, verseStart, verseEnd = verseStart } = reference
+  try {
+    const found = await bibleAPI.getVerses({ version, book, chapter, verseStart, verseEnd })
+    return (found ?? []).map(({ Verse, Scripture, ParagraphStart }) => ({
+      Verse,
+      Scripture,
+      ...(ParagraphStart && { ParagraphStart }),
+    }))
+  } catch {
+    // The page still names the passage, which people can look up.
+    return []
+  }
+}
+
+function quote(reference: SermonVerseRef, resolvedVerses: readonly BibleVerse[]) {
+  const resolvedText = resolvedVerses.map(({ Scripture }) => Scripture).join(' ')
+  return {
+    content: renderSermonVerseHtml(resolvedVerses),
+    verseRef: { ...reference, resolvedText, resolvedVerses },
+  }
+}
+
+/** Divides a long passage between its verses, never within one. Its first page stays the page it was. */
+export function splitVerseSlide(
+  page: SermonProjectionSlide,
+  verses: readonly BibleVerse[],
+): readonly SermonProjectionSlide[] {
+  const { verseRef } = page
+  const parts = fillPages(verses)
+  if (!verseRef || parts.length <= 1) return [page]
+
+  const { book, chapter } = verseRef
+  return parts.map((part, index) => {
+    const [verseStart, verseEnd] = [part[0].Verse, part[part.length - 1].Verse]
+    const range = verseStart === verseEnd ? verseStart : `${verseStart}-${verseEnd}`
+    const position = page.pmPos ?? page.sourceLineStart ?? 0
+    return {
+      ...page,
+      ...quote({ ...verseRef, verseStart, verseEnd }, part),
+      id: index === 0 ? page.id : generateStableSlideId('verse', position, `${book}${chapter}_p${index}`),
+      title: escapeHtml(`${book} ${chapter}:${range} (${index + 1}/${parts.length})`),
+      splitPageIndex: index,
+      splitPageTotal: parts.length,
+    }
+  })
+}
+
+function fillPages(verses: readonly BibleVerse[]): BibleVerse[][] {
+  const pages: BibleVerse[][] = []
+  let length = 0
+  for (const verse of verses) {
+    const added = stripHtmlLength(verse.Scripture)
+    if (pages.length === 0 || length + added > VERSE_CHARS_PER_PAGE) {
+      pages.push([])
+      length = 0
+    }
+    pages[pages.length - 1].push(verse)
+    length += added
+  }
+  return pages
+}
+
+function stripHtmlLength(html: string): number {
+  return html.replace(/<[^>]+>/g, '').length
+}

@@ -1,0 +1,79 @@
+import type { LyricsSlide, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { changeSlideOf, isSlideOf } from '../items'
+import { clamp, layOver } from '../plain-data'
+import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
+import { getLinkedSermonVerseSplitIndexes, stylePages, togglePageHidden } from '../sermon'
+import type { Access } from '../state'
+
+/** What is inside the items: lyrics sections, sermon pages, and the video that the operator steers. */
+export const createContentActions = ({ get, change, edit }: Access) => {
+  const editLyrics = (id: string, update: (slide: LyricsSlide) => LyricsSlide) =>
+    edit(({ program }) => ({ program: changeSlideOf(program, id, 'lyrics', update) }))
+
+  const editSermon = (id: string, update: (slide: SermonSlide) => SermonSlide) =>
+    edit(({ program }) => ({ program: changeSlideOf(program, id, 'sermon', update) }))
+
+  const steerVideo = (id: string, fields: Partial<VideoPlaybackState>) =>
+    change(({ program }) => ({
+      program: changeSlideOf(program, id, 'video', (slide) => {
+        const playbackState = layOver(slide.playbackState, fields)
+        return playbackState === slide.playbackState ? slide : { ...slide, playbackState }
+      }),
+    }))
+
+  return {
+    updateSectionStyle(id: string, index: number, style?: PartialSlideStyle | null): void {
+      editLyrics(id, (slide) =>
+        changeSection(slide, index, (section) => ({ ...section, style: style ?? undefined })),
+      )
+    },
+
+    updateSectionContent(id: string, index: number, content: string): void {
+      editLyrics(id, (slide) => changeSection(slide, index, (section) => ({ ...section, content })))
+    },
+
+    updateSectionLabel(id: string, index: number, label?: string): void {
+      editLyrics(id, (slide) => changeSection(slide, index, (section) => labelSection(section, label)))
+    },
+
+    moveSection(id: string, fromIndex: number, toIndex: number): void {
+      editLyrics(id, (slide) => moveSection(slide, fromIndex, toIndex))
+    },
+
+    duplicateSection(id: string, index: number): void {
+      editLyrics(id, (slide) => duplicateSection(slide, index))
+    },
+
+    deleteSection(id: string, index: number): void {
+      editLyrics(id, (slide) => deleteSection(slide, index))
+    },
+
+    toggleSermonSlideHidden(id: string, pageIndex: number): void {
+      editSermon(id, (slide) => togglePageHidden(slide, pageIndex))
+    },
+
+    updateSermonProjectionStyle(id: string, pageIndex: number, style?: PartialSlideStyle): void {
+      editSermon(id, (slide) => stylePages(slide, [pageIndex], style))
+    },
+
+    /** Styles a page and, when it is part of a long passage, all its parts. */
+    updateSermonProjectionStyleGroup(id: string, pageIndex: number, style?: PartialSlideStyle): void {
+      editSermon(id, (slide) => stylePages(slide, getLinkedSermonVerseSplitIndexes(slide, pageIndex), style))
+    },
+
+    videoPlay: (id: string): void => steerVideo(id, { isPlaying: true }),
+    videoPause: (id: string): void => steerVideo(id, { isPlaying: false }),
+    videoSeek: (id: string, seconds: number): void => steerVideo(id, { currentTime: Math.max(0, seconds) }),
+    videoSetVolume: (id: string, volume: number): void => steerVideo(id, { volume: clamp(volume, 0, 1) }),
+    videoSetMuted: (id: string, muted: boolean): void => steerVideo(id, { muted }),
+    videoSetPlaybackRate: (id: string, rate: number): void =>
+      steerVideo(id, { playbackRate: clamp(rate, 0.5, 2) }),
+    videoUpdateState: (id: string, fields: Partial<VideoPlaybackState>): void => steerVideo(id, fields),
+
+    getVideoState(id: string): VideoPlaybackState | null {
+      const slide = get().program.find((candidate) => candidate.id === id)
+      return isSlideOf(slide, 'video') ? slide.playbackState : null
+    },
+  }
+}

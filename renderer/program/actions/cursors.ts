@@ -1,0 +1,92 @@
+import type { BibleFrame, SlideType } from '../../../bridge/records/program'
+import { changeSlideOf } from '../items'
+import { changeFrameStates, showBibleFrame, stepInside, stepProgram, storeBibleFrames } from '../navigation'
+import { amend } from '../plain-data'
+import { revealPoints, showSermonPage } from '../sermon'
+import type { Access } from '../state'
+
+type PagedType = 'ppt' | 'pdf' | 'image'
+
+/** Where the programme stands. Moving through it is neither a change to save nor a step to undo. */
+export const createCursorActions = ({ get, change }: Access) => {
+  const showPage = (id: string, type: PagedType, currentPage: number) =>
+    change(({ program }) => ({
+      program: changeSlideOf(program, id, type, (slide) => amend(slide, { currentPage })),
+    }))
+
+  /** Steps inside the current item when it is of that kind, and never out of it. */
+  const stepCurrent = (type: SlideType, direction: 1 | -1) =>
+    change(({ program, currentIndex }) => {
+      const slide = program[currentIndex]
+      const moved = slide?.type === type ? stepInside(slide, direction) : undefined
+      return moved && { program: program.with(currentIndex, moved) }
+    })
+
+  const navigate = (direction: 1 | -1): boolean => {
+    const step = stepProgram(get(), direction)
+    change(() => step)
+    return step !== undefined
+  }
+
+  return {
+    /** One step on from whatever is on show; false at the end of the programme. */
+    navigateNext: (): boolean => navigate(1),
+    navigatePrev: (): boolean => navigate(-1),
+
+    setCurrentSection(id: string, currentSection: number): void {
+      change(({ program }) => ({
+        program: changeSlideOf(program, id, 'lyrics', (slide) => amend(slide, { currentSection })),
+      }))
+    },
+
+    setCurrentPPTPage: (id: string, pageIndex: number): void => showPage(id, 'ppt', pageIndex),
+    setCurrentPDFPage: (id: string, pageIndex: number): void => showPage(id, 'pdf', pageIndex),
+    setCurrentImagePage: (id: string, pageIndex: number): void => showPage(id, 'image', pageIndex),
+    nextPPTPage: (): void => stepCurrent('ppt', 1),
+    prevPPTPage: (): void => stepCurrent('ppt', -1),
+    nextPDFPage: (): void => stepCurrent('pdf', 1),
+    prevPDFPage: (): void => stepCurrent('pdf', -1),
+    nextImagePage: (): void => stepCurrent('image', 1),
+    prevImagePage: (): void => stepCurrent('image', -1),
+
+    /** Moves all outputs together, whichever is named; each stays within its own screens. */
+    setBibleFrame(id: string, _outputKey: string, frameIndex: number): void {
+      change(({ program }) => ({
+        program: changeSlideOf(program, id, 'bible', (slide) => showBibleFrame(slide, frameIndex)),
+      }))
+    },
+
+    nextBibleFrame: (_outputKey?: string): void => stepCurrent('bible', 1),
+    prevBibleFrame: (_outputKey?: string): void => stepCurrent('bible', -1),
+
+    /** Stores the screens that were measured for one output. */
+    initBibleFrames(id: string, outputKey: string, frames: readonly BibleFrame[]): void {
+      change(({ program }) => ({
+        program: changeSlideOf(program, id, 'bible', (slide) => storeBibleFrames(slide, outputKey, frames)),
+      }))
+    },
+
+    /** Asks for one output's screens to be measured again. */
+    markBibleFramesDirty(id: string, outputKey: string): void {
+      change(({ program }) => ({
+        program: changeSlideOf(program, id, 'bible', (slide) =>
+          changeFrameStates(slide, (state, key) =>
+            key === outputKey && !state.dirty ? { ...state, dirty: true } : state,
+          ),
+        ),
+      }))
+    },
+
+    setSermonProjectionIndex(id: string, pageIndex: number): void {
+      change(({ program }) => ({
+        program: changeSlideOf(program, id, 'sermon', (slide) => showSermonPage(slide, pageIndex)),
+      }))
+    },
+
+    setSermonRevealCount(id: string, pageIndex: number, count: number): void {
+      change(({ program }) => ({
+        program: changeSlideOf(program, id, 'sermon', (slide) => revealPoints(slide, pageIndex, count)),
+      }))
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import type { ProgramDocument } from '../../../bridge/records/program'
+import { readDocument, rewindSlide } from '../load'
+import type { Access } from '../state'
+import { EMPTY_PROGRAM } from '../state'
+
+/**
+ * The programme as a whole. Whoever opens, saves or clears one also clears the undo history, and ends what the
+ * operator had in hand: both stay as they are here.
+ */
+export const createDocumentActions = ({ get, change }: Access) => ({
+  /** Replaces the programme. Throws on a damaged document and keeps the programme at hand. */
+  loadProgram(document: ProgramDocument): void {
+    const loaded = readDocument(document)
+    change(() => ({
+      ...loaded,
+      currentIndex: loaded.program.length > 0 ? 0 : -1,
+      widgetStates: {},
+      activeProfileId: null,
+      isDirty: false,
+    }))
+  },
+
+  /** The programme as it is saved. */
+  getProgram(): ProgramDocument {
+    const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = get()
+    const document = { program, defaultStyle, profiles, displayAssignments }
+    return globalWidgets.length > 0 ? { ...document, globalWidgets } : document
+  },
+
+  clearProgram(): void {
+    change(() => ({ ...EMPTY_PROGRAM, overviewMode: false }))
+  },
+
+  /** Puts every item back to its beginning and shows the first. What is still to be saved stays so. */
+  resetToStart(): void {
+    change(({ program }) => ({
+      program: program.map(rewindSlide),
+      currentIndex: program.length > 0 ? 0 : -1,
+      widgetStates: {},
+      activeProfileId: null,
+      overviewMode: false,
+    }))
+  },
+
+  setCurrentFilePath: (currentFilePath: string | null): void => change(() => ({ currentFilePath })),
+  markClean: (): void => change(() => ({ isDirty: false })),
+})

@@ -1,0 +1,123 @@
+import type { SlideType } from '../../../bridge/records/program'
+import type { PartialSlideStyle, SlideStyle, TextStyle } from '../../../bridge/records/style'
+import {
+  alignBibleSlide,
+  changeSlide,
+  copySlide,
+  moveSlide,
+  removeSlide,
+  rewindPages,
+  withNewId,
+  withTextStyle,
+} from '../items'
+import { selectSlide } from '../navigation'
+import { amend, unlessEmpty, withoutMissing } from '../plain-data'
+import { clearSlideOverride, copySlideOverride } from '../profiles'
+import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
+import type { Access } from '../state'
+
+export interface TemplateEntry {
+  readonly type: SlideType
+  readonly title: string
+}
+
+export const createRunningOrderActions = ({ change, edit }: Access) => ({
+  /** Appends an item and shows it. */
+  addSlide(slide: NewSlide): void {
+    edit(({ program }) => ({
+      program: [...program, alignBibleSlide(withNewId(slide))],
+      currentIndex: program.length,
+      creationDraft: null,
+    }))
+  },
+
+  /** Appends items from their first page on; the current item stays. */
+  addSlides(slides: readonly NewSlide[]): void {
+    edit(({ program }) => ({ program: [...program, ...slides.map(withNewId).map(rewindPages)] }))
+  },
+
+  insertPlaceholderSlide(type: SlideType, title: string, afterIndex?: number): void {
+    edit(({ program }) => {
+      const index = afterIndex === undefined ? program.length : Math.min(afterIndex + 1, program.length)
+      const placeholder = withNewId(createPlaceholderSlide(type, title))
+      return { program: program.toSpliced(index, 0, placeholder), currentIndex: index }
+    })
+  },
+
+  loadTemplate(entries: readonly TemplateEntry[], replace: boolean): void {
+    edit((state) => {
+      const kept = replace ? [] : state.program
+      const placeholders = entries.map(({ type, title }) => withNewId(createPlaceholderSlide(type, title)))
+      const program = [...kept, ...placeholders]
+      return { program, currentIndex: Math.min(kept.length, program.length - 1) }
+    })
+  },
+
+  renameSlide(id: string, title: string): void {
+    edit(({ program }) => ({ program: changeSlide(program, id, (slide) => amend(slide, { title })) }))
+  },
+
+  removeSlide(id: string): void {
+    edit((state) => ({
+      ...removeSlide(state, id),
+      profiles: mapList(state.profiles, (profile) => clearSlideOverride(profile, id)),
+    }))
+  },
+
+  /** Puts a copy right after the item, with the looks the outputs have for it. */
+  duplicateSlide(id: string): void {
+    edit(({ program, currentIndex, profiles }) => {
+      const index = program.findIndex((slide) => slide.id === id)
+      if (index < 0) return undefined
+      const copy = copySlide(program[index])
+      return {
+        program: program.toSpliced(index + 1, 0, copy),
+        currentIndex: index < currentIndex ? currentIndex + 1 : currentIndex,
+        profiles: mapList(profiles, (profile) => copySlideOverride(profile, id, copy.id)),
+      }
+    })
+  },
+
+  /** Lays fields over an item; a field given as undefined is removed. */
+  updateSlide(id: string, changes: SlideChanges): void {
+    edit(({ program }) => ({
+      program: changeSlide(program, id, (slide) => amend(slide, { ...changes, id: slide.id })),
+    }))
+  },
+
+  moveSlide(fromIndex: number, toIndex: number): void {
+    edit((state) => moveSlide(state, fromIndex, toIndex))
+  },
+
+  setCurrentIndex(index: number): void {
+    change(({ program }) => selectSlide(program, index))
+  },
+
+  setDefaultStyle(defaultStyle: SlideStyle): void {
+    edit(() => ({ defaultStyle }))
+  },
+
+  updateSlideStyle(id: string, style?: PartialSlideStyle | null): void {
+    const kept = unlessEmpty(style ?? undefined)
+    edit(({ program }) => ({
+      program: changeSlide(program, id, (slide) => withoutMissing({ ...slide, style: kept })),
+    }))
+  },
+
+  batchUpdateTextStyle(text: Partial<TextStyle>): void {
+    edit(({ program, selectedSlideIds }) => {
+      if (selectedSlideIds.size === 0) return undefined
+      return {
+        program: mapList(program, (slide) =>
+          selectedSlideIds.has(slide.id) ? withTextStyle(slide, text) : slide,
+        ),
+      }
+    })
+  },
+})
+
+/** As `map`, but the same list when no entry changed. */
+function mapList<T>(list: readonly T[], change: (entry: T) => T): readonly T[] {
+  const changed = list.map(change)
+  return changed.some((entry, index) => entry !== list[index]) ? changed : list
+}

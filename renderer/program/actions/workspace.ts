@@ -1,0 +1,130 @@
+import type { BibleFrame, Slide } from '../../../bridge/records/program'
+import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
+import { changeFrameStates } from '../navigation'
+import { clampIndex } from '../plain-data'
+import type { Access, EditingDraft, ProgramState } from '../state'
+
+const NOT_EDITING = { editingSlideId: null, editingDraft: null } as const
+
+/** What the operator is in the middle of. None of it is saved or undone. */
+export const createWorkspaceActions = ({ get, change }: Access) => {
+  const changeLayout = (update: (state: ProgramState) => Partial<LayoutFlags>) => {
+    change(update)
+    storeLayoutFlags(get())
+  }
+
+  return {
+    startEditing(id: string): void {
+      change(({ program }) => {
+        const slide = program.find((candidate) => candidate.id === id)
+        if (!slide) return undefined
+        return {
+          editingSlideId: id,
+          editingDraft: draftOf(slide),
+          creationDraft: null,
+          overviewMode: false,
+        }
+      })
+    },
+
+    stopEditing: (): void => change(() => NOT_EDITING),
+    cancelEditing: (): void => change(() => NOT_EDITING),
+    isEditing: (): boolean => Boolean(get().editingSlideId),
+
+    getEditingSlide(): Slide | null {
+      const { program, editingSlideId } = get()
+      return program.find((slide) => slide.id === editingSlideId) ?? null
+    },
+
+    updateEditingDraft(fields: Partial<EditingDraft>): void {
+      change(({ editingDraft }) =>
+        editingDraft ? { editingDraft: { ...editingDraft, ...fields } } : undefined,
+      )
+    },
+
+    setCreationDraft(creationDraft: Slide | null): void {
+      change(() => ({ creationDraft }))
+    },
+
+    updateCreationDraftBibleFrames(outputKey: string, frames: readonly BibleFrame[]): void {
+      change(({ creationDraft: draft }) => {
+        if (draft?.type !== 'bible') return undefined
+        const state = { frames, currentFrame: 0, dirty: false }
+        return {
+          creationDraft: { ...draft, framesByProfile: { ...draft.framesByProfile, [outputKey]: state } },
+        }
+      })
+    },
+
+    setCreationDraftBibleFrame(outputKey: string, frameIndex: number): void {
+      change(({ creationDraft: draft }) => {
+        if (draft?.type !== 'bible') return undefined
+        const creationDraft = changeFrameStates(draft, (state, key) =>
+          key === outputKey ? { ...state, currentFrame: clampIndex(frameIndex, state.frames.length) } : state,
+        )
+        return { creationDraft }
+      })
+    },
+
+    /** Drops the item that is being created and clears the editors' forms. */
+    resetEditor(): void {
+      change(({ editorResetTrigger }) => ({
+        creationDraft: null,
+        editorResetTrigger: editorResetTrigger + 1,
+      }))
+    },
+
+    startDesigningSection: (index: number): void => change(() => ({ designingSectionIndex: index })),
+    stopDesigningSection: (): void => change(() => ({ designingSectionIndex: null })),
+
+    setOverviewMode: (overviewMode: boolean): void => change(() => ({ overviewMode })),
+
+    /** Leaving the overview without having picked an item returns to the one before. */
+    toggleOverviewMode(): void {
+      change(({ overviewMode, currentIndex, overviewPreviousIndex, program }) => {
+        if (!overviewMode) {
+          return { overviewMode: true, overviewPreviousIndex: currentIndex, currentIndex: -1 }
+        }
+        const previous = overviewPreviousIndex in program ? overviewPreviousIndex : -1
+        return { overviewMode: false, currentIndex: currentIndex >= 0 ? currentIndex : previous }
+      })
+    },
+
+    setBatchSelectMode(batchSelectMode: boolean): void {
+      change(() => ({ batchSelectMode, selectedSlideIds: new Set() }))
+    },
+
+    toggleSlideSelection(id: string): void {
+      change(({ selectedSlideIds }) => {
+        const selection = new Set(selectedSlideIds)
+        if (!selection.delete(id)) selection.add(id)
+        return { selectedSlideIds: selection }
+      })
+    },
+
+    selectAllSlides(): void {
+      change(({ program }) => ({ selectedSlideIds: new Set(program.map((slide) => slide.id)) }))
+    },
+
+    clearSelection: (): void => change(() => ({ selectedSlideIds: new Set() })),
+
+    setEditorCollapsed: (editorCollapsed: boolean): void => changeLayout(() => ({ editorCollapsed })),
+    setStylePanelCollapsed: (stylePanelCollapsed: boolean): void =>
+      changeLayout(() => ({ stylePanelCollapsed })),
+
+    /** Folds both panels away, or brings both back when both are. */
+    toggleBothCollapsed(): void {
+      changeLayout(({ editorCollapsed, stylePanelCollapsed }) => {
+        const collapsed = !(editorCollapsed && stylePanelCollapsed)
+        return { editorCollapsed: collapsed, stylePanelCollapsed: collapsed }
+      })
+    },
+  }
+}
+
+function draftOf(slide: Slide): EditingDraft {
+  const { title } = slide
+  if (slide.type === 'lyrics') return { title, sections: [...slide.sections] }
+  if (slide.type === 'announcement') return { title, content: slide.content }
+  return { title }
+}

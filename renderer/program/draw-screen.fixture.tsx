@@ -1,0 +1,34 @@
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import type { BibleSlide } from '../../bridge/records/program'
+import type { SlideStyle } from '../../bridge/records/style'
+import { SlideContentRenderer } from '../slides/SlideContentRenderer'
+import type { CanvasSize } from './canvas'
+import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
+
+export { calculateAllFrames, calculatePassageFrames } from '../slides/bible-frames'
+
+/** Draws what an output shows and tells which verses are there and how far they stick out of the paddings. */
+export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideStyle, canvas: CanvasSize) {
+  const screen = document.createElement('div')
+  screen.style.cssText = `container-type: size; width: ${canvas.width}px; height: ${canvas.height}px`
+  document.body.append(screen)
+  const root = createRoot(screen)
+  flushSync(() =>
+    root.render(
+      <SlideContentRenderer
+        type="bible"
+        title={getBibleFrameTitle(slide, outputKey)}
+        content={getBibleSlideContent(slide, outputKey)}
+        style={style}
+      />,
+    ),
+  )
+  const verses = [...screen.querySelectorAll('.verse-number')].map((number) => Number(number.textContent))
+  const blocks = [...screen.querySelectorAll('h1, p')].map((block) => block.getBoundingClientRect())
+  const room = canvas.height - style.layout.paddingTop - style.layout.paddingBottom
+  const overflow = blocks[blocks.length - 1].bottom - blocks[0].top - room
+  root.unmount()
+  screen.remove()
+  return { verses, overflow }
+}

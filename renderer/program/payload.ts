@@ -1,0 +1,164 @@
+import type { ProjectionData, TeleprompterPreview } from '../../bridge/records/payload'
+import type { LyricsSlide, ProjectionProfile, SermonSlide, Slide } from '../../bridge/records/program'
+import type { SlideStyle } from '../../bridge/records/style'
+import type { Widget, WidgetStates } from '../../bridge/records/widgets'
+import { getBibleMaxFrameCount } from './navigation'
+import { clamp, withoutMissing } from './plain-data'
+import { getSlideOverride } from './profiles'
+import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
+import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from './sections'
+import { getSermonPageContent, getSermonRevealCount } from './sermon'
+import { applySectionStyle, computeEffectiveSlideStyle, withBibleDefaultAlignment } from './style'
+
+/** What a payload is made of beside the item itself. */
+export interface PayloadSource {
+  readonly program: readonly Slide[]
+  readonly currentIndex: number
+  readonly defaultStyle: SlideStyle
+  readonly globalWidgets: readonly Widget[]
+  readonly widgetStates: WidgetStates
+}
+
+/** An item's style on one output, without the styles of its sections. No profile: the built-in output. */
+export function getSlideStyle(
+  defaultStyle: SlideStyle,
+  slide: Pick<Slide, 'type' | 'style' | 'id'>,
+  profile: ProjectionProfile | null,
+): SlideStyle {
+  const base = slide.type === 'bible' ? withBibleDefaultAlignment(defaultStyle) : defaultStyle
+  return computeEffectiveSlideStyle(base, slide.style, profile, slide.id)
+}
+
+/** What an output shows right now, or null without a current item. `outputKey` names its Bible screens. */
+export function buildProjectionData(
+  source: PayloadSource,
+  profile: ProjectionProfile | null,
+  outputKey: string,
+): ProjectionData | null {
+  const slide = source.program[source.currentIndex]
+  if (!slide) return null
+  const page = describePage(slide, profile, outputKey)
+  const widgets = [...(slide.widgets ?? []), ...source.globalWidgets]
+  // Outputs compare payloads as text: the order of the fields is part of the record.
+  return withoutMissing<ProjectionData>({
+    type: slide.type,
+    title: page.title ?? slide.title,
+    content: page.content,
+    style: page.sectionStyles.reduce(applySectionStyle, getSlideStyle(source.defaultStyle, slide, profile)),
+    canvasWidth: profile?.canvasWidth,
+    canvasHeight: profile?.canvasHeight,
+    ...page.fields,
+    ...(widgets.length > 0 && { widgets, widgetStates: source.widgetStates }),
+  })
+}
+
+interface PageDescription {
+  /** in place of the item's title */
+  readonly title?: string
+  readonly content: string
+  /** laid over the item's style in this order */
+  readonly sectionStyles: readonly Parameters<typeof applySectionStyle>[1][]
+  /** the fields that only this kind has */
+  readonly fields?: Partial<ProjectionData>
+}
+
+function describePage(slide: Slide, profile: ProjectionProfile | null, outputKey: string): PageDescription {
+  switch (slide.type) {
+    case 'lyrics':
+      return describeLyrics(slide, profile)
+    case 'sermon':
+      return describeSermon(slide, profile)
+    case 'announcement':
+      return { content: slide.content, sectionStyles: [] }
+    case 'bible': {
+      const state = slide.framesByProfile?.[outputKey]
+      return {
+        title: getBibleFrameTitle(slide, outputKey),
+        content: getBibleSlideContent(slide, outputKey),
+        sectionStyles: [],
+        fields: state && { slideIndex: state.currentFrame, totalSlides: getBibleMaxFrameCount(slide) },
+      }
+    }
+    case 'ppt':
+    case 'pdf':
+    case 'image': {
+      const slideIndex = slide.currentPage ?? 0
+      const imageUrl = slide.pages[slideIndex]?.imageUrl ?? ''
+      const position = { slideIndex, totalSlides: slide.pages.length }
+      return {
+        content: imageUrl,
+        sectionStyles: [],
+        fields: slide.type === 'image' ? { ...position, imageUrl } : position,
+      }
+    }
+    case 'video':
+      return {
+        content: slide.filePath,
+        sectionStyles: [],
+        fields: { videoUrl: slide.filePath, videoState: slide.playbackState, videoOverlay: slide.overlay },
+      }
+    default:
+      return missingKind(slide)
+  }
+}
+
+/** An item written by a newer version has a kind we can't show; its title still appears. */
+function missingKind(_slide: never): PageDescription {
+  return { content: '', sectionStyles: [] }
+}
+
+function describeLyrics(slide: LyricsSlide, profile: ProjectionProfile | null): PageDescription {
+  const slideIndex = slide.currentSection ?? 0
+  const section = slide.sections[slideIndex]
+  const position = { slideIndex, totalSlides: slide.sections.length }
+  if (section === undefined) return { content: '', sectionStyles: [], fields: position }
+  const label = getSectionLabel(section)
+  return {
+    content: getSectionContent(section),
+    sectionStyles: [
+      getSectionStyle(section),
+      getSlideOverride(profile, slide.id)?.sectionOverrides?.[slideIndex],
+    ],
+    fields: {
+      ...position,
+      sectionLabel: label && label !== EVERYONE ? label : undefined,
+      teleprompter: previewNextSection(slide, slideIndex, profile),
+    },
+  }
+}
+
+function previewNextSection(
+  slide: LyricsSlide,
+  current: number,
+  profile: ProjectionProfile | null,
+): TeleprompterPreview | undefined {
+  const config = profile?.teleprompterConfig
+  const next = slide.sections[current + 1]
+  if (!config?.enabled || !(config.previewLines > 0) || next === undefined) return undefined
+  const { previewLines, previewOpacity, separator } = config
+  const nextContent = getSectionContent(next).split('\n').slice(0, previewLines).join('\n')
+  return { nextContent, previewLines, previewOpacity, separator }
+}
+
+function describeSermon(slide: SermonSlide, profile: ProjectionProfile | null): PageDescription {
+  const slideIndex = slide.currentProjectionIndex ?? 0
+  const page = slide.projectionSlides[slideIndex]
+  if (!page) return { content: '', sectionStyles: [] }
+  const items = page.items ?? []
+  const allShown = page.projectionType === 'points' ? 0 : items.length
+  const revealedCount = clamp(getSermonRevealCount(slide, slideIndex) ?? allShown, 0, items.length)
+  return {
+    title: page.projectionType === 'heading' && page.title ? page.title : undefined,
+    content: getSermonPageContent(page),
+    sectionStyles: [page.style, getSlideOverride(profile, slide.id)?.sectionOverrides?.[slideIndex]],
+    fields: {
+      slideIndex,
+      totalSlides: slide.projectionSlides.length,
+      sermonProjectionType: page.projectionType,
+      sermonVerseRef: page.verseRef,
+      sermonImagePath: page.imagePath,
+      sermonImageCaption: page.imageCaption,
+      sermonReveal: items.length > 0 ? { enabled: true, items, revealedCount } : undefined,
+    },
+  }
+}

@@ -1,0 +1,113 @@
+import type {
+  AnnouncementSlide,
+  BibleFrameState,
+  BiblePassage,
+  BibleSlide,
+  DocumentSlide,
+  LyricsSlide,
+  ProjectionProfile,
+  SermonProjectionSlide,
+  SermonSlide,
+  VideoSlide,
+} from '../../bridge/records/program'
+import { DEFAULT_VIDEO_PLAYBACK_STATE } from './records'
+import type { ProgramState } from './state'
+import { useProgramStore } from './store'
+
+/** Small made-up items for the tests of the programme. */
+
+export const song = (id: string, sections: LyricsSlide['sections'], currentSection = 0): LyricsSlide => ({
+  id,
+  type: 'lyrics',
+  title: `Song ${id}`,
+  sections,
+  currentSection,
+})
+
+export const notice = (id: string, fields: Partial<AnnouncementSlide> = {}): AnnouncementSlide => ({
+  id,
+  type: 'announcement',
+  title: `Notice ${id}`,
+  content: 'Tea after the service',
+  ...fields,
+})
+
+export const deck = (id: string, pageCount: number, currentPage = 0): DocumentSlide => ({
+  id,
+  type: 'ppt',
+  title: `Deck ${id}`,
+  filePath: 'deck.pptx',
+  pages: Array.from({ length: pageCount }, (_, index) => ({
+    index,
+    imageUrl: `page-${index}.png`,
+    thumbnailUrl: `page-${index}.png`,
+  })),
+  currentPage,
+})
+
+export const video = (id: string): VideoSlide => ({
+  id,
+  type: 'video',
+  title: `Video ${id}`,
+  filePath: 'film.mp4',
+  playbackState: DEFAULT_VIDEO_PLAYBACK_STATE,
+})
+
+export const passage = (chapter: number, verseCount: number): BiblePassage => ({
+  bookName: '约翰福音',
+  bookAbbName: '约',
+  chapter,
+  reference: `约翰福音 ${chapter}:1-${verseCount}`,
+  verses: Array.from({ length: verseCount }, (_, index) => ({
+    Verse: index + 1,
+    Scripture: `verse ${chapter}:${index + 1}`,
+  })),
+})
+
+/** One verse on each screen. */
+export const screens = (frameCount: number, currentFrame = 0): BibleFrameState => ({
+  frames: Array.from({ length: frameCount }, (_, index) => ({
+    passageIndex: 0,
+    startVerseIndex: index,
+    endVerseIndex: index,
+  })),
+  currentFrame,
+  dirty: false,
+})
+
+export const bible = (id: string, framesByProfile?: BibleSlide['framesByProfile']): BibleSlide => ({
+  id,
+  type: 'bible',
+  title: `Bible ${id}`,
+  versionId: 'cuv',
+  versionName: '和合本',
+  passages: [passage(3, 6)],
+  ...(framesByProfile && { framesByProfile }),
+})
+
+export const sermon = (id: string, pages: Partial<SermonProjectionSlide>[]): SermonSlide => ({
+  id,
+  type: 'sermon',
+  title: `Sermon ${id}`,
+  manuscript: '# Grace',
+  projectionSlides: pages.map((page, index) => ({ id: `${id}-${index}`, projectionType: 'custom', ...page })),
+  currentProjectionIndex: 0,
+})
+
+export const output = (id: string, fields: Partial<ProjectionProfile> = {}): ProjectionProfile => ({
+  id,
+  name: id,
+  canvasWidth: 1024,
+  canvasHeight: 768,
+  ...fields,
+})
+
+/** The store as after opening a programme: nothing to undo, nothing to save. */
+export function openProgram(fields: Partial<ProgramState>) {
+  useProgramStore.setState({ ...useProgramStore.getInitialState(), currentIndex: 0 }, true)
+  useProgramStore.setState(fields)
+  useProgramStore.temporal.getState().clear()
+  return useProgramStore.getState()
+}
+
+export const held = () => useProgramStore.getState()

@@ -1,0 +1,104 @@
+import type { BibleFrame, BiblePassage, BibleSlide, BibleVerse } from '../../bridge/records/program'
+
+/** One verse on each line, or the verses of a paragraph run on. */
+export type VerseMode = 'verse-per-line' | 'paragraph'
+
+export const ALLOWED_TAGS = ['u', 'b', 'i', 'strong', 'em'] as const
+/** Removed together with everything inside them. */
+export const DANGEROUS_TAGS = ['script', 'style', 'iframe', 'object', 'embed'] as const
+
+const DANGEROUS_ELEMENTS = DANGEROUS_TAGS.map(
+  (tag) => new RegExp(`<${tag}[^>]*>[\\s\\S]*?</${tag}\\s*>`, 'gi'),
+)
+const ANY_TAG = /<[^>]+>/g
+const ALLOWED_TAG = new RegExp(`^<(/?)(${ALLOWED_TAGS.join('|')})[\\s>]`, 'i')
+
+const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+/** Plain text for a place that holds markup. */
+export function escapeHtml(text: string): string {
+  return text.replace(/[&<>"]/g, (character) => ESCAPES[character])
+}
+
+/**
+ * Verse text with nothing but its emphasis tags. A "<" without a ">" stays, so the result still has to pass
+ * the sanitiser wherever it becomes part of a page.
+ */
+export function renderScriptureHtml(scripture: string): string {
+  const harmless = DANGEROUS_ELEMENTS.reduce((text, element) => text.replace(element, ''), scripture)
+  return harmless.replace(ANY_TAG, (tag) => {
+    const allowed = ALLOWED_TAG.exec(tag)
+    return allowed ? `<${allowed[1]}${allowed[2]}>` : ''
+  })
+}
+
+export function renderVerse(verse: BibleVerse): string {
+  const number = escapeHtml(String(verse.Verse))
+  return `<sup class="verse-number">${number}</sup>${renderScriptureHtml(verse.Scripture)}`
+}
+
+/** Verses before the first marked one are a paragraph too. */
+export function groupVersesByParagraph(verses: readonly BibleVerse[]): BibleVerse[][] {
+  return verses.reduce<BibleVerse[][]>((groups, verse) => {
+    if (groups.length === 0 || verse.ParagraphStart === 1) groups.push([verse])
+    else groups[groups.length - 1].push(verse)
+    return groups
+  }, [])
+}
+
+export function renderVersesHtml(verses: readonly BibleVerse[], mode: VerseMode = 'verse-per-line'): string {
+  const lines = mode === 'paragraph' ? groupVersesByParagraph(verses) : verses.map((verse) => [verse])
+  return lines.map((line) => line.map(renderVerse).join(' ')).join('\n')
+}
+
+export const renderSermonVerseHtml = renderVersesHtml
+
+/** All passages of an item. The version is shown with the title, not here. */
+export function passagesToHtml(
+  passages: readonly BiblePassage[],
+  _versionName?: string,
+  mode?: VerseMode,
+): string {
+  return passages
+    .map((passage) => {
+      if (typeof passage.editedContent === 'string') return passage.editedContent
+      const verses = renderVersesHtml(passage.verses, mode)
+      if (passages.length === 1) return verses
+      return `<div class="passage-header">${escapeHtml(passage.reference)}</div>\n${verses}`
+    })
+    .join('\n<div class="passage-divider"></div>\n')
+}
+
+/** One screen. What the operator typed in place of the verses is shown whole on each screen of its passage. */
+export function renderBibleFrame(passage: BiblePassage, frame: BibleFrame, mode?: VerseMode): string {
+  if (passage.editedContent) return passage.editedContent
+  return renderVersesHtml(passage.verses.slice(frame.startVerseIndex, frame.endVerseIndex + 1), mode)
+}
+
+export function renderPassageTitle(
+  passage: BiblePassage | undefined,
+  versionName: string | undefined,
+): string {
+  if (!passage) return ''
+  const reference = escapeHtml(passage.reference ?? '')
+  return versionName
+    ? `${reference} <span class="bible-version">${escapeHtml(versionName)}</span>`
+    : reference
+}
+
+/** The heading of what one output shows: only where a passage begins. */
+export function getBibleFrameTitle(slide: BibleSlide, profileId: string | null | undefined): string {
+  const state = slide.framesByProfile?.[profileId ?? '']
+  if (!state) return renderPassageTitle(slide.passages[0], slide.versionName)
+  const frame = state.frames[state.currentFrame]
+  const isBeginning = frame && frame.passageIndex !== state.frames[state.currentFrame - 1]?.passageIndex
+  return isBeginning ? renderPassageTitle(slide.passages[frame.passageIndex], slide.versionName) : ''
+}
+
+/** What one output shows of a Bible item; the whole item until its screens have been measured. */
+export function getBibleSlideContent(slide: BibleSlide, profileId: string | null | undefined): string {
+  const state = slide.framesByProfile?.[profileId ?? '']
+  const frame = state?.frames[state.currentFrame]
+  const passage = frame && slide.passages[frame.passageIndex]
+  return passage ? renderBibleFrame(passage, frame) : passagesToHtml(slide.passages, slide.versionName)
+}

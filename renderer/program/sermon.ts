@@ -1,0 +1,112 @@
+import type { SermonProjectionSlide, SermonSlide } from '../../bridge/records/program'
+import type { PartialSlideStyle } from '../../bridge/records/style'
+import { clamp, clampIndex, withoutMissing } from './plain-data'
+
+function pointsOf(page: SermonProjectionSlide | undefined): readonly string[] {
+  return page?.projectionType === 'points' ? (page.items ?? []) : []
+}
+
+/** What stands below a page's heading, or in place of it. A title page names the speaker and the day there. */
+export function getSermonPageContent(page: SermonProjectionSlide): string {
+  const { projectionType, title, subtitle, content } = page
+  return content || (projectionType === 'title' ? subtitle : title) || ''
+}
+
+/**
+ * How many entries of a page the operator has revealed; nothing when it was never said. Only the points
+ * pages of old programmes had no count of their own, so these ignore the single count written then.
+ */
+export function getSermonRevealCount(slide: SermonSlide, pageIndex: number): number | undefined {
+  const count = slide._revealedCountByProjection?.[pageIndex]
+  if (typeof count === 'number') return count
+  if (slide.projectionSlides[pageIndex]?.projectionType === 'points') return undefined
+  return typeof slide._revealedCount === 'number' ? slide._revealedCount : undefined
+}
+
+export function getSermonRevealCountClamped(
+  slide: SermonSlide,
+  pageIndex: number,
+  itemCount: number,
+): number {
+  return clamp(getSermonRevealCount(slide, pageIndex) ?? 0, 0, itemCount)
+}
+
+export function revealPoints(slide: SermonSlide, pageIndex: number, count: number): SermonSlide {
+  const revealed = clamp(count, 0, slide.projectionSlides[pageIndex]?.items?.length ?? 0)
+  if (slide._revealedCountByProjection?.[pageIndex] === revealed) return slide
+  return {
+    ...slide,
+    _revealedCountByProjection: { ...slide._revealedCountByProjection, [pageIndex]: revealed },
+  }
+}
+
+/** Whoever comes to a page of points, from wherever, starts with none of them shown. */
+export function restartPoints(
+  slide: SermonSlide,
+  pageIndex = slide.currentProjectionIndex ?? 0,
+): SermonSlide {
+  return pointsOf(slide.projectionSlides[pageIndex]).length > 0 ? revealPoints(slide, pageIndex, 0) : slide
+}
+
+export function showSermonPage(slide: SermonSlide, index: number): SermonSlide {
+  const target = clampIndex(index, slide.projectionSlides.length)
+  const restarted = restartPoints(slide, target)
+  return restarted.currentProjectionIndex === target
+    ? restarted
+    : { ...restarted, currentProjectionIndex: target }
+}
+
+/** One step inside a sermon: the next point, else the next page that isn't hidden; nothing at its end. */
+export function stepSermon(slide: SermonSlide, direction: 1 | -1): SermonSlide | undefined {
+  const pages = slide.projectionSlides
+  const current = slide.currentProjectionIndex ?? 0
+  const page = pages[current]
+  const points = page?.hidden === true ? 0 : pointsOf(page).length
+  const revealed = getSermonRevealCountClamped(slide, current, points) + direction
+  if (points > 0 && revealed >= 0 && revealed <= points) return revealPoints(slide, current, revealed)
+
+  const isVisible = (candidate: SermonProjectionSlide) => candidate.hidden !== true
+  const target =
+    direction === 1
+      ? pages.findIndex((candidate, index) => index > current && isVisible(candidate))
+      : pages.findLastIndex((candidate, index) => index < current && isVisible(candidate))
+  return target < 0 ? undefined : showSermonPage(slide, target)
+}
+
+export function togglePageHidden(slide: SermonSlide, pageIndex: number): SermonSlide {
+  return changePages(slide, [pageIndex], (page) => ({ ...page, hidden: !page.hidden }))
+}
+
+export function stylePages(
+  slide: SermonSlide,
+  pageIndexes: readonly number[],
+  style: PartialSlideStyle | undefined,
+): SermonSlide {
+  return changePages(slide, pageIndexes, (page) => withoutMissing({ ...page, style }))
+}
+
+function changePages(
+  slide: SermonSlide,
+  pageIndexes: readonly number[],
+  change: (page: SermonProjectionSlide) => SermonProjectionSlide,
+): SermonSlide {
+  if (!pageIndexes.some((index) => index in slide.projectionSlides)) return slide
+  return {
+    ...slide,
+    projectionSlides: slide.projectionSlides.map((page, index) =>
+      pageIndexes.includes(index) ? change(page) : page,
+    ),
+  }
+}
+
+/** A long passage is split over several pages, which share one look. The page alone when it isn't such a part. */
+export function getLinkedSermonVerseSplitIndexes(slide: SermonSlide, projectionIndex: number): number[] {
+  const isPart = (page: SermonProjectionSlide) =>
+    page.projectionType === 'verse' && (page.splitPageTotal ?? 0) > 1
+  const page = slide.projectionSlides[projectionIndex]
+  if (!page) return []
+  if (!isPart(page) || page.pmPos === undefined || page.pmPos === null) return [projectionIndex]
+  return slide.projectionSlides.flatMap((other, index) =>
+    isPart(other) && other.pmPos === page.pmPos ? [index] : [],
+  )
+}

@@ -1,0 +1,92 @@
+import type { ArrangementProgress, ArrangementResult } from '../../bridge/records/arrangement'
+import type { LyricsSection, ProjectionProfile, Slide } from '../../bridge/records/program'
+import type { SlideStyle } from '../../bridge/records/style'
+import type { Widget, WidgetStates } from '../../bridge/records/widgets'
+import { type LayoutFlags, readLayoutFlags } from './layout-flags'
+import { DEFAULT_STYLE } from './style'
+
+/** Everything the editor window knows about the programme at hand. */
+export interface ProgramState extends LayoutFlags {
+  readonly program: readonly Slide[]
+  /** -1 for none; after an undo it may lie past the end, which means the same */
+  readonly currentIndex: number
+  readonly defaultStyle: SlideStyle
+  readonly globalWidgets: readonly Widget[]
+  readonly widgetStates: WidgetStates
+  readonly currentFilePath: string | null
+  readonly isDirty: boolean
+  readonly profiles: readonly ProjectionProfile[]
+  /** null: the built-in output */
+  readonly activeProfileId: string | null
+  /** profile id or `DEFAULT_OUTPUT` to display id */
+  readonly displayAssignments: Readonly<Record<string, number>>
+
+  readonly editingSlideId: string | null
+  readonly editingDraft: EditingDraft | null
+  readonly creationDraft: Slide | null
+  /** raised to tell the item editors to clear their forms */
+  readonly editorResetTrigger: number
+  /** the lyrics section or sermon page whose own style is being designed */
+  readonly designingSectionIndex: number | null
+
+  readonly overviewMode: boolean
+  readonly overviewPreviousIndex: number
+  readonly batchSelectMode: boolean
+  readonly selectedSlideIds: ReadonlySet<string>
+
+  readonly arrangementResult: ArrangementResult | null
+  readonly arrangementProgress: ArrangementProgress | null
+}
+
+/** What the operator has typed into an item's editor and not yet saved, for the live preview. */
+export interface EditingDraft {
+  readonly title: string
+  readonly sections?: readonly LyricsSection[]
+  readonly content?: string
+}
+
+/** A programme without anything in it, as at the start and after "new". */
+export const EMPTY_PROGRAM = {
+  program: [],
+  currentIndex: -1,
+  defaultStyle: DEFAULT_STYLE,
+  globalWidgets: [],
+  widgetStates: {},
+  currentFilePath: null,
+  isDirty: false,
+  profiles: [],
+  activeProfileId: null,
+  displayAssignments: {},
+} as const satisfies Partial<ProgramState>
+
+export function createInitialState(): ProgramState {
+  return {
+    ...EMPTY_PROGRAM,
+    ...readLayoutFlags(),
+    editingSlideId: null,
+    editingDraft: null,
+    creationDraft: null,
+    editorResetTrigger: 0,
+    designingSectionIndex: null,
+    overviewMode: false,
+    overviewPreviousIndex: -1,
+    batchSelectMode: false,
+    selectedSlideIds: new Set(),
+    arrangementResult: null,
+    arrangementProgress: null,
+  }
+}
+
+type Changes = Partial<ProgramState>
+
+/** How the actions reach the state. Each call is one change, seen once by the subscribers. */
+export interface Access {
+  get(): ProgramState
+  /** A change that doesn't touch what is saved: cursors, modes, drafts. */
+  change(update: (state: ProgramState) => Changes | undefined): void
+  /**
+   * A change to the programme itself: there is something to save from now on. That holds also when
+   * nothing matched; only an update that returns nothing leaves the state alone.
+   */
+  edit(update: (state: ProgramState) => Changes | undefined): void
+}

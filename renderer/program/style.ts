@@ -1,0 +1,165 @@
+import type { ProjectionProfile, TeleprompterConfig } from '../../bridge/records/program'
+import type {
+  BackgroundConfig,
+  GlassPanel,
+  LayoutStyle,
+  PartialSlideStyle,
+  SlideStyle,
+  TextStyle,
+  TransitionStyle,
+} from '../../bridge/records/style'
+import { layOver, sameJson, withoutMissing } from './plain-data'
+
+export const DEFAULT_TEXT_STYLE: TextStyle = {
+  fontFamily: 'Microsoft YaHei',
+  fontSize: 48,
+  color: '#ffffff',
+  letterSpacing: 2,
+  lineHeight: 1.6,
+  textShadow: { enabled: true, color: 'rgba(0, 0, 0, 0.8)', blur: 4, offsetX: 2, offsetY: 2 },
+  textStroke: { enabled: false, color: '#000000', width: 1 },
+}
+
+export const DEFAULT_LAYOUT: LayoutStyle = {
+  horizontalAlign: 'center',
+  verticalAlign: 'center',
+  paddingTop: 48,
+  paddingBottom: 48,
+  paddingLeft: 64,
+  paddingRight: 64,
+}
+
+export const DEFAULT_TRANSITION: TransitionStyle = {
+  enabled: true,
+  type: 'fade',
+  duration: 250,
+  easing: 'ease-out',
+}
+
+export const DEFAULT_STYLE: SlideStyle = {
+  background: null,
+  text: DEFAULT_TEXT_STYLE,
+  layout: DEFAULT_LAYOUT,
+  transition: DEFAULT_TRANSITION,
+}
+
+/** What a profile starts from when its strip with the next section is first switched on. */
+export const DEFAULT_TELEPROMPTER_CONFIG: TeleprompterConfig = {
+  enabled: false,
+  previewLines: 2,
+  previewOpacity: 50,
+  separator: '─── 下一段 ───',
+}
+
+/** The fields of a background that describe the panel behind the text rather than what lies behind it. */
+export const GLASS_PROP_KEYS = [
+  'glass',
+  'glassBlur',
+  'glassOpacity',
+  'glassColor',
+  'glassBorderRadius',
+  'glassMarginTop',
+  'glassMarginRight',
+  'glassMarginBottom',
+  'glassMarginLeft',
+  'glassMarginLinked',
+] as const satisfies readonly (keyof GlassPanel)[]
+
+/** A background without a type only adjusts the panel of what lies below it; any other replaces it whole. */
+export function mergeBackgroundWith(
+  base: BackgroundConfig | null | undefined,
+  override: BackgroundConfig,
+): BackgroundConfig {
+  return override.type || !base ? override : layOver(base, override)
+}
+
+/** What an output lays over a style: a null background takes the background away, a missing one inherits. */
+export function mergeStyleOverride(baseStyle: SlideStyle, overrides?: PartialSlideStyle | null): SlideStyle {
+  if (!overrides) return baseStyle
+  const { background, transition } = overrides
+  return layOver(baseStyle, {
+    background: background && mergeBackgroundWith(baseStyle.background, background),
+    text: layOver(baseStyle.text, overrides.text),
+    layout: layOver(baseStyle.layout, overrides.layout),
+    transition: transition && layOver(baseStyle.transition ?? DEFAULT_TRANSITION, transition),
+  })
+}
+
+/** The same, named for what an output has for everything rather than for one item. */
+export const mergeProfileStyle = mergeStyleOverride
+
+/** The programme's default style as one output sees it. */
+export function getProfileEffectiveStyle(profile: ProjectionProfile, defaultStyle: SlideStyle): SlideStyle {
+  return mergeProfileStyle(defaultStyle, profile.styleOverrides)
+}
+
+/**
+ * The style of one item on one output, before the styles of single sections. `defaultStyle` is the
+ * programme's, or `withBibleDefaultAlignment` of it for Bible items; no profile means the built-in output.
+ */
+export function computeEffectiveSlideStyle(
+  defaultStyle: SlideStyle,
+  slideStyle: PartialSlideStyle | null | undefined,
+  profile: ProjectionProfile | null | undefined,
+  slideId: string,
+): SlideStyle {
+  const itemStyle = slideStyle ? applyItemStyle(defaultStyle, slideStyle) : defaultStyle
+  if (!profile) return itemStyle
+  const { styleOverrides } = profile
+  return mergeStyleOverride(
+    mergeProfileStyle(itemStyle, styleOverrides),
+    styleOverrides?.slideOverrides?.[slideId],
+  )
+}
+
+/** Unlike an output, an item can't take the background away: null inherits. */
+function applyItemStyle(base: SlideStyle, style: PartialSlideStyle): SlideStyle {
+  return layOver(base, {
+    background: style.background ? mergeBackgroundWith(base.background, style.background) : undefined,
+    text: layOver(base.text, style.text),
+    layout: layOver(base.layout, style.layout),
+    transition: layOver(base.transition ?? DEFAULT_TRANSITION, style.transition),
+  })
+}
+
+/** Lays the style of a lyrics section or sermon page over its item's. Its background counts whole. */
+export function applySectionStyle(style: SlideStyle, sectionStyle?: PartialSlideStyle | null): SlideStyle {
+  if (!sectionStyle) return style
+  const { background, transition } = sectionStyle
+  return layOver(style, {
+    background,
+    text: layOver(style.text, sectionStyle.text),
+    layout: layOver(style.layout, sectionStyle.layout),
+    transition: transition && layOver(style.transition ?? DEFAULT_TRANSITION, transition),
+  })
+}
+
+/** Verses read like a page of a book, so Bible items start from the left instead of the centre. */
+export function withBibleDefaultAlignment(defaultStyle: SlideStyle): SlideStyle {
+  return {
+    ...defaultStyle,
+    layout: {
+      ...(defaultStyle.layout ?? DEFAULT_LAYOUT),
+      horizontalAlign: 'left',
+      verticalAlign: 'center',
+    },
+  }
+}
+
+/** The partial style that turns `baseStyle` into `newStyle`: how an edited style is stored at its level. */
+export function computeStyleDelta(newStyle: SlideStyle, baseStyle: SlideStyle): PartialSlideStyle {
+  const background = newStyle.background ?? null
+  return withoutMissing({
+    background: sameJson(background, baseStyle.background ?? null) ? undefined : background,
+    text: changedFields(newStyle.text, baseStyle.text),
+    layout: changedFields(newStyle.layout, baseStyle.layout),
+    transition: changedFields(newStyle.transition, baseStyle.transition ?? DEFAULT_TRANSITION),
+  })
+}
+
+function changedFields<T extends object>(fields: T | undefined, base: T | undefined): Partial<T> | undefined {
+  const changed = Object.entries(fields ?? {}).filter(
+    ([key, value]) => value !== undefined && !sameJson(value, base?.[key as keyof T]),
+  )
+  return changed.length > 0 ? (Object.fromEntries(changed) as Partial<T>) : undefined
+}

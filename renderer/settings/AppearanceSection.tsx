@@ -1,0 +1,73 @@
+import { DesktopOutlined, FontSizeOutlined, MoonOutlined, SunOutlined } from '@ant-design/icons'
+import { Segmented, Slider } from 'antd'
+import { useTranslation } from 'react-i18next'
+import type { AppearancePreferences } from '../../bridge/records/settings'
+import {
+  changeThemeMode,
+  DARK_PRESET_BACKGROUNDS,
+  isDarkScheme,
+  LIGHT_PRESET_BACKGROUNDS,
+  PRESET_PRIMARY_COLORS,
+} from './appearance'
+import { ColorChoice } from './ColorChoice'
+import { Field } from './Field'
+import styles from './settings.module.css'
+import { useSettingsStore } from './store/settings'
+
+const FONT_SIZE = { min: 12, max: 24, step: 1 }
+
+/** How the window looks. Every change shows at once. */
+export function AppearanceSection() {
+  const { t } = useTranslation('settings')
+  const appearance = useSettingsStore((state) => state.preferences.appearance)
+  const { updateAppearance } = useSettingsStore.getState()
+  const { themeMode, background, primaryColor, fontSize } = appearance
+  const systemIsDark = matchMedia('(prefers-color-scheme: dark)').matches
+
+  return (
+    <>
+      <Field label={t('appearance.themeMode')}>
+        <Segmented<AppearancePreferences['themeMode']>
+          block
+          aria-label={t('appearance.themeMode')}
+          value={themeMode}
+          options={[
+            { value: 'light', icon: <SunOutlined aria-hidden />, label: t('appearance.light') },
+            { value: 'dark', icon: <MoonOutlined aria-hidden />, label: t('appearance.dark') },
+            { value: 'system', icon: <DesktopOutlined aria-hidden />, label: t('appearance.followSystem') },
+          ]}
+          onChange={(mode) => updateAppearance(changeThemeMode(themeMode, mode, systemIsDark))}
+        />
+      </Field>
+      <ColorChoice
+        label={t('appearance.bgColor')}
+        value={background}
+        presets={isDarkScheme(themeMode, systemIsDark) ? DARK_PRESET_BACKGROUNDS : LIGHT_PRESET_BACKGROUNDS}
+        onChange={(color) => updateAppearance({ background: color })}
+      />
+      <ColorChoice
+        label={t('appearance.primaryColor')}
+        value={primaryColor}
+        presets={PRESET_PRIMARY_COLORS}
+        onChange={(color) => updateAppearance({ primaryColor: color })}
+      />
+      <Field label={t('appearance.fontSize')} icon={<FontSizeOutlined aria-hidden />}>
+        <Slider
+          {...FONT_SIZE}
+          className={styles.slider}
+          ariaLabelForHandle={t('appearance.fontSize')}
+          tooltip={{ formatter: null }}
+          marks={{
+            12: t('appearance.small'),
+            14: t('appearance.default'),
+            18: t('appearance.large'),
+            24: t('appearance.extraLarge'),
+          }}
+          value={fontSize}
+          onChange={(size) => updateAppearance({ fontSize: size })}
+        />
+        <output className={styles.dim}>{t('appearance.fontSizePx', { size: fontSize })}</output>
+      </Field>
+    </>
+  )
+}

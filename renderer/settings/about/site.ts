@@ -1,0 +1,5 @@
+import { buildUrl } from '../../cloud/platform-fetch'
+import { systemAPI } from '../../system/system'
+
+/** The product's website stands on the same server as the platform. */
+export const openSite = (path: string) => systemAPI.openExternal(buildUrl(path))

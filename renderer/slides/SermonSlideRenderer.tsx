@@ -1,0 +1,179 @@
+import { type CSSProperties, memo, type ReactNode, useMemo } from 'react'
+import type { ProjectionData, SermonReveal } from '../../bridge/records/payload'
+import type { SermonVerseRef } from '../../bridge/records/program'
+import { ContentLayer, type LayerProps } from './ContentLayer'
+import { cssUrl } from './css-url'
+import { Lines, Markup } from './Markup'
+import { getPageStyles } from './text-styles'
+
+/** The part of a payload that a sermon page is drawn from. */
+export type SermonPageData = Partial<
+  Pick<
+    ProjectionData,
+    | 'title'
+    | 'content'
+    | 'style'
+    | 'sermonProjectionType'
+    | 'sermonReveal'
+    | 'sermonVerseRef'
+    | 'sermonImagePath'
+    | 'sermonImageCaption'
+  >
+> & { readonly type: 'sermon' }
+
+interface PageProps {
+  readonly data: SermonPageData
+  readonly styles: ReturnType<typeof getPageStyles>
+}
+
+export const SermonSlideRenderer = memo(function SermonSlideRenderer({
+  data,
+  ...layer
+}: LayerProps & { readonly data: SermonPageData }) {
+  const { text, layout } = data.style ?? {}
+  const styles = useMemo(() => getPageStyles(text, layout), [text, layout])
+  const { title, content, sermonReveal, sermonVerseRef } = data
+  return (
+    <ContentLayer
+      {...layer}
+      type="sermon"
+      pageKind={data.sermonProjectionType}
+      layout={styles.layout}
+      text={JSON.stringify([title, content, sermonReveal?.items, sermonVerseRef, styles])}
+    >
+      {drawPage({ data, styles })}
+    </ContentLayer>
+  )
+})
+
+function drawPage(page: PageProps): ReactNode {
+  const { data, styles } = page
+  switch (data.sermonProjectionType) {
+    case 'title':
+      return <TitlePage {...page} />
+    case 'heading':
+      return (
+        <div className="sermon-layout-heading">
+          <Markup as="h1" className="sermon-heading-text" style={styles.title} html={data.title} />
+        </div>
+      )
+    case 'verse':
+      return <VersePage {...page} />
+    case 'points':
+      return <PointsPage {...page} />
+    case 'image':
+      return <ImagePage {...page} />
+    case 'table':
+      return (
+        <div className="sermon-layout-table">
+          {data.content && (
+            <Markup className="sermon-table-content" style={styles.content} html={data.content} />
+          )}
+        </div>
+      )
+    default:
+      return (
+        <div className="sermon-layout-default">
+          {data.title && <Markup as="h1" className="slide-title" style={styles.title} html={data.title} />}
+          {data.content && <Lines text={data.content} style={styles.content} />}
+        </div>
+      )
+  }
+}
+
+function TitlePage({ data, styles }: PageProps) {
+  const subtitle = { ...styles.content, opacity: 0.7, fontSize: 0.5 * styles.baseFontSize }
+  return (
+    <div className="sermon-layout-title">
+      <Markup as="h1" className="sermon-title-main" style={styles.title} html={data.title} />
+      {data.content && <Markup className="sermon-title-subtitle" style={subtitle} html={data.content} />}
+    </div>
+  )
+}
+
+/** Where a block as narrow as its text stands, so that the rule beside a short verse stays close to it. */
+const BLOCK_PLACES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
+
+function VersePage({ data, styles }: PageProps) {
+  const verse = data.content || data.title
+  const alignSelf = BLOCK_PLACES[String(styles.layout.textAlign)] ?? 'center'
+  return (
+    <div className="sermon-layout-verse" style={{ alignSelf }}>
+      {verse && <Markup className="sermon-verse-text" style={styles.content} html={verse} />}
+      {data.sermonVerseRef && (
+        <VerseReference
+          reference={data.sermonVerseRef}
+          style={{ ...styles.content, fontSize: 0.6 * styles.baseFontSize, opacity: 0.8 }}
+        />
+      )}
+    </div>
+  )
+}
+
+function VerseReference({
+  reference,
+  style,
+}: {
+  readonly reference: SermonVerseRef
+  readonly style: CSSProperties
+}) {
+  const { book, chapter, verseStart, verseEnd, versionName } = reference
+  return (
+    <div className="sermon-verse-ref" style={style}>
+      {`${book} ${chapter}:${verseStart}${verseEnd ? `-${verseEnd}` : ''}`}
+      {versionName && <span className="bible-version">{` ${versionName}`}</span>}
+    </div>
+  )
+}
+
+function PointsPage({ data, styles }: PageProps) {
+  const { sermonReveal, content } = data
+  return (
+    <div className="sermon-layout-points">
+      {sermonReveal && sermonReveal.items?.length > 0 ? (
+        <PointsList reveal={sermonReveal} style={styles.content} />
+      ) : (
+        <Markup className="sermon-points-content" style={styles.content} html={content} />
+      )}
+    </div>
+  )
+}
+
+/** Points still to come keep their place, so that the ones on show never move. */
+function PointsList({ reveal, style }: { readonly reveal: SermonReveal; readonly style: CSSProperties }) {
+  return (
+    <ul className="sermon-points-list" style={style}>
+      {reveal.items.map((item, index) => {
+        const isVisible = index < reveal.revealedCount
+        return (
+          <Markup
+            as="li"
+            key={index}
+            className={`sermon-point-item ${isVisible ? 'visible' : 'hidden'}`}
+            style={{ opacity: isVisible ? 1 : 0, transform: `translateX(${isVisible ? '0' : '-20px'})` }}
+            html={item}
+          />
+        )
+      })}
+    </ul>
+  )
+}
+
+function ImagePage({ data, styles }: PageProps) {
+  const { sermonImagePath, sermonImageCaption } = data
+  return (
+    <div className="sermon-layout-image">
+      {sermonImagePath && (
+        <div className="sermon-image-bg" style={{ backgroundImage: cssUrl(sermonImagePath) }} />
+      )}
+      {sermonImageCaption && (
+        <div
+          className="sermon-image-caption"
+          style={{ ...styles.content, fontSize: 0.7 * styles.baseFontSize }}
+        >
+          {sermonImageCaption}
+        </div>
+      )}
+    </div>
+  )
+}
