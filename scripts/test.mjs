@@ -32,7 +32,8 @@ await runScript(async () => {
     filters.length > 0 ||
     (
       await Promise.all([
-        check('type check', bin('tsc'), ['--noEmit']),
+        check('type check of the programs', bin('tsc'), ['-p', 'tsconfig.node.json']),
+        check('type check of the pages', bin('tsc'), ['-p', 'tsconfig.pages.json']),
         check('lint', bin('biome'), ['check', '.']),
       ])
     ).every(Boolean)

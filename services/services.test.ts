@@ -40,7 +40,7 @@ async function call(path: string, { token, body, ...init }: Call = {}) {
     },
     body: body === undefined ? undefined : JSON.stringify(body),
   })
-  return { status: response.status, body: await response.json() }
+  return { status: response.status, body: JSON.parse(await response.text()) }
 }
 
 const startSignIn = async () =>

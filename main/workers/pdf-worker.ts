@@ -145,8 +145,8 @@ async function drawAsPng(page: PDFPageProxy, scale: number) {
   const context = canvas.getContext('2d')
   context.reset()
   await page.render({
-    canvas: canvas as unknown as HTMLCanvasElement,
-    canvasContext: context as unknown as CanvasRenderingContext2D,
+    canvas,
+    canvasContext: context,
     viewport,
     background: '#ffffff',
   }).promise

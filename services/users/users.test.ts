@@ -33,7 +33,7 @@ async function signIn(email: string) {
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
       body: body === undefined ? undefined : JSON.stringify(body),
     })
-    return { status: response.status, body: await response.json() }
+    return { status: response.status, body: JSON.parse(await response.text()) }
   }
   const device = await call('', 'POST', '/api/auth/device-authorize', { deviceName: 'Booth' })
   await controlServices(services.url, SECRET).approve(device.body.userCode, email, 'Lydia')
