@@ -1,11 +1,10 @@
 // npm run bench [-- import start …]: the program beside the tool or the limit it is measured by, in one run.
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { projectRoot, runScript, setUp } from './setup.mjs'
+import { importSource, projectRoot, runScript, setUp } from './setup.mjs'
 
 await runScript(async () => {
   await setUp()
-  const { runnerImport } = await import('vite')
   const folder = join(projectRoot, 'scripts/bench')
   const wanted = process.argv.slice(2)
   const files = readdirSync(folder)
@@ -15,8 +14,7 @@ await runScript(async () => {
   const rows = []
   for (const file of files) {
     console.log(`[bench] ${file.replace('.bench.ts', '')}`)
-    const { module } = await runnerImport(join(folder, file), { root: projectRoot, logLevel: 'error' })
-    for (const measure of Object.values(module)) {
+    for (const measure of Object.values(await importSource(join(folder, file)))) {
       if (typeof measure === 'function') rows.push(...(await measure()))
     }
   }

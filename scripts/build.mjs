@@ -2,19 +2,19 @@
 import { readdirSync } from 'node:fs'
 import { builtinModules } from 'node:module'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { projectRoot } from './setup.mjs'
+import { inProduction, isStartedDirectly, projectRoot } from './setup.mjs'
 
 const quiet = { logLevel: 'warn', configFile: false, clearScreen: false }
 
 /** Node's own modules and installed packages stay outside the main bundle; the project's files go in. */
 const isExternal = (id) => builtinModules.includes(id) || (/^[@\w]/.test(id) && !/^[A-Za-z]:[\\/]/.test(id))
 
-export async function build({ minify = true } = {}) {
+export const build = (options) => inProduction(() => buildAll(options))
+
+async function buildAll({ minify = true } = {}) {
   const { build: viteBuild } = await import('vite')
   const { default: react } = await import('@vitejs/plugin-react')
   const dist = join(projectRoot, 'dist')
-  const environment = process.env.NODE_ENV
 
   // Each file in main/workers is a thread of its own, started by its file name in dist/main.
   const workers = readdirSync(join(projectRoot, 'main/workers'), { withFileTypes: true })
@@ -79,8 +79,6 @@ export async function build({ minify = true } = {}) {
   })
 
   await Promise.all([mainProcess, preload, pages])
-  // Vite has made this process a production one, and the tests that start in it now would be, too.
-  if (environment === undefined) delete process.env.NODE_ENV
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) await build()
+if (isStartedDirectly(import.meta.url)) await build()

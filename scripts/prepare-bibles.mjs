@@ -4,8 +4,14 @@ import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { installDebianPackages, projectRoot, runScript, say } from './setup.mjs'
+import {
+  importSource,
+  installDebianPackages,
+  isStartedDirectly,
+  projectRoot,
+  runScript,
+  say,
+} from './setup.mjs'
 
 const folder = join(projectRoot, 'resources/bible')
 const recordFile = join(folder, '.made.json')
@@ -67,15 +73,7 @@ async function addVersion(textPath) {
 
 const databaseOf = (code) => join(folder, `${code}.db`)
 
-async function loadRecipe() {
-  const { runnerImport } = await import('vite')
-  const { module } = await runnerImport(join(recipe, 'make-version.ts'), {
-    root: projectRoot,
-    logLevel: 'error',
-    configFile: false,
-  })
-  return module
-}
+const loadRecipe = () => importSource(join(recipe, 'make-version.ts'))
 
 function readRecord() {
   try {
@@ -97,7 +95,7 @@ function readModule(module) {
   return status === 0 && stdout.includes('$$$') ? stdout : null
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+if (isStartedDirectly(import.meta.url)) {
   const [textPath] = process.argv.slice(2)
   await runScript(() => (textPath ? addVersion(textPath) : prepareBibles()))
 }

@@ -2,9 +2,17 @@
 // because it runs before any package is installed.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 
 export const projectRoot = dirname(dirname(fileURLToPath(import.meta.url)))
 
@@ -154,6 +162,38 @@ export async function setUp() {
   await prepareBibles()
   await buildWhenChanged()
   return stillMissing
+}
+
+/**
+ * For work with Vite, which otherwise leaves a development process behind: the pages built in it hold a slow React,
+ * and the program started from it shows the browser's hints on the screens.
+ */
+export async function inProduction(work) {
+  const before = process.env.NODE_ENV
+  process.env.NODE_ENV = 'production'
+  try {
+    return await work()
+  } finally {
+    if (before === undefined) delete process.env.NODE_ENV
+    else process.env.NODE_ENV = before
+  }
+}
+
+/** Answers what a TypeScript file of the project exports. */
+export function importSource(path) {
+  return inProduction(async () => {
+    const { runnerImport } = await import('vite')
+    const { module } = await runnerImport(path, { root: projectRoot, logLevel: 'error', configFile: false })
+    return module
+  })
+}
+
+/** Whether Node was started with this very script, and didn't import it. */
+export function isStartedDirectly(moduleAddress) {
+  const [, script] = process.argv
+  return (
+    script !== undefined && existsSync(script) && pathToFileURL(realpathSync(script)).href === moduleAddress
+  )
 }
 
 /** Runs a script's work; a failure ends in one clear line instead of a stack trace. */
