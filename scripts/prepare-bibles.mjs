@@ -17,6 +17,10 @@ const folder = join(projectRoot, 'resources/bible')
 const recordFile = join(folder, '.made.json')
 const recipe = join(projectRoot, 'scripts/bibles')
 
+/** The Union Version: its text, and the codes of the versions made from it in both scripts. */
+const chineseText = join(folder, 'CUVSO')
+const chineseVersions = ['CUVSO', 'CUVTO']
+
 const debianPackages = ['sword-text-kjv', 'sword-text-web', 'libsword-utils']
 const englishVersions = [
   { code: 'KJV', module: 'engKJV2006eb', name: 'King James Version' },
@@ -31,21 +35,25 @@ export async function prepareBibles() {
     ...readdirSync(recipe).map((name) => join(recipe, name)),
     join(projectRoot, 'main/library/bible-writer.ts'),
   ])
-  const texts = readdirSync(folder)
-    .filter((name) => name.endsWith('.txt'))
-    .map((name) => ({ code: basename(name, '.txt'), path: join(folder, name) }))
-    .map((text) => ({ ...text, source: recipeMark + fingerprint([text.path]) }))
-    .filter(({ code, source }) => !isMade(code, source))
+  const chineseSource =
+    recipeMark + fingerprint(readdirSync(chineseText).map((name) => join(chineseText, name)))
+  const needsChinese = !chineseVersions.every((code) => isMade(code, chineseSource))
   const english = englishVersions.filter(({ code }) => !isMade(code, recipeMark))
   // Without a network the packages can't be had, and every start would wait for them.
   const today = new Date().toDateString()
-  if (texts.length === 0 && (english.length === 0 || made.missedOn === today)) return
+  if (!needsChinese && (english.length === 0 || made.missedOn === today)) return
 
   say('preparing the Bible versions')
-  const { makeFromPlainText, makeFromSwordText } = await loadRecipe()
-  for (const { code, path, source } of texts) {
-    makeFromPlainText(path, databaseOf(code))
-    made[code] = source
+  const { makeChineseVersions, makeFromSwordText } = await loadRecipe()
+  if (needsChinese) {
+    const [simplified, traditional] = chineseVersions
+    const missing = makeChineseVersions(chineseText, databaseOf(simplified), {
+      dbPath: databaseOf(traditional),
+      name: '和合本（繁體）',
+      englishName: 'Chinese Union Version (Traditional)',
+    })
+    if (missing) say(`the Chinese Bible doesn't have yet: ${missing}`)
+    for (const code of chineseVersions) made[code] = chineseSource
   }
   delete made.missedOn
   for (const { code, module, name } of english) {

@@ -1,6 +1,7 @@
 export interface CanonBook {
   readonly number: number
-  readonly chapterCount: number
+  /** how many verses each chapter has in most versions */
+  readonly verseCounts: readonly number[]
   readonly chinese: BookNames
   readonly english: BookNames
 }
@@ -10,84 +11,86 @@ interface BookNames {
   readonly shortName: string
 }
 
-/** The 66 books in their order: chapters, Chinese names, English names. */
+/** The 66 books in their order: Chinese names, English names, verses of each chapter. */
 const table = `
-50 创世记 创 Genesis Gen
-40 出埃及记 出 Exodus Exod
-27 利未记 利 Leviticus Lev
-36 民数记 民 Numbers Num
-34 申命记 申 Deuteronomy Deut
-24 约书亚记 书 Joshua Josh
-21 士师记 士 Judges Judg
-4 路得记 得 Ruth Ruth
-31 撒母耳记上 撒上 1_Samuel 1_Sam
-24 撒母耳记下 撒下 2_Samuel 2_Sam
-22 列王纪上 王上 1_Kings 1_Kgs
-25 列王纪下 王下 2_Kings 2_Kgs
-29 历代志上 代上 1_Chronicles 1_Chr
-36 历代志下 代下 2_Chronicles 2_Chr
-10 以斯拉记 拉 Ezra Ezra
-13 尼希米记 尼 Nehemiah Neh
-10 以斯帖记 斯 Esther Esth
-42 约伯记 伯 Job Job
-150 诗篇 诗 Psalms Ps
-31 箴言 箴 Proverbs Prov
-12 传道书 传 Ecclesiastes Eccl
-8 雅歌 歌 Song_of_Songs Song
-66 以赛亚书 赛 Isaiah Isa
-52 耶利米书 耶 Jeremiah Jer
-5 耶利米哀歌 哀 Lamentations Lam
-48 以西结书 结 Ezekiel Ezek
-12 但以理书 但 Daniel Dan
-14 何西阿书 何 Hosea Hos
-3 约珥书 珥 Joel Joel
-9 阿摩司书 摩 Amos Amos
-1 俄巴底亚书 俄 Obadiah Obad
-4 约拿书 拿 Jonah Jonah
-7 弥迦书 弥 Micah Mic
-3 那鸿书 鸿 Nahum Nah
-3 哈巴谷书 哈 Habakkuk Hab
-3 西番雅书 番 Zephaniah Zeph
-2 哈该书 该 Haggai Hag
-14 撒迦利亚书 亚 Zechariah Zech
-4 玛拉基书 玛 Malachi Mal
-28 马太福音 太 Matthew Matt
-16 马可福音 可 Mark Mark
-24 路加福音 路 Luke Luke
-21 约翰福音 约 John John
-28 使徒行传 徒 Acts Acts
-16 罗马书 罗 Romans Rom
-16 哥林多前书 林前 1_Corinthians 1_Cor
-13 哥林多后书 林后 2_Corinthians 2_Cor
-6 加拉太书 加 Galatians Gal
-6 以弗所书 弗 Ephesians Eph
-4 腓立比书 腓 Philippians Phil
-4 歌罗西书 西 Colossians Col
-5 帖撒罗尼迦前书 帖前 1_Thessalonians 1_Thess
-3 帖撒罗尼迦后书 帖后 2_Thessalonians 2_Thess
-6 提摩太前书 提前 1_Timothy 1_Tim
-4 提摩太后书 提后 2_Timothy 2_Tim
-3 提多书 多 Titus Titus
-1 腓利门书 门 Philemon Phlm
-13 希伯来书 来 Hebrews Heb
-5 雅各书 雅 James Jas
-5 彼得前书 彼前 1_Peter 1_Pet
-3 彼得后书 彼后 2_Peter 2_Pet
-5 约翰一书 约一 1_John 1_John
-1 约翰二书 约二 2_John 2_John
-1 约翰三书 约三 3_John 3_John
-1 犹大书 犹 Jude Jude
-22 启示录 启 Revelation Rev`
+创世记 创 Genesis Gen 31 25 24 26 32 22 24 22 29 32 32 20 18 24 21 16 27 33 38 18 34 24 20 67 34 35 46 22 35 43 55 32 20 31 29 43 36 30 23 23 57 38 34 34 28 34 31 22 33 26
+出埃及记 出 Exodus Exod 22 25 22 31 23 30 25 32 35 29 10 51 22 31 27 36 16 27 25 26 36 31 33 18 40 37 21 43 46 38 18 35 23 35 35 38 29 31 43 38
+利未记 利 Leviticus Lev 17 16 17 35 19 30 38 36 24 20 47 8 59 57 33 34 16 30 37 27 24 33 44 23 55 46 34
+民数记 民 Numbers Num 54 34 51 49 31 27 89 26 23 36 35 16 33 45 41 50 13 32 22 29 35 41 30 25 18 65 23 31 40 16 54 42 56 29 34 13
+申命记 申 Deuteronomy Deut 46 37 29 49 33 25 26 20 29 22 32 32 18 29 23 22 20 22 21 20 23 30 25 22 19 19 26 68 29 20 30 52 29 12
+约书亚记 书 Joshua Josh 18 24 17 24 15 27 26 35 27 43 23 24 33 15 63 10 18 28 51 9 45 34 16 33
+士师记 士 Judges Judg 36 23 31 24 31 40 25 35 57 18 40 15 25 20 20 31 13 31 30 48 25
+路得记 得 Ruth Ruth 22 23 18 22
+撒母耳记上 撒上 1_Samuel 1_Sam 28 36 21 22 12 21 17 22 27 27 15 25 23 52 35 23 58 30 24 42 15 23 29 22 44 25 12 25 11 31 13
+撒母耳记下 撒下 2_Samuel 2_Sam 27 32 39 12 25 23 29 18 13 19 27 31 39 33 37 23 29 33 43 26 22 51 39 25
+列王纪上 王上 1_Kings 1_Kgs 53 46 28 34 18 38 51 66 28 29 43 33 34 31 34 34 24 46 21 43 29 53
+列王纪下 王下 2_Kings 2_Kgs 18 25 27 44 27 33 20 29 37 36 21 21 25 29 38 20 41 37 37 21 26 20 37 20 30
+历代志上 代上 1_Chronicles 1_Chr 54 55 24 43 26 81 40 40 44 14 47 40 14 17 29 43 27 17 19 8 30 19 32 31 31 32 34 21 30
+历代志下 代下 2_Chronicles 2_Chr 17 18 17 22 14 42 22 18 31 19 23 16 22 15 19 14 19 34 11 37 20 12 21 27 28 23 9 27 36 27 21 33 25 33 27 23
+以斯拉记 拉 Ezra Ezra 11 70 13 24 17 22 28 36 15 44
+尼希米记 尼 Nehemiah Neh 11 20 32 23 19 19 73 18 38 39 36 47 31
+以斯帖记 斯 Esther Esth 22 23 15 17 14 14 10 17 32 3
+约伯记 伯 Job Job 22 13 26 21 27 30 21 22 35 22 20 25 28 22 35 22 16 21 29 29 34 30 17 25 6 14 23 28 25 31 40 22 33 37 16 33 24 41 30 24 34 17
+诗篇 诗 Psalms Ps 6 12 8 8 12 10 17 9 20 18 7 8 6 7 5 11 15 50 14 9 13 31 6 10 22 12 14 9 11 12 24 11 22 22 28 12 40 22 13 17 13 11 5 26 17 11 9 14 20 23 19 9 6 7 23 13 11 11 17 12 8 12 11 10 13 20 7 35 36 5 24 20 28 23 10 12 20 72 13 19 16 8 18 12 13 17 7 18 52 17 16 15 5 23 11 13 12 9 9 5 8 28 22 35 45 48 43 13 31 7 10 10 9 8 18 19 2 29 176 7 8 9 4 8 5 6 5 6 8 8 3 18 3 3 21 26 9 8 24 13 10 7 12 15 21 10 20 14 9 6
+箴言 箴 Proverbs Prov 33 22 35 27 23 35 27 36 18 32 31 28 25 35 33 33 28 24 29 30 31 29 35 34 28 28 27 28 27 33 31
+传道书 传 Ecclesiastes Eccl 18 26 22 16 20 12 29 17 18 20 10 14
+雅歌 歌 Song_of_Songs Song 17 17 11 16 16 13 13 14
+以赛亚书 赛 Isaiah Isa 31 22 26 6 30 13 25 22 21 34 16 6 22 32 9 14 14 7 25 6 17 25 18 23 12 21 13 29 24 33 9 20 24 17 10 22 38 22 8 31 29 25 28 28 25 13 15 22 26 11 23 15 12 17 13 12 21 14 21 22 11 12 19 12 25 24
+耶利米书 耶 Jeremiah Jer 19 37 25 31 31 30 34 22 26 25 23 17 27 22 21 21 27 23 15 18 14 30 40 10 38 24 22 17 32 24 40 44 26 22 19 32 21 28 18 16 18 22 13 30 5 28 7 47 39 46 64 34
+耶利米哀歌 哀 Lamentations Lam 22 22 66 22 22
+以西结书 结 Ezekiel Ezek 28 10 27 17 17 14 27 18 11 22 25 28 23 23 8 63 24 32 14 49 32 31 49 27 17 21 36 26 21 26 18 32 33 31 15 38 28 23 29 49 26 20 27 31 25 24 23 35
+但以理书 但 Daniel Dan 21 49 30 37 31 28 28 27 27 21 45 13
+何西阿书 何 Hosea Hos 11 23 5 19 15 11 16 14 17 15 12 14 16 9
+约珥书 珥 Joel Joel 20 32 21
+阿摩司书 摩 Amos Amos 15 16 15 13 27 14 17 14 15
+俄巴底亚书 俄 Obadiah Obad 21
+约拿书 拿 Jonah Jonah 17 10 10 11
+弥迦书 弥 Micah Mic 16 13 12 13 15 16 20
+那鸿书 鸿 Nahum Nah 15 13 19
+哈巴谷书 哈 Habakkuk Hab 17 20 19
+西番雅书 番 Zephaniah Zeph 18 15 20
+哈该书 该 Haggai Hag 15 23
+撒迦利亚书 亚 Zechariah Zech 21 13 10 14 11 15 14 23 17 12 17 14 9 21
+玛拉基书 玛 Malachi Mal 14 17 18 6
+马太福音 太 Matthew Matt 25 23 17 25 48 34 29 34 38 42 30 50 58 36 39 28 27 35 30 34 46 46 39 51 46 75 66 20
+马可福音 可 Mark Mark 45 28 35 41 43 56 37 38 50 52 33 44 37 72 47 20
+路加福音 路 Luke Luke 80 52 38 44 39 49 50 56 62 42 54 59 35 35 32 31 37 43 48 47 38 71 56 53
+约翰福音 约 John John 51 25 36 54 47 71 53 59 41 42 57 50 38 31 27 33 26 40 42 31 25
+使徒行传 徒 Acts Acts 26 47 26 37 42 15 60 40 43 48 30 25 52 28 41 40 34 28 41 38 40 30 35 27 27 32 44 31
+罗马书 罗 Romans Rom 32 29 31 25 21 23 25 39 33 21 36 21 14 23 33 27
+哥林多前书 林前 1_Corinthians 1_Cor 31 16 23 21 13 20 40 13 27 33 34 31 13 40 58 24
+哥林多后书 林后 2_Corinthians 2_Cor 24 17 18 18 21 18 16 24 15 18 33 21 14
+加拉太书 加 Galatians Gal 24 21 29 31 26 18
+以弗所书 弗 Ephesians Eph 23 22 21 32 33 24
+腓立比书 腓 Philippians Phil 30 30 21 23
+歌罗西书 西 Colossians Col 29 23 25 18
+帖撒罗尼迦前书 帖前 1_Thessalonians 1_Thess 10 20 13 18 28
+帖撒罗尼迦后书 帖后 2_Thessalonians 2_Thess 12 17 18
+提摩太前书 提前 1_Timothy 1_Tim 20 15 16 16 25 21
+提摩太后书 提后 2_Timothy 2_Tim 18 26 17 22
+提多书 多 Titus Titus 16 15 15
+腓利门书 门 Philemon Phlm 25
+希伯来书 来 Hebrews Heb 14 18 19 16 14 20 28 13 28 39 40 29 25
+雅各书 雅 James Jas 27 26 18 17 20
+彼得前书 彼前 1_Peter 1_Pet 25 25 22 19 14
+彼得后书 彼后 2_Peter 2_Pet 21 22 18
+约翰一书 约一 1_John 1_John 10 29 24 21 21
+约翰二书 约二 2_John 2_John 13
+约翰三书 约三 3_John 3_John 15
+犹大书 犹 Jude Jude 25
+启示录 启 Revelation Rev 20 29 22 11 14 17 17 13 21 11 19 17 18 20 8 21 18 24 21 15 27 21`
 
 export const canon: readonly CanonBook[] = table
   .trim()
   .split('\n')
   .map((line, index) => {
-    const [chapters, ...names] = line.split(' ').map((word) => word.replaceAll('_', ' '))
+    const [chinese, chineseShort, english, englishShort, ...verseCounts] = line
+      .split(' ')
+      .map((word) => word.replaceAll('_', ' '))
     return {
       number: index + 1,
-      chapterCount: Number(chapters),
-      chinese: { name: names[0], shortName: names[1] },
-      english: { name: names[2], shortName: names[3] },
+      verseCounts: verseCounts.map(Number),
+      chinese: { name: chinese, shortName: chineseShort },
+      english: { name: english, shortName: englishShort },
     }
   })

@@ -5,29 +5,48 @@ import { canon } from './canon'
 const languages = ['zh', 'zh-Hant', 'en'] as const
 type Language = (typeof languages)[number]
 
+export interface TextFile {
+  readonly name: string
+  readonly text: string
+}
+
+/** A verse of a text file. Where the printed text joins verses, "创 1:2-3 …" gives both with the number of the first. */
+export interface WrittenVerse extends VerseEntry {
+  readonly lastVerse: number
+}
+
+export interface WrittenBible extends BibleText {
+  readonly verses: readonly WrittenVerse[]
+}
+
 /**
- * Reads a version written as plain text: a few lines such as "name: …" and "language: …", then one verse a line,
- * "创 1:1 起初，神创造天地。". Empty lines and lines that begin with "#" are for the reader. A verse that begins with
- * "¶" begins a paragraph.
+ * Reads a version written as plain text, in one file or a file for each book: a few lines such as "name: …" and
+ * "language: …", then one verse a line, "创 1:1 起初，神创造天地。". Empty lines and lines that begin with "#" are for
+ * the reader. A verse that begins with "¶" begins a paragraph.
  */
-export function readPlainText(text: string): BibleText {
+export function readPlainText(...files: readonly TextFile[]): WrittenBible {
   const settings = new Map<string, string>()
-  const verses: VerseEntry[] = []
+  const verses: WrittenVerse[] = []
   const places = new Set<string>()
 
-  for (const [index, line] of text.split(/\r?\n/).entries()) {
-    if (!line.trim() || line.startsWith('#')) continue
-    const setting = /^(name|language):(.*)$/.exec(line)
-    if (setting) {
-      settings.set(setting[1], setting[2].trim())
-      continue
+  for (const { name, text } of files) {
+    for (const [index, line] of text.split(/\r?\n/).entries()) {
+      if (!line.trim() || line.startsWith('#')) continue
+      const setting = /^(name|english|language):(.*)$/.exec(line)
+      if (setting) {
+        settings.set(setting[1], setting[2].trim())
+        continue
+      }
+      const refuse = (reason: string) => new Error(`${name}, line ${index + 1} ${reason}: ${line}`)
+      const verse = readVerse(line)
+      if (!verse) throw refuse('is no verse')
+      for (let number = verse.verse; number <= verse.lastVerse; number++) {
+        const place = `${verse.book} ${verse.chapter}:${number}`
+        if (places.has(place)) throw refuse('repeats a verse')
+        places.add(place)
+      }
+      verses.push(verse)
     }
-    const verse = readVerse(line)
-    const place = verse && `${verse.book} ${verse.chapter}:${verse.verse}`
-    if (!place) throw new Error(`line ${index + 1} is no verse: ${line}`)
-    if (places.has(place)) throw new Error(`line ${index + 1} repeats a verse: ${line}`)
-    places.add(place)
-    verses.push(verse)
   }
 
   const name = settings.get('name')
@@ -35,7 +54,7 @@ export function readPlainText(text: string): BibleText {
   if (!languages.includes(language))
     throw new Error(`the language is none of ${languages.join(', ')}: ${language}`)
   return {
-    info: { chineseName: name, englishName: name, language },
+    info: { chineseName: name, englishName: settings.get('english') ?? name, language },
     books: listBooks(language, verses),
     verses,
   }
@@ -48,33 +67,33 @@ export function listBooks(language: Language, verses: readonly VerseEntry[]): Bo
     lastChapters.set(book, Math.max(chapter, lastChapters.get(book) ?? 0))
   }
   const convert = language === 'zh-Hant' ? Converter({ from: 'cn', to: 'tw' }) : (name: string) => name
-  return canon.map(({ number, chapterCount, chinese, english }) => {
+  return canon.map(({ number, verseCounts, chinese, english }) => {
     const { name, shortName } = language === 'en' ? english : chinese
     return {
       number,
       name: convert(name),
       shortName: convert(shortName),
       // Some versions count the chapters of a few books otherwise.
-      chapterCount: Math.max(chapterCount, lastChapters.get(number) ?? 0),
+      chapterCount: Math.max(verseCounts.length, lastChapters.get(number) ?? 0),
     }
   })
 }
 
-function readVerse(line: string): VerseEntry | null {
-  const parts = /^(.*?\D)\s*(\d+)[:：](\d+)\s+(¶?)\s*(.+)$/.exec(line.trim())
+function readVerse(line: string): WrittenVerse | null {
+  const parts = /^(.*?\D)\s*(\d+)[:：](\d+)(?:-(\d+))?\s+(¶?)\s*(.+)$/.exec(line.trim())
   if (!parts) return null
-  const [, bookText, chapter, verse, paragraphMark, text] = parts
+  const [, bookText, chapter, verse, lastVerse, paragraphMark, text] = parts
   const book = findBookNumber(bookText.trim())
   if (!book) return null
   return {
     book,
     chapter: Number(chapter),
     verse: Number(verse),
+    lastVerse: Number(lastVerse ?? verse),
     text: text.trim(),
     ...(paragraphMark && { startsParagraph: true }),
   }
 }
-
 /** Every name under which a verse may give its book; Traditional ones are found through their Simplified form. */
 const bookNumbers = new Map(
   canon.flatMap(({ number, chinese, english }) =>

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
+import { findFaults, findGaps } from './check-text'
 import { readPlainText } from './plain-text'
 import { readSwordText } from './sword-text'
 
+const read = (...texts: string[]) =>
+  readPlainText(...texts.map((text, index) => ({ name: `${index + 1}.txt`, text })))
+
 test('a plain text becomes a version, whatever its books are called', () => {
-  const version = readPlainText(`# A comment
+  const version = read(`# A comment
 name: 我们的译本
 
 创 1:1 起初
@@ -12,18 +16,17 @@ name: 我们的译本
 2 Sam 1:1 After`)
   expect(version.info).toEqual({ chineseName: '我们的译本', englishName: '我们的译本', language: 'zh' })
   expect(version.verses).toEqual([
-    { book: 1, chapter: 1, verse: 1, text: '起初' },
-    { book: 43, chapter: 3, verse: 16, text: '神爱世人', startsParagraph: true },
-    { book: 62, chapter: 1, verse: 1, text: '論到' },
-    { book: 10, chapter: 1, verse: 1, text: 'After' },
+    { book: 1, chapter: 1, verse: 1, lastVerse: 1, text: '起初' },
+    { book: 43, chapter: 3, verse: 16, lastVerse: 16, text: '神爱世人', startsParagraph: true },
+    { book: 62, chapter: 1, verse: 1, lastVerse: 1, text: '論到' },
+    { book: 10, chapter: 1, verse: 1, lastVerse: 1, text: 'After' },
   ])
   expect(version.books).toHaveLength(66)
   expect(version.books[42]).toEqual({ number: 43, name: '约翰福音', shortName: '约', chapterCount: 21 })
 })
 
 test('the books are named in the language of the version', () => {
-  const nameOf = (language: string, number: number) =>
-    readPlainText(`language: ${language}`).books[number - 1]
+  const nameOf = (language: string, number: number) => read(`language: ${language}`).books[number - 1]
   expect(nameOf('zh-Hant', 12)).toMatchObject({ name: '列王紀下', shortName: '王下' })
   expect(nameOf('en', 12)).toMatchObject({ name: '2 Kings', shortName: '2 Kgs' })
 })
@@ -32,9 +35,10 @@ test.each([
   ['创 1:1 起初\n没有这卷书 1:1 什么', 'line 2 is no verse'],
   ['创 1:1', 'line 1 is no verse'],
   ['创 1:1 起初\n\n创世记 1:1 起初', 'line 3 repeats a verse'],
+  ['创 1:1-3 起初\n创 1:2 地', '1.txt, line 2 repeats a verse'],
   ['language: fr', 'the language is none of'],
 ])('%j is refused with its place', (text, message) => {
-  expect(() => readPlainText(text)).toThrow(message)
+  expect(() => read(text)).toThrow(message)
 })
 
 test('an English module becomes plain verses', () => {
@@ -58,5 +62,23 @@ The grace. Amen. <div sID="g9" type="glossary"/>Abba: father
     { book: 19, chapter: 3, verse: 1, text: 'How many rise & fall now!', startsParagraph: true },
     { book: 62, chapter: 1, verse: 1, text: "That which was, don't", startsParagraph: false },
     { book: 66, chapter: 22, verse: 21, text: 'The grace. Amen.', startsParagraph: false },
+  ])
+})
+
+test('a Chinese text is checked for its form and its gaps', () => {
+  const book = (name: string, ...counts: number[]) =>
+    counts
+      .flatMap((count, chapter) =>
+        Array.from({ length: count }, (_, verse) => `${name} ${chapter + 1}:${verse + 1} 道`),
+      )
+      .join('\n')
+  const version = read(book('约三', 15), book('多', 16, 15), '犹 1:1-3 道\n犹 1:6 道')
+  expect(findFaults(version)).toEqual([])
+  expect(findGaps(version)).toMatch(/^创, .*, 多 3, 门, .*, 约二, 犹 1:4-5 1:7-25, 启$/)
+  expect(findFaults(read('约三 1:16 道\n约三 2:1 道\n犹 1:1 Lord\n犹 1:2 後裡'))).toEqual([
+    '约三 1:16 is more than the chapter has',
+    '约三 2:1 is more than the chapter has',
+    '犹 1:1 has Latin letters',
+    '犹 1:2 has Traditional letters: 後裡',
   ])
 })
