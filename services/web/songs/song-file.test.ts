@@ -26,11 +26,11 @@ test('a song names its sections once and is sung with its repeats', () => {
 
 test.each([
   ['no words', header, 'there are no words'],
-  ['a repeated section that never had words', song('[副歌]\n[一]\n晨光'), 'line 9: [副歌] has no words'],
+  ['a repeated section that never had words', song('[副歌]\n[一]\n晨光'), 'line 10: [副歌] has no words'],
   [
     'a section written twice',
     song('[一]\n晨光\n[一]\n夜幕'),
-    'line 11: [一] has its words in line 9 already',
+    'line 12: [一] has its words in line 10 already',
   ],
   ['a misspelt field', song('[一]\n晨光', 'composr: 某人'), 'line 8: "composr" is none of title'],
   ['a line that belongs to no section', song('晨光照耀'), 'line 10 is neither'],
