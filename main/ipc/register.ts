@@ -3,6 +3,7 @@ import { ipcMain } from '../../shell'
 import { authHandlers, networkHandlers } from '../cloud/handlers'
 import { getUploadCacheDir } from '../cloud/upload-cache'
 import { ensureResourceInSpace } from '../resources/space-resources'
+import { chatHandlers } from './chat'
 import { displayHandlers } from './displays'
 import { fontHandlers } from './fonts'
 import { documentImportHandlers, videoImportHandlers } from './import'
@@ -48,7 +49,7 @@ export function registerIpcHandlers(): void {
     fonts: fontHandlers,
     auth: authHandlers,
     uploads: NOT_YET_SERVED,
-    chat: NOT_YET_SERVED,
+    chat: chatHandlers,
     updater: updaterHandlers,
     secrets: secretHandlers,
     givenFiles: givenFileHandlers,
