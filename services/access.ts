@@ -7,6 +7,14 @@ export type Role = 'owner' | 'admin' | 'editor' | 'viewer'
 
 const RANK: Record<Role, number> = { viewer: 0, editor: 1, admin: 2, owner: 3 }
 
+export interface SpaceAccess {
+  readonly id: string
+  /** absent for a person's own space */
+  readonly teamId: string | null
+  readonly quotaBytes: number
+  readonly role: Role
+}
+
 export interface TeamAccess {
   readonly id: string
   readonly name: string
@@ -41,6 +49,32 @@ export function accessTeam(platform: Platform, response: Response, teamId: strin
     )
     .get(signedInPerson(response).userId, teamId) as TeamAccess | undefined
   if (!team) throw new Refusal(404, '团队不存在')
-  if (RANK[team.role] < RANK[needed]) throw new Refusal(403, '没有权限')
+  requireRole(team.role, needed)
   return team
+}
+
+/** The space, if it is the signed-in person's own or their team's, and they rank at least as `needed` there. */
+export function accessSpace(
+  platform: Platform,
+  response: Response,
+  spaceId: string,
+  needed: Role,
+): SpaceAccess {
+  const { userId } = signedInPerson(response)
+  const space = platform.database
+    .prepare(
+      `SELECT spaces.id, spaces.team_id AS teamId, spaces.quota_bytes AS quotaBytes,
+              CASE WHEN spaces.owner_id = :userId THEN 'owner' ELSE team_members.role END AS role
+       FROM spaces
+       LEFT JOIN team_members ON team_members.team_id = spaces.team_id AND team_members.user_id = :userId
+       WHERE spaces.id = :spaceId`,
+    )
+    .get({ userId, spaceId }) as SpaceAccess | undefined
+  if (!space?.role) throw new Refusal(404, '空间不存在')
+  requireRole(space.role, needed)
+  return space
+}
+
+export function requireRole(role: Role, needed: Role): void {
+  if (RANK[role] < RANK[needed]) throw new Refusal(403, '没有权限')
 }

@@ -23,6 +23,9 @@ export function controlServices(url: string, secret: string) {
     /** Approves a waiting device as the person at the browser would. */
     approve: (userCode: string, email: string, name: string) =>
       call('POST', 'approve', { userCode, email, name }),
+    /** Takes a person who has signed in before into a team. */
+    join: (teamId: string, email: string, role: 'admin' | 'editor' | 'viewer') =>
+      call('POST', 'join', { teamId, email, role }),
     expireCode: (userCode: string) => call('POST', 'expire-code', { userCode }),
     /** For access tokens issued from now on. The program renews them a minute before they expire. */
     setAccessTokenLifetime: (seconds: number) => call('POST', 'access-token-lifetime', { seconds }),

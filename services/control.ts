@@ -5,6 +5,8 @@ import { approveCode } from './accounts/devices'
 import { hashSecret } from './accounts/tokens'
 import { LARGEST_JSON, Refusal, requiredText } from './http'
 import type { Platform } from './platform'
+import { STORAGE } from './storage/addresses'
+import { addMember, requiredRole } from './teams/members'
 
 /** What happens to the next calls of a route instead of, or before, its normal answer. */
 export interface Fault {
@@ -66,6 +68,17 @@ export function controlRoutes(platform: Platform, secret: string): Router {
     if (state !== 'pending') throw new Refusal(409, `The code is ${state}`)
     response.json({})
   })
+  /** Takes a person into a team without their saying yes to an invitation. */
+  control.post('/join', (request, response) => {
+    const { body } = request
+    const userId = platform.database
+      .prepare('SELECT id FROM users WHERE email = ?')
+      .pluck()
+      .get(requiredText(body, 'email')) as string | undefined
+    if (!userId) throw new Refusal(409, 'Nobody has this address')
+    addMember(platform, requiredText(body, 'teamId'), userId, requiredRole(body))
+    response.json({})
+  })
   control.post('/expire-code', (request, response) => {
     const { changes } = platform.database
       .prepare('UPDATE device_codes SET expires_at = 1 WHERE user_code = ?')
@@ -83,7 +96,12 @@ export function controlRoutes(platform: Platform, secret: string): Router {
   const router = Router()
   router.use('/__control', control)
   // Read here and not only in the routes, since a request that is made to fail never gets to one.
-  router.use(express.json({ limit: LARGEST_JSON }))
+  const readJson = express.json({ limit: LARGEST_JSON })
+  router.use((request, response, next) => {
+    // There every body is a file, also one of this kind.
+    if (request.path.startsWith(STORAGE)) next()
+    else readJson(request, response, next)
+  })
   router.use(async (request, response, next) => {
     const { method, path, query, headers, body } = request
     requests.push({ method, path, query, headers, body })

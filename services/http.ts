@@ -35,13 +35,21 @@ export const loopbackNamesOnly: RequestHandler = (request, _response, next) => {
   next()
 }
 
+const RESUMABLE_HEADERS = 'Tus-Resumable,Upload-Length,Upload-Offset,Upload-Metadata,Upload-Expires'
+
 /** The program's pages call from an origin of their own; what protects the data is the bearer token. */
 export const allowPages: RequestHandler = (request, response, next) => {
-  response.set('Access-Control-Allow-Origin', '*')
-  if (request.method !== 'OPTIONS') return next()
   response
-    .set('Access-Control-Allow-Methods', 'GET,POST,PUT,PATCH,DELETE,OPTIONS')
-    .set('Access-Control-Allow-Headers', 'authorization,content-type')
+    .set('Access-Control-Allow-Origin', '*')
+    .set('Access-Control-Expose-Headers', `Location,Tus-Version,Tus-Extension,${RESUMABLE_HEADERS}`)
+  // A browser asks beforehand whether it may. Other clients ask with the same method what a route can do.
+  if (request.method !== 'OPTIONS' || !request.get('access-control-request-method')) return next()
+  response
+    .set('Access-Control-Allow-Methods', 'GET,HEAD,POST,PUT,PATCH,DELETE,OPTIONS')
+    .set(
+      'Access-Control-Allow-Headers',
+      `authorization,content-type,x-signature,x-upsert,x-http-method-override,${RESUMABLE_HEADERS}`,
+    )
     .set('Access-Control-Max-Age', '600')
     .sendStatus(204)
 }
@@ -68,10 +76,14 @@ export const unknownRoute: RequestHandler = () => {
 /** Gives every failure the one form that callers read. */
 export const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
   if (response.headersSent) return next(error)
+  // The caller has hung up and waits for no answer.
+  if (request.socket.destroyed) return
   if (error instanceof Refusal) {
     response.status(error.status).json({ error: error.message, ...error.details })
   } else if (error?.type === 'entity.too.large') {
     response.status(413).json({ error: '请求内容过大' })
+  } else if (error?.code === 'ENOSPC') {
+    response.status(507).json({ error: '服务器磁盘空间已满' })
   } else if (error?.status >= 400 && error.status < 500) {
     response.status(error.status).json({ error: '请求格式不正确' })
   } else {

@@ -43,7 +43,8 @@ export async function startLocalServices({
     folder,
     domains.flatMap(({ schema }) => schema ?? []),
   )
-  const server = createServer()
+  // A large file may take its time.
+  const server = createServer({ requestTimeout: 0 })
   try {
     const firstPort = port || Number(readSetting(database, 'port')) || FIRST_PORT
     const url = `http://${HOST}:${await listen(server, firstPort)}`

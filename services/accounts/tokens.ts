@@ -27,31 +27,42 @@ function signingKey(database: PlatformDatabase): string {
 const sign = (database: PlatformDatabase, content: string) =>
   createHmac('sha256', signingKey(database)).update(content).digest()
 
-export function issueAccessToken(platform: Platform, person: SignedInPerson): string {
+type Claims = Readonly<Record<string, unknown>>
+
+/** A token that says what it says for so many seconds, and that nobody else can write. */
+export function signClaims({ database }: Platform, claims: Claims, seconds: number): string {
   const now = Math.floor(Date.now() / 1000)
   const header = encodePart({ alg: 'HS256', typ: 'JWT' })
-  const claims = encodePart({
-    sub: person.userId,
-    email: person.email,
-    device: person.deviceId,
-    iat: now,
-    exp: now + platform.accessTokenSeconds,
-  })
-  const content = `${header}.${claims}`
-  return `${content}.${sign(platform.database, content).toString('base64url')}`
+  const content = `${header}.${encodePart({ ...claims, iat: now, exp: now + seconds })}`
+  return `${content}.${sign(database, content).toString('base64url')}`
+}
+
+/** What a token says, also when its time is over; null when it isn't ours. */
+export function readClaims(
+  { database }: Platform,
+  token: string,
+): { readonly claims: Claims; readonly hasExpired: boolean } | null {
+  const [header, content, signature] = token.split('.')
+  if (!header || !content || !signature) return null
+  const given = Buffer.from(signature, 'base64url')
+  const expected = sign(database, `${header}.${content}`)
+  if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
+  const claims = JSON.parse(Buffer.from(content, 'base64url').toString())
+  return { claims, hasExpired: claims.exp * 1000 <= Date.now() }
+}
+
+export function issueAccessToken(platform: Platform, person: SignedInPerson): string {
+  const { userId: sub, email, deviceId: device } = person
+  return signClaims(platform, { sub, email, device }, platform.accessTokenSeconds)
 }
 
 /** Whose token it is, or null when it is forged, expired or belongs to a device that has been unbound. */
 export function readAccessToken(platform: Platform, token: string): SignedInPerson | null {
-  const [header, claims, signature] = token.split('.')
-  if (!header || !claims || !signature) return null
-  const given = Buffer.from(signature, 'base64url')
-  const expected = sign(platform.database, `${header}.${claims}`)
-  if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
-  const { sub, email, device, exp } = JSON.parse(Buffer.from(claims, 'base64url').toString())
-  if (exp * 1000 <= Date.now()) return null
+  const read = readClaims(platform, token)
+  if (!read || read.hasExpired) return null
+  const { sub, email, device } = read.claims as { sub: string; email: string; device: string }
   const isBound = platform.database
     .prepare('SELECT 1 FROM devices WHERE id = ? AND user_id = ?')
-    .get(device, sub)
+    .get(device ?? '', sub ?? '')
   return isBound ? { userId: sub, email, deviceId: device } : null
 }

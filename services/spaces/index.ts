@@ -1,5 +1,6 @@
 import { Router } from 'express'
 import { signedInPerson } from '../access'
+import { USED_BYTES } from '../files/room'
 import type { Domain, Platform } from '../platform'
 
 const schema = `
@@ -9,12 +10,11 @@ const schema = `
     name TEXT NOT NULL,
     owner_id TEXT REFERENCES users (id) ON DELETE CASCADE,
     team_id TEXT UNIQUE REFERENCES teams (id) ON DELETE CASCADE,
-    used_bytes INTEGER NOT NULL DEFAULT 0,
     quota_bytes INTEGER NOT NULL
   );
 `
 
-const COLUMNS = `spaces.id, spaces.type, spaces.used_bytes AS storageUsedBytes, spaces.quota_bytes AS storageQuotaBytes`
+const COLUMNS = `spaces.id, spaces.type, ${USED_BYTES} AS storageUsedBytes, spaces.quota_bytes AS storageQuotaBytes`
 
 function routes(platform: Platform): Router {
   const { database } = platform

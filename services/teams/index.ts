@@ -4,6 +4,8 @@ import { accessTeam, signedInPerson } from '../access'
 import { requiredText } from '../http'
 import type { Domain, Platform } from '../platform'
 import { createTeamSpace } from '../spaces/create'
+import { dropUnusedObjects } from '../storage/objects'
+import { memberRoutes } from './members'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS teams (
@@ -42,11 +44,13 @@ function routes(platform: Platform): Router {
     platform.database.prepare('UPDATE teams SET name = ? WHERE id = ?').run(name, team.id)
     response.json({})
   })
-  router.delete('/api/teams/:teamId', (request, response) => {
+  router.delete('/api/teams/:teamId', async (request, response) => {
     const team = accessTeam(platform, response, request.params.teamId, 'owner')
     platform.database.prepare('DELETE FROM teams WHERE id = ?').run(team.id)
+    await dropUnusedObjects(platform)
     response.json({})
   })
+  router.use(memberRoutes(platform))
   return router
 }
 

@@ -1,55 +1,36 @@
 import { createHash } from 'node:crypto'
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { type LocalServices, startLocalServices } from '..'
-import { controlServices } from '../control-client'
+import { type ServicesForTest, startServicesForTest } from '../people.fixture'
 
-const SECRET = 'only-for-this-test'
 const MIB = 1024 ** 2
 
-let folder: string
-let services: LocalServices
+let services: ServicesForTest
 let lydia: Person
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'selvane-users-'))
-  services = await startLocalServices({ folder, controlSecret: SECRET })
+  services = await startServicesForTest()
   lydia = await signIn('lydia@example.org')
 })
 
-afterEach(async () => {
-  await services.stop()
-  await rm(folder, { recursive: true })
-})
+afterEach(() => services.dispose())
 
 type Person = Awaited<ReturnType<typeof signIn>>
 
 async function signIn(email: string) {
-  const call = async (token: string, method: string, path: string, body?: unknown) => {
-    const response = await fetch(services.url + path, {
-      method,
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-      body: body === undefined ? undefined : JSON.stringify(body),
-    })
-    return { status: response.status, body: JSON.parse(await response.text()) }
-  }
-  const device = await call('', 'POST', '/api/auth/device-authorize', { deviceName: 'Booth' })
-  await controlServices(services.url, SECRET).approve(device.body.userCode, email, 'Lydia')
-  const { body } = await call('', 'POST', '/api/auth/device-token', { deviceCode: device.body.deviceCode })
-  const { access_token } = body.session
+  const { call } = await services.signIn(email)
   return {
-    call: call.bind(null, access_token),
-    profile: async () => (await call(access_token, 'GET', '/api/user/me')).body,
+    call,
+    profile: async () => (await call('GET', '/api/user/me')).body,
     announce: (picture: Buffer) =>
-      call(access_token, 'POST', '/api/user/avatar/upload-url', {
+      call('POST', '/api/user/avatar/upload-url', {
         checksum: createHash('sha256').update(picture).digest('hex'),
         ext: '.png',
         size: picture.length,
         mimeType: 'image/png',
       }),
-    choose: (avatarUrl: string) => call(access_token, 'PATCH', '/api/user/me', { avatarUrl }),
+    choose: (avatarUrl: string) => call('PATCH', '/api/user/me', { avatarUrl }),
   }
 }
 
@@ -64,14 +45,13 @@ async function upload(person: Person, picture: Buffer): Promise<string> {
 }
 
 test('a picture becomes the avatar, also after a restart, and the next one takes its place', async () => {
-  expect(await lydia.profile()).toMatchObject({ display_name: 'Lydia', avatar_url: null })
+  expect(await lydia.profile()).toMatchObject({ display_name: 'lydia', avatar_url: null })
   // The largest that the program offers to send.
   const first = Buffer.alloc(2 * MIB, 'first')
   const firstUrl = await upload(lydia, first)
   expect((await lydia.announce(first)).body).toEqual({ action: 'keep', avatarUrl: firstUrl })
 
-  await services.stop()
-  services = await startLocalServices({ folder, controlSecret: SECRET, port: 18990 })
+  await services.restart(18990)
   const { avatar_url } = await lydia.profile()
   expect(avatar_url.startsWith(services.url)).toBe(true)
   const shown = await fetch(avatar_url)
@@ -80,7 +60,7 @@ test('a picture becomes the avatar, also after a restart, and the next one takes
 
   await upload(lydia, Buffer.from('second'))
   expect((await fetch(avatar_url)).status).toBe(404)
-  expect(await readdir(join(folder, 'avatars'), { recursive: true })).toHaveLength(2)
+  expect(await readdir(join(services.folder, 'avatars'), { recursive: true })).toHaveLength(2)
 })
 
 test('an upload address takes the announced picture, whole and once', async () => {

@@ -1,0 +1,217 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
+
+let services: ServicesForTest
+let owner: Person
+let admin: Person
+let editor: Person
+let viewer: Person
+let stranger: Person
+let teamId: string
+let space: string
+
+beforeAll(async () => {
+  services = await startServicesForTest()
+  const people = ['owner', 'admin', 'editor', 'viewer', 'stranger'] as const
+  const signedIn = []
+  for (const name of people) signedIn.push(await services.signIn(`${name}@example.org`))
+  ;[owner, admin, editor, viewer, stranger] = signedIn
+  const team = (await owner.call('POST', '/api/teams', { name: '敬拜团队' })).body
+  teamId = team.teamId
+  space = `/api/spaces/${team.spaceId}`
+  for (const role of ['admin', 'editor', 'viewer'] as const) {
+    await services.control.join(teamId, `${role}@example.org`, role)
+  }
+})
+afterAll(() => services.dispose())
+
+const programme = (title: string, media: object = {}) => ({
+  content: { program: [{ type: 'announcement', title }], ...media },
+  meta: { summary: { text: title } },
+  refs: [],
+  size: 100,
+  portableSize: 5000,
+})
+
+async function saveNew(person: Person, name: string, saved = programme(name), where = space) {
+  const place = await person.call('POST', `${where}/files/upload-url`, { name, type: 'qz', size: 100 })
+  const { fileId, version } = place.body
+  await person.call('POST', `${where}/files/${fileId}/versions`, { ...saved, version })
+  return `${where}/files/${fileId}`
+}
+
+async function saveMedium(person: Person, name: string, bytes: string, where = space) {
+  const { fileId, version, storagePath, signedUrl } = (
+    await person.call('POST', `${where}/files/upload-url`, { name, type: 'image', size: bytes.length })
+  ).body
+  expect((await fetch(signedUrl, { method: 'PUT', body: bytes })).status).toBe(200)
+  const confirmed = { version, storagePath, size: bytes.length }
+  expect(await person.call('POST', `${where}/files/${fileId}/versions`, confirmed)).toMatchObject({
+    status: 200,
+  })
+  return `${where}/files/${fileId}`
+}
+
+const personalSpace = async (person: Person) =>
+  `/api/spaces/${(await person.call('GET', '/api/spaces')).body.personal[0].id}`
+
+test('what each role may do with the files of a team', async () => {
+  const file = await saveNew(owner, 'rights.qz')
+  const body = {
+    name: 'new name.qz',
+    type: 'qz',
+    size: 1,
+    fileIds: [],
+    targetSpaceId: space.split('/').at(-1),
+  }
+  const attempts: [string, string, number[]][] = [
+    // owner, admin, editor, viewer, stranger
+    ['GET', `${space}/files`, [200, 200, 200, 200, 404]],
+    ['GET', `${file}/versions`, [200, 200, 200, 200, 404]],
+    ['GET', `${file}/download`, [200, 200, 200, 200, 404]],
+    ['POST', `${space}/files/upload-url`, [200, 200, 200, 403, 404]],
+    ['PATCH', file, [200, 200, 200, 403, 404]],
+    ['POST', `${file}/lock`, [200, 403, 403, 403, 404]],
+    ['GET', `/api/teams/${teamId}/members`, [200, 200, 200, 200, 404]],
+    ['DELETE', `/api/teams/${teamId}/members/${owner.id}`, [403, 403, 403, 403, 404]],
+    ['PATCH', `/api/teams/${teamId}`, [200, 200, 403, 403, 404]],
+  ]
+  for (const [method, path, expected] of attempts) {
+    const statuses = []
+    for (const person of [owner, admin, editor, viewer, stranger]) {
+      statuses.push((await person.call(method, path, method === 'GET' ? undefined : body)).status)
+    }
+    expect([method, path, statuses]).toEqual([method, path, expected])
+  }
+  await owner.call('DELETE', `${file}/lock`)
+  // An editor removes what they made themselves; an admin anything.
+  expect((await editor.call('DELETE', file)).status).toBe(403)
+  expect((await admin.call('DELETE', file)).status).toBe(200)
+  expect((await editor.call('DELETE', await saveNew(editor, 'own.qz'))).status).toBe(200)
+})
+
+test('a programme keeps its history, and comes back as it was written', async () => {
+  const file = await saveNew(owner, 'Sunday.qz')
+  const next = await editor.call('POST', `${file}/versions`, {
+    ...programme('second'),
+    comment: 'more songs',
+  })
+  expect(next.body).toEqual({ version: 2 })
+  expect((await owner.call('GET', `${file}/download`)).body).toEqual({
+    content: programme('second').content,
+    meta: programme('second').meta,
+  })
+  await owner.call('POST', `${file}/rollback`, { version: 1 })
+  expect((await owner.call('GET', `${file}/download`)).body.content).toEqual(programme('Sunday.qz').content)
+  expect((await owner.call('GET', `${file}/download?version=2`)).body.content.program[0].title).toBe('second')
+  expect((await owner.call('GET', `${file}/versions`)).body.versions).toMatchObject([
+    { version: 3, created_by: owner.id },
+    { version: 2, comment: 'more songs', profiles: { display_name: 'editor' } },
+    { version: 1 },
+  ])
+  const [listed] = (await viewer.call('GET', `${space}/files`)).body.files
+  expect(listed).toMatchObject({
+    name: 'Sunday.qz',
+    current_version: 3,
+    portable_size_bytes: 5000,
+    latestSummaryText: 'Sunday.qz',
+    lock: null,
+  })
+  // The same number a second time is a save that was sent twice.
+  const twice = await owner.call('POST', `${file}/versions`, { ...programme('x'), version: 3 })
+  expect([twice.status, twice.body.error]).toEqual([400, expect.stringContaining('duplicate key value')])
+})
+
+test('a lock holds off others, lapses, and protects what was changed meanwhile', async () => {
+  const file = await saveNew(owner, 'locked.qz')
+  const { lock } = (await owner.call('POST', `${file}/lock`, { deviceName: 'Booth' })).body
+  expect(lock).toMatchObject({ lockedBy: { id: owner.id, displayName: 'owner' }, deviceName: 'Booth' })
+  const refused = await editor.call('POST', `${file}/lock`, {})
+  expect(refused).toEqual({ status: 403, body: { error: '文件正在被其他人编辑', lock } })
+  const ownSecondDevice = await services.signIn(owner.email)
+  expect((await ownSecondDevice.call('POST', `${file}/lock`, {})).status).toBe(403)
+  for (const [method, path] of [
+    ['POST', '/versions'],
+    ['DELETE', ''],
+    ['POST', '/rollback'],
+  ]) {
+    const answer = await admin.call(method, file + path, { ...programme('over it'), version: 1 })
+    expect([method, path, answer.status]).toEqual([method, path, 423])
+  }
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 16 * 60 * 1000 })
+  try {
+    // Nobody else was there: the holder goes on where they were.
+    expect((await owner.call('POST', `${file}/lock/heartbeat`)).status).toBe(200)
+    vi.setSystemTime(Date.now() + 16 * 60 * 1000)
+    expect((await editor.call('POST', `${file}/lock`, {})).status).toBe(200)
+    expect((await owner.call('POST', `${file}/lock/heartbeat`)).status).toBe(404)
+    await editor.call('POST', `${file}/versions`, programme('by the editor'))
+    await editor.call('DELETE', `${file}/lock`)
+    expect(await owner.call('POST', `${file}/versions`, programme('blind'))).toMatchObject({ status: 409 })
+    // Opened anew, the newest version is what they see.
+    await owner.call('POST', `${file}/lock`, {})
+    expect((await owner.call('POST', `${file}/versions`, programme('seen'))).body).toEqual({ version: 3 })
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
+test('who leaves the team leaves its files unlocked', async () => {
+  const guest = await services.signIn('guest@example.org')
+  await services.control.join(teamId, guest.email, 'editor')
+  const file = await saveNew(guest, 'guest.qz')
+  await guest.call('POST', `${file}/lock`, {})
+  expect((await guest.call('DELETE', `/api/teams/${teamId}/members/${guest.id}`)).status).toBe(200)
+  expect((await guest.call('GET', `${file}/download`)).status).toBe(404)
+  expect((await editor.call('POST', `${file}/lock`, {})).status).toBe(200)
+})
+
+test('a copy takes its media along, so that its new readers see them', async () => {
+  const picture = await saveMedium(owner, 'cross.png', 'a picture')
+  const [, , , spaceId, , fileId] = picture.split('/')
+  const [strangersPicture] = [
+    await saveMedium(stranger, 'secret.png', 'secret', await personalSpace(stranger)),
+  ]
+  const [, , , otherSpaceId, , otherFileId] = strangersPicture.split('/')
+  const file = await saveNew(
+    owner,
+    'with pictures.qz',
+    programme('x', {
+      a: [{ cloudRef: { fileId, spaceId } }],
+      b: { fileCloudRef: { fileId: otherFileId, spaceId: otherSpaceId } },
+    }),
+  )
+  const target = await personalSpace(owner)
+  const request = { fileIds: [file.split('/').at(-1), 'gone'], targetSpaceId: target.split('/').at(-1) }
+  const { results } = (await owner.call('POST', `${space}/files/copy`, request)).body
+  expect(results).toMatchObject([{ success: true }, { success: false, error: '文件不存在或已被删除' }])
+
+  const { files } = (await owner.call('GET', `${target}/files`)).body
+  expect(files).toMatchObject([{ name: 'with pictures.qz', current_version: 1 }])
+  const { content } = (await owner.call('GET', `${target}/files/${files[0].id}/download`)).body
+  expect(content.a[0].cloudRef.spaceId).toBe(request.targetSpaceId)
+  // Nobody gets at other people's files by naming them.
+  expect(content.b.fileCloudRef).toEqual({ fileId: otherFileId, spaceId: otherSpaceId })
+
+  await owner.call('DELETE', picture)
+  const { url } = (await owner.call('GET', `${target}/files/${content.a[0].cloudRef.fileId}/download`)).body
+  expect(await (await fetch(url)).text()).toBe('a picture')
+
+  await owner.call('POST', `${space}/files/move`, request)
+  expect((await owner.call('GET', file)).status).toBe(404)
+})
+
+test('a full space takes nothing more, and deleting makes room', async () => {
+  const own = await personalSpace(editor)
+  const file = await saveMedium(editor, 'clip.png', 'x'.repeat(1000), own)
+  const used = async () => (await editor.call('GET', '/api/spaces')).body.personal[0].storageUsedBytes
+  expect(await used()).toBe(1000)
+  const tooLarge = { name: 'film.mp4', type: 'video', size: 10 * 1024 ** 3 }
+  expect(await editor.call('POST', `${own}/files/upload-url`, tooLarge)).toEqual({
+    status: 413,
+    body: { error: '空间不足：需要 10.0 GB，剩余 10.0 GB' },
+  })
+  await editor.call('DELETE', file)
+  expect(await used()).toBe(0)
+})

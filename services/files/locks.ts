@@ -1,0 +1,111 @@
+import type { Response } from 'express'
+import { signedInPerson } from '../access'
+import { Refusal } from '../http'
+import type { Platform } from '../platform'
+import type { FileRow } from './records'
+
+const LIFETIME_MS = 15 * 60 * 1000
+
+interface LockRow {
+  readonly userId: string
+  readonly deviceId: string
+  readonly displayName: string
+  readonly deviceName: string | null
+  readonly lockedAt: string
+  /** ms since 1970 */
+  readonly expiresAt: number
+  /** the newest version when the lock was taken */
+  readonly baseVersion: number
+}
+
+const findLock = ({ database }: Platform, fileId: string) =>
+  database
+    .prepare(
+      `SELECT user_id AS userId, device_id AS deviceId, users.display_name AS displayName,
+         device_name AS deviceName, locked_at AS lockedAt, expires_at AS expiresAt, base_version AS baseVersion
+       FROM file_locks JOIN users ON users.id = file_locks.user_id WHERE file_id = ?`,
+    )
+    .get(fileId) as LockRow | undefined
+
+export const lockRecord = ({
+  userId,
+  displayName,
+  deviceName,
+  lockedAt,
+  expiresAt,
+}: Omit<LockRow, 'deviceId' | 'baseVersion'>) => ({
+  lockedBy: { id: userId, displayName },
+  ...(deviceName && { deviceName }),
+  lockedAt,
+  expiresAt: new Date(expiresAt).toISOString(),
+})
+
+/** Gives the file to this person on this device, or tells who has it. */
+export function takeLock(platform: Platform, response: Response, file: FileRow, deviceName: unknown) {
+  const { userId, deviceId } = signedInPerson(response)
+  const held = findLock(platform, file.id)
+  if (held && held.deviceId !== deviceId && held.expiresAt > Date.now()) {
+    throw new Refusal(403, '文件正在被其他人编辑', { lock: lockRecord(held) })
+  }
+  platform.database
+    .prepare(
+      `INSERT INTO file_locks (file_id, user_id, device_id, device_name, locked_at, expires_at, base_version)
+       VALUES (:fileId, :userId, :deviceId, :deviceName, :lockedAt, :expiresAt, :baseVersion)
+       ON CONFLICT (file_id) DO UPDATE SET user_id = :userId, device_id = :deviceId, device_name = :deviceName,
+         locked_at = :lockedAt, expires_at = :expiresAt, base_version = :baseVersion`,
+    )
+    .run({
+      fileId: file.id,
+      userId,
+      deviceId,
+      deviceName: typeof deviceName === 'string' && deviceName ? deviceName : null,
+      lockedAt: new Date().toISOString(),
+      expiresAt: Date.now() + LIFETIME_MS,
+      baseVersion: file.currentVersion,
+    })
+  return lockRecord(findLock(platform, file.id)!)
+}
+
+/**
+ * Keeps the lock for another while. One that has lapsed, say while the computer slept, comes back as long as nobody
+ * else has taken the file.
+ */
+export function keepLock({ database }: Platform, response: Response, file: FileRow): string {
+  const expiresAt = Date.now() + LIFETIME_MS
+  const { changes } = database
+    .prepare('UPDATE file_locks SET expires_at = ? WHERE file_id = ? AND device_id = ?')
+    .run(expiresAt, file.id, signedInPerson(response).deviceId)
+  if (!changes) throw new Refusal(404, '编辑锁已失效')
+  return new Date(expiresAt).toISOString()
+}
+
+/** The entry stays, so that later saves of this device are told from those of somebody who opened the file before. */
+export function releaseLock({ database }: Platform, response: Response, file: FileRow): void {
+  database
+    .prepare('UPDATE file_locks SET expires_at = 0 WHERE file_id = ? AND device_id = ?')
+    .run(file.id, signedInPerson(response).deviceId)
+}
+
+/** Refuses while somebody else is editing the file. One's own second device doesn't count as somebody else. */
+export function requireUnlocked(platform: Platform, response: Response, file: FileRow): void {
+  const held = findLock(platform, file.id)
+  if (!held || held.userId === signedInPerson(response).userId || held.expiresAt <= Date.now()) return
+  throw new Refusal(423, `${held.displayName} 正在编辑此文件`, { lock: lockRecord(held) })
+}
+
+/**
+ * Refuses to put a version over changes that its author hasn't seen: their lock lapsed, and somebody else has edited
+ * the file since.
+ */
+export function requireNewestBase(platform: Platform, response: Response, file: FileRow): void {
+  const last = findLock(platform, file.id)
+  if (!last || last.deviceId === signedInPerson(response).deviceId) return
+  if (last.expiresAt > Date.now()) {
+    throw new Refusal(423, `${last.displayName} 正在编辑此文件`, { lock: lockRecord(last) })
+  }
+  if (file.currentVersion === last.baseVersion) return
+  throw new Refusal(
+    409,
+    `编辑锁已失效，${last.displayName} 已保存了新版本。请另存为新的云端文件，以免覆盖对方的修改。`,
+  )
+}

@@ -1,0 +1,163 @@
+import { randomUUID } from 'node:crypto'
+import { extname } from 'node:path'
+import type { Response } from 'express'
+import { accessSpace, type Role, type SpaceAccess } from '../access'
+import { Refusal } from '../http'
+import type { Platform } from '../platform'
+import type { ObjectName } from '../storage/objects'
+
+export type FileType = 'qz' | 'image' | 'video' | 'other'
+
+export interface FileRow {
+  readonly id: string
+  readonly spaceId: string
+  readonly name: string
+  readonly type: FileType
+  readonly createdBy: string
+  /** 0 until the first one has been confirmed */
+  readonly currentVersion: number
+}
+
+export interface FileAccess {
+  readonly space: SpaceAccess
+  readonly file: FileRow
+}
+
+const FILE_COLUMNS = `files.id, files.space_id AS spaceId, files.name, files.type, files.created_by AS createdBy,
+  files.current_version AS currentVersion`
+
+export function findFile({ database }: Platform, spaceId: string, fileId: string): FileRow | undefined {
+  return database
+    .prepare(`SELECT ${FILE_COLUMNS} FROM files WHERE id = ? AND space_id = ?`)
+    .get(fileId, spaceId) as FileRow | undefined
+}
+
+/** The file, if the signed-in person ranks at least as `needed` in its space. */
+export function accessFile(
+  platform: Platform,
+  response: Response,
+  { spaceId, fileId }: { readonly spaceId: string; readonly fileId: string },
+  needed: Role,
+): FileAccess {
+  const space = accessSpace(platform, response, spaceId, needed)
+  const file = findFile(platform, spaceId, fileId)
+  if (!file) throw new Refusal(404, '文件不存在或已被删除')
+  return { space, file }
+}
+
+export interface NewFile {
+  readonly spaceId: string
+  readonly name: string
+  readonly type: FileType
+  /** Media that a programme refers to lie in the space too, but people don't see them among its files. */
+  readonly isListed?: boolean
+}
+
+/** A file without content yet. Nobody sees it before its first version. */
+export function createFile(
+  { database }: Platform,
+  userId: string,
+  { isListed = true, ...file }: NewFile,
+): string {
+  const id = randomUUID()
+  database
+    .prepare(
+      `INSERT INTO files (id, space_id, name, type, is_listed, created_by, updated_by, updated_at)
+       VALUES (:id, :spaceId, :name, :type, :isListed, :userId, :userId, :now)`,
+    )
+    .run({ id, ...file, isListed: Number(isListed), userId, now: new Date().toISOString() })
+  return id
+}
+
+/** Numbers are given out once, so that two people who save at the same time don't write the same version. */
+export function reserveVersion({ database }: Platform, fileId: string): number {
+  return database
+    .prepare(
+      'UPDATE files SET reserved_version = reserved_version + 1 WHERE id = ? RETURNING reserved_version',
+    )
+    .pluck()
+    .get(fileId) as number
+}
+
+export interface NewVersion {
+  readonly fileId: string
+  readonly version: number
+  readonly size: number
+  readonly portableSize?: number | null
+  readonly comment?: string | null
+  /** where the bytes lie; a programme has `content` instead */
+  readonly object?: ObjectName
+  /** JSON texts, kept as they came */
+  readonly content?: string
+  readonly meta?: string
+  readonly summary?: string | null
+}
+
+export function addVersion({ database }: Platform, userId: string, version: NewVersion): void {
+  const now = new Date().toISOString()
+  const row = {
+    ...version,
+    portableSize: version.portableSize ?? null,
+    comment: version.comment ?? null,
+    summary: version.summary ?? null,
+    bucket: version.object?.bucket ?? null,
+    path: version.object?.path ?? null,
+    content: version.content ?? null,
+    meta: version.meta ?? null,
+    userId,
+    now,
+    id: randomUUID(),
+  }
+  const { object: _object, ...values } = row
+  database.transaction(() => {
+    const isNew = database
+      .prepare(
+        `INSERT INTO file_versions (id, file_id, version, created_at, created_by, size_bytes, portable_size_bytes,
+           comment, summary, bucket, object_path, content, meta)
+         VALUES (:id, :fileId, :version, :now, :userId, :size, :portableSize, :comment, :summary, :bucket, :path,
+           :content, :meta)
+         ON CONFLICT (file_id, version) DO NOTHING`,
+      )
+      .run(values).changes
+    // Clients know this one by its English words.
+    if (!isNew) {
+      throw new Refusal(
+        400,
+        'duplicate key value violates unique constraint "file_versions_file_id_version_key"',
+      )
+    }
+    database
+      .prepare(
+        `UPDATE files SET current_version = MAX(current_version, :version),
+           reserved_version = MAX(reserved_version, :version), updated_at = :now, updated_by = :userId
+         WHERE id = :fileId`,
+      )
+      .run({ version: version.version, fileId: version.fileId, now, userId })
+  })()
+}
+
+export interface VersionRow extends Omit<NewVersion, 'object' | 'content' | 'meta'> {
+  readonly bucket: string | null
+  readonly path: string | null
+  readonly content: string | null
+  readonly meta: string | null
+}
+
+/** With `version` absent the newest one. */
+export function findVersion({ database }: Platform, file: FileRow, version?: number): VersionRow | undefined {
+  return database
+    .prepare(
+      `SELECT file_id AS fileId, version, size_bytes AS size, portable_size_bytes AS portableSize, comment, summary,
+         bucket, object_path AS path, content, meta
+       FROM file_versions WHERE file_id = ? AND version = ?`,
+    )
+    .get(file.id, version ?? file.currentVersion) as VersionRow | undefined
+}
+
+/** A name comes from outside: only a plain ending of it gets into a path. */
+export function objectPath(spaceId: string, fileId: string, version: number, fileName: string): string {
+  const ending = /^\.[a-z0-9]{1,10}$/i.exec(extname(fileName))?.[0] ?? ''
+  return `${spaceId}/${fileId}/v${version}${ending.toLowerCase()}`
+}
+
+export const bucketOf = (type: FileType) => (type === 'qz' ? 'qz-files' : 'space-resources')

@@ -1,0 +1,114 @@
+import type { Response } from 'express'
+import { type SpaceAccess, signedInPerson } from '../access'
+import { Refusal } from '../http'
+import type { Platform } from '../platform'
+import { requireUnlocked } from './locks'
+import {
+  addVersion,
+  createFile,
+  type FileRow,
+  findFile,
+  findVersion,
+  reserveVersion,
+  type VersionRow,
+} from './records'
+import { removeFile } from './remove'
+import { requireRoom } from './room'
+
+interface Transfer {
+  readonly from: SpaceAccess
+  readonly to: SpaceAccess
+  readonly isMove: boolean
+}
+
+interface MediaRef {
+  readonly fileId?: unknown
+  readonly spaceId?: unknown
+}
+
+/** Copies the newest version of a file into another space; a move then removes the file with its history. */
+export async function transferFile(
+  platform: Platform,
+  response: Response,
+  fileId: string,
+  { from, to, isMove }: Transfer,
+): Promise<void> {
+  const file = findFile(platform, from.id, fileId)
+  const version = file && findVersion(platform, file)
+  if (!file || !version) throw new Refusal(404, '文件不存在或已被删除')
+  if (isMove) requireUnlocked(platform, response, file)
+  const { userId } = signedInPerson(response)
+
+  platform.database.transaction(() => {
+    requireRoom(platform, to, version.size)
+    const copyId = createFile(platform, userId, { spaceId: to.id, name: file.name, type: file.type })
+    const content = version.content && rehomeMedia(platform, userId, version.content, from, to)
+    copyVersion(platform, userId, { ...version, content }, copyId)
+  })()
+  if (isMove) await removeFile(platform, file)
+}
+
+export function copyVersion(platform: Platform, userId: string, version: VersionRow, fileId: string): void {
+  const { bucket, path, content, meta } = version
+  addVersion(platform, userId, {
+    ...version,
+    fileId,
+    version: reserveVersion(platform, fileId),
+    object: bucket && path ? { bucket, path } : undefined,
+    content: content ?? undefined,
+    meta: meta ?? undefined,
+  })
+}
+
+/**
+ * The members of the other space can't read the media where they lie. Each gets a place there too, without a second
+ * copy of its bytes. References to other spaces stay as they are: a programme's text alone opens no door to them.
+ */
+function rehomeMedia(
+  platform: Platform,
+  userId: string,
+  content: string,
+  from: SpaceAccess,
+  to: SpaceAccess,
+): string {
+  const placed = new Map<string, string | null>()
+  const place = (fileId: string) => {
+    const known = placed.get(fileId)
+    if (known !== undefined) return known
+    const file = findFile(platform, from.id, fileId)
+    const version = file && findVersion(platform, file)
+    const newId = version?.path ? placeMedium(platform, userId, file as FileRow, version, to) : null
+    placed.set(fileId, newId)
+    return newId
+  }
+  return JSON.stringify(
+    JSON.parse(content, (key, value: MediaRef | null) => {
+      if (key !== 'cloudRef' && key !== 'fileCloudRef') return value
+      if (value?.spaceId !== from.id || typeof value.fileId !== 'string') return value
+      const fileId = place(value.fileId)
+      return fileId ? { ...value, fileId, spaceId: to.id } : value
+    }),
+  )
+}
+
+function placeMedium(
+  platform: Platform,
+  userId: string,
+  file: FileRow,
+  version: VersionRow,
+  to: SpaceAccess,
+): string {
+  const there = platform.database
+    .prepare(
+      `SELECT files.id FROM files JOIN file_versions ON file_id = files.id AND version = current_version
+       WHERE space_id = ? AND is_listed = 0 AND bucket = ? AND object_path = ?`,
+    )
+    .pluck()
+    .get(to.id, version.bucket, version.path) as string | undefined
+  if (there) return there
+  requireRoom(platform, to, version.size)
+  const { name, type } = file
+  const copyId = createFile(platform, userId, { spaceId: to.id, name, type, isListed: false })
+  copyVersion(platform, userId, version, copyId)
+  return copyId
+}
