@@ -10,6 +10,9 @@ const programFolder = findProgramFolder(dirname(fileURLToPath(import.meta.url)))
 /** What ships with the program beside its code. */
 export const resourcesFolder = join(programFolder, 'resources')
 
+/** The page for phones, built apart: nothing else of the program lies there. */
+export const phoneFolder = join(programFolder, 'dist', 'phone')
+
 export function pageFile(page: PageName): string {
   return join(programFolder, 'dist', 'renderer', `${page}.html`)
 }

@@ -1,6 +1,7 @@
 import type {
   FileAssociationFixResult,
   FileAssociationStatus,
+  HandedOverProgram,
   NetworkStatus,
   OpenedProgram,
   RecentFile,
@@ -54,7 +55,7 @@ export const openedFiles = {
   clearRecentFiles: request<() => void>('CLEAR_RECENT_FILES'),
   /** the file the program was started with; answered once */
   getPendingFile: request<() => OpenedProgram | null>('GET_PENDING_FILE'),
-  onFileOpened: push<[opened: OpenedProgram]>('FILE_OPENED'),
+  onFileOpened: push<[opened: HandedOverProgram]>('FILE_OPENED'),
   checkQzFileAssociation: request<() => FileAssociationStatus>('CHECK_QZ_FILE_ASSOCIATION'),
   fixQzFileAssociation: request<() => FileAssociationFixResult>('FIX_QZ_FILE_ASSOCIATION'),
   openQzAssociationSettings: request<() => void>('OPEN_QZ_ASSOCIATION_SETTINGS'),

@@ -5,6 +5,13 @@ export interface OpenedProgram {
   readonly filePath: string
 }
 
+/** A programme that comes from outside the editor. */
+export interface HandedOverProgram {
+  readonly program: ProgramDocument
+  /** null when it has no file on this computer, as one that a phone has sent */
+  readonly filePath: string | null
+}
+
 export interface RecentFile {
   readonly filePath: string
   /** ms since 1970 */

@@ -1,5 +1,6 @@
 import type { projection } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
+import { broadcastProjectorState, broadcastVideoState, broadcastWidgetState } from '../sync/hub'
 import { pushToEditor } from '../windows/current-editor'
 import {
   clearOnOutput,
@@ -23,7 +24,7 @@ import { safeSendToWindow } from '../windows/safe-send'
 /** Pixels; the height follows the window. */
 const SCREENSHOT_WIDTH = 320
 
-/** Everything that reaches a screen passes through here, whichever window asked for it. */
+/** Everything that reaches a screen passes through here, whichever window asked for it, and goes to the phones too. */
 export const projectionHandlers: Handlers<typeof projection> = {
   openProjector: () => {
     console.log('[UI] OPEN_PROJECTOR clicked')
@@ -37,8 +38,14 @@ export const projectionHandlers: Handlers<typeof projection> = {
     console.log('[UI] CLOSE_PROJECTOR clicked')
     closeProjectorWindow()
   },
-  projectSlide: (_page, data) => showOnProjector(data),
-  clearProjector: () => clearOnProjector(),
+  projectSlide: (_page, data) => {
+    broadcastProjectorState(data)
+    showOnProjector(data)
+  },
+  clearProjector: () => {
+    broadcastProjectorState(null)
+    clearOnProjector()
+  },
   sendNavigate: (_page, direction) => void pushToEditor('onNavigate', direction),
 
   openProjectorOnDisplay: (_page, profileId, displayId) => {
@@ -49,8 +56,14 @@ export const projectionHandlers: Handlers<typeof projection> = {
     console.log('[UI] CLOSE_PROJECTOR_INSTANCE clicked:', profileId)
     closeOutput(profileId)
   },
-  projectSlideTo: (_page, profileId, data) => showOnOutput(profileId, data),
-  clearProjectorInstance: (_page, profileId) => clearOnOutput(profileId),
+  projectSlideTo: (_page, profileId, data) => {
+    broadcastProjectorState(data)
+    showOnOutput(profileId, data)
+  },
+  clearProjectorInstance: (_page, profileId) => {
+    broadcastProjectorState(null)
+    clearOnOutput(profileId)
+  },
   captureProjectorScreenshot: async (_page, profileId) => {
     const window = getOutputWindow(profileId)
     // One that still opens has no picture yet.
@@ -66,10 +79,12 @@ export const projectionHandlers: Handlers<typeof projection> = {
 
   broadcastVideoState: (_page, state) => {
     for (const window of getScreens()) safeSendToWindow(window, 'onVideoStateUpdate', state)
+    broadcastVideoState(state)
   },
   broadcastWidgetState: (_page, widgetId, state) => {
     noteWidgetState(widgetId, state)
     for (const window of getScreens()) safeSendToWindow(window, 'onWidgetStateUpdate', widgetId, state)
+    broadcastWidgetState(widgetId, state)
   },
 }
 

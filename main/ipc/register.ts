@@ -7,6 +7,7 @@ import { chatHandlers } from './chat'
 import { displayHandlers } from './displays'
 import { fontHandlers } from './fonts'
 import { documentImportHandlers, videoImportHandlers } from './import'
+import { localNetworkHandlers } from './local-network'
 import { openedFileHandlers } from './opened-files'
 import { createCloudProgramHandlers, programFileHandlers } from './programs'
 import { projectionHandlers } from './projection'
@@ -37,7 +38,7 @@ export function registerIpcHandlers(): void {
     documentImport: documentImportHandlers,
     videoImport: videoImportHandlers,
     imageImport: imageImportHandlers,
-    localNetwork: NOT_YET_SERVED,
+    localNetwork: localNetworkHandlers,
     scripture: scriptureHandlers,
     songs: NOT_YET_SERVED,
     arrangement: NOT_YET_SERVED,

@@ -52,6 +52,9 @@ export class BrowserWindow extends EventEmitter {
     this.shown.push('shown beside the focus')
   }
   focus(): void {}
+  isMinimized(): boolean {
+    return false
+  }
   setFullScreen(): void {
     this.shown.push('full screen')
   }

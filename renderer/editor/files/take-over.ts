@@ -1,9 +1,9 @@
-import type { OpenedProgram } from '../../../bridge/records'
+import type { HandedOverProgram } from '../../../bridge/records'
 import { useProgramStore } from '../../program/store'
 import { endOldProgram } from './file-state'
 
 /** Puts an opened programme in the place of the current one, at the given item. */
-export function takeOver({ program, filePath }: OpenedProgram, currentIndex = 0): void {
+export function takeOver({ program, filePath }: HandedOverProgram, currentIndex = 0): void {
   const programme = useProgramStore.getState()
   programme.loadProgram(program)
   programme.setCurrentFilePath(filePath)

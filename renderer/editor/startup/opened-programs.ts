@@ -1,6 +1,6 @@
 import { App } from 'antd'
 import { useEffect } from 'react'
-import type { OpenedProgram } from '../../../bridge/records'
+import type { HandedOverProgram } from '../../../bridge/records'
 import { programAPI } from '../../system/program'
 import { takeOver } from '../files/take-over'
 import { OPEN_FAILED } from '../files/use-file-operations'
@@ -9,10 +9,10 @@ import { OPEN_FAILED } from '../files/use-file-operations'
 export function OpenedPrograms(): null {
   const { message } = App.useApp()
   useEffect(() => {
-    const open = (opened: OpenedProgram) => {
+    const open = (opened: HandedOverProgram) => {
       try {
         takeOver(opened)
-        programAPI.addRecentFile(opened.filePath)
+        if (opened.filePath) programAPI.addRecentFile(opened.filePath)
       } catch (error) {
         console.error('[editor] the opened programme could not be shown:', error)
         message.error(OPEN_FAILED)

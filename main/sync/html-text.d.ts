@@ -1,0 +1,5 @@
+/** A page that is sent as it stands. */
+declare module '*.html?raw' {
+  const text: string
+  export default text
+}

@@ -1,0 +1,370 @@
+import { randomBytes } from 'node:crypto'
+import { readdir, readFile } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { PreviewState, ProjectionData, SyncControlMessage } from '../../bridge/records'
+import { savePackage } from '../programs/package-writer'
+import { announcement, programmeOf, setUpTestFolder } from '../programs/programme-fixture'
+import { setEditorWindow } from '../windows/current-editor'
+import { BrowserWindow } from '../windows/fake-shell'
+import {
+  broadcastPreviewState,
+  broadcastPreviewStateForProfile,
+  broadcastProjectorState,
+  broadcastProjectorStateForProfile,
+  broadcastVideoState,
+  broadcastWidgetState,
+  setPassword,
+  updateProfilesList,
+} from './hub'
+import { getLocalIPAddress } from './lan-address'
+import { getStatus, startSyncServer, stopSyncServer } from './server'
+import { TestPhone } from './test-phone'
+
+vi.mock('../../shell', () => import('../windows/fake-shell'))
+
+const { at, media } = setUpTestFolder()
+const editor = new BrowserWindow({})
+
+const page = (content: string, more: Partial<ProjectionData> = {}) =>
+  ({ type: 'lyrics', title: '', content, ...more }) as ProjectionData
+const preview = (slideTitle: string) => ({ slideTitle }) as PreviewState
+const hall = { id: 'hall', name: '主堂', canvasWidth: 1920, canvasHeight: 1080 }
+const video = { isPlaying: true, currentTime: 3, duration: 9, volume: 1, playbackRate: 1, muted: false }
+
+let port = 0
+let phones: TestPhone[] = []
+
+async function start(password = ''): Promise<void> {
+  port = await findFreePort()
+  await startSyncServer(port, password)
+}
+
+async function phone(): Promise<TestPhone> {
+  const connected = await TestPhone.connect(port)
+  phones.push(connected)
+  return connected
+}
+
+function findFreePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const probe = createServer().listen(0, () => {
+      const { port } = probe.address() as { port: number }
+      probe.close(() => resolve(port))
+    })
+  })
+}
+
+const ask = (path: string, options?: RequestInit) => fetch(`http://127.0.0.1:${port}${path}`, options)
+const commands = () =>
+  editor.webContents.received.splice(0).map(([, command]) => command as SyncControlMessage)
+
+beforeAll(() => setEditorWindow(editor as never))
+beforeEach(() => {
+  broadcastProjectorState(null)
+  broadcastPreviewState(null)
+  updateProfilesList([hall])
+})
+afterEach(async () => {
+  for (const phone of phones) phone.leave()
+  phones = []
+  await stopSyncServer()
+})
+
+test('a phone gets what it follows, and nothing else', async () => {
+  await start()
+  broadcastProjectorState(page('global'))
+  broadcastProjectorStateForProfile('hall', page('hall'))
+  broadcastPreviewState(preview('global'))
+  const one = await phone()
+  await one.gets('profiles_list')
+  expect((await one.gets('projector_update')).data).toEqual(page('global'))
+
+  const follow = async (mode: string, profileId?: string) => {
+    one.send({ type: 'subscribe', mode, profileId })
+    return (await one.takes()).map(({ type, data }) => [type, data])
+  }
+  expect(await follow('projector', 'hall')).toEqual([['projector_update', page('hall')]])
+  expect(await follow('projector', 'stage')).toEqual([['projector_update', null]])
+  expect(await follow('preview', 'stage')).toEqual([['preview_update', preview('global')]])
+  broadcastPreviewStateForProfile('stage', null)
+  await one.gets('preview_update')
+  expect(await follow('preview', 'stage')).toEqual([['preview_update', null]])
+  broadcastWidgetState('clock', { isRunning: true, remainingTime: 5 })
+  broadcastProjectorStateForProfile('stage', page('not for previews'))
+  broadcastPreviewStateForProfile('hall', preview('another profile'))
+  expect(await one.takes()).toEqual([])
+  expect(await follow('projector', '')).toEqual([['projector_update', page('global')]])
+  broadcastVideoState(video)
+  expect(await one.takes()).toEqual([{ type: 'video_state_update', data: video }])
+})
+
+test('a burst of pages reaches phones as its last one', async () => {
+  await start()
+  const one = await phone()
+  await one.gets('projector_update')
+  for (const text of ['1', '2', '3']) broadcastProjectorState(page(text))
+  expect((await one.gets('projector_update')).data).toEqual(page('3'))
+  expect(await one.takes()).toEqual([])
+})
+
+test('without the password there is no content, no command and no upload', async () => {
+  await start('lamp')
+  broadcastProjectorState(page('secret'))
+  const one = await phone()
+  one.send({ type: 'subscribe', mode: 'preview' })
+  one.send({ type: 'control', action: 'next' })
+  one.send({ type: 'auth', password: 'Lamp' })
+  await one.gets('auth_required')
+  const refused = { type: 'error', message: '未认证' }
+  expect(await one.gets('error')).toEqual(refused)
+  expect(await one.gets('error')).toEqual(refused)
+  expect(await one.gets('auth_result')).toEqual({ type: 'auth_result', success: false, error: '密码错误' })
+  expect(await one.takes()).toEqual([])
+  expect(commands()).toEqual([])
+  expect((await ask('/api/upload?filename=a.zip', { method: 'POST', body: 'x' })).status).toBe(401)
+
+  one.send({ type: 'auth', password: 'lamp' })
+  await one.gets('projector_update')
+  one.send({ type: 'control', action: 'goto', targetIndex: 2, volume: 'loud' })
+  one.send({ type: 'control', action: 'goto', targetIndex: 1.5 })
+  await one.takes()
+  expect(commands()).toEqual([{ action: 'goto', targetIndex: 2 }, { action: 'goto' }])
+
+  setPassword('oil')
+  await one.gets('auth_required')
+  setPassword('')
+  one.send({ type: 'subscribe', mode: 'projector' })
+  expect(await one.gets('error')).toEqual(refused)
+  one.send({ type: 'auth', password: '' })
+  expect(await one.gets('auth_result')).toEqual({ type: 'auth_result', success: true })
+})
+
+test('who guesses passwords waits longer and longer, on whatever connection', async () => {
+  await start('lamp')
+  const guessers = await Promise.all([phone(), phone()])
+  const begin = Date.now()
+  for (const one of guessers) for (const password of ['a', 'b']) one.send({ type: 'auth', password })
+  for (const one of guessers) {
+    await one.gets('auth_result')
+    await one.gets('auth_result')
+  }
+  expect(Date.now() - begin).toBeGreaterThan(900)
+})
+
+test('the service says how it stands, and what it was shown outlives a stop', async () => {
+  await start('lamp')
+  await expect(startSyncServer(port)).rejects.toThrow('服务器已在运行')
+  const one = await phone()
+  expect(getStatus()).toEqual({
+    isRunning: true,
+    port,
+    serverUrl: `http://${getLocalIPAddress()}:${port}`,
+    connectedClients: 1,
+    password: 'lamp',
+  })
+  broadcastProjectorStateForProfile('hall', page('kept'))
+  const closed = one.closed()
+  await stopSyncServer()
+  expect(await closed).toEqual({ code: 1000, reason: '服务器关闭' })
+  expect(getStatus()).toMatchObject({ isRunning: false, port, serverUrl: null, connectedClients: 0 })
+
+  const blocker = createServer().listen(port)
+  await expect(startSyncServer(port)).rejects.toThrow('EADDRINUSE')
+  expect(getStatus().isRunning).toBe(false)
+  await new Promise((resolve) => blocker.close(resolve))
+  await startSyncServer(port)
+  const again = await phone()
+  again.send({ type: 'subscribe', mode: 'projector', profileId: 'hall' })
+  await again.gets('projector_update')
+  expect((await again.gets('projector_update')).data).toEqual(page('kept'))
+})
+
+test.each([
+  ['a host-only adapter beats a 10.x network', { 'VirtualBox Host': '192.168.56.1', WLAN: '10.0.0.5' }, 0],
+  ['Wi-Fi beats a virtual switch', { 'vEthernet (WSL)': '172.20.0.1', 'Wi-Fi': '192.168.1.20' }, 1],
+  ['of equals the first', { en0: '192.168.1.2', en1: '192.168.1.3' }, 0],
+])('the address for phones: %s', (_name, addresses, expected) => {
+  const interfaces = Object.fromEntries(
+    Object.entries(addresses).map(([name, address]) => [
+      name,
+      [{ address, family: 'IPv4', internal: false } as never],
+    ]),
+  )
+  expect(getLocalIPAddress(interfaces)).toBe(Object.values(addresses)[expected])
+})
+
+test('films are streamed in parts, and only while they are shown', async () => {
+  await start()
+  const film = await media('影片 #1.MKV')
+  const size = Buffer.byteLength(`content of 影片 #1.MKV`)
+  const stream = (range?: string) =>
+    ask(`/video-stream?path=${encodeURIComponent(film)}`, range ? { headers: { range } } : {})
+  expect(await (await stream()).text()).toBe(`Video file not found: ${film}`)
+  broadcastProjectorStateForProfile('hall', page('', { type: 'video', videoUrl: film }))
+  const whole = await stream()
+  expect([whole.headers.get('content-type'), whole.headers.get('content-length')]).toEqual([
+    'video/x-matroska',
+    String(size),
+  ])
+  const answers = []
+  for (const range of ['bytes=0-', 'bytes=2-5', `bytes=3-${size + 9}`, 'bytes=-4', `bytes=${size}-`]) {
+    const { status, headers } = await stream(range)
+    answers.push([status, headers.get('content-range')])
+  }
+  expect(answers).toEqual([
+    [206, `bytes 0-${size - 1}/${size}`],
+    [206, `bytes 2-5/${size}`],
+    [206, `bytes 3-${size - 1}/${size}`],
+    [206, `bytes ${size - 4}-${size - 1}/${size}`],
+    [416, `bytes */${size}`],
+  ])
+  broadcastProjectorStateForProfile('hall', null)
+  expect((await stream()).status).toBe(404)
+  expect((await ask('/video-stream')).status).toBe(400)
+})
+
+test('a programme from a phone opens in the editor and leaves no file behind', async () => {
+  await start()
+  await media('programme')
+  const file = at('主日.qz')
+  await savePackage(programmeOf([announcement('welcome')]), file)
+  const send = async (name: string, body: string | Buffer<ArrayBuffer>) => {
+    const answer = await ask(`/api/upload?filename=${encodeURIComponent(name)}`, {
+      method: 'POST',
+      body,
+    })
+    return [answer.status, await answer.json()]
+  }
+  expect(await send('主日.QZ', await readFile(file))).toEqual([
+    200,
+    { success: true, message: '流程单已加载', slideCount: 1 },
+  ])
+  expect(commands()).toMatchObject([{ filePath: null, program: { program: [{ id: 'welcome' }] } }])
+  expect(await send('主日.zip', 'x')).toEqual([400, { error: '只支持 .qz 文件' }])
+  expect(await send('../../x.qz', 'not a programme')).toEqual([
+    500,
+    { error: expect.stringMatching(/^加载失败: ./) },
+  ])
+  expect(await readdir(at('user-data', 'qz-uploads'))).toEqual([])
+})
+
+test('strangers find the listed files and nothing else', async () => {
+  await start()
+  await media('resources/image/dawn.jpg')
+  await media('resources/bible/CUV.db')
+  await media('user-data/auth.enc')
+  await media('user-data/user-resources/image/own.jpg')
+  await media('user-data/qz-packages/a/assets/page.html')
+  for (const path of ['/resources/image/dawn.jpg', '/user-resources/image/own.jpg']) {
+    expect((await ask(path)).status, path).toBe(200)
+  }
+  const brought = await ask('/resources/qz-packages/a/assets/page.html')
+  expect(brought.headers.get('content-security-policy')).toContain('sandbox')
+  const outside = [
+    '/resources/bible/CUV.db',
+    '/resources/image/',
+    '/resources/image',
+    '/resources/image/..%2fbible%2fCUV.db',
+    '/resources/image/%2e%2e/bible/CUV.db',
+    '/resources/image/..%5cbible%5cCUV.db',
+    '/user-resources/..%2fauth.enc',
+    '/user-resources/%2e%2e%2fauth.enc',
+    '/user-resources/image/own.jpg%00.png',
+    '/resources/image/%ff',
+    '/editor.html',
+    '/renderer/editor.html',
+    '/assets/',
+    '/..%2fmain%2fapp.js',
+    '/auth.enc',
+  ]
+  for (const path of outside) {
+    const answer = await ask(path)
+    expect(answer.status, path).toBeGreaterThanOrEqual(400)
+    expect(answer.status, path).toBeLessThan(500)
+    expect(await answer.text(), path).not.toMatch(/content of|node_modules|Error/)
+  }
+})
+
+test('five hundred hostile messages and requests change nothing', async () => {
+  await start('lamp')
+  broadcastProjectorState(page('secret'))
+  const good = await phone()
+  good.send({ type: 'auth', password: 'lamp' })
+  await good.gets('projector_update')
+
+  let stranger = await phone()
+  const seen: string[] = []
+  for (let index = 0; index < 500; index++) {
+    if (!stranger.isOpen) stranger = await phone()
+    if (index % 2) stranger.send(makeHostileMessage(index))
+    else seen.push(await askHostile(index))
+    if (index % 50 === 0) seen.push(JSON.stringify(stranger.received))
+  }
+  seen.push(JSON.stringify(stranger.received))
+  expect(seen.join('\n')).not.toMatch(/secret|lamp|"success":true|projector_update|at file:/)
+  expect(commands()).toEqual([])
+
+  await good.takes()
+  broadcastProjectorState(page('still here'))
+  expect((await good.gets('projector_update')).data).toEqual(page('still here'))
+})
+
+const ODD_VALUES: readonly unknown[] = [
+  null,
+  '',
+  0,
+  -1,
+  1e308,
+  true,
+  [],
+  {},
+  '__proto__',
+  'constructor',
+  '../../etc/passwd',
+  '<script>alert(1)</script>',
+  "' OR 1=1 --",
+  '密'.repeat(2000),
+  { toString: null },
+  [[[[[[]]]]]],
+]
+const odd = (index: number) => ODD_VALUES[index % ODD_VALUES.length]
+
+function makeHostileMessage(index: number): string | Buffer {
+  const types = ['subscribe', 'control', 'profiles_list', odd(index * 3)]
+  const message = {
+    type: types[index % 4],
+    mode: odd(index),
+    profileId: odd(index + 5),
+    action: odd(index + 7),
+  }
+  const text = JSON.stringify({ ...message, password: odd(index + 1), targetIndex: odd(index + 3) })
+  switch (index % 7) {
+    case 0:
+      return randomBytes(index)
+    case 1:
+      return text.slice(0, index)
+    case 2:
+      return JSON.stringify(odd(index))
+    case 3:
+      return index % 5 ? text : 'x'.repeat(100_000)
+    default:
+      return text
+  }
+}
+
+async function askHostile(index: number): Promise<string> {
+  const value = encodeURIComponent(String(JSON.stringify(odd(index >> 1))))
+  const paths = [
+    `/video-stream?path=${value}`,
+    `/video-stream?path[]=${value}&path[a]=1`,
+    `/user-resources/${'..%2f'.repeat(index % 9)}etc/passwd`,
+    `/resources/${value}`,
+    `/api/upload?filename=${value}`,
+    `/${value}/%`,
+    `/resources/qz-packages/${'%2e%2e/'.repeat(index % 5)}auth.enc`,
+  ]
+  const method = ['GET', 'PUT', 'DELETE', 'OPTIONS', 'PROPFIND'][index % 5]
+  const answer = await ask(paths[(index >> 1) % paths.length], { method })
+  return answer.text()
+}
