@@ -1,8 +1,7 @@
-import { timingSafeEqual } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import express, { type RequestHandler, Router } from 'express'
 import { approveCode } from './accounts/devices'
-import { hashSecret } from './accounts/tokens'
+import { isSameSecret } from './accounts/tokens'
 import { LARGEST_JSON, Refusal, requiredText } from './http'
 import type { Platform } from './platform'
 import { STORAGE } from './storage/addresses'
@@ -124,8 +123,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
 const requireSecret =
   (secret: string): RequestHandler =>
   (request, _response, next) => {
-    const given = Buffer.from(hashSecret(request.get(CONTROL_HEADER) ?? ''))
-    if (!timingSafeEqual(given, Buffer.from(hashSecret(secret))))
+    if (!isSameSecret(request.get(CONTROL_HEADER) ?? '', secret))
       throw new Refusal(403, 'Wrong control secret')
     next()
   }

@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import express, { type Express } from 'express'
 import { requireSignIn } from './access'
+import { newSecret } from './accounts/tokens'
 import { controlRoutes } from './control'
 import { openDatabase, readSetting, writeSetting } from './database'
 import { domains } from './domains'
@@ -14,6 +15,8 @@ export interface LocalServicesOptions {
   readonly folder: string
   /** Where to listen; 0 or absent: where they listened last time. A taken port is stepped over. */
   readonly port?: number
+  /** What the program proves itself with; without it nobody can approve a sign-in in the browser. */
+  readonly programSecret?: string
   /** Opens the control interface for tests, to requests that carry this secret. */
   readonly controlSecret?: string
 }
@@ -36,6 +39,7 @@ const HOUR_SECONDS = 60 * 60
 export async function startLocalServices({
   folder,
   port,
+  programSecret = newSecret(),
   controlSecret,
 }: LocalServicesOptions): Promise<LocalServices> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -49,7 +53,8 @@ export async function startLocalServices({
     const firstPort = port || Number(readSetting(database, 'port')) || FIRST_PORT
     const url = `http://${HOST}:${await listen(server, firstPort)}`
     writeSetting(database, 'port', new URL(url).port)
-    server.on('request', buildApp({ database, folder, url, accessTokenSeconds: HOUR_SECONDS }, controlSecret))
+    const platform = { database, folder, url, programSecret, accessTokenSeconds: HOUR_SECONDS }
+    server.on('request', buildApp(platform, controlSecret))
     return {
       url,
       webServiceUrl: url,

@@ -8,6 +8,8 @@ export interface Platform {
   readonly folder: string
   /** The address the services answer on, without a trailing slash. */
   readonly url: string
+  /** Known to the program alone; see `accounts/approval-key.ts`. */
+  readonly programSecret: string
   /** How long a new access token lasts. Tests shorten it. */
   accessTokenSeconds: number
 }

@@ -9,6 +9,7 @@ import { controlServices } from './control-client'
 const SECRET = 'only-for-this-test'
 /** Away from the usual one, which programs started by other tests may take while these services restart. */
 const PORT = 20_000 + (process.pid % 10_000)
+const PROGRAM = 'only-the-program-knows'
 const ana = { email: 'ana@example.org', name: 'Ana' }
 
 let folder: string
@@ -16,7 +17,7 @@ let services: LocalServices
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-services-'))
-  services = await startLocalServices({ folder, port: PORT, controlSecret: SECRET })
+  services = await startLocalServices({ folder, port: PORT, programSecret: PROGRAM, controlSecret: SECRET })
 })
 
 afterEach(async () => {
@@ -43,8 +44,12 @@ async function call(path: string, { token, body, ...init }: Call = {}) {
   return { status: response.status, body: JSON.parse(await response.text()) }
 }
 
-const startSignIn = async () =>
-  (await call('/api/auth/device-authorize', { body: { deviceName: 'Booth' } })).body
+async function startSignIn(secret = PROGRAM) {
+  const headers = { 'x-selvane-program': secret }
+  const { body } = await call('/api/auth/device-authorize', { headers, body: { deviceName: 'Booth' } })
+  const key = new URL(body.verificationUrl).searchParams.get('key') ?? ''
+  return { ...body, key }
+}
 const poll = (deviceCode: string) => call('/api/auth/device-token', { body: { deviceCode } })
 
 /** What a browser sends when the person presses the button of the approval page. */
@@ -62,7 +67,7 @@ async function signIn(person: typeof ana) {
 }
 
 test('a person approves the waiting device on the web page and finds a space of their own', async () => {
-  const { userCode, deviceCode, verificationUrl } = await startSignIn()
+  const { userCode, deviceCode, verificationUrl, key } = await startSignIn()
   expect((await poll(deviceCode)).body).toEqual({ status: 'pending' })
 
   const form = await (
@@ -72,7 +77,7 @@ test('a person approves the waiting device on the web page and finds a space of 
   expect(form).toContain('授权登录')
 
   // Typed by hand: small letters, no hyphen.
-  const done = await submitForm({ ...ana, code: userCode.toLowerCase().replace('-', ' ') })
+  const done = await submitForm({ ...ana, key, code: userCode.toLowerCase().replace('-', ' ') })
   expect(await done.text()).toContain('You are signed in')
 
   const { body } = await poll(deviceCode)
@@ -85,8 +90,18 @@ test('a person approves the waiting device on the web page and finds a space of 
   expect(spaces.body).toMatchObject({ personal: [{ type: 'personal', storageUsedBytes: 0 }], team: [] })
 })
 
+test('only whom the program sends to the approval page can sign in there', async () => {
+  const stranger = await startSignIn('guessed')
+  const { key } = await startSignIn()
+  const page = await fetch(stranger.verificationUrl, { headers: { 'Accept-Language': 'en' } })
+  expect([page.status, await page.text()]).toEqual([403, expect.stringContaining('Open this page from')])
+  for (const tried of ['', key])
+    expect(await submitForm({ ...ana, key: tried, code: stranger.userCode })).toMatchObject({ status: 400 })
+  expect((await poll(stranger.deviceCode)).body).toEqual({ status: 'pending' })
+})
+
 test('the approval page says what is wrong and keeps what was typed', async () => {
-  const { userCode, deviceCode } = await startSignIn()
+  const { userCode, deviceCode, key } = await startSignIn()
   const control = controlServices(services.url, SECRET)
 
   const wrong = await submitForm({ code: 'ZZZZ-9999', email: 'ana@nowhere', name: '"><script>' })
@@ -97,13 +112,13 @@ test('the approval page says what is wrong and keeps what was typed', async () =
   expect(page).toContain('value="&quot;&gt;&lt;script&gt;"')
 
   await control.expireCode(userCode)
-  expect(await (await submitForm({ ...ana, code: userCode })).text()).toContain('This code has expired')
+  expect(await (await submitForm({ ...ana, key, code: userCode })).text()).toContain('This code has expired')
   expect((await poll(deviceCode)).body).toEqual({ status: 'expired' })
 })
 
 test('a lost reply does not cost the sign-in, and unbinding ends every token of the device', async () => {
-  const { userCode, deviceCode } = await startSignIn()
-  await submitForm({ ...ana, code: userCode })
+  const { userCode, deviceCode, key } = await startSignIn()
+  await submitForm({ ...ana, key, code: userCode })
   await poll(deviceCode)
   const { deviceToken, session } = (await poll(deviceCode)).body
 

@@ -1,4 +1,4 @@
-import { buildUrl } from './platform'
+import { buildUrl, programHeaders } from './platform'
 
 const ANSWER_TIMEOUT = 15_000
 
@@ -17,7 +17,7 @@ export async function callPlatform(
   try {
     const response = await fetch(buildUrl(path), {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
+      headers: { 'Content-Type': 'application/json', ...programHeaders() },
       body: JSON.stringify(body),
       signal,
     })

@@ -1,6 +1,9 @@
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { joinAddress } from '../../bridge/join-address'
+import type { LocalServicesOptions } from '../../services'
+import { PROGRAM_HEADER } from '../../services/accounts/approval-key'
 import { workerUrl } from '../workers/worker-url'
 
 interface Addresses {
@@ -10,6 +13,9 @@ interface Addresses {
 
 /** A name that never resolves: whoever calls it fails as without a network. */
 const NO_SERVER = 'http://platform.invalid'
+
+/** What the local services know this program by. Others at the computer reach them, too. */
+const programSecret = randomBytes(32).toString('base64url')
 
 let addresses: Addresses | undefined
 let localServices: Worker | undefined
@@ -26,6 +32,7 @@ export async function startPlatform(userDataFolder: string): Promise<void> {
     ? { url: PLATFORM_API_URL, webServiceUrl: PLATFORM_API_URL }
     : await startLocalServices({
         folder: join(userDataFolder, 'cloud-services'),
+        programSecret,
         controlSecret: SELVANE_SERVICES_CONTROL || undefined,
       })
   addresses = { url: platform.url, webServiceUrl: WEB_SERVICE_URL || platform.webServiceUrl }
@@ -44,6 +51,10 @@ export const platformApiUrl = () => known().url
 
 export const webServiceUrl = () => known().webServiceUrl
 
+/** Belongs to requests that only this program may make. Outside servers don't get to see the secret. */
+export const programHeaders = (): Record<string, string> =>
+  localServices ? { [PROGRAM_HEADER]: programSecret } : {}
+
 /** The full address of a platform path. */
 export const buildUrl = (path: string) => joinAddress(platformApiUrl(), path)
 
@@ -52,7 +63,7 @@ function known(): Addresses {
   return addresses
 }
 
-function startLocalServices(options: { folder: string; controlSecret?: string }): Promise<Addresses> {
+function startLocalServices(options: LocalServicesOptions): Promise<Addresses> {
   return new Promise((resolve) => {
     const worker = new Worker(workerUrl('local-services-worker'), { workerData: options })
     localServices = worker

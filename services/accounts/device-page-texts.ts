@@ -9,6 +9,7 @@ export interface DevicePageTexts {
   readonly note: string
   readonly approvedTitle: string
   readonly approvedText: string
+  readonly openFromProgram: string
   readonly errors: {
     readonly unknownCode: string
     readonly expiredCode: string
@@ -28,6 +29,7 @@ const chinese: DevicePageTexts = {
   note: '账号和文件都保存在这台电脑上，无需密码',
   approvedTitle: '登录成功！',
   approvedText: '可以关闭此页面，回到 Selvane 了',
+  openFromProgram: '请在 Selvane 的登录窗口中打开此页面',
   errors: {
     unknownCode: '没有这个授权码，请对照 Selvane 中显示的再输入一次',
     expiredCode: '授权码已过期。请在 Selvane 中重新登录，获取新的授权码',
@@ -47,6 +49,7 @@ const english: DevicePageTexts = {
   note: 'Your account and files stay on this computer. No password needed.',
   approvedTitle: 'You are signed in',
   approvedText: 'You can close this page and go back to Selvane',
+  openFromProgram: 'Open this page from the sign-in window of Selvane',
   errors: {
     unknownCode: 'There is no such code. Compare it with the one Selvane shows',
     expiredCode: 'This code has expired. Sign in again in Selvane to get a new one',

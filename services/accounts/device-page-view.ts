@@ -3,12 +3,14 @@ import type { DevicePageTexts } from './device-page-texts'
 
 export interface FormState {
   readonly code: string
+  /** Shows that the program has sent the person here. */
+  readonly key: string
   readonly email: string
   readonly name: string
   readonly errors: { readonly code?: string; readonly email?: string; readonly name?: string }
 }
 
-export function approvalForm(texts: DevicePageTexts, { code, email, name, errors }: FormState): string {
+export function approvalForm(texts: DevicePageTexts, { code, key, email, name, errors }: FormState): string {
   // The first thing that still needs the person gets the cursor.
   const focus =
     errors.code || !code ? 'code' : errors.email || !email ? 'email' : errors.name || !name ? 'name' : ''
@@ -26,6 +28,7 @@ export function approvalForm(texts: DevicePageTexts, { code, email, name, errors
     texts,
     `<p class="dim">${escapeText(texts.intro)}</p>
     <form method="post" action="/device">
+      <input type="hidden" name="key" value="${escapeText(key)}">
       ${field('code', code, 'class="code" autocomplete="off" autocapitalize="characters" spellcheck="false" maxlength="20"')}
       ${field('email', email, 'type="email" autocomplete="email" maxlength="254"')}
       ${field('name', name, 'autocomplete="name" maxlength="60"')}
@@ -34,6 +37,10 @@ export function approvalForm(texts: DevicePageTexts, { code, email, name, errors
     <p class="dim note">${escapeText(texts.note)}</p>`,
   )
 }
+
+/** For an address that doesn't come from the program. */
+export const strangerMessage = (texts: DevicePageTexts) =>
+  layout(texts, `<p role="alert">${escapeText(texts.openFromProgram)}</p>`)
 
 export function approvedMessage(texts: DevicePageTexts): string {
   return layout(

@@ -1,8 +1,9 @@
 import express, { type Request, Router } from 'express'
 import { prefersChinese, sendPage } from '../page'
 import type { Platform } from '../platform'
+import { isApprovalKey } from './approval-key'
 import { devicePageTexts } from './device-page-texts'
-import { approvalForm, approvedMessage, type FormState } from './device-page-view'
+import { approvalForm, approvedMessage, type FormState, strangerMessage } from './device-page-view'
 import { approveCode, type CodeState, codeState, normaliseUserCode } from './devices'
 
 const ACCOUNT_COOKIE = 'selvane_account'
@@ -15,12 +16,18 @@ export function devicePageRoutes(platform: Platform): Router {
 
   router.get('/device', (request, response) => {
     const code = normaliseUserCode(text(request.query.code))
-    const state = code ? codeState(platform, code) : 'pending'
+    const key = text(request.query.key)
+    if (!isApprovalKey(platform, code, key)) {
+      response.status(403)
+      return sendPage(response, strangerMessage(textsFor(request)))
+    }
+    const state = codeState(platform, code)
     if (state === 'approved') return sendPage(response, approvedMessage(textsFor(request)))
     sendPage(
       response,
       approvalForm(textsFor(request), {
         code,
+        key,
         ...rememberedAccount(request),
         errors: codeErrors(request, state),
       }),
@@ -30,17 +37,18 @@ export function devicePageRoutes(platform: Platform): Router {
   router.post('/device', express.urlencoded({ extended: false, limit: '10kb' }), (request, response) => {
     const texts = textsFor(request)
     const code = normaliseUserCode(text(request.body?.code))
+    const key = text(request.body?.key)
     const email = text(request.body?.email).trim()
     const name = text(request.body?.name).trim()
 
     const errors = {
-      ...codeErrors(request, codeState(platform, code)),
+      ...codeErrors(request, isApprovalKey(platform, code, key) ? codeState(platform, code) : 'unknown'),
       ...(!EMAIL.test(email) && { email: texts.errors.email }),
       ...(!name && { name: texts.errors.name }),
     }
     if (Object.keys(errors).length > 0) {
       response.status(400)
-      return sendPage(response, approvalForm(texts, { code, email, name, errors }))
+      return sendPage(response, approvalForm(texts, { code, key, email, name, errors }))
     }
 
     approveCode(platform, code, email, name)
@@ -51,7 +59,7 @@ export function devicePageRoutes(platform: Platform): Router {
       path: '/device',
     })
     // Reloading the page that follows must not send the form again.
-    response.redirect(303, `/device?code=${encodeURIComponent(code)}`)
+    response.redirect(303, `/device?${new URLSearchParams({ code, key })}`)
   })
 
   return router

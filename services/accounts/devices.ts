@@ -46,7 +46,7 @@ export function startAuthorization(platform: Platform, deviceName: string) {
   while (
     insert.run(hashSecret(deviceCode), userCode, deviceName, Date.now() + CODE_LIFETIME_MS).changes === 0
   )
-  return { userCode, deviceCode, verificationUrl: `${platform.url}/device?code=${userCode}` }
+  return { userCode, deviceCode }
 }
 
 export function codeState(platform: Platform, userCode: string): CodeState {

@@ -1,6 +1,7 @@
 import express, { Router } from 'express'
 import { Refusal, refuseForeignPages, requiredText } from '../http'
 import type { Domain, Platform } from '../platform'
+import { approvalAddress } from './approval-key'
 import { devicePageRoutes } from './device-page'
 import { claimAuthorization, renewSession, revokeDevice, startAuthorization } from './devices'
 
@@ -34,7 +35,8 @@ function openRoutes(platform: Platform): Router {
   router.use('/api/auth', express.json())
 
   router.post('/api/auth/device-authorize', (request, response) => {
-    response.json(startAuthorization(platform, requiredText(request.body, 'deviceName')))
+    const codes = startAuthorization(platform, requiredText(request.body, 'deviceName'))
+    response.json({ ...codes, verificationUrl: approvalAddress(platform, codes.userCode, request) })
   })
   router.post('/api/auth/device-token', (request, response) => {
     response.json(claimAuthorization(platform, requiredText(request.body, 'deviceCode')))

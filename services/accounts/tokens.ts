@@ -13,6 +13,10 @@ export const newSecret = () => randomBytes(32).toString('base64url')
 
 export const hashSecret = (secret: string) => createHash('sha256').update(secret).digest('hex')
 
+/** Takes as long for any wrong secret, so that nobody can feel their way to the right one. */
+export const isSameSecret = (given: string, expected: string) =>
+  timingSafeEqual(Buffer.from(hashSecret(given)), Buffer.from(hashSecret(expected)))
+
 const encodePart = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 
 /** Made once for each installation, so that tokens stay valid over a restart. */
