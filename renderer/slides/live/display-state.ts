@@ -1,14 +1,11 @@
-import type { ProjectionData } from '../../bridge/records/payload'
-import type { VideoPlaybackState } from '../../bridge/records/program'
-import type { BackgroundConfig } from '../../bridge/records/style'
-import type { RunningCountdown, WidgetRuntimeState, WidgetStates } from '../../bridge/records/widgets'
-import {
-  countUnseen,
-  isSameBackground,
-  isSermonRevealOnlyUpdate,
-  joinCountdowns,
-  keepKnownStates,
-} from '../slides'
+import type { ProjectionData } from '../../../bridge/records/payload'
+import type { VideoPlaybackState } from '../../../bridge/records/program'
+import type { BackgroundConfig } from '../../../bridge/records/style'
+import type { RunningCountdown, WidgetRuntimeState, WidgetStates } from '../../../bridge/records/widgets'
+import { isSameBackground } from '../background'
+import { isSermonRevealOnlyUpdate } from '../reveal'
+import { keepKnownStates } from '../widgets/known-states'
+import { countUnseen, joinCountdowns } from '../widgets/use-remaining-time'
 import type { Size } from './canvas-placement'
 
 /** One page on its way over the screen. */

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
-import type { BackgroundConfig } from '../../bridge/records/style'
-import { BackgroundOverlay, BackgroundPicture, GlassPanel, pictureKey } from '../slides'
+import type { BackgroundConfig } from '../../../bridge/records/style'
+import { BackgroundOverlay, BackgroundPicture, GlassPanel, pictureKey } from '../background'
 
 interface BackdropProps {
   readonly background: BackgroundConfig | null

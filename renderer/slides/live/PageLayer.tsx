@@ -1,13 +1,9 @@
 import { memo, type TransitionEvent, useCallback, useMemo } from 'react'
-import type { ProjectionData } from '../../bridge/records/payload'
-import {
-  getTransitionStyles,
-  type LayerState,
-  SermonSlideRenderer,
-  SingerLabel,
-  SlideContentRenderer,
-  SlideHeader,
-} from '../slides'
+import type { ProjectionData } from '../../../bridge/records/payload'
+import { SermonSlideRenderer } from '../SermonSlideRenderer'
+import { SlideContentRenderer } from '../SlideContentRenderer'
+import { SingerLabel, SlideHeader } from '../SlideHeader'
+import { getTransitionStyles, type LayerState } from '../transition'
 import type { SlideLayer } from './display-state'
 import { VideoLayer } from './VideoLayer'
 
@@ -17,16 +13,31 @@ const PICTURE_NAMES: Readonly<Record<string, string>> = {
   image: 'Image Page',
 }
 
+/** Where an output finds what a page shows. */
+export interface Addresses {
+  readonly toUrl: (path: string) => string
+  /** for films, where they have addresses of their own */
+  readonly toFilmUrl?: (path: string) => string
+}
+
 interface PageLayerProps {
   readonly layer: SlideLayer
   readonly state: LayerState
-  readonly toUrl: (path: string) => string
+  readonly addresses: Addresses
+  readonly isPhone: boolean
   readonly onExited: (layerId: number) => void
 }
 
 /** One page, from its entrance to its exit. */
-export const PageLayer = memo(function PageLayer({ layer, state, toUrl, onExited }: PageLayerProps) {
+export const PageLayer = memo(function PageLayer({
+  layer,
+  state,
+  addresses,
+  isPhone,
+  onExited,
+}: PageLayerProps) {
   const { id, data } = layer
+  const { toUrl, toFilmUrl = toUrl } = addresses
   const transition = data.style?.transition
   const inlineStyle = useMemo(() => getTransitionStyles(transition, state), [transition, state])
   const onTransitionEnd = useCallback(
@@ -42,13 +53,14 @@ export const PageLayer = memo(function PageLayer({ layer, state, toUrl, onExited
   }
   switch (data.type) {
     case 'video':
-      // Shown at once; only its exit is a transition.
+      // On the wall a film is there at once, and only its exit is a transition.
       return (
         <VideoLayer
           {...frame}
-          style={state === 'exiting' ? inlineStyle : undefined}
+          style={isPhone || state === 'exiting' ? inlineStyle : undefined}
           data={data}
-          toUrl={toUrl}
+          isSilent={isPhone}
+          toUrl={toFilmUrl}
         />
       )
     case 'ppt':
@@ -67,15 +79,19 @@ export const PageLayer = memo(function PageLayer({ layer, state, toUrl, onExited
           )}
         </div>
       )
-    case 'sermon':
+    case 'sermon': {
+      const { sermonImagePath: path } = data
+      // The manuscript names its pictures by the addresses that they have on this computer.
+      const sermonImagePath = isPhone && path ? toUrl(path) : path
       return (
         <SermonSlideRenderer
           {...frame}
           layerKey={id}
           inlineStyle={inlineStyle}
-          data={{ ...data, type: 'sermon' }}
+          data={{ ...data, type: 'sermon', sermonImagePath }}
         />
       )
+    }
     default:
       return (
         <SlideContentRenderer
@@ -88,7 +104,9 @@ export const PageLayer = memo(function PageLayer({ layer, state, toUrl, onExited
           style={data.style}
           headerInfo={data.type === 'lyrics' && data.title && <PageHeader data={data} />}
           singerLabel={
-            data.type === 'lyrics' && data.sectionLabel && <SingerLabel label={data.sectionLabel} />
+            data.type === 'lyrics' &&
+            !isPhone &&
+            data.sectionLabel && <SingerLabel label={data.sectionLabel} />
           }
         />
       )

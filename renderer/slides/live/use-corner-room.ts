@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react'
-import type { Widget } from '../../bridge/records/widgets'
+import type { Widget } from '../../../bridge/records/widgets'
 
 const GAP = 12
 

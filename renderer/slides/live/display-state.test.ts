@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ProjectionData } from '../../bridge/records'
-import { DEFAULT_STYLE } from '../program/style'
+import type { ProjectionData } from '../../../bridge/records'
+import { DEFAULT_STYLE } from '../../program/style'
 import { placeCanvas } from './canvas-placement'
 import {
   clearDisplay,

@@ -1,29 +1,41 @@
 import { type CSSProperties, type TransitionEventHandler, useEffect, useRef } from 'react'
-import type { ProjectionData } from '../../bridge/records/payload'
-import type { VideoPlaybackState } from '../../bridge/records/program'
-import { SlideHeader, VideoOverlayText } from '../slides'
+import type { ProjectionData } from '../../../bridge/records/payload'
+import type { VideoPlaybackState } from '../../../bridge/records/program'
+import { SlideHeader } from '../SlideHeader'
+import { VideoOverlayText } from '../VideoOverlayText'
 import { videoPath } from './display-state'
 
 /** A player may drift this far from the operator's, in seconds, before a jump disturbs less than the difference. */
 const DRIFT = 1
+/** On phones nobody hears the jump. */
+const SILENT_DRIFT = 0.5
 
 interface VideoLayerProps {
   readonly data: ProjectionData
   readonly className: string
   readonly style?: CSSProperties
+  /** whatever the operator's player does */
+  readonly isSilent?: boolean
   readonly toUrl: (path: string) => string
   readonly onTransitionEnd?: TransitionEventHandler<HTMLElement>
 }
 
-export function VideoLayer({ data, className, style, toUrl, onTransitionEnd }: VideoLayerProps) {
+export function VideoLayer({
+  data,
+  className,
+  style,
+  isSilent = false,
+  toUrl,
+  onTransitionEnd,
+}: VideoLayerProps) {
   const { title, videoState, videoOverlay } = data
   const playerRef = useRef<HTMLVideoElement>(null)
   const path = videoPath(data)
   const source = path ? toUrl(path) : undefined
 
   useEffect(() => {
-    if (playerRef.current && videoState) follow(playerRef.current, videoState)
-  }, [videoState])
+    if (playerRef.current && videoState) follow(playerRef.current, videoState, isSilent)
+  }, [videoState, isSilent])
 
   return (
     <div
@@ -36,7 +48,7 @@ export function VideoLayer({ data, className, style, toUrl, onTransitionEnd }: V
         ref={playerRef}
         src={source}
         autoPlay={videoState?.isPlaying ?? false}
-        muted={videoState?.muted ?? true}
+        muted={isSilent || (videoState?.muted ?? true)}
         playsInline
         onLoadedData={() => console.log('[SlideDisplay] Video loaded:', source)}
         onError={() => console.error('[SlideDisplay] Video error:', source)}
@@ -47,11 +59,14 @@ export function VideoLayer({ data, className, style, toUrl, onTransitionEnd }: V
 }
 
 /** Whatever a state leaves out stays as it is. */
-function follow(player: HTMLVideoElement, state: Partial<VideoPlaybackState>): void {
+function follow(player: HTMLVideoElement, state: Partial<VideoPlaybackState>, isSilent: boolean): void {
   const { volume, playbackRate, currentTime, isPlaying } = state
-  if (volume !== undefined) player.volume = Math.min(1, Math.max(0, volume))
+  if (volume !== undefined && !isSilent) player.volume = Math.min(1, Math.max(0, volume))
   if (playbackRate) player.playbackRate = playbackRate
-  if (currentTime !== undefined && Math.abs(player.currentTime - currentTime) > DRIFT) {
+  if (
+    currentTime !== undefined &&
+    Math.abs(player.currentTime - currentTime) > (isSilent ? SILENT_DRIFT : DRIFT)
+  ) {
     player.currentTime = currentTime
   }
   if (isPlaying && player.paused) {

@@ -1,0 +1,57 @@
+import { useRef } from 'react'
+import { TeleprompterStrip } from '../TeleprompterStrip'
+import { WidgetOverlay } from '../widgets/WidgetOverlay'
+import { Backdrop } from './Backdrop'
+import { placeCanvas, type Size } from './canvas-placement'
+import type { Display } from './display-state'
+import { type Addresses, PageLayer } from './PageLayer'
+import { useCornerRoom } from './use-corner-room'
+import { useWindowSize } from './use-window-size'
+import './live.css'
+
+interface LiveCanvasProps {
+  readonly display: Display
+  /** in pixels of the page; without one the window is the canvas */
+  readonly size: Size | undefined
+  readonly addresses: Addresses
+  /** Phones are silent, and leave out who sings. */
+  readonly isPhone?: boolean
+  readonly onExited: (layerId: number) => void
+  readonly onClick?: () => void
+}
+
+/** What is on show right now, with the page that is leaving and everything around them. */
+export function LiveCanvas({
+  display,
+  size,
+  addresses,
+  isPhone = false,
+  onExited,
+  onClick,
+}: LiveCanvasProps) {
+  const windowSize = useWindowSize()
+  const canvasRef = useRef<HTMLDivElement>(null)
+  const { current, exiting, hasEntered, background } = display
+  const { type, widgets, widgetStates, teleprompter, style } = current?.data ?? {}
+  useCornerRoom(canvasRef, widgets)
+  // On the wall a video takes the screen at once; any other page hands over with the one before it.
+  const isAlone = type === 'video' && !isPhone
+  const layers = [isAlone ? undefined : exiting, current].filter((layer) => layer !== undefined)
+  return (
+    <div ref={canvasRef} className="slide-canvas" style={placeCanvas(size, windowSize)} onClick={onClick}>
+      <Backdrop background={background} toUrl={addresses.toUrl} />
+      {layers.map((layer) => (
+        <PageLayer
+          key={layer.id}
+          layer={layer}
+          state={layer === exiting ? 'exiting' : hasEntered ? 'entered' : 'entering'}
+          addresses={addresses}
+          isPhone={isPhone}
+          onExited={onExited}
+        />
+      ))}
+      <WidgetOverlay widgets={widgets} widgetStates={widgetStates} />
+      {teleprompter && <TeleprompterStrip teleprompter={teleprompter} style={style} />}
+    </div>
+  )
+}
