@@ -2,6 +2,7 @@ import { DesktopOutlined, FontSizeOutlined, MoonOutlined, SunOutlined } from '@a
 import { Segmented, Slider } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { AppearancePreferences } from '../../bridge/records/settings'
+import { Field } from '../ui/Field'
 import {
   changeThemeMode,
   DARK_PRESET_BACKGROUNDS,
@@ -10,7 +11,6 @@ import {
   PRESET_PRIMARY_COLORS,
 } from './appearance'
 import { ColorChoice } from './ColorChoice'
-import { Field } from './Field'
 import styles from './settings.module.css'
 import { useSettingsStore } from './store/settings'
 

@@ -1,8 +1,8 @@
 import { ColorPicker, type ColorPickerProps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { Field } from '../ui/Field'
 import { usePopup } from '../ui/use-popup'
-import { Field } from './Field'
 import styles from './settings.module.css'
 
 interface ColorChoiceProps {

@@ -2,8 +2,8 @@ import { Select } from 'antd'
 import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { getSystemLanguageSnapshot, normalizeLanguageCode, SUPPORTED_LANGUAGES } from '../texts/language'
+import { Field } from '../ui/Field'
 import { usePopup } from '../ui/use-popup'
-import { Field } from './Field'
 import styles from './settings.module.css'
 import { useSettingsStore } from './store/settings'
 
@@ -23,7 +23,6 @@ export function LanguageSection() {
     <Field label={t('language.interfaceLanguage')}>
       <Select
         {...list}
-        className={styles.wide}
         aria-label={t('language.interfaceLanguage')}
         value={languageMode === 'manual' ? language : 'auto'}
         options={[

@@ -1,10 +1,10 @@
 import { Input } from 'antd'
-import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AnnouncementSlide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
+import { Field } from '../../ui/Field'
 import { formKey, showCreationDraft, useTextForm } from './drafts'
-import { EditorCard, Field } from './EditorCard'
+import { EditorCard } from './EditorCard'
 import styles from './EditorCard.module.css'
 import { ScriptButtons } from './ScriptButtons'
 
@@ -31,7 +31,6 @@ const trimmed = ({ title, content }: NoticeText): NoticeText => ({
 
 function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
   const { t } = useTranslation('editor')
-  const id = useId()
   const isEditing = editingSlide !== null
   const { addSlide, updateSlide, stopEditing, updateEditingDraft } = useProgramStore.getState()
 
@@ -67,22 +66,26 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
       onFinish={finish}
       canFinish={isComplete}
     >
-      <Field label={t('announcement.titleLabel')} id={`${id}-title`}>
-        <Input
-          id={`${id}-title`}
-          placeholder={t('announcement.titlePlaceholder')}
-          value={fields.title}
-          onChange={(event) => change({ title: event.target.value })}
-        />
+      <Field label={t('announcement.titleLabel')}>
+        {(id) => (
+          <Input
+            id={id}
+            placeholder={t('announcement.titlePlaceholder')}
+            value={fields.title}
+            onChange={(event) => change({ title: event.target.value })}
+          />
+        )}
       </Field>
-      <Field label={t('announcement.contentLabel')} id={`${id}-content`}>
-        <Input.TextArea
-          id={`${id}-content`}
-          rows={8}
-          placeholder={t('announcement.contentPlaceholder')}
-          value={fields.content}
-          onChange={(event) => change({ content: event.target.value })}
-        />
+      <Field label={t('announcement.contentLabel')}>
+        {(id) => (
+          <Input.TextArea
+            id={id}
+            rows={8}
+            placeholder={t('announcement.contentPlaceholder')}
+            value={fields.content}
+            onChange={(event) => change({ content: event.target.value })}
+          />
+        )}
       </Field>
       <div className={styles.tools}>
         <ScriptButtons fields={fields} onChange={change} />

@@ -7,11 +7,12 @@ import { useProgramStore } from '../../program/store'
 import { BibleSelector } from '../../scripture/BibleSelector'
 import { type Bible, getDefaultVersion, useBible } from '../../scripture/use-bible'
 import { modKey } from '../../system/modifier-key'
+import { Field } from '../../ui/Field'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { usePopup } from '../../ui/use-popup'
 import styles from './BibleEditor.module.css'
 import { formKey, showCreationDraft, useDraftEnd, useEditorReset } from './drafts'
-import { EditorCard, Field } from './EditorCard'
+import { EditorCard } from './EditorCard'
 import { findReferences, readPassages } from './read-references'
 import { getPassageText, splitPassages } from './split-passages'
 
@@ -158,31 +159,31 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
 
 function VersionChoice({ bible, shownName }: { readonly bible: Bible; readonly shownName: string }) {
   const { t } = useTranslation('editor')
-  const id = useId()
   const list = usePopup()
   const { versions, selectedVersion, setSelectedVersion, downloadingVersion } = bible
   return (
-    <Field label={t('bible.version')} id={id}>
-      <Select
-        id={id}
-        className={styles.version}
-        placeholder={t('bible.selectVersion')}
-        {...list}
-        loading={downloadingVersion !== null}
-        value={selectedVersion ? { value: selectedVersion, label: shownName } : undefined}
-        labelInValue
-        onChange={({ value }) => setSelectedVersion(value)}
-        options={versions.map(({ id: value, name, downloaded }) => ({
-          value,
-          label: downloaded ? (
-            name
-          ) : (
-            <>
-              {name} <DownloadOutlined />
-            </>
-          ),
-        }))}
-      />
+    <Field label={t('bible.version')}>
+      {(id) => (
+        <Select
+          id={id}
+          placeholder={t('bible.selectVersion')}
+          {...list}
+          loading={downloadingVersion !== null}
+          value={selectedVersion ? { value: selectedVersion, label: shownName } : undefined}
+          labelInValue
+          onChange={({ value }) => setSelectedVersion(value)}
+          options={versions.map(({ id: value, name, downloaded }) => ({
+            value,
+            label: downloaded ? (
+              name
+            ) : (
+              <>
+                {name} <DownloadOutlined />
+              </>
+            ),
+          }))}
+        />
+      )}
     </Field>
   )
 }

@@ -1,6 +1,6 @@
 import { FileAddOutlined } from '@ant-design/icons'
 import { App, Button, Input } from 'antd'
-import { useId, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DocumentImportProgress } from '../../../bridge/records/import'
 import type { CloudResourceRef, DocumentSlide, SlidePage } from '../../../bridge/records/program'
@@ -8,12 +8,13 @@ import { useProgramStore } from '../../program/store'
 import { PreferenceKeys } from '../../settings/store/boolean-preferences'
 import { titleFromPath } from '../../system/file-name'
 import { mediaAPI } from '../../system/media'
+import { Field } from '../../ui/Field'
 import { DismissibleNotice } from './DismissibleNotice'
 import styles from './DocumentEditor.module.css'
 import { type DocumentKind, FinishedImport, type ImportSummary, RunningImport } from './DocumentImport'
 import { DocumentPages } from './DocumentPages'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
-import { EditorCard, Field } from './EditorCard'
+import { EditorCard } from './EditorCard'
 import { OfficeSuiteNeeded, useOfficeSuite } from './office-suite'
 import { type FileSource, useFileImport } from './use-file-import'
 
@@ -82,7 +83,6 @@ const fieldsOf = ({ title, filePath, fileCloudRef, pages }: DocumentSlide): Docu
 function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly kind: DocumentKind }) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
-  const id = useId()
   const isEditing = editingSlide !== null
   const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
   const [summary, setSummary] = useState<ImportSummary | null>(null)
@@ -151,13 +151,15 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
       {summary && !isImporting && <FinishedImport kind={kind} summary={summary} />}
       {hasPages && (
         <>
-          <Field label={t(`${kind}.titleLabel`)} id={id}>
-            <Input
-              id={id}
-              placeholder={t(`${kind}.titlePlaceholder`)}
-              value={fields.title}
-              onChange={(event) => change({ title: event.target.value })}
-            />
+          <Field label={t(`${kind}.titleLabel`)}>
+            {(id) => (
+              <Input
+                id={id}
+                placeholder={t(`${kind}.titlePlaceholder`)}
+                value={fields.title}
+                onChange={(event) => change({ title: event.target.value })}
+              />
+            )}
           </Field>
           <DocumentPages
             label={t(`${kind}.pagePreview`)}

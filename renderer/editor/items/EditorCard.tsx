@@ -99,35 +99,3 @@ function DiscardButton() {
     </Popconfirm>
   )
 }
-
-interface FieldProps {
-  readonly label: string
-  /** of the control inside */
-  readonly id: string
-  /** an addition in smaller letters */
-  readonly hint?: string
-  /** at the right of the label */
-  readonly extra?: ReactNode
-  readonly children: ReactNode
-}
-
-export function Field({ label, id, hint, extra, children }: FieldProps) {
-  return (
-    <div className={styles.field}>
-      <div className={styles.label}>
-        <div>
-          <label htmlFor={id}>{label}</label>
-          {/* A full-width bracket brings its own space along. */}
-          {hint?.startsWith('(') && ' '}
-          {hint && (
-            <span id={`${id}-hint`} className={styles.hint}>
-              {hint}
-            </span>
-          )}
-        </div>
-        {extra}
-      </div>
-      {children}
-    </div>
-  )
-}

@@ -1,15 +1,16 @@
 import { DownOutlined, PictureOutlined, PlusOutlined } from '@ant-design/icons'
 import { App, Button, Dropdown, Input, Progress, Space } from 'antd'
-import { useId, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImagePage, ImageSlide } from '../../../bridge/records'
 import { useProgramStore } from '../../program/store'
 import { PreferenceKeys } from '../../settings/store/boolean-preferences'
+import { Field } from '../../ui/Field'
 import { useFileDrop } from '../../ui/use-file-drop'
 import { usePopup } from '../../ui/use-popup'
 import { DismissibleNotice } from './DismissibleNotice'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
-import { EditorCard, Field } from './EditorCard'
+import { EditorCard } from './EditorCard'
 import styles from './ImageEditor.module.css'
 import { ImagePages } from './ImagePages'
 import { addPages, NO_PAGES, openPages } from './image-pages'
@@ -30,7 +31,6 @@ export function ImageEditor({ editingSlide }: ImageEditorProps) {
 function ImageForm({ editingSlide }: ImageEditorProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
-  const id = useId()
   const isEditing = editingSlide !== null
   const [title, setTitle] = useState(editingSlide?.title ?? '')
   const [list, setList] = useState(() =>
@@ -87,15 +87,17 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
         canFinish={pages.length > 0 ? item !== null : undefined}
       >
         <EmbedNotice />
-        <Field label={t('image.titlePlaceholder')} id={id}>
-          <Input
-            id={id}
-            allowClear
-            placeholder={t('image.titlePlaceholder')}
-            maxLength={MAX_TITLE_LENGTH}
-            value={title}
-            onChange={(event) => setTitle(event.target.value)}
-          />
+        <Field label={t('image.titlePlaceholder')}>
+          {(id) => (
+            <Input
+              id={id}
+              allowClear
+              placeholder={t('image.titlePlaceholder')}
+              maxLength={MAX_TITLE_LENGTH}
+              value={title}
+              onChange={(event) => setTitle(event.target.value)}
+            />
+          )}
         </Field>
         <div className={styles.choose}>
           <ChooseButton isBusy={isBusy} onChoose={files.choose} />

@@ -1,11 +1,11 @@
 import { Button, Input } from 'antd'
-import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSlide } from '../../../bridge/records/program'
 import { getSectionContent, parseLyricsToSections } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
+import { Field } from '../../ui/Field'
 import { formKey, showCreationDraft, useTextForm } from './drafts'
-import { EditorCard, Field } from './EditorCard'
+import { EditorCard } from './EditorCard'
 import styles from './EditorCard.module.css'
 import { mergeSectionsWithOriginalStyles, removePunctuation } from './lyrics-text'
 import { ScriptButtons } from './ScriptButtons'
@@ -33,7 +33,6 @@ const textOf = ({ title, sections }: LyricsSlide): SongText => ({
 
 function LyricsForm({ editingSlide }: LyricsEditorProps) {
   const { t } = useTranslation('editor')
-  const id = useId()
   const isEditing = editingSlide !== null
   const { addSlide, updateSlide, stopEditing, updateEditingDraft } = useProgramStore.getState()
 
@@ -75,23 +74,27 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
       onFinish={finish}
       canFinish={song !== null}
     >
-      <Field label={t('lyrics.songName')} id={`${id}-title`}>
-        <Input
-          id={`${id}-title`}
-          placeholder={t('lyrics.songNamePlaceholder')}
-          value={fields.title}
-          onChange={(event) => change({ title: event.target.value })}
-        />
+      <Field label={t('lyrics.songName')}>
+        {(id) => (
+          <Input
+            id={id}
+            placeholder={t('lyrics.songNamePlaceholder')}
+            value={fields.title}
+            onChange={(event) => change({ title: event.target.value })}
+          />
+        )}
       </Field>
-      <Field label={t('lyrics.lyricsContent')} id={`${id}-lyrics`} hint={t('lyrics.lyricsHint')}>
-        <Input.TextArea
-          id={`${id}-lyrics`}
-          aria-describedby={`${id}-lyrics-hint`}
-          rows={10}
-          placeholder={t('lyrics.lyricsPlaceholder')}
-          value={fields.lyrics}
-          onChange={(event) => change({ lyrics: event.target.value })}
-        />
+      <Field label={t('lyrics.lyricsContent')} hint={t('lyrics.lyricsHint')}>
+        {(id) => (
+          <Input.TextArea
+            id={id}
+            aria-describedby={`${id}-hint`}
+            rows={10}
+            placeholder={t('lyrics.lyricsPlaceholder')}
+            value={fields.lyrics}
+            onChange={(event) => change({ lyrics: event.target.value })}
+          />
+        )}
       </Field>
       <div className={styles.tools}>
         <ScriptButtons fields={fields} onChange={change} />

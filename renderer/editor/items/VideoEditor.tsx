@@ -1,6 +1,6 @@
 import { PlusOutlined } from '@ant-design/icons'
 import { App, Button, Input, Spin, Switch } from 'antd'
-import { useId, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImportedVideo, VideoImportProgress } from '../../../bridge/records/import'
 import type { CloudResourceRef, VideoOverlay, VideoSlide } from '../../../bridge/records/program'
@@ -9,8 +9,9 @@ import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { titleFromPath } from '../../system/file-name'
 import { mediaAPI } from '../../system/media'
+import { Field } from '../../ui/Field'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
-import { EditorCard, Field } from './EditorCard'
+import { EditorCard } from './EditorCard'
 import { type FileSource, useFileImport } from './use-file-import'
 import styles from './VideoEditor.module.css'
 import { type PlaybackSettings, VideoPlayer } from './VideoPlayer'
@@ -89,7 +90,6 @@ function makeVideo(fields: VideoFields) {
 function VideoForm({ editingSlide }: VideoEditorProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
-  const id = useId()
   const isEditing = editingSlide !== null
   const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
   const change = (changes: Partial<VideoFields>) => setFields((current) => ({ ...current, ...changes }))
@@ -139,20 +139,21 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
         <>
           <Field
             label={t('video.titlePlaceholder')}
-            id={`${id}-title`}
-            extra={
+            aside={
               <Button type="link" size="small" className={styles.reselect} onClick={choose}>
                 {t('video.reselect')}
               </Button>
             }
           >
-            <Input
-              id={`${id}-title`}
-              placeholder={t('video.titlePlaceholder')}
-              maxLength={MAX_TITLE_LENGTH}
-              value={fields.title}
-              onChange={(event) => change({ title: event.target.value })}
-            />
+            {(id) => (
+              <Input
+                id={id}
+                placeholder={t('video.titlePlaceholder')}
+                maxLength={MAX_TITLE_LENGTH}
+                value={fields.title}
+                onChange={(event) => change({ title: event.target.value })}
+              />
+            )}
           </Field>
           <VideoPlayer
             key={fields.filePath}
@@ -162,7 +163,7 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
             onDurationKnown={(duration) => change({ duration })}
             onSettingsChange={change}
           />
-          <OverlayFields id={`${id}-overlay`} fields={fields} onChange={change} />
+          <OverlayFields fields={fields} onChange={change} />
         </>
       ) : (
         <>
@@ -185,22 +186,20 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
 const positions = ['top', 'center', 'bottom'] as const
 
 interface OverlayFieldsProps {
-  readonly id: string
   readonly fields: Pick<VideoFields, 'hasOverlay' | 'overlayText' | 'overlayPosition'>
   onChange(changes: Partial<VideoFields>): void
 }
 
 /** A text that lies over the film. */
-function OverlayFields({ id, fields, onChange }: OverlayFieldsProps) {
+function OverlayFields({ fields, onChange }: OverlayFieldsProps) {
   const { t } = useTranslation(['editor', 'common'])
   return (
     <Field
       label={t('video.overlayText')}
-      id={id}
-      extra={
+      aside={
         <Switch
-          id={id}
           size="small"
+          aria-label={t('video.overlayText')}
           checked={fields.hasOverlay}
           onChange={(hasOverlay) => onChange({ hasOverlay })}
         />

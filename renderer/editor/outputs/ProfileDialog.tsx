@@ -1,11 +1,12 @@
 import { Input, Modal, Select, Slider, Switch } from 'antd'
-import { type ReactNode, useId, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import type { ProjectionProfile } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { CANVAS_PRESETS, STYLE_TEMPLATES } from '../../program/style-templates'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
 import { usePopup } from '../../ui/use-popup'
 import { DisplayList } from './DisplayList'
@@ -85,23 +86,6 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
   )
 }
 
-interface FieldProps {
-  readonly label: string
-  readonly hint?: string
-  children(id: string): ReactNode
-}
-
-function Field({ label, hint, children }: FieldProps) {
-  const id = useId()
-  return (
-    <div className={styles.field}>
-      <label htmlFor={id}>{label}</label>
-      {children(id)}
-      {hint && <small>{hint}</small>}
-    </div>
-  )
-}
-
 interface PartProps {
   readonly form: ProfileForm
   onChange(fields: Partial<ProfileForm>): void
@@ -174,29 +158,32 @@ function TemplateField({ form, onChange }: PartProps) {
   const { t } = useTranslation('editor')
   const list = usePopup()
   return (
-    <Field label={t('profile.styleTemplate')} hint={t('profile.styleTemplateHint')}>
+    <Field label={t('profile.styleTemplate')}>
       {(id) => (
-        <Select
-          {...list}
-          id={id}
-          allowClear
-          placeholder={t('profile.styleTemplatePlaceholder')}
-          value={form.styleTemplateId}
-          options={[
-            { value: NO_TEMPLATE, label: t('profile.inheritDefault') },
-            ...STYLE_TEMPLATES.map((template) => ({
-              value: template.id,
-              label: (
-                <>
-                  {template.name} <small className={styles.description}>{template.description}</small>
-                </>
-              ),
-            })),
-          ]}
-          onChange={(styleTemplateId: string | undefined) =>
-            onChange({ styleTemplateId: styleTemplateId ?? null })
-          }
-        />
+        <>
+          <Select
+            {...list}
+            id={id}
+            allowClear
+            placeholder={t('profile.styleTemplatePlaceholder')}
+            value={form.styleTemplateId}
+            options={[
+              { value: NO_TEMPLATE, label: t('profile.inheritDefault') },
+              ...STYLE_TEMPLATES.map((template) => ({
+                value: template.id,
+                label: (
+                  <>
+                    {template.name} <small className={styles.description}>{template.description}</small>
+                  </>
+                ),
+              })),
+            ]}
+            onChange={(styleTemplateId: string | undefined) =>
+              onChange({ styleTemplateId: styleTemplateId ?? null })
+            }
+          />
+          <p className={styles.below}>{t('profile.styleTemplateHint')}</p>
+        </>
       )}
     </Field>
   )
@@ -234,8 +221,7 @@ function Teleprompter({ form, onChange }: PartProps) {
                 />
               )}
             </Field>
-            <div className={styles.field}>
-              <span>{opacityLabel}</span>
+            <Field label={opacityLabel}>
               <Slider
                 min={10}
                 max={80}
@@ -244,7 +230,7 @@ function Teleprompter({ form, onChange }: PartProps) {
                 value={teleprompterOpacity}
                 onChange={(opacity) => onChange({ teleprompterOpacity: opacity })}
               />
-            </div>
+            </Field>
           </div>
         </>
       )}

@@ -14,11 +14,12 @@ import { BackgroundGrid } from '../../backgrounds/BackgroundGrid'
 import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import type { BackgroundLibrary } from '../../backgrounds/use-backgrounds'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
+import { Field } from '../../ui/Field'
 import { IconButton } from '../../ui/IconButton'
 import { useNewest } from '../../ui/use-newest'
 import { usePopup } from '../../ui/use-popup'
 import styles from './BackgroundTab.module.css'
-import { ColorField, Field, SliderField, ToggleField } from './controls'
+import { ColorField, SliderField, ToggleField } from './controls'
 import { useStylePresets } from './presets'
 
 interface BackgroundTabProps {
@@ -173,11 +174,10 @@ function MoreMenu({ library, tileHeight, onTileHeightChange, onImport }: MoreMen
             text={`${tileHeight}px`}
             onChange={onTileHeightChange}
           />
-          <Field label={t('stylePanel.sortBy')}>
+          <Field isQuiet label={t('stylePanel.sortBy')}>
             <Select<BackgroundSort>
               {...orders}
               size="small"
-              className={styles.wide}
               aria-label={t('stylePanel.sortBy')}
               value={library.sort}
               onChange={library.setSort}

@@ -5,9 +5,10 @@ import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle } from '../../../bridge/records/style'
 import { DEFAULT_LAYOUT } from '../../program/style'
 import { useSettingsStore } from '../../settings/store/settings'
+import { Field } from '../../ui/Field'
 import { useDebouncedMergeCallback } from '../../ui/use-debounced-callback'
 import { useCanvasSize } from '../preview/displayed'
-import { AmountField, ColorField, Field, ResetButton, ToggleField } from './controls'
+import { AmountField, ColorField, ResetButton, ToggleField } from './controls'
 import { PaddingBox } from './PaddingBox'
 import { recommendedPadding, USUAL_GLASS_MARGIN, withLayout } from './padding'
 import type { StyleTabProps } from './TextTab'
@@ -43,6 +44,7 @@ export function LayoutTab({ value, onChange, resource }: LayoutTabProps) {
     <div className={styles.columns}>
       <div className={`${styles.group} ${styles.paddings}`}>
         <Field
+          isQuiet
           label={t('stylePanel.padding')}
           aside={<ResetButton onClick={() => onChange({ ...value, layout: { ...DEFAULT_LAYOUT } })} />}
         >
@@ -105,6 +107,7 @@ function GlassFields({ background, onChange }: GlassFieldsProps) {
       {background?.glass && (
         <div className={styles.glass}>
           <Field
+            isQuiet
             label={t('stylePanel.glassMargin')}
             aside={
               <Tooltip title={t('stylePanel.glassMarginLinkedTip')}>

@@ -2,8 +2,9 @@ import { useTranslation } from 'react-i18next'
 import type { TextStyle } from '../../../bridge/records/style'
 import { FontSelect } from '../../fonts/FontSelect'
 import { DEFAULT_TEXT_STYLE } from '../../program/style'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
-import { AmountField, ColorField, ColorSwatch, Field, PlainSlider, ToggleField } from './controls'
+import { AmountField, ColorField, ColorSwatch, PlainSlider, ToggleField } from './controls'
 import styles from './tabs.module.css'
 
 interface TextFieldsProps {
@@ -28,7 +29,7 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
   const setSize = (fontSize: number) => onChange({ fontSize })
 
   const size = (
-    <Field label={t('stylePanel.fontSize')}>
+    <Field isQuiet label={t('stylePanel.fontSize')}>
       <div className={styles.size}>
         <NumberField
           isWhole
@@ -53,7 +54,7 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
   )
   const color = (
     <div className={styles.narrow}>
-      <Field label={t('stylePanel.color')}>
+      <Field isQuiet label={t('stylePanel.color')}>
         <ColorSwatch
           label={t('stylePanel.color')}
           value={text.color ?? DEFAULT_TEXT_STYLE.color}
@@ -77,10 +78,9 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
 
   return (
     <>
-      <Field label={t('stylePanel.font')}>
+      <Field isQuiet label={t('stylePanel.font')}>
         <FontSelect
           size="small"
-          style={{ width: '100%' }}
           value={text.fontFamily}
           onChange={(fontFamily) => onChange({ fontFamily })}
         />

@@ -10,29 +10,10 @@ import {
 } from 'antd'
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
 import { usePopup } from '../../ui/use-popup'
 import styles from './controls.module.css'
-
-interface FieldProps {
-  readonly label: string
-  /** what the control stands at, or a small control of its own */
-  readonly aside?: ReactNode
-  readonly children?: ReactNode
-}
-
-/** A name over its control. */
-export function Field({ label, aside, children }: FieldProps) {
-  return (
-    <fieldset className={styles.field} aria-label={label}>
-      <div className={styles.heading}>
-        <span className={styles.label}>{label}</span>
-        {aside}
-      </div>
-      {children}
-    </fieldset>
-  )
-}
 
 interface PlainSliderProps extends Pick<SliderSingleProps, 'min' | 'max' | 'step' | 'marks'> {
   readonly label: string
@@ -54,7 +35,7 @@ interface SliderFieldProps extends PlainSliderProps {
 
 export function SliderField({ text, ...slider }: SliderFieldProps) {
   return (
-    <Field label={slider.label} aside={<output className={styles.value}>{text}</output>}>
+    <Field isQuiet label={slider.label} aside={<output className={styles.value}>{text}</output>}>
       <PlainSlider {...slider} />
     </Field>
   )
@@ -130,15 +111,8 @@ interface ChoiceFieldProps<Value> {
 export function SelectField<Value extends string>({ label, options, ...select }: ChoiceFieldProps<Value>) {
   const list = usePopup()
   return (
-    <Field label={label}>
-      <Select<Value>
-        {...list}
-        {...select}
-        size="small"
-        className={styles.wide}
-        aria-label={label}
-        options={[...options]}
-      />
+    <Field isQuiet label={label}>
+      <Select<Value> {...list} {...select} size="small" aria-label={label} options={[...options]} />
     </Field>
   )
 }
@@ -162,7 +136,7 @@ export function IconChoiceField<Value extends string>({
   onChange,
 }: IconChoiceFieldProps<Value>) {
   return (
-    <Field label={label}>
+    <Field isQuiet label={label}>
       <Radio.Group
         block
         size="small"
@@ -213,10 +187,9 @@ export function AmountField({
 }: AmountFieldProps) {
   if (typed) {
     return (
-      <Field label={label}>
+      <Field isQuiet label={label}>
         <NumberField
           {...range}
-          className={styles.wide}
           aria-label={label}
           suffix={unit}
           value={value ?? usual}

@@ -4,8 +4,9 @@ import { useTranslation } from 'react-i18next'
 import type { CountdownWidget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { DURATION_PRESETS } from '../../program/widget-tables'
 import { getCountdownState, type WidgetChanges } from '../../program/widgets'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
-import { Choice, Setting, Toggle } from './settings'
+import { Choice, Toggle } from './settings'
 import { WidgetPositionPicker } from './WidgetPositionPicker'
 import styles from './widgets.module.css'
 
@@ -34,7 +35,7 @@ export function CountdownWidgetConfig({
 
   return (
     <>
-      <Setting label={t('widget.countdownQuickSet')}>
+      <Field isQuiet label={t('widget.countdownQuickSet')}>
         <div className={styles.presets}>
           {DURATION_PRESETS.map(({ key, seconds }) => (
             <Button
@@ -48,7 +49,7 @@ export function CountdownWidgetConfig({
             </Button>
           ))}
         </div>
-      </Setting>
+      </Field>
       <DurationFields duration={widget.duration} disabled={isRunning} onChange={setDuration} />
       <Choice
         label={t('widget.countdownDisplayFormat')}
@@ -107,7 +108,7 @@ function DurationFields({ duration, disabled, onChange }: DurationFieldsProps) {
     onChange(Math.max(1, hours * 3600 + minutes * 60 + seconds))
   }
   return (
-    <Setting label={t('widget.countdownCustomDuration')}>
+    <Field isQuiet label={t('widget.countdownCustomDuration')}>
       <div className={styles.duration}>
         {fields.map(({ unit, max }, part) => (
           <span key={unit}>
@@ -125,7 +126,7 @@ function DurationFields({ duration, disabled, onChange }: DurationFieldsProps) {
           </span>
         ))}
       </div>
-    </Setting>
+    </Field>
   )
 }
 
@@ -138,7 +139,7 @@ function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
   const isOver = remainingTime <= 0
   return (
     <div className={styles.play}>
-      <Setting label={t('widget.countdownPlayControl')}>
+      <Field isQuiet label={t('widget.countdownPlayControl')}>
         <div className={styles.pair}>
           {isRunning ? (
             <Button
@@ -165,7 +166,7 @@ function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
             {t('widget.countdownReset')}
           </Button>
         </div>
-      </Setting>
+      </Field>
     </div>
   )
 }

@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next'
 import type { Widget } from '../../../bridge/records/widgets'
 import type { WidgetChanges } from '../../program/widgets'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
 import { ColorField } from './ColorField'
-import { Setting } from './settings'
 import styles from './widgets.module.css'
 
 interface WidgetCommonConfigProps {
@@ -16,7 +16,7 @@ export function WidgetCommonConfig({ widget, onChange }: WidgetCommonConfigProps
   const { t } = useTranslation('editor')
   return (
     <div className={styles.common}>
-      <Setting label={t('widget.fontSize')}>
+      <Field isQuiet label={t('widget.fontSize')}>
         <NumberField
           aria-label={t('widget.fontSize')}
           min={8}
@@ -25,8 +25,8 @@ export function WidgetCommonConfig({ widget, onChange }: WidgetCommonConfigProps
           emptyValue={32}
           onChange={(fontSize) => onChange({ fontSize })}
         />
-      </Setting>
-      <Setting label={t('widget.opacity')}>
+      </Field>
+      <Field isQuiet label={t('widget.opacity')}>
         <NumberField
           aria-label={t('widget.opacity')}
           min={0}
@@ -36,14 +36,14 @@ export function WidgetCommonConfig({ widget, onChange }: WidgetCommonConfigProps
           emptyValue={100}
           onChange={(opacity) => onChange({ opacity })}
         />
-      </Setting>
-      <Setting label={t('widget.color')}>
+      </Field>
+      <Field isQuiet label={t('widget.color')}>
         <ColorField
           label={t('widget.color')}
           value={widget.color ?? '#ffffff'}
           onChange={(color) => onChange({ color })}
         />
-      </Setting>
+      </Field>
     </div>
   )
 }

@@ -10,10 +10,11 @@ import type {
 } from '../../../bridge/records/widgets'
 import { FORMAT_PRESETS } from '../../program/widget-tables'
 import { DEFAULT_DATE_FORMAT, type WidgetChanges } from '../../program/widgets'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
 import { usePopup } from '../../ui/use-popup'
 import { CountdownWidgetConfig } from './CountdownWidgetConfig'
-import { Choice, Setting, Toggle } from './settings'
+import { Choice, Toggle } from './settings'
 import { WidgetPositionPicker } from './WidgetPositionPicker'
 import styles from './widgets.module.css'
 
@@ -87,7 +88,7 @@ function SvgAnimationWidgetConfig({ widget, onChange }: FormProps<SvgAnimationWi
   const size = { min: 20, max: 800, emptyValue: SVG_SIZE }
   return (
     <>
-      <Setting label={t('widget.svgContent')}>
+      <Field isQuiet label={t('widget.svgContent')}>
         <Input.TextArea
           aria-label={t('widget.svgContent')}
           autoSize={{ minRows: 3, maxRows: 8 }}
@@ -96,8 +97,8 @@ function SvgAnimationWidgetConfig({ widget, onChange }: FormProps<SvgAnimationWi
           value={widget.svgContent}
           onChange={(event) => onChange({ svgContent: event.target.value })}
         />
-      </Setting>
-      <Setting label={t('widget.svgSize')}>
+      </Field>
+      <Field isQuiet label={t('widget.svgSize')}>
         <div className={styles.pair}>
           <NumberField
             {...size}
@@ -114,7 +115,7 @@ function SvgAnimationWidgetConfig({ widget, onChange }: FormProps<SvgAnimationWi
             onChange={(height) => onChange({ height })}
           />
         </div>
-      </Setting>
+      </Field>
       <Placement widget={widget} onChange={onChange} />
     </>
   )
@@ -124,15 +125,15 @@ function MarqueeWidgetConfig({ widget, onChange }: FormProps<MarqueeWidget>) {
   const { t } = useTranslation('editor')
   return (
     <>
-      <Setting label={t('widget.marqueeText')}>
+      <Field isQuiet label={t('widget.marqueeText')}>
         <Input
           aria-label={t('widget.marqueeText')}
           placeholder={t('widget.marqueeTextPlaceholder')}
           value={widget.text}
           onChange={(event) => onChange({ text: event.target.value })}
         />
-      </Setting>
-      <Setting label={t('widget.marqueeSpeed')}>
+      </Field>
+      <Field isQuiet label={t('widget.marqueeSpeed')}>
         <NumberField
           aria-label={t('widget.marqueeSpeed')}
           min={10}
@@ -142,7 +143,7 @@ function MarqueeWidgetConfig({ widget, onChange }: FormProps<MarqueeWidget>) {
           emptyValue={60}
           onChange={(speed) => onChange({ speed })}
         />
-      </Setting>
+      </Field>
       <Choice
         label={t('widget.marqueeDirection')}
         value={widget.direction ?? 'left'}
@@ -162,17 +163,16 @@ function DateWidgetConfig({ widget, onChange }: FormProps<DateWidget>) {
   const list = usePopup()
   return (
     <>
-      <Setting label={t('widget.dateFormat')}>
+      <Field isQuiet label={t('widget.dateFormat')}>
         <Select
           {...list}
-          className={styles.wide}
           aria-label={t('widget.dateFormat')}
           value={widget.dateFormat || DEFAULT_DATE_FORMAT}
           options={FORMAT_PRESETS.map(({ label, format }) => ({ value: format, label }))}
           onChange={(dateFormat: string) => onChange({ dateFormat })}
         />
-      </Setting>
-      <Setting label={t('widget.dateCustomFormat')}>
+      </Field>
+      <Field isQuiet label={t('widget.dateCustomFormat')}>
         <Input
           aria-label={t('widget.dateCustomFormat')}
           placeholder={DEFAULT_DATE_FORMAT}
@@ -180,7 +180,7 @@ function DateWidgetConfig({ widget, onChange }: FormProps<DateWidget>) {
           onChange={(event) => onChange({ dateFormat: event.target.value })}
         />
         <small className={styles.hint}>{t('widget.dateFormatHint')}</small>
-      </Setting>
+      </Field>
       <Placement widget={widget} onChange={onChange} />
     </>
   )

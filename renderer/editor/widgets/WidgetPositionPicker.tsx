@@ -2,8 +2,8 @@ import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { WidgetPosition } from '../../../bridge/records/widgets'
 import { POSITIONS } from '../../program/widget-tables'
+import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
-import { Setting } from './settings'
 import styles from './widgets.module.css'
 
 interface WidgetPositionPickerProps {
@@ -28,7 +28,7 @@ export function WidgetPositionPicker({
   const group = useId()
   return (
     <>
-      <Setting label={t('widget.position')}>
+      <Field isQuiet label={t('widget.position')}>
         <div className={styles.positions}>
           {POSITIONS.map((anchor) => (
             <input
@@ -42,9 +42,9 @@ export function WidgetPositionPicker({
             />
           ))}
         </div>
-      </Setting>
+      </Field>
       {onOffsetChange && (
-        <Setting label={t('widget.offset')}>
+        <Field isQuiet label={t('widget.offset')}>
           <div className={styles.pair}>
             <NumberField
               aria-label={`${t('widget.offset')} X`}
@@ -61,7 +61,7 @@ export function WidgetPositionPicker({
               onChange={(y) => onOffsetChange(offsetX, y)}
             />
           </div>
-        </Setting>
+        </Field>
       )}
     </>
   )

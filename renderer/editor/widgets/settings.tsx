@@ -1,21 +1,6 @@
 import { Radio, Switch } from 'antd'
-import type { ReactNode } from 'react'
+import { Field } from '../../ui/Field'
 import styles from './widgets.module.css'
-
-interface SettingProps {
-  readonly label: string
-  readonly children: ReactNode
-}
-
-/** A heading over what belongs to it. */
-export function Setting({ label, children }: SettingProps) {
-  return (
-    <fieldset className={styles.setting} aria-label={label}>
-      <div className={styles.label}>{label}</div>
-      {children}
-    </fieldset>
-  )
-}
 
 interface ChoiceProps<Value> {
   readonly label: string
@@ -27,7 +12,7 @@ interface ChoiceProps<Value> {
 /** One of a few, all in sight. */
 export function Choice<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
   return (
-    <Setting label={label}>
+    <Field isQuiet label={label}>
       <Radio.Group
         block
         className={styles.choice}
@@ -38,7 +23,7 @@ export function Choice<Value extends string>({ label, value, options, onChange }
         options={options.map(([option, text]) => ({ value: option, label: text }))}
         onChange={(event) => onChange(event.target.value)}
       />
-    </Setting>
+    </Field>
   )
 }
 
