@@ -1,5 +1,5 @@
 import type { RequestHandler, Response } from 'express'
-import { readAccessToken, type SignedInPerson } from './accounts/tokens'
+import { isSameSecret, readAccessToken, type SignedInPerson } from './accounts/tokens'
 import { Refusal } from './http'
 import type { Platform } from './platform'
 
@@ -28,6 +28,14 @@ export function requireSignIn(platform: Platform): RequestHandler {
     const person = scheme?.toLowerCase() === 'bearer' && token ? readAccessToken(platform, token) : null
     if (!person) throw new Refusal(401, '登录状态已失效，请重新登录')
     response.locals.person = person
+    next()
+  }
+}
+
+/** Lets only requests pass that carry the secret in this header. */
+export function requireSecret(header: string, secret: string, refusal: Refusal): RequestHandler {
+  return (request, _response, next) => {
+    if (!isSameSecret(request.get(header) ?? '', secret)) throw refusal
     next()
   }
 }

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import express, { type RequestHandler, Router } from 'express'
+import express, { Router } from 'express'
+import { requireSecret } from './access'
 import { approveCode } from './accounts/devices'
-import { isSameSecret } from './accounts/tokens'
 import { LARGEST_JSON, Refusal, requiredText } from './http'
 import type { Platform } from './platform'
 import { STORAGE } from './storage/addresses'
@@ -41,7 +41,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
   let requests: RecordedRequest[] = []
 
   const control = Router()
-  control.use(requireSecret(secret), express.json())
+  control.use(requireSecret(CONTROL_HEADER, secret, new Refusal(403, 'Wrong control secret')), express.json())
   control.post('/faults', (request, response) => {
     const path = requiredText(request.body, 'path')
     faults.push({ ...request.body, path, times: request.body.times ?? 1 })
@@ -119,14 +119,6 @@ export function controlRoutes(platform: Platform, secret: string): Router {
   })
   return router
 }
-
-const requireSecret =
-  (secret: string): RequestHandler =>
-  (request, _response, next) => {
-    if (!isSameSecret(request.get(CONTROL_HEADER) ?? '', secret))
-      throw new Refusal(403, 'Wrong control secret')
-    next()
-  }
 
 function pathMatches(pattern: string, path: string): boolean {
   const wanted = pattern.split('/')

@@ -6,6 +6,7 @@ import { storage } from './storage'
 import { teams } from './teams'
 import { users } from './users'
 import { webService } from './web'
+import { songs } from './web/songs'
 import { website } from './website'
 
 /** In the order in which their tables refer to each other. */
@@ -17,5 +18,6 @@ export const domains: readonly Domain[] = [
   storage,
   files,
   webService,
+  songs,
   website,
 ]

@@ -1,9 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import express, { type Express } from 'express'
 import { requireSignIn } from './access'
-import { newSecret } from './accounts/tokens'
+import { keptSecret, newSecret } from './accounts/tokens'
 import { controlRoutes } from './control'
 import { openDatabase, readSetting, writeSetting } from './database'
 import { domains } from './domains'
@@ -19,6 +20,8 @@ export interface LocalServicesOptions {
   readonly programSecret?: string
   /** Opens the control interface for tests, to requests that carry this secret. */
   readonly controlSecret?: string
+  /** Song files that ship with the program; a church's own lie in the folder `songs` of the services. */
+  readonly songFolder?: string
 }
 
 export interface LocalServices {
@@ -26,6 +29,8 @@ export interface LocalServices {
   readonly url: string
   /** The address of the web service with songs, Bibles and backgrounds. */
   readonly webServiceUrl: string
+  /** What the web service wants to see in the header `x-api-key`. */
+  readonly webServiceKey: string
   stop(): Promise<void>
 }
 
@@ -41,6 +46,7 @@ export async function startLocalServices({
   port,
   programSecret = newSecret(),
   controlSecret,
+  songFolder,
 }: LocalServicesOptions): Promise<LocalServices> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const database = openDatabase(
@@ -53,11 +59,20 @@ export async function startLocalServices({
     const firstPort = port || Number(readSetting(database, 'port')) || FIRST_PORT
     const url = `http://${HOST}:${await listen(server, firstPort)}`
     writeSetting(database, 'port', new URL(url).port)
-    const platform = { database, folder, url, programSecret, accessTokenSeconds: HOUR_SECONDS }
+    const platform: Platform = {
+      database,
+      folder,
+      url,
+      programSecret,
+      accessTokenSeconds: HOUR_SECONDS,
+      webServiceKey: keptSecret(database, 'webServiceKey'),
+      songFolders: [join(folder, 'songs'), ...(songFolder ? [songFolder] : [])],
+    }
     server.on('request', buildApp(platform, controlSecret))
     return {
       url,
       webServiceUrl: url,
+      webServiceKey: platform.webServiceKey,
       async stop() {
         const closed = new Promise((resolve) => server.close(resolve))
         server.closeAllConnections()

@@ -12,6 +12,10 @@ export interface Platform {
   readonly programSecret: string
   /** How long a new access token lasts. Tests shorten it. */
   accessTokenSeconds: number
+  /** What the web service wants to see of whoever asks for songs. */
+  readonly webServiceKey: string
+  /** Where song files lie. Among songs of the same name the first folder's counts. */
+  readonly songFolders: readonly string[]
 }
 
 /** One subject of the services: its tables and its routes. Listed in `domains.ts`. */

@@ -4,11 +4,13 @@ import { Worker } from 'node:worker_threads'
 import { joinAddress } from '../../bridge/join-address'
 import type { LocalServicesOptions } from '../../services'
 import { PROGRAM_HEADER } from '../../services/accounts/approval-key'
+import { resourcesFolder } from '../page-locations'
 import { workerUrl } from '../workers/worker-url'
 
 interface Addresses {
   readonly url: string
   readonly webServiceUrl: string
+  readonly webServiceKey: string
 }
 
 /** A name that never resolves: whoever calls it fails as without a network. */
@@ -22,20 +24,27 @@ let localServices: Worker | undefined
 
 /**
  * Settles where the cloud platform and the web service are. Addresses in the environment name outside servers
- * (`PLATFORM_API_URL`, and `WEB_SERVICE_URL` where the songs live elsewhere); without them the program serves
+ * (`PLATFORM_API_URL`, and `WEB_SERVICE_URL` where the songs live elsewhere, with
+ * `WEB_SERVICE_KEY` as the key they ask for); without them the program serves
  * itself from the user-data folder. Wait for it before the first window opens, since pages get the address with
  * their start.
  */
 export async function startPlatform(userDataFolder: string): Promise<void> {
-  const { PLATFORM_API_URL, WEB_SERVICE_URL, SELVANE_SERVICES_CONTROL } = process.env
+  const { PLATFORM_API_URL, WEB_SERVICE_URL, WEB_SERVICE_KEY, SELVANE_SERVICES_CONTROL } = process.env
   const platform = PLATFORM_API_URL
-    ? { url: PLATFORM_API_URL, webServiceUrl: PLATFORM_API_URL }
+    ? { url: PLATFORM_API_URL, webServiceUrl: PLATFORM_API_URL, webServiceKey: '' }
     : await startLocalServices({
         folder: join(userDataFolder, 'cloud-services'),
         programSecret,
         controlSecret: SELVANE_SERVICES_CONTROL || undefined,
+        songFolder: join(resourcesFolder, 'songs'),
       })
-  addresses = { url: platform.url, webServiceUrl: WEB_SERVICE_URL || platform.webServiceUrl }
+  addresses = {
+    url: platform.url,
+    webServiceUrl: WEB_SERVICE_URL || platform.webServiceUrl,
+    // Our own key is nobody else's business.
+    webServiceKey: WEB_SERVICE_KEY || (WEB_SERVICE_URL ? '' : platform.webServiceKey),
+  }
 }
 
 export async function stopPlatform(): Promise<void> {
@@ -55,6 +64,9 @@ export const webServiceUrl = () => known().webServiceUrl
 export const programHeaders = (): Record<string, string> =>
   localServices ? { [PROGRAM_HEADER]: programSecret } : {}
 
+/** Goes with each request for songs, and nowhere else. */
+export const webServiceKey = () => known().webServiceKey
+
 /** The full address of a platform path. */
 export const buildUrl = (path: string) => joinAddress(platformApiUrl(), path)
 
@@ -72,7 +84,7 @@ function startLocalServices(options: LocalServicesOptions): Promise<Addresses> {
     worker.once('exit', () => {
       localServices = undefined
       // A Sunday service goes on without the cloud, so this never keeps the program from starting.
-      resolve({ url: NO_SERVER, webServiceUrl: NO_SERVER })
+      resolve({ url: NO_SERVER, webServiceUrl: NO_SERVER, webServiceKey: '' })
     })
   })
 }

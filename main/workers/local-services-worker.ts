@@ -3,6 +3,6 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { type LocalServicesOptions, startLocalServices } from '../../services'
 
-const { url, webServiceUrl, stop } = await startLocalServices(workerData as LocalServicesOptions)
-parentPort?.postMessage({ url, webServiceUrl })
+const { stop, ...addresses } = await startLocalServices(workerData as LocalServicesOptions)
+parentPort?.postMessage(addresses)
 parentPort?.once('message', stop)

@@ -19,17 +19,17 @@ export const isSameSecret = (given: string, expected: string) =>
 
 const encodePart = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 
-/** Made once for each installation, so that tokens stay valid over a restart. */
-function signingKey(database: PlatformDatabase): string {
-  const stored = readSetting(database, 'signingKey')
+/** Made once for each installation, so that what it vouches for stays valid over a restart. */
+export function keptSecret(database: PlatformDatabase, name: string): string {
+  const stored = readSetting(database, name)
   if (stored) return stored
-  const key = newSecret()
-  writeSetting(database, 'signingKey', key)
-  return key
+  const secret = newSecret()
+  writeSetting(database, name, secret)
+  return secret
 }
 
 const sign = (database: PlatformDatabase, content: string) =>
-  createHmac('sha256', signingKey(database)).update(content).digest()
+  createHmac('sha256', keptSecret(database, 'signingKey')).update(content).digest()
 
 type Claims = Readonly<Record<string, unknown>>
 

@@ -1,0 +1,63 @@
+import type { CatalogueSong } from './catalogue'
+import { makeVector } from './vectors'
+
+export interface SongVectors {
+  readonly summary: readonly number[]
+  readonly scenario: readonly number[]
+  readonly colloquial: readonly number[]
+  readonly lyrics: readonly number[]
+}
+
+/** What a song says, when it is sung, how people would ask for it, and its very words. */
+export function makeSongVectors(song: CatalogueSong): SongVectors {
+  const { title, otherTitle, summary, themes, occasions, keywords, lyrics } = song
+  return {
+    summary: makeVector([title, summary, ...themes].join(', ')),
+    scenario: makeVector([...occasions, ...themes].join(', ')),
+    colloquial: makeVector([title, otherTitle, ...keywords, ...themes].join(', ')),
+    lyrics: makeVector(lyrics),
+  }
+}
+
+const WEIGHTS = { summary: 0.3, scenario: 0.2, colloquial: 0.35, lyrics: 0.15 } as const
+
+export interface Hit {
+  readonly song: CatalogueSong
+  /** 0 to 1 */
+  readonly score: number
+  readonly via: 'title' | 'lyrics' | 'meaning'
+}
+
+/** Songs that have the words themselves: those in the title first. */
+export function searchByWords(songs: readonly CatalogueSong[], query: string): Hit[] {
+  const wanted = query.trim().toLowerCase()
+  const has = (text: string | null) => text?.toLowerCase().includes(wanted)
+  return songs
+    .flatMap((song): Hit[] => {
+      if (has(song.title) || has(song.otherTitle)) return [{ song, score: 1, via: 'title' }]
+      return has(song.lyrics) ? [{ song, score: 0.9, via: 'lyrics' }] : []
+    })
+    .sort((one, other) => other.score - one.score || (one.song.title < other.song.title ? -1 : 1))
+}
+
+/** Songs that mean what is asked for, the closest first. */
+export function searchByMeaning(
+  songs: readonly CatalogueSong[],
+  vectorsOf: (song: CatalogueSong) => SongVectors,
+  query: string,
+): Hit[] {
+  const wanted = makeVector(query)
+  const closeness = (vector: readonly number[]) =>
+    vector.reduce((sum, value, place) => sum + value * (wanted[place] ?? 0), 0)
+  return songs
+    .map((song): Hit => {
+      const vectors = vectorsOf(song)
+      const score = Object.entries(WEIGHTS).reduce(
+        (sum, [kind, weight]) => sum + weight * closeness(vectors[kind as keyof SongVectors]),
+        0,
+      )
+      return { song, score, via: 'meaning' }
+    })
+    .filter(({ score }) => score > 0)
+    .sort((one, other) => other.score - one.score)
+}

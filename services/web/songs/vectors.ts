@@ -1,0 +1,110 @@
+import { createHash } from 'node:crypto'
+import { Converter } from 'opencc-js'
+import { readMeanings } from './meanings'
+
+/** The first places are for meanings, one each; the others are shared by everything else that is said. */
+const MEANING_PLACES = 128
+const WORD_PLACES = 256
+export const DIMENSIONS = MEANING_PLACES + WORD_PLACES
+
+/** How much the meanings count beside the very words. */
+const MEANING_SHARE = 0.8
+const LONGEST_CHINESE_WORD = 6
+const LONGEST_ENGLISH_PHRASE = 4
+
+/** Words that say nothing about a song. */
+const FILLERS = new Set(
+  `a an and as at be been but by can do for from had has have he her him his i if in into is it its let may me my no
+  nor not o of oh on or our shall she so song songs that the thee their them then there these they thine this thou
+  thy to tis until up upon us was we were what when where which who will with would you your about`
+    .split(/\s+/)
+    .map(stem),
+)
+const FILLING_CHARACTERS = new Set('的了在是我你他她它们这那有和与就都也不要把被给向从到一首歌关于适合唱')
+
+let toSimplified: ((text: string) => string) | undefined
+
+/** One form for what people write in different ways: small letters, Simplified characters, words without endings. */
+function normalise(text: string): string {
+  const small = text.toLowerCase().replaceAll(/['’]/g, '')
+  // Building the converter takes a quarter of a second, and English needs none.
+  if (/\p{Script=Han}/u.test(small)) toSimplified ??= Converter({ from: 't', to: 'cn' })
+  return (toSimplified?.(small) ?? small).replaceAll(/[a-z]+/g, stem).trim()
+}
+
+/** "Praising" and "praises" are one word here; what is left of it need not be one. */
+function stem(word: string): string {
+  return word
+    .replace(/ies$/, 'y')
+    .replace(/([^s])s$/, '$1')
+    .replace(/(?<=...)(?:ing|edst|eth|est|ed|ly)$/, '')
+    .replace(/(?<=...)e$/, '')
+}
+
+const { meaningsOf, weights, table } = readMeanings(normalise)
+if (weights.length > MEANING_PLACES) throw new Error('There are more meanings than places for them')
+
+/** To be raised when the vectors are made in another way. */
+const RECIPE = 1
+
+/** Vectors of different models can't be compared, so whoever keeps some fetches them anew when this changes. */
+export const MODEL = `meanings-${RECIPE}-${createHash('sha256').update(table).digest('hex').slice(0, 8)}`
+
+/**
+ * Turns a text into numbers so that texts which mean the same lie close together, as far as that goes without a
+ * language model: known words count for what they mean, all others for themselves.
+ */
+export function makeVector(text: string): number[] {
+  const meanings = new Float64Array(MEANING_PLACES)
+  const words = new Float64Array(WORD_PLACES)
+  const say = (term: string) => {
+    for (const meaning of meaningsOf.get(term) ?? []) meanings[meaning] += weights[meaning]
+  }
+
+  for (const run of normalise(text).match(/\p{Script=Han}+|[a-z]+(?: [a-z]+)*/gu) ?? []) {
+    const isChinese = /\p{Script=Han}/u.test(run)
+    const parts = isChinese ? [...run] : run.split(' ')
+    const longest = isChinese ? LONGEST_CHINESE_WORD : LONGEST_ENGLISH_PHRASE
+    const glue = isChinese ? '' : ' '
+    for (let start = 0; start < parts.length; start += 1) {
+      for (let end = start + 1; end <= Math.min(start + longest, parts.length); end += 1) {
+        say(parts.slice(start, end).join(glue))
+      }
+      const word = isChinese ? parts.slice(start, start + 2) : [parts[start]]
+      const isFiller = isChinese
+        ? word.length < 2 || word.some((character) => FILLING_CHARACTERS.has(character))
+        : FILLERS.has(parts[start])
+      if (!isFiller) words[placeOf(word.join(''))] += 1
+    }
+  }
+
+  const meaningLength = dampen(meanings)
+  const wordLength = dampen(words)
+  if (!meaningLength && !wordLength) return []
+  // A text without known words still has all its weight.
+  const meaningShare = !wordLength ? 1 : meaningLength ? MEANING_SHARE : 0
+  const scale = (values: Float64Array, length: number, share: number) =>
+    Array.from(values, (value) => (length ? round((value / length) * Math.sqrt(share)) : 0))
+  return [...scale(meanings, meaningLength, meaningShare), ...scale(words, wordLength, 1 - meaningShare)]
+}
+
+/** What is said ten times isn't ten times as important. Answers the length of the whole. */
+function dampen(values: Float64Array): number {
+  let sum = 0
+  for (const [place, value] of values.entries()) {
+    values[place] = Math.log1p(value)
+    sum += values[place] ** 2
+  }
+  return Math.sqrt(sum)
+}
+
+function placeOf(word: string): number {
+  let hash = 2166136261
+  for (let index = 0; index < word.length; index += 1) {
+    hash = Math.imul(hash ^ word.charCodeAt(index), 16777619)
+  }
+  return (hash >>> 0) % WORD_PLACES
+}
+
+/** Four digits are plenty, and the vectors travel as text. */
+const round = (value: number) => Math.round(value * 10_000) / 10_000
