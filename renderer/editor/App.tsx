@@ -1,8 +1,9 @@
 import { ConfigProvider, App as KitApp } from 'antd'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
 import { startFocusRules } from '../ui/input/focus-rules'
+import { SpaceBrowser } from './cloud/SpaceBrowser'
 import { FileNotices } from './files/use-file-operations'
 import { ItemEditorPane, useEditorTab } from './items/ItemEditorPane'
 import { TypeTab } from './items/TypeTab'
@@ -21,7 +22,7 @@ import { useSermonSaves } from './startup/sermon-saves'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
 import { useWorkingCopy } from './startup/working-copy'
 import { StylePane } from './style/StylePane'
-import { TitleBar } from './title-bar/TitleBar'
+import { TitleBar, type ViewMode } from './title-bar/TitleBar'
 
 /** Where notices come up: the name of the file stays in sight. */
 const BELOW_TITLE_BAR = { top: 46 }
@@ -32,6 +33,7 @@ export function App() {
   const kit = useTheme(effective)
   useEffect(startFocusRules, [])
   useEscapeLayers()
+  const [viewMode, setViewMode] = useState<ViewMode>('editor')
   const { selectedType, selectType, isEditing } = useEditorTab()
   useWindowWiring()
   useUndoKeys()
@@ -47,18 +49,24 @@ export function App() {
         <FileNotices />
         <OpenedPrograms />
         <LoginGate>
-          <TitleBar />
+          <TitleBar viewMode={viewMode} onViewModeChange={setViewMode} />
           <LanguageNotice effective={effective} detected={detected} />
-          <EditorLayout
-            zoomLevel={zoomLevel}
-            typeTabs={<TypeTab selectedType={selectedType} onTypeChange={selectType} disabled={isEditing} />}
-            itemEditor={<ItemEditorPane selectedType={selectedType} />}
-            preview={<PreviewCard />}
-            profiles={<ProfileManager />}
-            stylePanel={<StylePane />}
-            programTools={<ProgramToolbar />}
-            programList={<ProgramList />}
-          />
+          {viewMode === 'space' ? (
+            <SpaceBrowser onBack={() => setViewMode('editor')} />
+          ) : (
+            <EditorLayout
+              zoomLevel={zoomLevel}
+              typeTabs={
+                <TypeTab selectedType={selectedType} onTypeChange={selectType} disabled={isEditing} />
+              }
+              itemEditor={<ItemEditorPane selectedType={selectedType} />}
+              preview={<PreviewCard />}
+              profiles={<ProfileManager />}
+              stylePanel={<StylePane />}
+              programTools={<ProgramToolbar />}
+              programList={<ProgramList />}
+            />
+          )}
         </LoginGate>
       </KitApp>
     </ConfigProvider>

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { FileProgress, OpenedProgram } from '../../../bridge/records'
+import type { CloudFileSession, FileProgress, OpenedProgram } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
@@ -31,10 +31,13 @@ export const useFileState = create<FileState>(() => ({
   programNumber: 0,
 }))
 
-/** Another programme has taken the place: nothing that belonged to the one before may touch it. */
-export function endOldProgram(): void {
+/**
+ * Another programme has taken the place, perhaps one from the cloud: nothing that belonged to the one before may touch
+ * it.
+ */
+export function endOldProgram(cloudFile: CloudFileSession | null = null): void {
   useFileState.setState(({ programNumber }) => ({ programNumber: programNumber + 1 }))
-  useCloudFileStore.getState().clearCurrentCloudFile()
+  useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
   rememberOriginalsChoice(undefined)
   // Left open, an edit or a selection of items that are gone would lock the new running order.
   const { stopEditing, setCreationDraft, setBatchSelectMode } = useProgramStore.getState()

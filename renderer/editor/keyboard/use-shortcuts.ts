@@ -1,12 +1,14 @@
 import { useEffect } from 'react'
 import { useProgramStore } from '../../program/store'
 import { systemAPI } from '../../system/system'
+import { useNewest } from '../../ui/use-newest'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
 import { hasScreens, logFailure, useProjector } from '../outputs/use-projector'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
-export function useShortcuts(): void {
+export function useShortcuts(toggleCloud: () => void): void {
+  const newestToggleCloud = useNewest(toggleCloud)
   const { handleLoad, handleSaveClick, handleSaveAsClick } = useFileOperations()
   const { projectCurrent, clearAll } = useProjector()
 
@@ -25,11 +27,12 @@ export function useShortcuts(): void {
         programme().setStylePanelCollapsed(!programme().stylePanelCollapsed),
       ),
       systemAPI.onShortcutToggleBoth(() => programme().toggleBothCollapsed()),
+      systemAPI.onShortcutToggleCloud(() => newestToggleCloud.current()),
       systemAPI.onShortcutProjectCurrent(whileProjecting(projectCurrent)),
       systemAPI.onShortcutClearProjector(whileProjecting(clearAll)),
     ]
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()
     }
-  }, [handleLoad, handleSaveClick, handleSaveAsClick, projectCurrent, clearAll])
+  }, [handleLoad, handleSaveClick, handleSaveAsClick, projectCurrent, clearAll, newestToggleCloud])
 }

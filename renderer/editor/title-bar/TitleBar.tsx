@@ -1,4 +1,4 @@
-import { RedoOutlined, UndoOutlined } from '@ant-design/icons'
+import { CloudOutlined, RedoOutlined, UndoOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { SettingsModal } from '../../settings/SettingsModal'
@@ -17,11 +17,21 @@ import { ProjectionControls } from './ProjectionControls'
 import styles from './TitleBar.module.css'
 import { UserPanel } from './UserPanel'
 
+/** What stands below the title bar: the editor's panels or the cloud's spaces. */
+export type ViewMode = 'editor' | 'space'
+
+interface TitleBarProps {
+  readonly viewMode: ViewMode
+  readonly onViewModeChange: (mode: ViewMode) => void
+}
+
 /** The window's own title bar: the file, its history, the panels and the way to the outputs. */
-export function TitleBar() {
+export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
   const { t } = useTranslation('common')
   const { undo, redo, canUndo, canRedo } = useUndoRedo()
-  useShortcuts()
+  const isInCloud = viewMode === 'space'
+  const toggleCloud = () => onViewModeChange(isInCloud ? 'editor' : 'space')
+  useShortcuts(toggleCloud)
 
   return (
     <header className={isMac ? `${styles.bar} ${styles.mac}` : styles.bar}>
@@ -55,6 +65,13 @@ export function TitleBar() {
         <LayoutButtons />
         <span className={styles.divider} />
         <UserPanel />
+        <IconButton
+          label={t(isInCloud ? 'titleBar.backToEditor' : 'titleBar.cloudSpace')}
+          icon={<CloudOutlined aria-hidden />}
+          className={isInCloud ? styles.chosen : undefined}
+          aria-pressed={isInCloud}
+          onClick={toggleCloud}
+        />
         <OfflineSign />
         <ProjectionControls />
       </div>

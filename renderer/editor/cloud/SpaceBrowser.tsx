@@ -1,0 +1,106 @@
+import { PlusOutlined } from '@ant-design/icons'
+import { Button, Empty, Result, Spin } from 'antd'
+import { useEffect, useState } from 'react'
+import { useAuthStore } from '../../cloud/auth'
+import { useNetworkStore } from '../../system/network-store'
+import { takeOver } from '../files/take-over'
+import { FileList, type OpenInEditor } from './files/FileList'
+import styles from './SpaceBrowser.module.css'
+import { SpaceMenu } from './SpaceMenu'
+import { TeamNameDialog } from './TeamNameDialog'
+import { TeamSpace } from './TeamSpace'
+import { useTeamActions } from './use-team-actions'
+
+/** The cloud view: the user's spaces at the left, the chosen one beside them. */
+export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
+  const [isLoading, setLoading] = useState(true)
+  const [isCreating, setCreating] = useState(false)
+  const { createTeam } = useTeamActions()
+
+  useEffect(() => {
+    useAuthStore
+      .getState()
+      .loadSpaces()
+      // What was known before is still good to look at.
+      .catch((error) => console.error('[cloud] the spaces could not be loaded:', error))
+      .finally(() => setLoading(false))
+  }, [])
+
+  const openInEditor: OpenInEditor = (program, cloudFile) => {
+    takeOver({ program, filePath: null }, 0, cloudFile)
+    onBack()
+  }
+
+  if (isLoading) {
+    return (
+      <main className={styles.loading}>
+        <Spin size="large" description="加载空间..." />
+      </main>
+    )
+  }
+  return (
+    <main className={styles.browser}>
+      <SpaceMenu onBack={onBack} onCreateTeam={() => setCreating(true)} />
+      <section className={styles.space}>
+        <ChosenSpace onOpenInEditor={openInEditor} onCreateTeam={() => setCreating(true)} />
+      </section>
+      {isCreating && (
+        <TeamNameDialog
+          title="创建团队"
+          okText="创建"
+          placeholder="输入团队名称"
+          onConfirm={createTeam}
+          onClose={() => setCreating(false)}
+        />
+      )}
+    </main>
+  )
+}
+
+interface ChosenSpaceProps {
+  readonly onOpenInEditor: OpenInEditor
+  readonly onCreateTeam: () => void
+}
+
+function ChosenSpace({ onOpenInEditor, onCreateTeam }: ChosenSpaceProps) {
+  const online = useNetworkStore((state) => state.online)
+  const { personal, team } = useAuthStore((state) => state.spaces)
+  const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
+  const space = [...personal, ...team].find(({ id }) => id === currentSpaceId)
+
+  if (!online) {
+    return (
+      <Result status="warning" title="网络连接已断开" subTitle="云端空间需要网络连接，请恢复网络后重试" />
+    )
+  }
+  if (space?.type === 'team') return <TeamSpace key={space.id} {...{ space, onOpenInEditor }} />
+  if (space) {
+    return (
+      <>
+        <h1 className={styles.name}>{space.name}</h1>
+        <FileList key={space.id} spaceId={space.id} onOpenInEditor={onOpenInEditor} />
+      </>
+    )
+  }
+  return (
+    <div className={`${styles.nothing} qz-lamplight`}>
+      {team.length > 0 ? (
+        <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description="选择一个空间" />
+      ) : (
+        <Empty
+          image={Empty.PRESENTED_IMAGE_SIMPLE}
+          description={
+            <>
+              还没有团队空间
+              <div className={styles.hint}>创建团队，与同工协作</div>
+            </>
+          }
+        >
+          <Button type="primary" icon={<PlusOutlined aria-hidden />} onClick={onCreateTeam}>
+            创建团队
+          </Button>
+        </Empty>
+      )}
+    </div>
+  )
+}

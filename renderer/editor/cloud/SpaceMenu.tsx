@@ -1,0 +1,86 @@
+import { ArrowLeftOutlined, CloudOutlined, PlusOutlined, TeamOutlined, UserOutlined } from '@ant-design/icons'
+import { Progress } from 'antd'
+import type { ReactNode } from 'react'
+import type { SpaceInfo } from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
+import { formatBytes, percentOf } from '../../ui/format-bytes'
+import { IconButton } from '../../ui/IconButton'
+import styles from './SpaceMenu.module.css'
+
+interface SpaceMenuProps {
+  readonly onBack: () => void
+  readonly onCreateTeam: () => void
+}
+
+export function SpaceMenu({ onBack, onCreateTeam }: SpaceMenuProps) {
+  const { personal, team } = useAuthStore((state) => state.spaces)
+  const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
+  const chosen = [...personal, ...team].find(({ id }) => id === currentSpaceId)
+  return (
+    <aside className={styles.menu}>
+      <header className={styles.header}>
+        <IconButton label="返回编辑器" icon={<ArrowLeftOutlined aria-hidden />} onClick={onBack} />
+        <CloudOutlined aria-hidden />
+        <h2>云端空间</h2>
+      </header>
+      <nav className={styles.groups} aria-label="云端空间">
+        <SpaceGroup icon={<UserOutlined aria-hidden />} title="我的空间" spaces={personal} />
+        <SpaceGroup
+          icon={<TeamOutlined aria-hidden />}
+          title="团队空间"
+          spaces={team}
+          action={<IconButton label="创建团队" icon={<PlusOutlined aria-hidden />} onClick={onCreateTeam} />}
+        />
+      </nav>
+      {chosen && <StorageUse {...chosen} />}
+    </aside>
+  )
+}
+
+interface SpaceGroupProps {
+  readonly icon: ReactNode
+  readonly title: string
+  readonly spaces: readonly SpaceInfo[]
+  readonly action?: ReactNode
+}
+
+function SpaceGroup({ icon, title, spaces, action }: SpaceGroupProps) {
+  const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
+  const { setCurrentSpace } = useAuthStore.getState()
+  return (
+    <section>
+      <div className={styles.groupTitle}>
+        {icon}
+        <h3>{title}</h3>
+        {action}
+      </div>
+      {spaces.map(({ id, name, teamName }) => (
+        <button
+          key={id}
+          type="button"
+          className={styles.entry}
+          aria-current={id === currentSpaceId}
+          onClick={() => setCurrentSpace(id)}
+        >
+          {name || teamName || '团队空间'}
+        </button>
+      ))}
+    </section>
+  )
+}
+
+function StorageUse({ storageUsedBytes, storageQuotaBytes }: SpaceInfo) {
+  return (
+    <footer className={styles.storage}>
+      <span>存储用量</span>
+      <span>{`${formatBytes(storageUsedBytes)} / ${formatBytes(storageQuotaBytes)}`}</span>
+      <Progress
+        size="small"
+        showInfo={false}
+        status="normal"
+        aria-label="存储用量"
+        percent={percentOf(storageUsedBytes, storageQuotaBytes)}
+      />
+    </footer>
+  )
+}

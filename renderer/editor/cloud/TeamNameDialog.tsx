@@ -1,0 +1,52 @@
+import { Input, Modal } from 'antd'
+import { useState } from 'react'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+
+interface TeamNameDialogProps {
+  readonly title: string
+  readonly okText: string
+  readonly name?: string
+  readonly placeholder?: string
+  /** Answers whether the dialog has done its work. */
+  readonly onConfirm: (name: string) => Promise<boolean>
+  readonly onClose: () => void
+}
+
+export function TeamNameDialog({ name = '', onConfirm, onClose, ...texts }: TeamNameDialogProps) {
+  const [typed, setTyped] = useState(name)
+  const [isBusy, setBusy] = useState(false)
+  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
+
+  const confirm = async () => {
+    if (!typed.trim() || isBusy) return
+    setBusy(true)
+    const isDone = await onConfirm(typed.trim())
+    setBusy(false)
+    if (isDone) onClose()
+  }
+
+  return (
+    <Modal
+      open
+      centered
+      width={400}
+      title={texts.title}
+      okText={texts.okText}
+      okButtonProps={{ disabled: !typed.trim() }}
+      confirmLoading={isBusy}
+      cancelText="取消"
+      onOk={confirm}
+      onCancel={onClose}
+    >
+      <Input
+        autoFocus
+        maxLength={60}
+        aria-label={texts.title}
+        placeholder={texts.placeholder}
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+        onPressEnter={confirm}
+      />
+    </Modal>
+  )
+}

@@ -1,0 +1,49 @@
+import type { CloudFileLock, UploadFileType } from '../../../../bridge/records'
+
+export interface PlatformProfile {
+  readonly display_name?: string | null
+  readonly avatar_url?: string | null
+}
+
+/** One file of a space as the platform lists it. */
+export interface CloudFile {
+  readonly id: string
+  readonly name: string
+  readonly type: UploadFileType
+  readonly current_version: number
+  readonly size_bytes: number
+  /** with all media, of a programme */
+  readonly portable_size_bytes?: number
+  readonly created_by: string
+  /** ISO 8601 */
+  readonly updated_at: string
+  readonly profiles?: PlatformProfile | readonly PlatformProfile[] | null
+  readonly lock?: CloudFileLock | null
+  readonly latestComment?: string
+  readonly latestSummaryText?: string
+}
+
+/** The platform gives a joined profile as a record or as a list of one. */
+export const pickSingleProfile = (
+  profile: PlatformProfile | readonly PlatformProfile[] | null | undefined,
+): PlatformProfile | null | undefined => [profile].flat()[0]
+
+/** What the newest version is about: for the tooltip as it was written, for the row in one line. */
+export function getFileSummary({
+  latestComment,
+  latestSummaryText,
+}: Pick<CloudFile, 'latestComment' | 'latestSummaryText'>): { full: string; inline: string } | null {
+  const full = latestComment?.trim() || latestSummaryText?.trim()
+  return full ? { full, inline: full.replace(/\s+/g, ' ') } : null
+}
+
+/** A programme's name in a space always ends in ".qz". */
+export function normalizeQzFileName(name: string): string {
+  const trimmed = name.trim()
+  return !trimmed || trimmed.endsWith('.qz') ? trimmed : `${trimmed}.qz`
+}
+
+export const withoutQz = (name: string) => name.replace(/\.qz$/, '')
+
+/** Moments in the cloud read the same in every interface language. */
+export const formatMoment = (iso: string) => new Date(iso).toLocaleString('zh-CN', { hour12: false })

@@ -1,0 +1,39 @@
+import { App } from 'antd'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import type { CloudFile } from './records'
+
+/** The files of a space in the platform's order. A load that fails leaves what was on the screen. */
+export function useSpaceFiles(spaceId: string) {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const [files, setFiles] = useState<readonly CloudFile[]>([])
+  const [isLoading, setLoading] = useState(false)
+  const shown = useRef<string | null>(null)
+
+  const loadFiles = useCallback(async () => {
+    setLoading(true)
+    try {
+      const reply = await askPlatform<{ readonly files?: readonly CloudFile[] }>(
+        pathOf('spaces', spaceId, 'files'),
+      )
+      // The list may have turned to another space, or closed.
+      if (reply && shown.current === spaceId) setFiles(reply.files ?? [])
+    } catch (error) {
+      if (shown.current === spaceId) message.error((error as Error).message || t('fileList.loadFailed'))
+    } finally {
+      setLoading(false)
+    }
+  }, [spaceId, message, t])
+
+  useEffect(() => {
+    shown.current = spaceId
+    loadFiles()
+    return () => {
+      shown.current = null
+    }
+  }, [spaceId, loadFiles])
+
+  return { files, isLoading, loadFiles }
+}
