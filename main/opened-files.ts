@@ -37,7 +37,10 @@ export async function takePendingFile(page: WebContents): Promise<OpenedProgram 
   pendingFilePath = null
   if (!filePath) return null
   try {
-    return { program: await loadPackage(filePath), filePath }
+    return {
+      program: await loadPackage(filePath, (progress) => push(page, 'onLoadProgress', progress)),
+      filePath,
+    }
   } catch (error) {
     console.error('加载待打开文件失败:', (error as Error).message)
     push(page, 'onLoadProgress', describeLoadFailure(error))
@@ -47,7 +50,7 @@ export async function takePendingFile(page: WebContents): Promise<OpenedProgram 
 
 async function loadAndSendFile(filePath: string): Promise<void> {
   try {
-    const program = await loadPackage(filePath)
+    const program = await loadPackage(filePath, (progress) => pushToEditor('onLoadProgress', progress))
     addRecentFile(filePath)
     pushToEditor('onFileOpened', { program, filePath })
   } catch (error) {

@@ -62,7 +62,7 @@ test('a file that can’t be read leaves the open programme alone and says so', 
   const damaged = { type: 'bible', id: 'psalm', title: '诗篇', passages: [{ reference: '诗篇 23' }] }
   await writeProgram(at('残缺.qz'), { ...notice(''), program: [damaged as unknown as Slide] })
   await handsOver('残缺.qz')
-  await editor.hears(/^文件打开失败/)
+  await editor.hears('加载失败: 第 1 项“诗篇”的经文不完整')
   await shows('早堂', '主日.qz')
 })
 

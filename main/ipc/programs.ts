@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { cloudPrograms, programFiles } from '../../bridge/contract'
@@ -10,7 +11,13 @@ import { replaceSafely } from '../files/replace-safely'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
 import { prepareCloudProgramPayload } from '../programs/cloud-payload'
-import { loadProgram, saveProgram, saveProgramAs, saveProgramDirect } from '../programs/file-operations'
+import {
+  describeLoadFailure,
+  loadProgram,
+  saveProgram,
+  saveProgramAs,
+  saveProgramDirect,
+} from '../programs/file-operations'
 import { buildCleanManifestDebugReport } from '../programs/manifest-report'
 import { loadPackage } from '../programs/package-reader'
 import { type PackageOptions, type SendProgress, savePackage } from '../programs/package-writer'
@@ -53,6 +60,8 @@ export const programFileHandlers: Handlers<typeof programFiles, WebContents> = {
       return { program: await loadPackage(filePath, loadProgressTo(sender)), filePath }
     } catch (error) {
       console.error('按路径加载流程单失败:', error)
+      // Of a file that has gone the page speaks itself.
+      if (existsSync(filePath)) push(sender, 'onLoadProgress', describeLoadFailure(error))
       return null
     }
   },

@@ -32,10 +32,12 @@ test.each([
   ['absolute.qz', { '/outside.txt': 'x' }, '无法读取ZIP条目'],
   ['drive.qz', { 'C:/outside.txt': 'x' }, '无法读取ZIP条目'],
   ['none.qz', { 'meta.json': '{}' }, '无效的 .qz 文件：缺少 manifest.json'],
-  ['list.qz', { 'manifest.json': '{"program":{}}' }, '无效的 .qz 文件：流程单内容不完整'],
-  ['null.qz', { 'manifest.json': 'null' }, '无效的 .qz 文件：流程单内容不完整'],
-  ['nothing.qz', { 'manifest.json': '{"program":[null]}' }, '无效的 .qz 文件：流程单内容不完整'],
-  ['outputs.qz', { 'manifest.json': '{"program":[],"profiles":{}}' }, '无效的 .qz 文件：流程单内容不完整'],
+  ['list.qz', { 'manifest.json': '{"program":{}}' }, '文件中没有流程单'],
+  ['null.qz', { 'manifest.json': 'null' }, '文件中没有流程单'],
+  ['nothing.qz', { 'manifest.json': '{"program":[null]}' }, '第 1 项无法识别'],
+  ['cut.qz', { 'manifest.json': '{"program":[' }, '流程单内容已损坏'],
+  ['deep.qz', { 'manifest.json': '['.repeat(1_000_000) }, '流程单内容嵌套过深'],
+  ['wide.qz', { 'manifest.json': `[${'[],'.repeat(3_000_000)}` }, '流程单内容过大'],
 ])('%s is refused', async (name, entries, message) => {
   await expect(loadPackage(await packageOf(name, entries))).rejects.toThrow(message)
   await expect(access(at('user-data', 'outside.txt'))).rejects.toThrow()

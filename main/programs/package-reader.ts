@@ -1,5 +1,8 @@
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { DamagedProgram } from '../../bridge/checks/damaged-program'
+import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
+import { readProgram } from '../../bridge/checks/read-program'
 import type { ProgramDocument } from '../../bridge/records'
 import { explainFileError } from '../files/file-errors'
 import { getUserDataPath } from '../resources/resource-paths'
@@ -31,14 +34,16 @@ export async function loadPackage(filePath: string, onProgress?: SendProgress): 
     })
 
     onProgress?.({ stage: 'resolving', percent: 80, message: '正在解析流程单...' })
-    const programme = resolvePaths(await readManifest(extractDir), extractDir)
-    if (damaged.length > 0) {
-      // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
-      console.warn('[QZ Load] 文件校验失败:', damaged)
-      onProgress?.({ stage: 'error', percent: 80, message: describeDamage(damaged) })
+    const { document, warning } = readProgram(await readManifest(extractDir))
+    // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
+    for (const message of [damaged.length > 0 && describeDamage(damaged), warning]) {
+      if (!message) continue
+      console.warn('[QZ Load]', message)
+      onProgress?.({ stage: 'error', percent: 80, message })
     }
+    const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(document, extractDir))
     onProgress?.({ stage: 'done', percent: 100, message: '加载完成' })
-    return { ...programme, profiles: programme.profiles ?? [] }
+    return programme
   } catch (error) {
     throw explainFileError(error)
   }
@@ -50,21 +55,13 @@ function describeDamage(entryNames: readonly string[]): string {
   return `文件已部分损坏，请检查以下内容：${names.join('、')}${rest}`
 }
 
-async function readManifest(extractDir: string): Promise<ProgramDocument> {
-  const text = await readFile(join(extractDir, QZ_PACKAGE.MANIFEST_FILE), 'utf8').catch((cause) => {
+async function readManifest(extractDir: string): Promise<unknown> {
+  const path = join(extractDir, QZ_PACKAGE.MANIFEST_FILE)
+  const { size } = await stat(path).catch((cause) => {
     throw new Error('无效的 .qz 文件：缺少 manifest.json', { cause })
   })
-  return JSON.parse(text)
-}
-
-function resolvePaths(manifest: ProgramDocument, extractDir: string): ProgramDocument {
-  try {
-    if (manifest.program.some((item) => typeof item !== 'object')) throw new TypeError('No running order')
-    return pruneOrphanProfileSlideOverrides(convertFromPackagePaths(manifest, extractDir))
-  } catch (cause) {
-    // Valid JSON, but something in it isn't what a programme has in that place.
-    throw new Error('无效的 .qz 文件：流程单内容不完整', { cause })
-  }
+  if (size > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大')
+  return parseForeignJson(await readFile(path, 'utf8'))
 }
 
 /** The programme with the media of the package as files of this computer. */

@@ -3,10 +3,11 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
-import type { ProgramDocument, Slide, SlideStyle } from '../../bridge/records'
+import type { ProgramDocument, Slide } from '../../bridge/records'
+import { DEFAULT_STYLE } from '../../bridge/records/defaults'
 import { setDataFolders } from '../resources/resource-paths'
 
-export const plainStyle = { background: null } as SlideStyle
+export const plainStyle = DEFAULT_STYLE
 
 export const programmeOf = (
   program: readonly Slide[] = [],

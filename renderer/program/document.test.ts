@@ -107,13 +107,12 @@ describe('opening a programme', () => {
   test.each([
     ['no items', { program: undefined }],
     ['a song without sections', { program: [notice('x'), { id: 'a', type: 'lyrics' }] }],
-    ['a song with a hole', { program: [song('a', [null as unknown as string])] }],
     ['a deck without pages', { program: [{ id: 'a', type: 'ppt' }] }],
     ['a passage without verses', { program: [{ ...bible('a'), passages: [{ reference: 'John 3' }] }] }],
   ])('fails with %s and keeps the one at hand', (_name, fields) => {
     const { loadProgram } = openProgram({ program: [notice('a')], isDirty: true })
     const before = held()
-    expect(() => loadProgram(document(fields))).toThrow('Damaged programme')
+    expect(() => loadProgram(document(fields))).toThrow(/没有流程单|不完整/)
     expect(held()).toBe(before)
   })
 

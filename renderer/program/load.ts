@@ -1,3 +1,4 @@
+import { readProgram } from '../../bridge/checks/read-program'
 import type {
   ProgramDocument,
   ProjectionProfile,
@@ -5,112 +6,53 @@ import type {
   SlideOverride,
   StyleOverrides,
 } from '../../bridge/records/program'
-import type { CountdownWidget } from '../../bridge/records/widgets'
 import { rewindPages } from './items'
 import { changeFrameStates } from './navigation'
 import { clampIndex, unlessEmpty, without, withoutMissing } from './plain-data'
-import { DEFAULT_VIDEO_PLAYBACK_STATE, generateId } from './records'
-import { DEFAULT_STYLE } from './style'
 
-/** The fields of the countdown items that earlier versions had. */
-interface RetiredCountdown {
-  readonly id: string
-  readonly type: 'countdown'
-  readonly title?: string
-  readonly style?: Slide['style']
-  readonly duration?: number
-  readonly displayMode?: CountdownWidget['displayMode']
-  readonly showProgressBar?: boolean
-  readonly endMessage?: string
-  readonly showEndMessage?: boolean
-}
-
-/**
- * Checks a document and fills in what it may lack. Throws when an item has lost its sections or pages:
- * a damaged file is refused whole, so that the programme at hand stays.
- */
-export function readDocument(document: ProgramDocument): Required<ProgramDocument> {
+/** Checks a document and brings it into the form that the programme is held in. Throws on a damaged one. */
+export function readDocument(data: unknown): Required<ProgramDocument> {
+  const { document, warning } = readProgram(data)
+  if (warning) console.warn('[program]', warning)
   return {
-    program: requireList(document.program, 'The programme has no list of items').map(normalizeSlide),
-    defaultStyle: document.defaultStyle ?? DEFAULT_STYLE,
-    profiles: (document.profiles ?? []).map(dropNullBackgrounds),
-    displayAssignments: document.displayAssignments ?? {},
+    ...document,
+    program: document.program.map(startSermon).map(placeCursor),
+    profiles: document.profiles.map(dropNullBackgrounds),
     globalWidgets: document.globalWidgets ?? [],
   }
 }
 
-/** Brings an item from a file into the form that the program holds, also one written by an earlier version. */
-export function normalizeSlide(stored: Slide): Slide {
-  const slide = stored.id ? stored : { ...stored, id: generateId() }
-  if ((slide.type as string) === 'countdown') return convertCountdown(slide as unknown as RetiredCountdown)
+/** The items of another programme, to be taken over where they stand. Throws on a damaged one. */
+export const readItems = (data: unknown): readonly Slide[] =>
+  readProgram(data).document.program.map(placeCursor)
+
+const startSermon = (slide: Slide): Slide =>
+  slide.type === 'sermon' ? { ...slide, currentProjectionIndex: 0 } : slide
+
+/** Files may have been left at a place that their items no longer have. */
+function placeCursor(slide: Slide): Slide {
   switch (slide.type) {
-    case 'lyrics': {
-      const sections = requireList(slide.sections, `"${slide.title}" has no sections`)
-      return { ...slide, currentSection: readCursor(slide.currentSection, sections.length) }
-    }
+    case 'lyrics':
+      return { ...slide, currentSection: readCursor(slide.currentSection, slide.sections.length) }
     case 'ppt':
-    case 'pdf': {
-      const pages = requireList(slide.pages, `"${slide.title}" has no pages`)
-      return { ...slide, currentPage: readCursor(slide.currentPage, pages.length) }
-    }
-    case 'image': {
-      const pages = requireList(slide.pages, `"${slide.title}" has no pages`)
+    case 'pdf':
+      return { ...slide, currentPage: readCursor(slide.currentPage, slide.pages.length) }
+    case 'image':
       return {
         ...slide,
-        pages: pages.map((page, index) => ({ ...page, index })),
-        currentPage: readCursor(slide.currentPage, pages.length),
+        pages: slide.pages.map((page, index) => ({ ...page, index })),
+        currentPage: readCursor(slide.currentPage, slide.pages.length),
       }
+    case 'sermon': {
+      const { currentProjectionIndex, projectionSlides } = slide
+      return { ...slide, currentProjectionIndex: readCursor(currentProjectionIndex, projectionSlides.length) }
     }
-    case 'bible': {
-      const passages = requireList(slide.passages ?? [], `"${slide.title}" has lost a passage`)
-      for (const { verses } of passages) requireList(verses, `"${slide.title}" has a passage without verses`)
-      return slide.passages ? slide : { ...slide, passages }
-    }
-    case 'video':
-      return { ...slide, playbackState: slide.playbackState ?? { ...DEFAULT_VIDEO_PLAYBACK_STATE } }
-    case 'sermon':
-      return {
-        ...slide,
-        manuscript: slide.manuscript ?? '',
-        projectionSlides: requireList(slide.projectionSlides ?? [], `"${slide.title}" has lost a page`),
-        currentProjectionIndex: 0,
-      }
     default:
       return slide
   }
 }
 
-function requireList<T>(value: readonly T[], complaint: string): readonly T[] {
-  if (!Array.isArray(value) || value.includes(null)) throw new Error(`Damaged programme: ${complaint}`)
-  return value
-}
-
-function readCursor(stored: unknown, count: number): number {
-  return Number.isFinite(stored) ? clampIndex(Math.trunc(stored as number), count) : 0
-}
-
-/** Countdowns were items once; now they are widgets, so an empty announcement carries one. */
-function convertCountdown(item: RetiredCountdown): Slide {
-  const countdown: CountdownWidget = {
-    id: generateId(),
-    type: 'countdown',
-    position: 'center',
-    duration: item.duration ?? 300,
-    displayMode: item.displayMode ?? 'ms',
-    showProgressBar: item.showProgressBar ?? true,
-    endMessage: item.endMessage ?? '',
-    showEndMessage: item.showEndMessage ?? false,
-    fontSize: 120,
-  }
-  return withoutMissing({
-    id: item.id,
-    type: 'announcement',
-    title: item.title || '倒计时',
-    content: '',
-    style: item.style,
-    widgets: [countdown],
-  })
-}
+const readCursor = (stored: number, count: number) => clampIndex(Math.trunc(stored), count)
 
 /** Earlier versions wrote null for backgrounds that nobody had set, so null can't be taken as "none" here. */
 function dropNullBackgrounds(profile: ProjectionProfile): ProjectionProfile {

@@ -1,4 +1,6 @@
-import type { Slide, SlideType, VideoPlaybackState } from '../../bridge/records/program'
+import { generateId } from '../../bridge/generate-id'
+import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../bridge/records/defaults'
+import type { Slide, SlideType } from '../../bridge/records/program'
 
 type WithoutId<T> = T extends unknown ? Omit<T, 'id'> & { readonly id?: string } : never
 /** Changes of a record; its identity isn't among them. */
@@ -12,21 +14,7 @@ export type SlideOf<T extends SlideType> = Slide & { readonly type: T }
 /** The item that is being created, while it is shown in the preview. */
 export const CREATION_DRAFT_ID = '__creation_draft__'
 
-export const DEFAULT_VIDEO_PLAYBACK_STATE: VideoPlaybackState = Object.freeze({
-  isPlaying: false,
-  currentTime: 0,
-  duration: 0,
-  volume: 1,
-  playbackRate: 1,
-  muted: false,
-})
-
-const ID_DIGITS = '0123456789abcdefghijklmnopqrstuvwxyz'
-
-/** A short random identifier for items, profiles and widgets. */
-export function generateId(): string {
-  return Array.from(crypto.getRandomValues(new Uint8Array(9)), (byte) => ID_DIGITS[byte % 36]).join('')
-}
+export { DEFAULT_VIDEO_PLAYBACK_STATE, generateId }
 
 const EMPTY_CONTENT = {
   bible: { versionId: '', versionName: '', passages: [], framesByProfile: {} },

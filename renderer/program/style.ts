@@ -1,55 +1,15 @@
-import type { ProjectionProfile, TeleprompterConfig } from '../../bridge/records/program'
-import type {
-  BackgroundConfig,
-  GlassPanel,
-  LayoutStyle,
-  PartialSlideStyle,
-  SlideStyle,
-  TextStyle,
-  TransitionStyle,
-} from '../../bridge/records/style'
+import { DEFAULT_LAYOUT, DEFAULT_TRANSITION } from '../../bridge/records/defaults'
+import type { ProjectionProfile } from '../../bridge/records/program'
+import type { BackgroundConfig, GlassPanel, PartialSlideStyle, SlideStyle } from '../../bridge/records/style'
 import { layOver, sameJson, withoutMissing } from './plain-data'
 
-export const DEFAULT_TEXT_STYLE: TextStyle = {
-  fontFamily: 'Microsoft YaHei',
-  fontSize: 48,
-  color: '#ffffff',
-  letterSpacing: 2,
-  lineHeight: 1.6,
-  textShadow: { enabled: true, color: 'rgba(0, 0, 0, 0.8)', blur: 4, offsetX: 2, offsetY: 2 },
-  textStroke: { enabled: false, color: '#000000', width: 1 },
-}
-
-export const DEFAULT_LAYOUT: LayoutStyle = {
-  horizontalAlign: 'center',
-  verticalAlign: 'center',
-  paddingTop: 48,
-  paddingBottom: 48,
-  paddingLeft: 64,
-  paddingRight: 64,
-}
-
-export const DEFAULT_TRANSITION: TransitionStyle = {
-  enabled: true,
-  type: 'fade',
-  duration: 250,
-  easing: 'ease-out',
-}
-
-export const DEFAULT_STYLE: SlideStyle = {
-  background: null,
-  text: DEFAULT_TEXT_STYLE,
-  layout: DEFAULT_LAYOUT,
-  transition: DEFAULT_TRANSITION,
-}
-
-/** What a profile starts from when its strip with the next section is first switched on. */
-export const DEFAULT_TELEPROMPTER_CONFIG: TeleprompterConfig = {
-  enabled: false,
-  previewLines: 2,
-  previewOpacity: 50,
-  separator: '─── 下一段 ───',
-}
+export {
+  DEFAULT_LAYOUT,
+  DEFAULT_STYLE,
+  DEFAULT_TELEPROMPTER_CONFIG,
+  DEFAULT_TEXT_STYLE,
+  DEFAULT_TRANSITION,
+} from '../../bridge/records/defaults'
 
 /** The fields of a background that describe the panel behind the text rather than what lies behind it. */
 export const GLASS_PROP_KEYS = [

@@ -8,6 +8,8 @@ import { rememberOriginalsChoice } from './originals'
 interface FileState {
   readonly saving: boolean
   readonly loading: boolean
+  /** the reader has said what is wrong with the file being opened */
+  readonly failureTold: boolean
   readonly saveProgress: FileProgress | null
   /** the dialog that asks about source documents */
   readonly saveModalOpen: boolean
@@ -23,6 +25,7 @@ interface FileState {
 export const useFileState = create<FileState>(() => ({
   saving: false,
   loading: false,
+  failureTold: false,
   saveProgress: null,
   saveModalOpen: false,
   saveAsMode: false,

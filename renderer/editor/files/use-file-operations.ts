@@ -81,7 +81,7 @@ function receive(stored: OpenedProgram): void {
 async function read(
   load: () => Promise<OpenedProgram | null>,
 ): Promise<'opened' | 'nothing opened' | 'damaged'> {
-  changeState({ loading: true })
+  changeState({ loading: true, failureTold: false })
   try {
     const opened = await load()
     if (opened) receive(opened)
@@ -121,7 +121,7 @@ export function useFileOperations() {
       },
       handleLoadByPath: async (filePath: string) => {
         if ((await read(() => programAPI.loadByPath(filePath))) === 'opened') return
-        showFailure()
+        if (!useFileState.getState().failureTold) showFailure()
         programAPI.removeRecentFile(filePath)
       },
       closeResumePrompt: () => changeState({ pendingOpen: null }),
@@ -143,7 +143,9 @@ export function FileNotices(): null {
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
-      if (progress.stage === 'error') message.error(progress.message)
+      if (progress.stage !== 'error') return
+      message.error(progress.message)
+      changeState({ failureTold: true })
     })
     return () => {
       stopSaveProgress()

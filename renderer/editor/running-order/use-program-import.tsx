@@ -2,18 +2,10 @@ import { App } from 'antd'
 import { useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
-import { normalizeSlide } from '../../program/load'
+import { readItems } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
 import { ImportPreviewModal } from './ImportPreviewModal'
-
-/** Earlier versions wrote other kinds of items. Where a sermon stood is kept: this isn't opening the file. */
-function readSlide(stored: Slide): Slide {
-  const slide = normalizeSlide(stored)
-  return slide.type === 'sermon' && stored.type === 'sermon'
-    ? { ...slide, currentProjectionIndex: stored.currentProjectionIndex ?? 0 }
-    : slide
-}
 
 /** Takes items out of another programme file, beside the programme that stays open. */
 export function useProgramImport() {
@@ -28,7 +20,7 @@ export function useProgramImport() {
     try {
       // Without an answer the dialog was cancelled, or the reader has already said what is wrong with the file.
       const opened = await programAPI.load()
-      if (opened) setLoaded({ ...opened.program, program: opened.program.program.map(readSlide) })
+      if (opened) setLoaded({ ...opened.program, program: readItems(opened.program) })
     } catch (error) {
       console.error('[import]', error)
       message.error(`加载失败: ${messageOf(error)}`)

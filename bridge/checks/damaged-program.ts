@@ -1,0 +1,2 @@
+/** Why a programme can't be opened, in the operator's words. */
+export class DamagedProgram extends Error {}

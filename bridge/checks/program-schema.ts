@@ -1,0 +1,440 @@
+import * as v from 'valibot'
+import { generateId } from '../generate-id'
+import {
+  DEFAULT_LAYOUT,
+  DEFAULT_TELEPROMPTER_CONFIG,
+  DEFAULT_TEXT_STYLE,
+  DEFAULT_TRANSITION,
+  DEFAULT_VIDEO_PLAYBACK_STATE,
+} from '../records/defaults'
+import type {
+  AnnouncementSlide,
+  LyricsSection,
+  ProgramDocument,
+  ProjectionProfile,
+  Slide,
+  SlideOverride,
+} from '../records/program'
+import type { BackgroundConfig, PartialSlideStyle, SlideStyle } from '../records/style'
+import type { CountdownWidget, Widget } from '../records/widgets'
+
+/**
+ * The records of a programme as files may hold them. A field with a default may be missing; fields that aren't named
+ * here stay on their records.
+ */
+type Check<T> = v.GenericSchema<unknown, T>
+
+/** Far beyond anything that is drawn, and near enough that no browser stumbles over it. */
+const LARGEST = 1_000_000
+
+const text = v.union([v.string(), v.pipe(v.number(), v.transform(String))])
+const flag = v.boolean()
+const number = v.pipe(v.number(), v.minValue(-LARGEST), v.maxValue(LARGEST))
+const amount = v.pipe(v.number(), v.minValue(0), v.maxValue(LARGEST))
+const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
+/** Where an item stands: anything that is no number means its beginning. */
+const cursor = v.fallback(v.optional(v.number(), 0), 0)
+
+const cloudRef = v.looseObject({
+  bucket: text,
+  checksum: text,
+  ext: text,
+  fileId: v.optional(text),
+  spaceId: v.optional(text),
+  size: v.optional(v.number()),
+  filename: v.optional(text),
+  fileName: v.optional(text),
+})
+
+const background: Check<BackgroundConfig> = v.looseObject({
+  type: v.optional(v.picklist(['image', 'video', 'color'])),
+  path: v.optional(text),
+  color: v.optional(text),
+  resourceId: v.optional(text),
+  cloudRef: v.optional(cloudRef),
+  overlay: v.optional(number),
+  overlayColor: v.optional(text),
+  brightness: v.optional(amount),
+  blur: v.optional(amount),
+  glass: v.optional(flag),
+  glassBlur: v.optional(amount),
+  glassOpacity: v.optional(number),
+  glassColor: v.optional(text),
+  glassBorderRadius: v.optional(amount),
+  glassMarginTop: v.optional(number),
+  glassMarginRight: v.optional(number),
+  glassMarginBottom: v.optional(number),
+  glassMarginLeft: v.optional(number),
+  glassMarginLinked: v.optional(flag),
+})
+
+const { textShadow: shadow, textStroke: stroke } = DEFAULT_TEXT_STYLE
+
+const textStyle = v.looseObject({
+  fontFamily: v.optional(text, DEFAULT_TEXT_STYLE.fontFamily),
+  fontSize: v.optional(amount, DEFAULT_TEXT_STYLE.fontSize),
+  color: v.optional(text, DEFAULT_TEXT_STYLE.color),
+  letterSpacing: v.optional(number, DEFAULT_TEXT_STYLE.letterSpacing),
+  lineHeight: v.optional(amount, DEFAULT_TEXT_STYLE.lineHeight),
+  textShadow: v.optional(
+    v.looseObject({
+      enabled: v.optional(flag, shadow.enabled),
+      color: v.optional(text, shadow.color),
+      blur: v.optional(amount, shadow.blur),
+      offsetX: v.optional(number, shadow.offsetX),
+      offsetY: v.optional(number, shadow.offsetY),
+    }),
+    {},
+  ),
+  textStroke: v.optional(
+    v.looseObject({
+      enabled: v.optional(flag, stroke.enabled),
+      color: v.optional(text, stroke.color),
+      width: v.optional(amount, stroke.width),
+    }),
+    {},
+  ),
+})
+
+const layout = v.looseObject({
+  horizontalAlign: v.optional(v.picklist(['left', 'center', 'right']), DEFAULT_LAYOUT.horizontalAlign),
+  verticalAlign: v.optional(v.picklist(['top', 'center', 'bottom']), DEFAULT_LAYOUT.verticalAlign),
+  paddingTop: v.optional(number, DEFAULT_LAYOUT.paddingTop),
+  paddingBottom: v.optional(number, DEFAULT_LAYOUT.paddingBottom),
+  paddingLeft: v.optional(number, DEFAULT_LAYOUT.paddingLeft),
+  paddingRight: v.optional(number, DEFAULT_LAYOUT.paddingRight),
+})
+
+const transition = v.looseObject({
+  enabled: v.optional(flag, DEFAULT_TRANSITION.enabled),
+  type: v.optional(
+    v.picklist([
+      ...(['none', 'fade', 'slide-left', 'slide-right', 'slide-up'] as const),
+      ...(['slide-down', 'zoom-in', 'zoom-out'] as const),
+    ]),
+    DEFAULT_TRANSITION.type,
+  ),
+  duration: v.optional(amount, DEFAULT_TRANSITION.duration),
+  easing: v.optional(
+    v.picklist(['ease', 'ease-in', 'ease-out', 'ease-in-out', 'linear']),
+    DEFAULT_TRANSITION.easing,
+  ),
+})
+
+const defaultStyle: Check<SlideStyle> = v.looseObject({
+  background: v.optional(v.nullable(background), null),
+  text: v.optional(textStyle, {}),
+  layout: v.optional(layout, {}),
+  transition: v.optional(transition, {}),
+})
+
+const partialStyleEntries = {
+  background: v.optional(v.nullable(background)),
+  text: v.optional(v.partial(textStyle)),
+  layout: v.optional(v.partial(layout)),
+  transition: v.optional(v.partial(transition)),
+}
+const partialStyle: Check<PartialSlideStyle> = v.looseObject(partialStyleEntries)
+
+const widgetEntries = {
+  id: v.optional(text, generateId),
+  position: v.optional(
+    v.picklist([
+      ...(['top-left', 'top-center', 'top-right', 'center-left', 'center', 'center-right'] as const),
+      ...(['bottom-left', 'bottom-center', 'bottom-right'] as const),
+    ]),
+    'center',
+  ),
+  offsetX: v.optional(number),
+  offsetY: v.optional(number),
+  width: v.optional(amount),
+  height: v.optional(amount),
+  opacity: v.optional(number),
+  fontSize: v.optional(amount),
+  color: v.optional(text),
+}
+
+const countdownEntries = {
+  duration: v.optional(amount, 300),
+  displayMode: v.optional(v.picklist(['hms', 'ms', 'seconds']), 'ms'),
+  showProgressBar: v.optional(flag, true),
+  showEndMessage: v.optional(flag, false),
+  endMessage: v.optional(text, ''),
+}
+
+const widgets = {
+  countdown: v.looseObject({ ...widgetEntries, type: v.literal('countdown'), ...countdownEntries }),
+  clock: v.looseObject({
+    ...widgetEntries,
+    type: v.literal('clock'),
+    format: v.optional(v.picklist(['24h', '12h']), '24h'),
+    showSeconds: v.optional(flag, true),
+  }),
+  'svg-animation': v.looseObject({
+    ...widgetEntries,
+    type: v.literal('svg-animation'),
+    svgContent: v.optional(text, ''),
+  }),
+  marquee: v.looseObject({
+    ...widgetEntries,
+    type: v.literal('marquee'),
+    text: v.optional(text, ''),
+    speed: v.optional(amount),
+    direction: v.optional(v.picklist(['left', 'right'])),
+  }),
+  date: v.looseObject({ ...widgetEntries, type: v.literal('date'), dateFormat: v.optional(text) }),
+} satisfies { [Type in Widget['type']]: Check<Widget & { type: Type }> }
+
+const widget = byType<Widget>(widgets, v.looseObject({ ...widgetEntries, type: v.string() }))
+
+const itemEntries = {
+  id: v.optional(text, ''),
+  title: v.optional(text, ''),
+  style: v.optional(partialStyle),
+  widgets: v.optional(v.array(widget)),
+  placeholder: v.optional(flag),
+}
+
+const styledSection = v.looseObject({
+  content: text,
+  label: v.optional(text),
+  style: v.optional(partialStyle),
+})
+const section: Check<LyricsSection> = v.lazy((input) =>
+  typeof input === 'object' ? styledSection : text,
+) as Check<LyricsSection>
+
+const verse = v.looseObject({
+  Verse: v.optional(number),
+  Scripture: v.optional(text, ''),
+  ParagraphStart: v.optional(number),
+})
+
+/** A verse that has lost its number follows the one before it. */
+const verses = v.pipe(
+  v.array(verse),
+  v.transform((all) => {
+    let last = 0
+    return all.map((one) => {
+      last = one.Verse ?? last + 1
+      return { ...one, Verse: last }
+    })
+  }),
+)
+
+const passage = v.looseObject({
+  bookName: v.optional(text, ''),
+  bookAbbName: v.optional(text, ''),
+  chapter: v.optional(number, 1),
+  verses,
+  reference: v.optional(text, ''),
+  editedContent: v.optional(text),
+})
+
+const pageEntries = {
+  index: v.optional(amount, 0),
+  imageUrl: v.optional(text, ''),
+  thumbnailUrl: v.optional(text, ''),
+  cloudRef: v.optional(cloudRef),
+}
+
+const documentEntries = {
+  ...itemEntries,
+  filePath: v.optional(text, ''),
+  fileCloudRef: v.optional(cloudRef),
+  pages: v.array(v.looseObject(pageEntries)),
+  currentPage: cursor,
+}
+
+const playback = DEFAULT_VIDEO_PLAYBACK_STATE
+const playbackState = v.looseObject({
+  isPlaying: v.optional(flag, playback.isPlaying),
+  currentTime: v.optional(amount, playback.currentTime),
+  duration: v.optional(amount, playback.duration),
+  volume: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(1)), playback.volume),
+  playbackRate: v.optional(v.pipe(v.number(), v.minValue(0.5), v.maxValue(2)), playback.playbackRate),
+  muted: v.optional(flag, playback.muted),
+})
+
+const sermonPage = v.looseObject({
+  id: v.optional(text, generateId),
+  projectionType: v.optional(
+    v.picklist(['title', 'heading', 'verse', 'points', 'image', 'table', 'custom']),
+    'custom',
+  ),
+  title: v.optional(text),
+  subtitle: v.optional(text),
+  content: v.optional(text),
+  items: v.optional(v.array(text)),
+  verseRef: v.optional(
+    v.looseObject({
+      book: v.optional(text, ''),
+      chapter: v.optional(number, 1),
+      verseStart: v.optional(number, 1),
+      verseEnd: v.optional(number),
+      versionId: v.optional(text),
+      versionName: v.optional(text),
+      resolvedText: v.optional(text),
+      resolvedVerses: v.optional(verses),
+    }),
+  ),
+  imagePath: v.optional(text),
+  imageCaption: v.optional(text),
+  sourceLineStart: v.optional(number),
+  sourceLineEnd: v.optional(number),
+  pmPos: v.optional(v.number()),
+  pmNodeSize: v.optional(v.number()),
+  splitPageIndex: v.optional(number),
+  splitPageTotal: v.optional(number),
+  hidden: v.optional(flag),
+  style: v.optional(partialStyle),
+})
+
+const items = {
+  lyrics: v.looseObject({
+    ...itemEntries,
+    type: v.literal('lyrics'),
+    sections: v.array(section),
+    currentSection: cursor,
+  }),
+  bible: v.pipe(
+    v.looseObject({
+      ...itemEntries,
+      type: v.literal('bible'),
+      versionId: v.optional(text, ''),
+      versionName: v.optional(text, ''),
+      passages: v.optional(v.array(passage), []),
+    }),
+    // Screens are measured anew for the outputs that show them.
+    v.transform(({ framesByProfile: _, ...item }) => item),
+  ),
+  announcement: v.looseObject({
+    ...itemEntries,
+    type: v.literal('announcement'),
+    content: v.optional(text, ''),
+  }),
+  ppt: v.looseObject({ type: v.literal('ppt'), ...documentEntries }),
+  pdf: v.looseObject({ type: v.literal('pdf'), ...documentEntries }),
+  image: v.looseObject({
+    ...itemEntries,
+    type: v.literal('image'),
+    pages: v.array(
+      v.looseObject({
+        ...pageEntries,
+        sourcePath: v.optional(text),
+        storageMode: v.optional(v.picklist(['managed', 'external']), 'external'),
+        resourceId: v.optional(text),
+        width: v.optional(amount),
+        height: v.optional(amount),
+      }),
+    ),
+    currentPage: cursor,
+  }),
+  video: v.looseObject({
+    ...itemEntries,
+    type: v.literal('video'),
+    filePath: v.optional(text, ''),
+    fileCloudRef: v.optional(cloudRef),
+    thumbnailUrl: v.optional(text),
+    duration: v.optional(amount),
+    playbackState: v.optional(playbackState, {}),
+    overlay: v.optional(
+      v.looseObject({
+        enabled: v.optional(flag, true),
+        content: v.optional(text, ''),
+        position: v.optional(v.picklist(['top', 'center', 'bottom']), 'bottom'),
+        style: v.optional(
+          v.looseObject({
+            fontFamily: v.optional(text),
+            fontSize: v.optional(amount),
+            color: v.optional(text),
+          }),
+        ),
+      }),
+    ),
+  }),
+  sermon: v.looseObject({
+    ...itemEntries,
+    type: v.literal('sermon'),
+    manuscript: v.optional(text, ''),
+    manuscriptMeta: v.optional(
+      v.looseObject({
+        title: v.optional(text, ''),
+        author: v.optional(text),
+        date: v.optional(text),
+        scripture: v.optional(text),
+        preachingType: v.optional(text),
+      }),
+    ),
+    manuscriptFilePath: v.optional(text),
+    projectionSlides: v.optional(v.array(sermonPage), []),
+    currentProjectionIndex: cursor,
+    _revealedCountByProjection: v.optional(v.record(v.string(), number)),
+    _revealedCount: v.optional(number),
+  }),
+} satisfies { [Type in Slide['type']]: Check<Slide & { type: Type }> }
+
+/** Countdowns were items once; now they are widgets, so an empty announcement carries one. */
+const retiredCountdown = v.pipe(
+  v.looseObject({ ...itemEntries, ...countdownEntries }),
+  v.transform(({ id, title, style, ...item }): AnnouncementSlide => {
+    const { duration, displayMode, showProgressBar, endMessage, showEndMessage } = item
+    const countdown: CountdownWidget = {
+      id: generateId(),
+      type: 'countdown',
+      position: 'center',
+      ...{ duration, displayMode, showProgressBar, endMessage, showEndMessage },
+      fontSize: 120,
+    }
+    const announcement = { id, type: 'announcement', title: title || '倒计时', content: '' } as const
+    return { ...announcement, ...(style && { style }), widgets: [countdown] }
+  }),
+)
+
+/** A later version may have written items that this one only lists. */
+const item = byType<Slide>(
+  { ...items, countdown: retiredCountdown },
+  v.looseObject({ ...itemEntries, type: v.string() }),
+)
+
+const itemOverride: Check<SlideOverride> = v.looseObject({
+  ...partialStyleEntries,
+  sectionOverrides: v.optional(v.record(v.string(), partialStyle)),
+})
+
+const profile: Check<ProjectionProfile> = v.looseObject({
+  id: v.optional(text, generateId),
+  name: v.optional(text, ''),
+  canvasWidth: v.optional(canvasLength, 1920),
+  canvasHeight: v.optional(canvasLength, 1080),
+  styleOverrides: v.optional(
+    v.looseObject({
+      ...partialStyleEntries,
+      slideOverrides: v.optional(v.record(v.string(), itemOverride)),
+    }),
+  ),
+  teleprompterConfig: v.optional(
+    v.looseObject({
+      enabled: v.optional(flag, DEFAULT_TELEPROMPTER_CONFIG.enabled),
+      previewLines: v.optional(amount, DEFAULT_TELEPROMPTER_CONFIG.previewLines),
+      previewOpacity: v.optional(amount, DEFAULT_TELEPROMPTER_CONFIG.previewOpacity),
+      separator: v.optional(text, DEFAULT_TELEPROMPTER_CONFIG.separator),
+    }),
+  ),
+})
+
+export const programSchema: Check<ProgramDocument> = v.object({
+  program: v.array(item),
+  defaultStyle: v.optional(defaultStyle, {}),
+  profiles: v.optional(v.array(profile), []),
+  displayAssignments: v.optional(v.record(v.string(), v.number()), {}),
+  globalWidgets: v.optional(v.array(widget)),
+})
+
+/** The check that a record's `type` asks for. */
+function byType<T>(checks: Readonly<Record<string, v.GenericSchema>>, other: v.GenericSchema): Check<T> {
+  return v.lazy((input) => {
+    const type = (input as { type?: unknown } | null)?.type
+    return typeof type === 'string' && Object.hasOwn(checks, type) ? checks[type] : other
+  }) as Check<T>
+}

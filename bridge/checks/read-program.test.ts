@@ -1,0 +1,100 @@
+import { describe, expect, test } from 'vitest'
+import { DEFAULT_STYLE, DEFAULT_TEXT_STYLE } from '../records/defaults'
+import { readProgram } from './read-program'
+
+const song = { id: 'song', type: 'lyrics', title: '奇异恩典', sections: ['一'], currentSection: 0 }
+const item = (fields: object) => ({ program: [song, { ...song, id: 'other', ...fields }] })
+const second = (data: unknown) => readProgram(data).document.program[1]
+
+test.each<[string, object, object]>([
+  [
+    'a default style with gaps',
+    { defaultStyle: { text: { fontSize: 60 } } },
+    {
+      defaultStyle: { ...DEFAULT_STYLE, text: { ...DEFAULT_TEXT_STYLE, fontSize: 60 } },
+    },
+  ],
+  ['no default style', {}, { defaultStyle: DEFAULT_STYLE, profiles: [], displayAssignments: {} }],
+  [
+    'an output without a canvas',
+    { profiles: [{ id: 'p', name: '台' }] },
+    {
+      profiles: [{ id: 'p', name: '台', canvasWidth: 1920, canvasHeight: 1080 }],
+    },
+  ],
+  [
+    'fields of another version',
+    { program: [{ ...song, mood: [1] }], mood: 1 },
+    { program: [{ ...song, mood: [1] }] },
+  ],
+])('%s is no fault', (_name, fields, expected) => {
+  const { document, warning } = readProgram({ program: [], ...fields })
+  expect(document).toMatchObject(expected)
+  expect(document).not.toHaveProperty('mood')
+  expect(warning).toBeUndefined()
+})
+
+describe('what can’t be used gives way, and the operator hears of it', () => {
+  test.each<[string, object, object]>([
+    ['a title that is a record', { title: { text: 'x' } }, { title: '' }],
+    ['a line that is a record', { sections: ['一', { text: 'x' }, 2] }, { sections: ['一', '2'] }],
+    [
+      'a style of another kind',
+      { style: { text: 'big', layout: { paddingTop: '1' } } },
+      { style: { layout: {} } },
+    ],
+    ['a size beyond all bounds', { style: { text: { fontSize: 1e12 } } }, { style: { text: {} } }],
+    ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
+  ])('%s', (_name, fields, expected) => {
+    const data = item(fields)
+    expect(second(data)).toStrictEqual({ ...song, id: 'other', ...expected })
+    expect(readProgram(data).warning).toMatch(/^有 [12] 处内容无法识别，已略过：第 2 项/)
+  })
+
+  test('nothing is nothing, and needs no word', () => {
+    const data = item({ title: null, style: null, sections: ['一', null], currentSection: null })
+    expect(second(data)).toStrictEqual({ ...song, id: 'other', title: '' })
+    expect(readProgram(data).warning).toBeUndefined()
+  })
+
+  test('the places are named once, and not all of them', () => {
+    const broken = { ...song, title: '歌', style: { text: 1, layout: 2 } }
+    const program = [broken, broken, broken, broken]
+    expect(readProgram({ program, profiles: 7 }).warning).toBe(
+      '有 9 处内容无法识别，已略过：第 1 项“歌”、第 2 项“歌”、第 3 项“歌”等',
+    )
+  })
+})
+
+test('a verse that has lost its number follows the one before', () => {
+  const passages = [{ verses: [{ Verse: 16, Scripture: '神爱世人' }, {}, null, { Scripture: '因为' }] }]
+  expect(second(item({ type: 'bible', passages }))).toMatchObject({
+    passages: [{ verses: [{ Verse: 16 }, { Verse: 17, Scripture: '' }, { Verse: 18, Scripture: '因为' }] }],
+  })
+})
+
+test('no two items share an id', () => {
+  const ids = readProgram({ program: [song, song, { ...song, id: '' }] }).document.program.map(({ id }) => id)
+  expect(ids[0]).toBe('song')
+  expect(new Set(ids).size).toBe(3)
+})
+
+test('a programme that was read once reads the same again', () => {
+  const { document } = readProgram(
+    item({ style: { text: { textShadow: {} } }, widgets: [{ type: 'clock' }] }),
+  )
+  expect(readProgram(document)).toStrictEqual({ document })
+})
+
+test.each<[string, unknown, string]>([
+  ['nothing', null, '文件中没有流程单'],
+  ['a list', [], '文件中没有流程单'],
+  ['no items', { defaultStyle: {} }, '文件中没有流程单'],
+  ['an item that is none', { program: [null] }, '第 1 项无法识别'],
+  ['a song without its lines', item({ sections: undefined }), '第 2 项“奇异恩典”的歌词不完整'],
+  ['a song whose lines are a number', item({ sections: 3 }), '第 2 项“奇异恩典”的歌词不完整'],
+  ['a deck without pages', item({ type: 'ppt' }), '第 2 项“奇异恩典”的页面不完整'],
+  ['a passage without verses', item({ type: 'bible', passages: [{}] }), '第 2 项“奇异恩典”的经文不完整'],
+])('%s is refused with its reason', (_name, data, reason) => {
+  expect(() => readProgram(data)).toThrow(reason)
+})
