@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
-import { onAuthStateChange, restoreSession } from './cloud/auth'
+import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
 import { startPlatform, stopPlatform } from './cloud/platform'
 import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
@@ -8,6 +8,7 @@ import { finishWriting } from './files/replace-safely'
 import { registerIpcHandlers } from './ipc/register'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
+import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
@@ -27,10 +28,15 @@ function start(): void {
   createEditorWindow()
   registerShortcuts()
 
-  onAuthStateChange((state) => pushToEditor('onAuthStateChanged', state))
+  const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
+  onAuthStateChange((state) => {
+    pushToEditor('onAuthStateChanged', state)
+    if (state.accessToken) syncAfterSignIn(state.accessToken, tellOfCatalogue)
+  })
   restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   initNetworkService()
+  void initResourceSync(getAccessToken, tellOfCatalogue)
   setTimeout(enforceCloudCacheLimit, CACHE_TRIM_DELAY_MS).unref()
 }
 
@@ -40,6 +46,7 @@ async function stop(): Promise<void> {
   closeProjectorWindow()
   closeAllOutputs()
   await finishWriting()
+  stopResourceSync()
   closeAllDbs()
   await Promise.race([stopPlatform(), wait(LONGEST_STOP_MS)])
 }

@@ -1,6 +1,10 @@
 import { accounts } from './accounts'
+import { spaceBackgrounds } from './backgrounds/of-spaces'
+import { publishedBackgrounds } from './backgrounds/published'
+import { bibles } from './bibles'
 import { files } from './files'
 import type { Domain } from './platform'
+import { sharedFiles } from './shared-files'
 import { spaces } from './spaces'
 import { storage } from './storage'
 import { teams } from './teams'
@@ -17,6 +21,10 @@ export const domains: readonly Domain[] = [
   spaces,
   storage,
   files,
+  sharedFiles,
+  spaceBackgrounds,
+  publishedBackgrounds,
+  bibles,
   webService,
   songs,
   website,

@@ -22,6 +22,8 @@ export interface LocalServicesOptions {
   readonly controlSecret?: string
   /** Song files that ship with the program; a church's own lie in the folder `songs` of the services. */
   readonly songFolder?: string
+  /** Backgrounds and Bible versions to publish: the folders `image`, `video` and `bible`. */
+  readonly publishedFolder?: string
 }
 
 export interface LocalServices {
@@ -47,6 +49,7 @@ export async function startLocalServices({
   programSecret = newSecret(),
   controlSecret,
   songFolder,
+  publishedFolder = join(folder, 'published'),
 }: LocalServicesOptions): Promise<LocalServices> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const database = openDatabase(
@@ -67,6 +70,7 @@ export async function startLocalServices({
       accessTokenSeconds: HOUR_SECONDS,
       webServiceKey: keptSecret(database, 'webServiceKey'),
       songFolders: [join(folder, 'songs'), ...(songFolder ? [songFolder] : [])],
+      publishedFolder,
     }
     server.on('request', buildApp(platform, controlSecret))
     return {

@@ -6,6 +6,8 @@ export interface Platform {
   readonly database: PlatformDatabase
   /** Where uploaded files may be kept. Names inside are ours, never taken from a request. */
   readonly folder: string
+  /** Backgrounds and Bible versions that everybody may fetch. */
+  readonly publishedFolder: string
   /** The address the services answer on, without a trailing slash. */
   readonly url: string
   /** Known to the program alone; see `accounts/approval-key.ts`. */

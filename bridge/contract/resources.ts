@@ -15,6 +15,7 @@ import type {
   ResourceMetadata,
   ResourceSyncResult,
   ResourceType,
+  SpaceSyncResult,
   StylePresetDraft,
   StylePresetKey,
   UploadedBackground,
@@ -75,7 +76,7 @@ export const spaceResources = {
       'RESOLVE_CLOUD_RESOURCE',
     ),
   uploadUserBg: request<(filePath: string, spaceId: string) => UploadedBackground>('UPLOAD_USER_BG'),
-  syncSpaceBackgrounds: request<(spaceId: string) => { readonly updated: number }>('SYNC_SPACE_BACKGROUNDS'),
+  syncSpaceBackgrounds: request<(spaceId: string) => SpaceSyncResult>('SYNC_SPACE_BACKGROUNDS'),
   syncSaveBgMetadata:
     request<(backgroundId: string, spaceId: string, metadata: ResourceMetadata) => boolean>(
       'SYNC_SAVE_BG_METADATA',

@@ -220,6 +220,15 @@ export interface DownloadProgress {
 export interface ResourceSyncResult {
   readonly backgroundsUpdated: boolean
   readonly bibleUpdated: boolean
+  /** a catalogue couldn't be asked, so nobody knows whether there is anything new */
+  readonly failed?: boolean
+}
+
+export interface SpaceSyncResult {
+  /** entries received */
+  readonly updated: number
+  /** the platform refused */
+  readonly failed?: boolean
 }
 
 export interface UploadedBackground {

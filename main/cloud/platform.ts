@@ -38,6 +38,7 @@ export async function startPlatform(userDataFolder: string): Promise<void> {
         programSecret,
         controlSecret: SELVANE_SERVICES_CONTROL || undefined,
         songFolder: join(resourcesFolder, 'songs'),
+        publishedFolder: join(resourcesFolder, 'published'),
       })
   addresses = {
     url: platform.url,

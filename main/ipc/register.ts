@@ -3,6 +3,7 @@ import { ipcMain } from '../../shell'
 import { authHandlers, networkHandlers } from '../cloud/handlers'
 import { getUploadCacheDir } from '../cloud/upload-cache'
 import { ensureResourceInSpace } from '../resources/space-resources'
+import { catalogueHandlers, relayDownloadProgress, spaceResourceHandlers } from './catalogue'
 import { chatHandlers } from './chat'
 import { displayHandlers } from './displays'
 import { fontHandlers } from './fonts'
@@ -45,8 +46,8 @@ export function registerIpcHandlers(): void {
     resourceFolders: resourceFolderHandlers,
     backgrounds: backgroundHandlers,
     backgroundAnalysis: NOT_YET_SERVED,
-    catalogue: NOT_YET_SERVED,
-    spaceResources: NOT_YET_SERVED,
+    catalogue: catalogueHandlers,
+    spaceResources: spaceResourceHandlers,
     fonts: fontHandlers,
     auth: authHandlers,
     uploads: NOT_YET_SERVED,
@@ -56,4 +57,5 @@ export function registerIpcHandlers(): void {
     givenFiles: givenFileHandlers,
     workingCopy: workingCopyHandlers,
   })
+  relayDownloadProgress()
 }

@@ -1,5 +1,6 @@
 import type { scripture } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
+import { getBibleCatalogueId } from '../library/bible-catalogue'
 import {
   deleteBibleVersion,
   getAvailableBibles,
@@ -10,6 +11,7 @@ import {
   getChapterVerses,
   searchBibleVerses,
 } from '../library/bible-store'
+import { downloadCatalogResource } from '../resources/catalog-downloads'
 
 export const scriptureHandlers: Handlers<typeof scripture> = {
   getBibleVersions,
@@ -20,7 +22,6 @@ export const scriptureHandlers: Handlers<typeof scripture> = {
     getBibleVersesByList(version, book, chapter, verses),
   searchBible: (_page, version, keyword, limit, offset) => searchBibleVerses(version, keyword, limit, offset),
   getAvailableBibles,
-  // No catalogue is connected, so it lists no version that could be downloaded.
-  downloadBible: () => null,
+  downloadBible: (_page, version) => downloadCatalogResource(getBibleCatalogueId(version)),
   deleteBible: (_page, version) => deleteBibleVersion(version),
 }

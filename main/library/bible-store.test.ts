@@ -1,8 +1,15 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { closeAllDbs } from '../db/gateway'
+import { resourcesFolder } from '../page-locations'
+import {
+  ensureCloudResourcesTable,
+  getCloudResource,
+  updateCloudResourceStatus,
+  upsertCloudResources,
+} from '../resources/cloud-rows'
 import { setDataFolders } from '../resources/resource-paths'
 import { getBundledBibleDbPath, getDownloadedBibleDbPath } from './bible-files'
 import {
@@ -41,6 +48,8 @@ let folder: string
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'selvane-bibles-'))
   setDataFolders({ userData: join(folder, 'user'), resources: join(folder, 'program') })
+  const script = 'init-user-resources-db.sql'
+  cpSync(join(resourcesFolder, script), join(folder, 'program', script))
   writeBibleVersion(getBundledBibleDbPath('CUVSO'), { info: { chineseName: '和合本' }, books, verses })
 })
 afterEach(() => {
@@ -121,6 +130,56 @@ test('shipped versions win over added ones, and only added ones can be deleted',
   expect(getChapterVerses('RCUV', '约', 3)).toEqual([])
   expect([deleteBibleVersion('CUVSO'), deleteBibleVersion('CUVSO')]).toEqual([true, false])
   expect(getChapterVerses('CUVSO', '约', 3)).toHaveLength(3)
+})
+
+test('the catalogue names versions and offers what is not here', () => {
+  ensureCloudResourcesTable()
+  const offer = (code: string, size: number | null, metadata: object | null) => ({
+    id: `bible-${code}`,
+    resourceType: 'bible' as const,
+    filename: `${code}.db`,
+    downloadUrl: '',
+    checksum: null,
+    size,
+    metadataJson: metadata && JSON.stringify(metadata),
+    stylePresetsJson: null,
+    catalogVersion: 1,
+    spaceId: null,
+  })
+  upsertCloudResources([
+    offer('WEB', 5, {
+      code: 'WEB',
+      chineseName: '世界英文圣经',
+      language: 'en',
+      scope: 'full',
+      bookCount: 66,
+    }),
+    offer('OLD', null, null),
+    offer('CUVSO', 7, { code: 'CUVSO', chineseName: '和合本（简体）' }),
+  ])
+  expect(getBibleVersions()).toEqual([
+    { id: 'CUVSO', name: '和合本（简体）', language: 'zh', downloaded: true },
+    { id: 'WEB', name: '世界英文圣经', language: 'en', downloaded: false },
+    { id: 'OLD', name: 'OLD', language: 'zh', downloaded: false },
+  ])
+  const [here, ...offered] = getAvailableBibles()
+  expect(here).toMatchObject({ code: 'CUVSO', downloaded: true, bundled: true, size: 7 })
+  expect(offered).toContainEqual({
+    code: 'WEB',
+    chineseName: '世界英文圣经',
+    englishName: 'WEB',
+    language: 'en',
+    scope: 'full',
+    bookCount: 66,
+    size: 5,
+    downloaded: false,
+    bundled: false,
+  })
+
+  writeBibleVersion(getDownloadedBibleDbPath('WEB'), { info: {}, books, verses })
+  updateCloudResourceStatus('bible-WEB', 'downloaded', getDownloadedBibleDbPath('WEB'))
+  expect(deleteBibleVersion('WEB')).toBe(true)
+  expect(getCloudResource('bible-WEB')).toMatchObject({ downloadStatus: 'available', localPath: null })
 })
 
 test.each(['../secret', '..', '', 'a\\b', 'C:x'])('the code "%s" reaches no file', (code) => {

@@ -10,7 +10,10 @@ import type {
   ScriptureVerse,
 } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
+import { ensureCloudResourcesTable, updateCloudResourceStatus } from '../resources/cloud-rows'
+import { getBibleCatalogueId, listOfferedBibles, type OfferedBible } from './bible-catalogue'
 import {
+  type BibleVersionInfo,
   getDownloadedBibleDbPath,
   getInfoPath,
   isVersionCode,
@@ -29,26 +32,43 @@ const log = (...values: unknown[]) => {
   if (process.env.QZ_BIBLE_DEBUG) console.log('[Bible Service]', ...values)
 }
 
+/** What is on this computer, then what can be fetched. */
 export function getBibleVersions(): BibleVersion[] {
-  const versions = listLocalVersions().map((id) => {
-    const { chineseName, language = 'zh' } = readVersionInfo(id)
-    log(chineseName ? `${id} -> ${chineseName}` : `${id} -> (未找到中文名，使用代码)`)
-    return { id, name: chineseName || id, language, downloaded: true }
-  })
+  const offered = listOfferedBibles()
+  const local = listLocalVersions()
+  const toVersion = (id: string, { chineseName, language = 'zh' }: BibleVersionInfo, downloaded: boolean) => {
+    return { id, name: chineseName || id, language, downloaded }
+  }
+  const versions = [
+    ...local.map((id) => {
+      const info = describeVersion(id, offered)
+      log(info.chineseName ? `${id} -> ${info.chineseName}` : `${id} -> (未找到中文名，使用代码)`)
+      return toVersion(id, info, true)
+    }),
+    ...[...offered]
+      .filter(([id]) => !local.includes(id))
+      .map(([id, version]) => toVersion(id, version, false)),
+  ]
   log('返回版本列表:', versions)
   return versions
 }
 
 export function getAvailableBibles(): AvailableBible[] {
+  const offered = listOfferedBibles()
   const bundled = new Set(listBundledVersions())
-  return listLocalVersions()
+  const local = new Set(listLocalVersions())
+  return [...new Set([...local, ...offered.keys()])]
     .map((code) => {
-      const { chineseName, englishName, language = 'zh' } = readVersionInfo(code)
+      const { chineseName, englishName, language = 'zh', ...more } = describeVersion(code, offered)
       const names = { chineseName: chineseName || code, englishName: englishName || code }
-      return { code, ...names, language, downloaded: true, bundled: bundled.has(code) }
+      return { ...more, code, ...names, language, downloaded: local.has(code), bundled: bundled.has(code) }
     })
-    .sort((a, b) => a.chineseName.localeCompare(b.chineseName))
+    .sort((a, b) => Number(b.downloaded) - Number(a.downloaded) || a.chineseName.localeCompare(b.chineseName))
 }
+
+/** The catalogue knows best what a version is called; one that it doesn't list tells it itself. */
+const describeVersion = (code: string, offered: ReadonlyMap<string, OfferedBible>): Partial<OfferedBible> =>
+  offered.get(code) ?? readVersionInfo(code)
 
 export function getBibleBooks(version: string): BibleBook[] {
   return read(version, [], (db) => {
@@ -136,11 +156,13 @@ export function deleteBibleVersion(version: string): boolean {
   try {
     rmSync(dbPath)
     rmSync(getInfoPath(dbPath), { force: true })
-    return true
   } catch (error) {
     console.error(`[Bible Service] Failed to delete ${version}:`, error)
     return false
   }
+  ensureCloudResourcesTable()
+  updateCloudResourceStatus(getBibleCatalogueId(version), 'available', null)
+  return true
 }
 
 interface BookRow {

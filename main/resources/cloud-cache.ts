@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { joinAddress } from '../../bridge/join-address'
 import type { CloudResourceRef } from '../../bridge/records'
+import { askPlatform, toPathSegment } from '../cloud/platform-request'
 import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
 import { getCloudCachePath } from './resource-paths'
 
@@ -39,9 +39,7 @@ export async function downloadCloudResource(
   console.log(`[cloud-cache] 未命中，开始下载: checksum=${checksum}, fileId=${fileId}`)
   const started = Date.now()
   const request = `/api/spaces/${toPathSegment(spaceId)}/files/${toPathSegment(fileId)}/download`
-  const answer = await fetch(joinAddress(platformUrl, request), {
-    headers: { Authorization: `Bearer ${token}` },
-  })
+  const answer = await askPlatform(token, 'GET', request, undefined, platformUrl)
   if (!answer.ok) throw new Error(`获取下载 URL 失败: ${answer.status}`)
   const { url } = (await answer.json()) as { url: string }
 
@@ -83,11 +81,6 @@ async function* checked(
 function cachePathOf({ checksum, ext }: CloudResourceRef): string | undefined {
   const isSound = /^[0-9a-f]{32}$/i.test(checksum) && /^(\.[a-z0-9]+)?$/i.test(ext)
   return isSound ? join(getCloudCachePath(), checksum + ext) : undefined
-}
-
-function toPathSegment(id: string | undefined): string {
-  if (!id || id === '.' || id === '..') throw new Error('云端资源引用无效')
-  return encodeURIComponent(id)
 }
 
 /** Notes the use of a cached file in its time stamps; false when it isn't there. */

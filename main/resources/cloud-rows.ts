@@ -69,6 +69,58 @@ export function getCloudResource(id: string): CloudResource | undefined {
     .get(id)
 }
 
+/** Another entry than `exceptId` whose file lies at this path. */
+export function findOwnerOfLocalFile(localPath: string, exceptId: string): string | undefined {
+  return readUserDb()
+    .prepare<[string, string], string>('SELECT id FROM cloud_resources WHERE local_path = ? AND id <> ?')
+    .pluck()
+    .get(localPath, exceptId)
+}
+
+/** An entry of a remote catalogue as it is stored here. */
+export type CatalogueRow = Pick<
+  CloudResource,
+  | 'id'
+  | 'resourceType'
+  | 'filename'
+  | 'downloadUrl'
+  | 'checksum'
+  | 'size'
+  | 'metadataJson'
+  | 'stylePresetsJson'
+  | 'catalogVersion'
+  | 'spaceId'
+>
+
+/** New entries are there to be fetched. Of known ones, what the user has here stays: the file and the own metadata. */
+export function upsertCloudResources(entries: readonly CatalogueRow[]): void {
+  const db = writeUserDb()
+  const upsert = db.prepare(`
+    INSERT INTO cloud_resources
+      (id, resource_type, filename, download_url, checksum, size, metadata_json, style_presets_json,
+       catalog_version, space_id, created_at, updated_at)
+    VALUES
+      (@id, @resourceType, @filename, @downloadUrl, @checksum, @size, @metadataJson, @stylePresetsJson,
+       @catalogVersion, @spaceId, @now, @now)
+    ON CONFLICT (id) DO UPDATE SET
+      download_url = excluded.download_url, checksum = excluded.checksum, size = excluded.size,
+      metadata_json = excluded.metadata_json, style_presets_json = excluded.style_presets_json,
+      catalog_version = excluded.catalog_version, space_id = coalesce(excluded.space_id, space_id),
+      updated_at = excluded.updated_at`)
+  const now = Date.now()
+  db.transaction(() => {
+    for (const entry of entries) upsert.run({ ...entry, now })
+  })()
+}
+
+export function deleteCloudResources(ids: readonly string[]): void {
+  const db = writeUserDb()
+  const remove = db.prepare('DELETE FROM cloud_resources WHERE id = ?')
+  db.transaction(() => {
+    for (const id of ids) remove.run(id)
+  })()
+}
+
 /** Leaves the local path as it is unless one is given; null takes it away. */
 export function updateCloudResourceStatus(
   id: string,

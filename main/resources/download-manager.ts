@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { createReadStream } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DownloadProgress } from '../../bridge/records'
 import { explainFileError } from '../files/file-errors'
-import { transferFile } from './file-transfer'
+import { openWebFile } from './web-request'
 
 const MAX_CONCURRENT = 2
 const RETRY_ATTEMPTS = 3
@@ -160,24 +160,38 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
   }
 
   private async transfer(task: DownloadTask, partialPath: string, signal: AbortSignal): Promise<void> {
-    await transferFile({
-      url: task.url,
-      path: partialPath,
-      signal,
-      idleTimeoutMs: this.idleTimeoutMs,
-      onMoved: (url) => {
-        task.url = url
-      },
-      onReceived: (bytes, totalBytes) => {
-        if (signal.aborted) return
-        task.bytesDownloaded = bytes
-        task.totalBytes = totalBytes || task.totalBytes
-        if (task.totalBytes > 0) {
-          task.progress = Math.min(100, Math.round((bytes / task.totalBytes) * 100))
-        }
-        this.report(task)
-      },
-    })
+    const { idleTimeoutMs } = this
+    const held = await stat(partialPath).then(
+      ({ size }) => size,
+      () => 0,
+    )
+    const onMoved = (url: string) => {
+      task.url = url
+    }
+    const answer = await openWebFile({ url: task.url, offset: held, idleTimeoutMs, signal, onMoved })
+    const { body, offset, totalBytes } = answer
+    task.bytesDownloaded = offset
+    task.totalBytes = totalBytes || task.totalBytes
+    const file = await open(partialPath, offset > 0 ? 'a' : 'w')
+    try {
+      await writeFile(file, this.counted(task, body), { signal })
+    } finally {
+      body.destroy()
+      // The next attempt has to find the file at its true length.
+      await file.close()
+    }
+  }
+
+  private async *counted(task: DownloadTask, body: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+    for await (const chunk of body) {
+      if (task.status === 'cancelled') return
+      task.bytesDownloaded += chunk.length
+      if (task.totalBytes > 0) {
+        task.progress = Math.min(100, Math.round((task.bytesDownloaded / task.totalBytes) * 100))
+      }
+      this.report(task)
+      yield chunk
+    }
   }
 
   private async verify(task: DownloadTask, partialPath: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { openAsBlob } from 'node:fs'
 import { basename, extname } from 'node:path'
-import { joinAddress } from '../../bridge/join-address'
 import type { CloudResourceRef } from '../../bridge/records'
+import { askPlatform } from '../cloud/platform-request'
 import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
 import { untilProgramEnds } from '../files/replace-safely'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
@@ -15,10 +15,18 @@ const DOCUMENT_TYPES: Readonly<Record<string, string>> = {
   '.pptx': 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
 }
 
+/** Where a file is sent, and in whose name. */
+interface Space {
+  readonly spaceId: string
+  readonly token: string
+  /** the platform's own address when absent */
+  readonly platformUrl?: string
+}
+
 /** What this run has placed, by space and content: each space knows the same file by an id of its own. */
 const placed = new Map<string, CloudResourceRef>()
 
-/** Puts a local file into a space by its content. Bytes that the platform holds already are not sent again. */
+/** Puts a local file into a space by its content. */
 export const ensureResourceInSpace: EnsureResourceInSpace = async (
   absolutePath,
   spaceId,
@@ -31,18 +39,46 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   const known = placed.get(key)
   if (known) return known
 
+  const space = { spaceId, token, platformUrl }
+  const { ext, size } = await sendContent(absolutePath, checksum, space, {
+    refused: 'upload-shared 失败',
+    broken: (error, debug) => [`上传资源失败: ${error}`, ...debug].join('\n'),
+  })
   const filename = basename(absolutePath)
-  const ext = plainExtension(filename)
-  const mimeType = DOCUMENT_TYPES[ext.toLowerCase()] ?? getUserResourceMimeType(filename)
-  const file = await openAsBlob(absolutePath)
-  const { size } = file
-  const ask = (path: string, body: object, refusal: string) =>
-    askPlatform(joinAddress(platformUrl, path), token, body, refusal)
+  const confirmation = await post(
+    space,
+    '/api/resources/confirm-upload',
+    { checksum, spaceId, resourceName: filename },
+    '确认上传失败',
+  )
 
-  const permission = await ask(
+  const fileId = String(confirmation.fileId)
+  const ref = { bucket: 'space-resources', checksum, ext, fileId, spaceId, size, filename }
+  placed.set(key, ref)
+  return ref
+}
+
+interface FailureTexts {
+  readonly refused: string
+  broken(error: string | undefined, debug: readonly string[]): string
+}
+
+/** Sees to it that the platform holds a file's bytes. Those that it has already are not sent again. */
+export async function sendContent(
+  path: string,
+  checksum: string,
+  space: Space,
+  texts: FailureTexts,
+): Promise<{ ext: string; size: number }> {
+  const ext = plainExtension(path)
+  const mimeType = DOCUMENT_TYPES[ext.toLowerCase()] ?? getUserResourceMimeType(path)
+  const file = await openAsBlob(path)
+  const { size } = file
+  const permission = await post(
+    space,
     '/api/resources/upload-shared',
-    { checksum, ext, size, mimeType, spaceId },
-    'upload-shared 失败',
+    { checksum, ext, size, mimeType, spaceId: space.spaceId },
+    texts.refused,
   )
   if (permission.action === 'upload') {
     const { ok, error, debug } = await uploadToSupabaseSignedUrl({
@@ -56,38 +92,25 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
       timeoutMs: UPLOAD_TIMEOUT_MS,
       signal: untilProgramEnds,
     })
-    if (!ok) throw new Error([`上传资源失败: ${error}`, ...debug].join('\n'))
+    if (!ok) throw new Error(texts.broken(error, debug))
   }
-  const confirmation = await ask(
-    '/api/resources/confirm-upload',
-    { checksum, spaceId, resourceName: filename },
-    '确认上传失败',
-  )
-
-  const fileId = String(confirmation.fileId)
-  const ref = { bucket: 'space-resources', checksum, ext, fileId, spaceId, size, filename }
-  placed.set(key, ref)
-  return ref
+  return { ext, size }
 }
 
-async function askPlatform(
-  address: string,
-  token: string,
+/** Fails with `refusal` and what the platform said when it says no. */
+export async function post(
+  { token, platformUrl }: Space,
+  path: string,
   body: object,
   refusal: string,
 ): Promise<Readonly<Record<string, unknown>>> {
-  const answer = await fetch(address, {
-    method: 'POST',
-    headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-    signal: untilProgramEnds,
-  })
+  const answer = await askPlatform(token, 'POST', path, body, platformUrl)
   if (!answer.ok) throw new Error(`${refusal}: ${answer.status} ${await answer.text()}`)
   return (await answer.json()) as Record<string, unknown>
 }
 
 /** Whoever opens the programme looks for the file by this ending, and takes none but plain ones. */
-function plainExtension(filename: string): string {
-  const ext = extname(filename)
+function plainExtension(path: string): string {
+  const ext = extname(path)
   return /^\.[a-z0-9]+$/i.test(ext) ? ext : ''
 }

@@ -1,0 +1,103 @@
+import type { StylePreset, StylePresetDraft, StylePresetKey } from '../../bridge/records'
+import { askPlatform, requireAccessToken, toPathSegment } from '../cloud/platform-request'
+import { ensureCloudResourcesTable, getCloudResource } from './cloud-rows'
+import { writeUserDb } from './user-db'
+
+/** Stores a style for everybody who uses a published background. Answers what the platform says of it. */
+export async function saveStylePreset(backgroundId: string, preset: StylePresetDraft): Promise<unknown> {
+  const token = await requireAccessToken()
+  requirePublished(backgroundId, '仅平台已发布背景支持保存样式预设')
+  const answer = await askPlatform(token, 'POST', presetsOf(backgroundId), preset)
+  if (!answer.ok) throw new Error(await readRefusal(answer))
+  const stored = await answer.json()
+  await refreshPresets(token, backgroundId)
+  return stored
+}
+
+/** Deletes a preset by its id; one whose id the platform doesn't know is looked for by its name. */
+export async function deleteStylePreset(
+  backgroundId: string,
+  given: StylePresetKey | string,
+): Promise<boolean> {
+  const token = await requireAccessToken()
+  requirePublished(backgroundId, '仅平台已发布背景支持删除样式预设')
+  const preset = typeof given === 'string' ? { id: given } : given
+  const remove = (id: string) =>
+    askPlatform(token, 'DELETE', `${presetsOf(backgroundId)}/${toPathSegment(id)}`)
+
+  let answer = preset.id ? await remove(preset.id) : undefined
+  // Only then: after any other refusal, another preset would go in the place of the one that is meant.
+  const isUnknown = answer === undefined || answer.status === 404
+  if (isUnknown && preset.name) {
+    const same = (await listPresets(token, backgroundId))?.find((other) => matches(other, preset))
+    if (same) answer = await remove(same.id)
+  }
+  if (!answer?.ok) throw new Error(answer ? await readRefusal(answer) : 'HTTP 500')
+  await refreshPresets(token, backgroundId)
+  return true
+}
+
+function matches(
+  other: StylePreset,
+  { name, canvasWidth, canvasHeight, isDefault }: StylePresetKey,
+): boolean {
+  const hasCanvas = !!canvasWidth && !!canvasHeight
+  return (
+    other.name === name &&
+    (!hasCanvas || (other.canvasWidth === canvasWidth && other.canvasHeight === canvasHeight)) &&
+    (isDefault === undefined || other.isDefault === isDefault)
+  )
+}
+
+const presetsOf = (backgroundId: string) =>
+  `/api/published-backgrounds/${toPathSegment(backgroundId)}/style-presets`
+
+/** One that the catalogue here doesn't know counts as published. */
+function requirePublished(backgroundId: string, refusal: string): void {
+  ensureCloudResourcesTable()
+  if (getCloudResource(backgroundId)?.spaceId) throw new Error(refusal)
+}
+
+/** The catalogue's version doesn't change with its presets, so the next sync would leave the old ones here. */
+async function refreshPresets(token: string, backgroundId: string): Promise<void> {
+  const presets = await listPresets(token, backgroundId).catch(() => undefined)
+  if (!presets) return
+  writeUserDb()
+    .prepare('UPDATE cloud_resources SET style_presets_json = ?, updated_at = ? WHERE id = ?')
+    .run(presets.length > 0 ? JSON.stringify(presets) : null, Date.now(), backgroundId)
+}
+
+type ListedPreset = Readonly<Record<string, unknown>>
+
+/** Undefined when the platform refuses. */
+async function listPresets(token: string, backgroundId: string): Promise<StylePreset[] | undefined> {
+  const answer = await askPlatform(token, 'GET', presetsOf(backgroundId))
+  if (!answer.ok) return undefined
+  const body = (await answer.json()) as
+    | readonly ListedPreset[]
+    | { readonly presets?: readonly ListedPreset[] }
+  const listed = Array.isArray(body) ? body : ((body as { presets?: readonly ListedPreset[] }).presets ?? [])
+  return listed.map(readPreset).filter(({ id }) => id)
+}
+
+/** The platform writes the same fields in two ways. */
+function readPreset(listed: ListedPreset): StylePreset {
+  const description = listed.description as string | undefined
+  return {
+    id: String(listed.id ?? listed.presetId ?? listed.preset_id ?? ''),
+    name: String(listed.name ?? ''),
+    ...(description && { description }),
+    isDefault: Boolean(listed.isDefault ?? listed.is_default),
+    canvasWidth: Number(listed.canvasWidth ?? listed.canvas_width),
+    canvasHeight: Number(listed.canvasHeight ?? listed.canvas_height),
+    styleConfig: (listed.styleConfig ?? listed.style_config ?? {}) as StylePreset['styleConfig'],
+  }
+}
+
+async function readRefusal(answer: Response): Promise<string> {
+  const error = await answer.json().then(
+    (body) => (body as { error?: string } | null)?.error,
+    () => answer.statusText,
+  )
+  return error || `HTTP ${answer.status}`
+}
