@@ -1,6 +1,7 @@
 import type { ProjectionProfile, Slide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
-import { sameJson, without } from './plain-data'
+import { withoutPlace } from './cursors'
+import { sameJson } from './plain-data'
 
 export const MAX_UNDO_STEPS = 50
 
@@ -15,31 +16,20 @@ export function toUndoState({ program, defaultStyle, profiles }: UndoState): Und
   return { program, defaultStyle, profiles }
 }
 
-/** The fields that say where an item stands, not what it holds. */
-const CURSOR_FIELDS: Readonly<Record<string, readonly string[]>> = {
-  lyrics: ['currentSection'],
-  ppt: ['currentPage'],
-  pdf: ['currentPage'],
-  image: ['currentPage'],
-  bible: ['framesByProfile'],
-  video: ['playbackState'],
-  sermon: ['currentProjectionIndex', '_revealedCount', '_revealedCountByProjection'],
-}
-
 /** By item, since most of them are the same objects before and after a change. */
 const contents = new WeakMap<Slide, Slide>()
 
-function withoutCursors(slide: Slide): Slide {
+function contentOf(slide: Slide): Slide {
   const known = contents.get(slide)
   if (known) return known
-  const content = without(slide, ...((CURSOR_FIELDS[slide.type] ?? []) as (keyof Slide)[])) as Slide
+  const content = withoutPlace(slide)
   contents.set(slide, content)
   return content
 }
 
 /** The content alone, wherever the cursors stand. */
 export function normalizeForUndo({ program, defaultStyle, profiles }: UndoState): UndoState {
-  return { program: program.map(withoutCursors), defaultStyle, profiles }
+  return { program: program.map(contentOf), defaultStyle, profiles }
 }
 
 /**

@@ -1,5 +1,6 @@
 import type { Slide, SlideType } from '../../bridge/records/program'
 import type { TextStyle } from '../../bridge/records/style'
+import { rewindPages } from './cursors'
 import { clampIndex, withoutMissing } from './plain-data'
 import { DEFAULT_VIDEO_PLAYBACK_STATE, generateId, type NewSlide, type SlideOf } from './records'
 
@@ -46,20 +47,6 @@ export function alignBibleSlide(slide: Slide): Slide {
   return {
     ...slide,
     style: { ...slide.style, layout: { horizontalAlign: 'left', verticalAlign: 'center', ...layout } },
-  }
-}
-
-/** Puts sections and pages back to the first one. */
-export function rewindPages(slide: Slide): Slide {
-  switch (slide.type) {
-    case 'lyrics':
-      return slide.currentSection === 0 ? slide : { ...slide, currentSection: 0 }
-    case 'ppt':
-    case 'pdf':
-    case 'image':
-      return slide.currentPage === 0 ? slide : { ...slide, currentPage: 0 }
-    default:
-      return slide
   }
 }
 

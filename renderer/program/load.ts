@@ -6,8 +6,7 @@ import type {
   SlideOverride,
   StyleOverrides,
 } from '../../bridge/records/program'
-import { rewindPages } from './items'
-import { changeFrameStates } from './navigation'
+import { countPlaces, getPlace, setPlace } from './cursors'
 import { clampIndex, unlessEmpty, without, withoutMissing } from './plain-data'
 
 /** Checks a document and brings it into the form that the programme is held in. Throws on a damaged one. */
@@ -26,33 +25,16 @@ export function readDocument(data: unknown): Required<ProgramDocument> {
 export const readItems = (data: unknown): readonly Slide[] =>
   readProgram(data).document.program.map(placeCursor)
 
-const startSermon = (slide: Slide): Slide =>
-  slide.type === 'sermon' ? { ...slide, currentProjectionIndex: 0 } : slide
+const startSermon = (slide: Slide): Slide => (slide.type === 'sermon' ? setPlace(slide, 0) : slide)
 
 /** Files may have been left at a place that their items no longer have. */
-function placeCursor(slide: Slide): Slide {
-  switch (slide.type) {
-    case 'lyrics':
-      return { ...slide, currentSection: readCursor(slide.currentSection, slide.sections.length) }
-    case 'ppt':
-    case 'pdf':
-      return { ...slide, currentPage: readCursor(slide.currentPage, slide.pages.length) }
-    case 'image':
-      return {
-        ...slide,
-        pages: slide.pages.map((page, index) => ({ ...page, index })),
-        currentPage: readCursor(slide.currentPage, slide.pages.length),
-      }
-    case 'sermon': {
-      const { currentProjectionIndex, projectionSlides } = slide
-      return { ...slide, currentProjectionIndex: readCursor(currentProjectionIndex, projectionSlides.length) }
-    }
-    default:
-      return slide
-  }
+function placeCursor(stored: Slide): Slide {
+  const slide =
+    stored.type === 'image'
+      ? { ...stored, pages: stored.pages.map((page, index) => ({ ...page, index })) }
+      : stored
+  return setPlace(slide, clampIndex(Math.trunc(getPlace(slide)), countPlaces(slide)))
 }
-
-const readCursor = (stored: number, count: number) => clampIndex(Math.trunc(stored), count)
 
 /** Earlier versions wrote null for backgrounds that nobody had set, so null can't be taken as "none" here. */
 function dropNullBackgrounds(profile: ProjectionProfile): ProjectionProfile {
@@ -71,17 +53,4 @@ function dropNullBackgrounds(profile: ProjectionProfile): ProjectionProfile {
 
 function dropNullBackground<T extends StyleOverrides | SlideOverride>(override: T): T {
   return override.background === null ? (without(override, 'background') as T) : override
-}
-
-/** Puts an item back to its beginning. Playing videos and the points revealed so far stay as they are. */
-export function rewindSlide(slide: Slide): Slide {
-  if (slide.type === 'bible') {
-    return changeFrameStates(slide, (state) =>
-      state.currentFrame === 0 ? state : { ...state, currentFrame: 0 },
-    )
-  }
-  if (slide.type === 'sermon') {
-    return slide.currentProjectionIndex === 0 ? slide : { ...slide, currentProjectionIndex: 0 }
-  }
-  return rewindPages(slide)
 }

@@ -61,6 +61,12 @@ describe('stepping on to the end and back', () => {
       ['0:3+-', '0:1+0', '0:0+-'],
     ],
     [
+      'enters a sermon at a page that the hall may see',
+      [notice('a'), sermon('b', [{ hidden: true }, points, {}]), notice('c')],
+      ['0:', '1:1+0', '1:1+1', '1:1+2', '1:1+3', '1:2+-', '2:'],
+      ['2:', '1:2+-', '1:1+0', '0:'],
+    ],
+    [
       'passes a sermon without visible pages',
       [notice('a'), sermon('b', [{ hidden: true }]), notice('c')],
       ['0:', '1:0+-', '2:'],
@@ -91,6 +97,9 @@ test('from a hidden page that was picked by hand, steps go to its visible neighb
   setSermonProjectionIndex('a', 2)
   navigatePrev()
   expect(position()).toBe('0:0+-')
+  setSermonProjectionIndex('a', 1)
+  held().setCurrentIndex(0)
+  expect(position()).toBe('0:1+-')
 })
 
 test('a song shortened behind its cursor comes back with its last section', () => {

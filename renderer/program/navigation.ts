@@ -1,95 +1,18 @@
-import {
-  type BibleFrame,
-  type BibleFrameState,
-  type BibleSlide,
-  DEFAULT_OUTPUT,
-  type Slide,
-} from '../../bridge/records/program'
+import { DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
+import { countPlaces, getPlace, setPlace } from './cursors'
 import { isSlideOf, type RunningOrder } from './items'
-import { clampIndex } from './plain-data'
-import { restartPoints, stepSermon } from './sermon'
-
-function frameStates(slide: BibleSlide): BibleFrameState[] {
-  return Object.values(slide.framesByProfile ?? {})
-}
-
-/**
- * The screen a Bible item is at. Outputs with larger text have more screens; all advance together, and one
- * that has run out of screens stays on its last.
- */
-export function getBibleLogicalCursor(slide: BibleSlide): number {
-  return Math.max(0, ...frameStates(slide).map((state) => state.currentFrame ?? 0))
-}
-
-export function getBibleMaxFrameCount(slide: BibleSlide): number {
-  return Math.max(0, ...frameStates(slide).map((state) => state.frames.length))
-}
-
-export function showBibleFrame(slide: BibleSlide, frameIndex: number): BibleSlide {
-  return changeFrameStates(slide, (state) => {
-    const currentFrame = clampIndex(frameIndex, state.frames.length)
-    return state.currentFrame === currentFrame ? state : { ...state, currentFrame }
-  })
-}
-
-/** Stores newly measured screens of one output, which stays where it was as far as there are screens. */
-export function storeBibleFrames(
-  slide: BibleSlide,
-  outputKey: string,
-  frames: readonly BibleFrame[],
-): BibleSlide {
-  const previous = slide.framesByProfile?.[outputKey]?.currentFrame ?? 0
-  const state = { frames, currentFrame: clampIndex(previous, frames.length), dirty: false }
-  return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputKey]: state } }
-}
-
-export function changeFrameStates(
-  slide: BibleSlide,
-  change: (state: BibleFrameState, outputKey: string) => BibleFrameState,
-): BibleSlide {
-  const entries = Object.entries(slide.framesByProfile ?? {})
-  const changed = entries.map(([key, state]) => [key, change(state, key)] as const)
-  return changed.some(([, state], index) => state !== entries[index][1])
-    ? { ...slide, framesByProfile: Object.fromEntries(changed) }
-    : slide
-}
+import { enterSermon, stepSermon } from './sermon'
 
 interface SubPagePosition {
   readonly current: number
   readonly total: number
 }
 
-/** The position inside an item that has pages of its own. Sermons are stepped point by point instead. */
+/** The position inside an item that has pages to turn. Sermons are stepped point by point instead. */
 function subPagePosition(slide: Slide): SubPagePosition | undefined {
-  switch (slide.type) {
-    case 'lyrics':
-      return { current: slide.currentSection ?? 0, total: slide.sections.length }
-    case 'ppt':
-    case 'pdf':
-    case 'image':
-      return { current: slide.currentPage ?? 0, total: slide.pages.length }
-    case 'bible': {
-      const total = getBibleMaxFrameCount(slide)
-      return total > 1 ? { current: getBibleLogicalCursor(slide), total } : undefined
-    }
-    default:
-      return undefined
-  }
-}
-
-function showSubPage(slide: Slide, index: number): Slide {
-  switch (slide.type) {
-    case 'lyrics':
-      return { ...slide, currentSection: index }
-    case 'ppt':
-    case 'pdf':
-    case 'image':
-      return { ...slide, currentPage: index }
-    case 'bible':
-      return showBibleFrame(slide, index)
-    default:
-      return slide
-  }
+  const total = countPlaces(slide)
+  if (slide.type === 'sermon' || total < 1 || (slide.type === 'bible' && total < 2)) return undefined
+  return { current: getPlace(slide), total }
 }
 
 type ShowPage = (slideId: string, index: number) => void
@@ -132,13 +55,16 @@ export function stepInside(slide: Slide, direction: 1 | -1): Slide | undefined {
   if (!position) return undefined
   // A song shortened by an edit may have its cursor past the end: stepping back finds its last section.
   const target = direction === 1 ? position.current + 1 : Math.min(position.current, position.total) - 1
-  return target >= 0 && target < position.total ? showSubPage(slide, target) : undefined
+  return target >= 0 && target < position.total ? setPlace(slide, target) : undefined
 }
 
-/** Makes an item the current one. It shows the page it was left at, but a page of points starts anew. */
-export function selectSlide(program: readonly Slide[], index: number): RunningOrder {
+/**
+ * Makes an item the current one. It shows the page it was left at, but a page of points starts anew, and a sermon isn't
+ * entered at a page that is hidden from the screens.
+ */
+export function selectSlide({ program, currentIndex }: RunningOrder, index: number): RunningOrder {
   const slide = program[index]
-  const entered = isSlideOf(slide, 'sermon') ? restartPoints(slide) : slide
+  const entered = isSlideOf(slide, 'sermon') ? enterSermon(slide, index !== currentIndex) : slide
   return { program: entered === slide ? program : program.with(index, entered), currentIndex: index }
 }
 
@@ -150,5 +76,5 @@ export function stepProgram(order: RunningOrder, direction: 1 | -1): RunningOrde
   const moved = stepInside(slide, direction)
   if (moved) return { program: program.with(currentIndex, moved), currentIndex }
   const neighbour = currentIndex + direction
-  return neighbour in program ? selectSlide(program, neighbour) : undefined
+  return neighbour in program ? selectSlide(order, neighbour) : undefined
 }

@@ -1,8 +1,8 @@
 import type { BibleSlide, ProjectionProfile, Slide } from '../../bridge/records/program'
 import { DEFAULT_OUTPUT } from '../../bridge/records/program'
+import { changeFrameStates } from './bible-frames'
 import { getCanvasSize } from './canvas'
 import type { UndoState } from './history'
-import { changeFrameStates } from './navigation'
 import { getSlideStyle } from './payload'
 import { sameJson } from './plain-data'
 

@@ -2,7 +2,8 @@ import type { ProjectionData, TeleprompterPreview } from '../../bridge/records/p
 import type { LyricsSlide, ProjectionProfile, SermonSlide, Slide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import type { Widget, WidgetStates } from '../../bridge/records/widgets'
-import { getBibleMaxFrameCount } from './navigation'
+import { getBibleMaxFrameCount } from './bible-frames'
+import { getPlace } from './cursors'
 import { clamp, withoutMissing } from './plain-data'
 import { getSlideOverride } from './profiles'
 import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
@@ -82,7 +83,7 @@ function describePage(slide: Slide, profile: ProjectionProfile | null, outputKey
     case 'ppt':
     case 'pdf':
     case 'image': {
-      const slideIndex = slide.currentPage ?? 0
+      const slideIndex = getPlace(slide)
       const imageUrl = slide.pages[slideIndex]?.imageUrl ?? ''
       const position = { slideIndex, totalSlides: slide.pages.length }
       return {
@@ -108,7 +109,7 @@ function missingKind(_slide: never): PageDescription {
 }
 
 function describeLyrics(slide: LyricsSlide, profile: ProjectionProfile | null): PageDescription {
-  const slideIndex = slide.currentSection ?? 0
+  const slideIndex = getPlace(slide)
   const section = slide.sections[slideIndex]
   const position = { slideIndex, totalSlides: slide.sections.length }
   if (section === undefined) return { content: '', sectionStyles: [], fields: position }
@@ -141,7 +142,7 @@ function previewNextSection(
 }
 
 function describeSermon(slide: SermonSlide, profile: ProjectionProfile | null): PageDescription {
-  const slideIndex = slide.currentProjectionIndex ?? 0
+  const slideIndex = getPlace(slide)
   const page = slide.projectionSlides[slideIndex]
   if (!page) return { content: '', sectionStyles: [] }
   const items = page.items ?? []

@@ -41,10 +41,7 @@ export function revealPoints(slide: SermonSlide, pageIndex: number, count: numbe
 }
 
 /** Whoever comes to a page of points, from wherever, starts with none of them shown. */
-export function restartPoints(
-  slide: SermonSlide,
-  pageIndex = slide.currentProjectionIndex ?? 0,
-): SermonSlide {
+function restartPoints(slide: SermonSlide, pageIndex = slide.currentProjectionIndex ?? 0): SermonSlide {
   return pointsOf(slide.projectionSlides[pageIndex]).length > 0 ? revealPoints(slide, pageIndex, 0) : slide
 }
 
@@ -56,6 +53,24 @@ export function showSermonPage(slide: SermonSlide, index: number): SermonSlide {
     : { ...restarted, currentProjectionIndex: target }
 }
 
+/** Comes to a sermon, from another item or once more. A hidden page that was picked by hand stays until then. */
+export function enterSermon(slide: SermonSlide, isFromElsewhere: boolean): SermonSlide {
+  const current = slide.currentProjectionIndex ?? 0
+  const pages = slide.projectionSlides
+  if (!isFromElsewhere || pages[current]?.hidden !== true) return restartPoints(slide)
+  const next = findVisible(pages, current, 1)
+  const target = next < 0 ? findVisible(pages, current, -1) : next
+  return target < 0 ? restartPoints(slide) : showSermonPage(slide, target)
+}
+
+/** The nearest page in that direction that isn't hidden; -1 for none. */
+function findVisible(pages: readonly SermonProjectionSlide[], from: number, direction: 1 | -1): number {
+  const isVisible = (page: SermonProjectionSlide) => page.hidden !== true
+  return direction === 1
+    ? pages.findIndex((page, index) => index > from && isVisible(page))
+    : pages.findLastIndex((page, index) => index < from && isVisible(page))
+}
+
 /** One step inside a sermon: the next point, else the next page that isn't hidden; nothing at its end. */
 export function stepSermon(slide: SermonSlide, direction: 1 | -1): SermonSlide | undefined {
   const pages = slide.projectionSlides
@@ -64,12 +79,7 @@ export function stepSermon(slide: SermonSlide, direction: 1 | -1): SermonSlide |
   const points = page?.hidden === true ? 0 : pointsOf(page).length
   const revealed = getSermonRevealCountClamped(slide, current, points) + direction
   if (points > 0 && revealed >= 0 && revealed <= points) return revealPoints(slide, current, revealed)
-
-  const isVisible = (candidate: SermonProjectionSlide) => candidate.hidden !== true
-  const target =
-    direction === 1
-      ? pages.findIndex((candidate, index) => index > current && isVisible(candidate))
-      : pages.findLastIndex((candidate, index) => index < current && isVisible(candidate))
+  const target = findVisible(pages, current, direction)
   return target < 0 ? undefined : showSermonPage(slide, target)
 }
 

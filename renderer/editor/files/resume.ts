@@ -1,6 +1,7 @@
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
+import { getPlace, rewindPages } from '../../program/cursors'
 
-const hasProgress = (slide: Slide) => slide.type === 'lyrics' && (slide.currentSection ?? 0) > 0
+const hasProgress = (slide: Slide) => slide.type === 'lyrics' && getPlace(slide) > 0
 
 /** Whether the service was left in the middle of a song. */
 export const hasLyricsProgress = ({ program }: ProgramDocument) => program.some(hasProgress)
@@ -10,6 +11,6 @@ export const findResumeIndex = ({ program }: ProgramDocument) =>
   Math.max(0, program.findLastIndex(hasProgress))
 
 export function makeProgramFromStart(document: ProgramDocument): ProgramDocument {
-  const rewind = (slide: Slide) => (slide.type === 'lyrics' ? { ...slide, currentSection: 0 } : slide)
+  const rewind = (slide: Slide) => (slide.type === 'lyrics' ? rewindPages(slide) : slide)
   return { ...document, program: document.program.map(rewind) }
 }

@@ -2,6 +2,7 @@ import { Button } from 'antd'
 import { type CSSProperties, Fragment, type ReactNode, useDeferredValue } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSlide } from '../../../bridge/records/program'
+import { getPlace } from '../../program/cursors'
 import { useProgramStore } from '../../program/store'
 import card from './card.module.css'
 import { useActiveProfile, useCanvasSize } from './displayed'
@@ -42,7 +43,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const typed = draft?.sections
   const sections = typed ?? slide.sections
   const isDesigning = !typed && designingIndex !== null
-  const currentIndex = typed ? 0 : (slide.currentSection ?? 0)
+  const currentIndex = typed ? 0 : getPlace(slide)
   const isAtHand = !isEditing && !isDesigning && !isNew
   const grid = useKeptInView(!typed, slide.id, `${currentIndex} ${designingIndex}`)
 

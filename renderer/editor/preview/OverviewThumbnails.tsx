@@ -10,6 +10,7 @@ import {
   type Slide,
 } from '../../../bridge/records/program'
 import type { SlideStyle } from '../../../bridge/records/style'
+import { getPlace } from '../../program/cursors'
 import { getSlideStyle } from '../../program/payload'
 import { renderBibleFrame } from '../../program/scripture-html'
 import { getSectionContent } from '../../program/sections'
@@ -77,7 +78,7 @@ function Sections(props: GroupProps<LyricsSlide>) {
       key={index}
       subIndex={index}
       number={index + 1}
-      isActive={isCurrent && index === (slide.currentSection ?? 0)}
+      isActive={isCurrent && index === getPlace(slide)}
       textStyle={getCardText(getEffectiveSectionStyle(slide, index, section, profile)?.text)}
     >
       <span>{getSectionContent(section)}</span>
@@ -96,7 +97,7 @@ function Pages(props: GroupProps<PagedSlide>) {
         key={page.index}
         subIndex={page.index}
         number={page.index + 1}
-        isActive={isCurrent && page.index === (slide.currentPage ?? 0)}
+        isActive={isCurrent && page.index === getPlace(slide)}
         isPicture
       >
         <PagePicture
@@ -156,7 +157,7 @@ function SermonPages(props: GroupProps<SermonSlide>) {
         number={index + 1}
         label={label}
         labelColor={color}
-        isActive={isCurrent && index === (slide.currentProjectionIndex ?? 0)}
+        isActive={isCurrent && index === getPlace(slide)}
       >
         {page.title ? <Markup as="span" html={page.title} /> : <span>{page.projectionType}</span>}
       </Thumbnail>

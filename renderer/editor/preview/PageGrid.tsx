@@ -2,6 +2,7 @@ import { FileUnknownOutlined } from '@ant-design/icons'
 import { Empty } from 'antd'
 import { memo, type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { getPlace } from '../../program/cursors'
 import { useProgramStore } from '../../program/store'
 import { useFileUrl } from '../../system/resource-folders'
 import card from './card.module.css'
@@ -25,7 +26,7 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
   const isNew = useProgramStore((state) => state.creationDraft !== null)
   const kind = PAGE_KINDS[slide.type]
   const pages = slide.pages ?? []
-  const currentPage = slide.currentPage ?? 0
+  const currentPage = getPlace(slide)
   const grid = useKeptInView(!isEditing, slide.id, currentPage)
   if (pages.length === 0) return <EmptyPage text={t(kind.noPages)} />
   return (

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SermonSlide } from '../../../bridge/records/program'
+import { getPlace } from '../../program/cursors'
 import { getSermonRevealCountClamped } from '../../program/sermon'
 import { useProgramStore } from '../../program/store'
 import { SermonSlideRenderer } from '../../slides'
@@ -19,7 +20,7 @@ import strip from './strip.module.css'
 export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
   const { t } = useTranslation('editor')
   const pages = slide.projectionSlides ?? []
-  const current = slide.currentProjectionIndex ?? 0
+  const current = getPlace(slide)
 
   const goOn = () => {
     const { editingSlideId, creationDraft, designingSectionIndex } = useProgramStore.getState()

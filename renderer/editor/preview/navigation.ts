@@ -7,7 +7,9 @@ import {
   type SermonSlide,
   type Slide,
 } from '../../../bridge/records/program'
-import { getBibleMaxFrameCount, getSubPageNav, stepInside } from '../../program/navigation'
+import { getBibleMaxFrameCount } from '../../program/bible-frames'
+import { countPlaces } from '../../program/cursors'
+import { getSubPageNav, stepInside } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { isProjecting, projectSoon } from '../outputs/use-projector'
@@ -90,28 +92,11 @@ export function stepSermon(): void {
   if (!editingSlideId && program[currentIndex]?.type === 'sermon') stepOn(1)
 }
 
-function countParts(slide: Slide): number {
-  switch (slide.type) {
-    case 'lyrics':
-      return slide.sections.length
-    case 'ppt':
-    case 'pdf':
-    case 'image':
-      return slide.pages.length
-    case 'bible':
-      return getBibleMaxFrameCount(slide)
-    case 'sermon':
-      return slide.projectionSlides.length
-    default:
-      return 0
-  }
-}
-
 /** Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. */
 export function jumpTo(number: number): void {
   const { editingSlideId, program, currentIndex } = programme()
   const slide = program[currentIndex]
-  if (editingSlideId || !slide || number > countParts(slide)) return
+  if (editingSlideId || !slide || number > countPlaces(slide)) return
   showInside(slide, number - 1)
   reproject()
 }

@@ -1,17 +1,18 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
+import { changeFrameStates, storeBibleFrames } from '../bible-frames'
+import { setPlace } from '../cursors'
 import { changeSlideOf } from '../items'
-import { changeFrameStates, showBibleFrame, stepInside, stepProgram, storeBibleFrames } from '../navigation'
-import { amend } from '../plain-data'
+import { stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'
 import type { Access } from '../state'
 
-type PagedType = 'ppt' | 'pdf' | 'image'
+type TurnedType = 'lyrics' | 'ppt' | 'pdf' | 'image' | 'bible'
 
 /** Where the programme stands. Moving through it is neither a change to save nor a step to undo. */
 export const createCursorActions = ({ get, change }: Access) => {
-  const showPage = (id: string, type: PagedType, currentPage: number) =>
+  const turnTo = (id: string, type: TurnedType, place: number) =>
     change(({ program }) => ({
-      program: changeSlideOf(program, id, type, (slide) => amend(slide, { currentPage })),
+      program: changeSlideOf(program, id, type, (slide) => setPlace(slide, place)),
     }))
 
   /** Steps inside the current item when it is of that kind, and never out of it. */
@@ -33,15 +34,10 @@ export const createCursorActions = ({ get, change }: Access) => {
     navigateNext: (): boolean => navigate(1),
     navigatePrev: (): boolean => navigate(-1),
 
-    setCurrentSection(id: string, currentSection: number): void {
-      change(({ program }) => ({
-        program: changeSlideOf(program, id, 'lyrics', (slide) => amend(slide, { currentSection })),
-      }))
-    },
-
-    setCurrentPPTPage: (id: string, pageIndex: number): void => showPage(id, 'ppt', pageIndex),
-    setCurrentPDFPage: (id: string, pageIndex: number): void => showPage(id, 'pdf', pageIndex),
-    setCurrentImagePage: (id: string, pageIndex: number): void => showPage(id, 'image', pageIndex),
+    setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
+    setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),
+    setCurrentPDFPage: (id: string, pageIndex: number): void => turnTo(id, 'pdf', pageIndex),
+    setCurrentImagePage: (id: string, pageIndex: number): void => turnTo(id, 'image', pageIndex),
     nextPPTPage: (): void => stepCurrent('ppt', 1),
     prevPPTPage: (): void => stepCurrent('ppt', -1),
     nextPDFPage: (): void => stepCurrent('pdf', 1),
@@ -50,11 +46,8 @@ export const createCursorActions = ({ get, change }: Access) => {
     prevImagePage: (): void => stepCurrent('image', -1),
 
     /** Moves all outputs together, whichever is named; each stays within its own screens. */
-    setBibleFrame(id: string, _outputKey: string, frameIndex: number): void {
-      change(({ program }) => ({
-        program: changeSlideOf(program, id, 'bible', (slide) => showBibleFrame(slide, frameIndex)),
-      }))
-    },
+    setBibleFrame: (id: string, _outputKey: string, frameIndex: number): void =>
+      turnTo(id, 'bible', frameIndex),
 
     nextBibleFrame: (_outputKey?: string): void => stepCurrent('bible', 1),
     prevBibleFrame: (_outputKey?: string): void => stepCurrent('bible', -1),

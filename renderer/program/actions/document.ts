@@ -1,5 +1,6 @@
 import type { ProgramDocument } from '../../../bridge/records/program'
-import { readDocument, rewindSlide } from '../load'
+import { setPlace } from '../cursors'
+import { readDocument } from '../load'
 import type { Access } from '../state'
 import { EMPTY_PROGRAM } from '../state'
 
@@ -31,10 +32,13 @@ export const createDocumentActions = ({ get, change }: Access) => ({
     change(() => ({ ...EMPTY_PROGRAM, overviewMode: false }))
   },
 
-  /** Puts every item back to its beginning and shows the first. What is still to be saved stays so. */
+  /**
+   * Puts every item back to its beginning and shows the first. Playing videos and the points revealed so far stay as
+   * they are, and what is still to be saved stays so.
+   */
   resetToStart(): void {
     change(({ program }) => ({
-      program: program.map(rewindSlide),
+      program: program.map((slide) => setPlace(slide, 0)),
       currentIndex: program.length > 0 ? 0 : -1,
       widgetStates: {},
       activeProfileId: null,

@@ -1,12 +1,12 @@
 import type { SlideType } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, TextStyle } from '../../../bridge/records/style'
+import { rewindPages } from '../cursors'
 import {
   alignBibleSlide,
   changeSlide,
   copySlide,
   moveSlide,
   removeSlide,
-  rewindPages,
   withNewId,
   withTextStyle,
 } from '../items'
@@ -90,7 +90,7 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   },
 
   setCurrentIndex(index: number): void {
-    change(({ program }) => selectSlide(program, index))
+    change((state) => selectSlide(state, index))
   },
 
   setDefaultStyle(defaultStyle: SlideStyle): void {

@@ -1,6 +1,6 @@
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
+import { changeFrameStates } from '../bible-frames'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
-import { changeFrameStates } from '../navigation'
 import { clampIndex } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
