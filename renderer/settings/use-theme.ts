@@ -22,7 +22,7 @@ export function useTheme(language: string) {
   const appearance = useSettingsStore((state) => state.preferences.appearance)
   const updateAppearance = useSettingsStore((state) => state.updateAppearance)
   const systemIsDark = useSystemIsDark()
-  const { themeMode, background, primaryColor } = appearance
+  const { themeMode, background, primaryColor, fontSize } = appearance
   const isDark = isDarkScheme(themeMode, systemIsDark)
 
   useEffect(() => {
@@ -31,12 +31,12 @@ export function useTheme(language: string) {
 
   useEffect(() => {
     const root = document.documentElement
-    for (const [name, value] of Object.entries(themeVariables(background, isDark))) {
+    for (const [name, value] of Object.entries(themeVariables(background, isDark, fontSize))) {
       root.style.setProperty(name, value)
     }
     root.dataset.theme = isDark ? 'dark' : 'light'
     systemAPI.setTitleBarOverlay({ color: background, symbolColor: isDark ? '#cccccc' : '#333333' })
-  }, [background, isDark])
+  }, [background, isDark, fontSize])
 
   useEffect(() => {
     document.documentElement.style.setProperty('--qz-blue', primaryColor)

@@ -13,10 +13,21 @@ export function adjustColor(hex: string, amount: number): string {
   return `#${channel(1)}${channel(3)}${channel(5)}`
 }
 
-/** The colours that the style sheets use, derived from the background the user chose. */
-export function themeVariables(background: string, dark: boolean): Record<string, string> {
+/** The kit's size of letters unless the user chose another. */
+const USUAL_FONT_SIZE = 14
+
+/**
+ * What the root element gives the style sheets: the colours that derive from the background the user chose, and the
+ * size of a rem, which is 10 px at the usual size of letters.
+ */
+export function themeVariables(
+  background: string,
+  dark: boolean,
+  fontSize = USUAL_FONT_SIZE,
+): Record<string, string> {
   const shifted = (onDark: number, onLight: number) => adjustColor(background, dark ? onDark : onLight)
   return {
+    'font-size': `${(10 * fontSize) / USUAL_FONT_SIZE}px`,
     '--qz-bg-base': background,
     '--qz-bg-elevated': shifted(10, -8),
     '--qz-bg-surface': shifted(21, -18),
