@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
 import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
+import { startUploadQueue } from './cloud/handlers'
 import { startPlatform, stopPlatform } from './cloud/platform'
 import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
@@ -23,6 +24,7 @@ const LONGEST_STOP_MS = 5000
 
 /** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
 function start(): void {
+  startUploadQueue()
   registerIpcHandlers()
   watchDisplays()
   createEditorWindow()

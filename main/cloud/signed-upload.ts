@@ -114,7 +114,7 @@ async function readRefusal(response: Response): Promise<{ error: string; code: s
 }
 
 /** What follows the question mark of an address is the permission itself. */
-function withoutSecrets(text: string, token: string): string {
+export function withoutSecrets(text: string, token: string): string {
   const plain = text.replace(/(https?:\/\/[^\s?]+)\?\S*/g, '$1')
   return token ? plain.replaceAll(token, '…') : plain
 }

@@ -1,7 +1,7 @@
 import { NOT_YET_SERVED, registerAllHandlers } from '../../bridge/handlers'
 import { ipcMain } from '../../shell'
-import { authHandlers, networkHandlers } from '../cloud/handlers'
-import { getUploadCacheDir } from '../cloud/upload-cache'
+import { authHandlers, networkHandlers, uploadHandlers } from '../cloud/handlers'
+import { cloudUploadService } from '../cloud/uploads/upload-service'
 import { ensureResourceInSpace } from '../resources/space-resources'
 import { catalogueHandlers, relayDownloadProgress, spaceResourceHandlers } from './catalogue'
 import { chatHandlers } from './chat'
@@ -35,7 +35,10 @@ export function registerIpcHandlers(): void {
     openedFiles: openedFileHandlers,
     sermon: sermonHandlers,
     programFiles: programFileHandlers,
-    cloudPrograms: createCloudProgramHandlers({ getUploadCacheDir, ensureResourceInSpace }),
+    cloudPrograms: createCloudProgramHandlers({
+      getUploadCacheDir: () => cloudUploadService().getCacheDir(),
+      ensureResourceInSpace,
+    }),
     documentImport: documentImportHandlers,
     videoImport: videoImportHandlers,
     imageImport: imageImportHandlers,
@@ -50,7 +53,7 @@ export function registerIpcHandlers(): void {
     spaceResources: spaceResourceHandlers,
     fonts: fontHandlers,
     auth: authHandlers,
-    uploads: NOT_YET_SERVED,
+    uploads: uploadHandlers,
     chat: chatHandlers,
     updater: updaterHandlers,
     secrets: secretHandlers,

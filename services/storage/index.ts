@@ -61,7 +61,7 @@ function openRoutes(platform: Platform): Router {
     response.json({ Key: `${bucket}/${path}` })
   })
 
-  router.get(`${STORAGE}/object/sign/:bucket/*path`, (request, response, next) => {
+  router.get(`${STORAGE}/object/sign/:bucket/*path`, (request, response) => {
     const permission = readPermission(platform, 'download', request.query.token)
     const { bucket, path } = readName(request.params)
     if (permission.bucket !== bucket || permission.path !== path) throw wrongObject()
@@ -69,7 +69,7 @@ function openRoutes(platform: Platform): Router {
     if (!object) throw new StorageRefusal(404, 'not_found', 'Object not found')
     response.attachment(permission.fileName)
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
-    response.sendFile(object.file, { cacheControl: false, lastModified: false }, next)
+    response.sendFile(object.file, { cacheControl: false, lastModified: false })
   })
   return router
 }

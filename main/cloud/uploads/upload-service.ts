@@ -1,0 +1,436 @@
+import { EventEmitter } from 'node:events'
+import { existsSync, openAsBlob } from 'node:fs'
+import { mkdir, open, rm } from 'node:fs/promises'
+import { extname, isAbsolute, join, relative, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../bridge/records'
+import { explainFileError } from '../../files/file-errors'
+import { untilProgramEnds } from '../../files/replace-safely'
+import { getUserDataPath } from '../../resources/resource-paths'
+import { uploadToSupabaseSignedUrl, withoutSecrets } from '../signed-upload'
+import {
+  getErrorMessage,
+  getErrorStatus,
+  getRetryDelay,
+  isAlreadyStored,
+  isSignedResumableAuthError,
+  judgeFailure,
+  MAX_RETRY_ATTEMPTS,
+  needsNewCredentials,
+  type RetryDecision,
+} from './failures'
+import { confirmVersion, requestCredentials } from './platform-requests'
+import { getTaskFingerprint, newTask, toSnapshot, type UploadSource, type UploadTask } from './task'
+import { TaskFile } from './task-file'
+import { startTransfer, type Transfer } from './transfer'
+import { JsonFileUrlStorage } from './url-storage'
+
+export type UploadEvent = UploadTaskSnapshot & { readonly message: string }
+
+type Change = Partial<UploadTask>
+
+const CANCELLED = '上传已取消'
+
+const logUnsaved = (error: unknown) =>
+  console.error('[cloud-upload] 无法保存上传队列:', getErrorMessage(error))
+
+/**
+ * The uploads into cloud spaces. They belong to the program and not to a window, and go on after a restart: a task is
+ * forgotten only when the platform has recorded its file, or when the user removes it.
+ */
+export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }> {
+  readonly #tasks = new Map<string, UploadTask>()
+  readonly #runningTasks = new Map<string, Promise<UploadResult>>()
+  readonly #activeUploads = new Map<string, Transfer>()
+  /** removed while they ran */
+  readonly #cancelledTasks = new Set<string>()
+  readonly #cacheDir: string
+  readonly #taskFile: TaskFile
+  readonly #urlStorage: JsonFileUrlStorage
+  #initialized: Promise<void> | undefined
+  #lastCopy = 0
+
+  constructor(rootDir: string) {
+    super()
+    this.#cacheDir = join(rootDir, 'cache')
+    this.#taskFile = new TaskFile(join(rootDir, 'tasks.json'))
+    this.#urlStorage = new JsonFileUrlStorage(join(rootDir, 'tus-uploads.json'))
+    // What is on its way now goes on at the next start.
+    untilProgramEnds.addEventListener('abort', () => {
+      for (const transfer of this.#activeUploads.values()) transfer.stop(false)
+    })
+  }
+
+  /** Reads the tasks of the last run and goes on with them. */
+  init(): Promise<void> {
+    this.#initialized ??= (async () => {
+      await mkdir(this.#cacheDir, { recursive: true })
+      for (const task of await this.#taskFile.read()) this.#tasks.set(task.taskId, task)
+      for (const { taskId, status } of this.#tasks.values()) if (status !== 'done') this.#run(taskId)
+    })()
+    return this.#initialized
+  }
+
+  /** The folder of copies that exist only to be uploaded. */
+  async getCacheDir(): Promise<string> {
+    await this.init()
+    return this.#cacheDir
+  }
+
+  isManagedCachePath(path: string): boolean {
+    const inside = relative(resolve(this.#cacheDir), resolve(path))
+    return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside)
+  }
+
+  /** Everything unfinished, the latest change first. */
+  async getActiveTasks(): Promise<UploadTaskSnapshot[]> {
+    await this.init()
+    return [...this.#tasks.values()]
+      .filter(({ status }) => status !== 'done')
+      .sort((a, b) => b.updatedAt - a.updatedAt)
+      .map(toSnapshot)
+  }
+
+  /**
+   * Answers when the upload has ended, well or not. Of an unfinished one with this id it uses what is stored, and
+   * nothing of the new request.
+   */
+  async startUpload(request: UploadRequest): Promise<UploadResult> {
+    await this.init()
+    const known = this.#tasks.get(request.uploadId)
+    if (known && known.status !== 'done') return this.#run(known.taskId)
+
+    const source = await this.#prepareSource(request)
+    const task = newTask(request, source)
+    this.#tasks.set(task.taskId, task)
+    try {
+      await this.#saveTasks()
+    } catch (error) {
+      this.#tasks.delete(task.taskId)
+      await this.#deleteCopy(task)
+      throw explainFileError(error)
+    }
+    this.#emitTask(task, '已加入上传队列')
+    return this.#run(task.taskId)
+  }
+
+  async retryTask(taskId: string): Promise<boolean> {
+    await this.init()
+    const task = this.#tasks.get(taskId)
+    if (!task || task.status === 'done') return false
+    if (this.#runningTasks.has(taskId)) return true
+    if (task.status !== 'error') throw new Error('只有失败的上传任务才可以手动重试')
+    if (!existsSync(task.sourcePath)) throw new Error('本地上传源文件不存在，请重新选择文件后再试')
+    await this.#refreshSignedUpload(task)
+    await this.#updateTask(
+      taskId,
+      ({ debug }) => ({
+        status: 'queued',
+        errorMessage: undefined,
+        retryCount: 0,
+        debug: [...debug, `manualRetry=${new Date().toISOString()}`],
+      }),
+      '已手动重试，准备上传',
+    )
+    this.#run(taskId)
+    return true
+  }
+
+  async removeTask(taskId: string): Promise<boolean> {
+    await this.init()
+    const task = this.#tasks.get(taskId)
+    if (!task || task.status === 'done') return false
+    this.#cancelledTasks.add(taskId)
+    this.#activeUploads.get(taskId)?.stop(true)
+    this.#activeUploads.delete(taskId)
+    this.#tasks.delete(taskId)
+    await this.#saveTasks().catch(logUnsaved)
+    await this.#forgetTransfers(task)
+    await this.#deleteCopy(task)
+    if (!this.#runningTasks.has(taskId)) this.#cancelledTasks.delete(taskId)
+    return true
+  }
+
+  /** Each task has at most one run, which everybody who asks for it shares. */
+  #run(taskId: string): Promise<UploadResult> {
+    const running = this.#runningTasks.get(taskId)
+    if (running) return running
+    const run = this.#runTask(taskId).finally(() => this.#runningTasks.delete(taskId))
+    this.#runningTasks.set(taskId, run)
+    // Whoever started it hears of a failure; after a restart nobody has.
+    run.catch((error) => console.error('[cloud-upload] 上传任务中断:', error))
+    return run
+  }
+
+  async #runTask(taskId: string): Promise<UploadResult> {
+    for (;;) {
+      const task = this.#tasks.get(taskId)
+      if (!task) {
+        const error = this.#cancelledTasks.delete(taskId) ? CANCELLED : '上传任务不存在'
+        return { ok: false, taskId, uploadedBytes: 0, error, debug: [] }
+      }
+      try {
+        await this.#attempt(task)
+        return await this.#finish(taskId)
+      } catch (error) {
+        const failed = this.#tasks.get(taskId) ?? task
+        const { uploadedBytes, debug } = failed
+        if (this.#cancelledTasks.delete(taskId)) {
+          return { ok: false, taskId, uploadedBytes, error: CANCELLED, debug }
+        }
+        // The next start goes on from here.
+        if (untilProgramEnds.aborted) return new Promise(() => {})
+        if (!this.#tasks.has(taskId)) continue
+        const { kind, delayMs, message } = await this.#recoverTask(failed, error)
+        // Removed while the failure was being judged.
+        if (!this.#tasks.has(taskId)) continue
+        const changed = await this.#updateTask(
+          taskId,
+          ({ retryCount }) =>
+            kind === 'retry'
+              ? { status: 'retrying', errorMessage: message, retryCount: retryCount + 1 }
+              : { status: 'error', errorMessage: message },
+          message,
+        )
+        if (kind === 'fail') return { ok: false, taskId, uploadedBytes, error: message, debug: changed.debug }
+        await this.#pause(delayMs)
+      }
+    }
+  }
+
+  /** The end of the program ends every pause, and then nothing may begin any more. */
+  async #pause(delayMs: number): Promise<void> {
+    await wait(delayMs, undefined, { signal: untilProgramEnds }).catch(() => new Promise(() => {}))
+  }
+
+  async #attempt(task: UploadTask): Promise<void> {
+    if (!existsSync(task.sourcePath)) throw new Error('本地上传源文件不存在')
+    if (task.status !== 'confirming') {
+      if (!task.signedUrl || !task.token) await this.#refreshSignedUpload(task)
+      await this.#transfer(this.#requireTask(task.taskId))
+    }
+    await confirmVersion(this.#requireTask(task.taskId))
+  }
+
+  async #finish(taskId: string): Promise<UploadResult> {
+    const { size, debug } = await this.#updateTask(
+      taskId,
+      ({ size }) => ({ status: 'done', progress: 100, uploadedBytes: size, errorMessage: undefined }),
+      '上传完成',
+    )
+    const task = this.#requireTask(taskId)
+    this.#tasks.delete(taskId)
+    await this.#saveTasks().catch(logUnsaved)
+    await this.#deleteCopy(task)
+    return { ok: true, taskId, uploadedBytes: size, debug }
+  }
+
+  /** Moves the bytes into the storage, in pieces or, where that is refused, in one. */
+  async #transfer({ taskId, uploadedBytes, size }: UploadTask): Promise<void> {
+    const task = await this.#updateTask(
+      taskId,
+      ({ progress }) => ({ status: 'uploading', progress: Math.max(progress, 1), errorMessage: undefined }),
+      '准备上传',
+    )
+    try {
+      await this.#sendResumably(task)
+    } catch (error) {
+      // A confirmation that failed has everything sent again, which a storage may refuse to take twice.
+      const isStored = isAlreadyStored(error) && uploadedBytes === size
+      if (!isStored) {
+        if (!isSignedResumableAuthError(error) || !this.#tasks.has(taskId)) throw error
+        await this.#sendDirectly(taskId, error)
+      }
+    }
+    await this.#updateTask(
+      taskId,
+      () => ({ status: 'confirming', progress: 100, uploadedBytes: size }),
+      '正在确认版本',
+    )
+  }
+
+  async #sendResumably(task: UploadTask): Promise<void> {
+    const { taskId } = task
+    const tell = (change: (task: UploadTask) => Change, message?: string) => {
+      // The last words of a transfer may come when its task has gone.
+      if (this.#activeUploads.get(taskId) !== transfer) return
+      void this.#updateTask(taskId, change, message)
+    }
+    const transfer = startTransfer(task, this.#urlStorage, {
+      onAddress: (address) =>
+        tell(({ debug }) => ({ debug: [...debug, `uploadUrl=${address ?? 'unavailable'}`] })),
+      onProgress: (sent, total) =>
+        tell(
+          () => ({
+            status: 'uploading',
+            uploadedBytes: sent,
+            progress: Math.min(99, Math.round((sent / Math.max(total, 1)) * 100)),
+            errorMessage: undefined,
+          }),
+          '上传中',
+        ),
+    })
+    this.#activeUploads.set(taskId, transfer)
+    try {
+      await transfer.ended
+    } finally {
+      if (this.#activeUploads.get(taskId) === transfer) this.#activeUploads.delete(taskId)
+    }
+  }
+
+  async #sendDirectly(taskId: string, reason: unknown): Promise<void> {
+    const task = await this.#updateTask(
+      taskId,
+      ({ debug, token }) => ({
+        debug: [
+          ...debug,
+          `tusFallbackReason=${withoutSecrets(getErrorMessage(reason), token)}`,
+          'fallback=direct-signed-upload',
+        ],
+      }),
+      '当前上传入口不接受分片签名，切换为直传模式',
+    )
+    const { signedUrl, storagePath, token, contentType, size } = task
+    const { ok, error, debug } = await uploadToSupabaseSignedUrl({
+      signedUrl,
+      storagePath,
+      token,
+      contentType,
+      fileBody: await openAsBlob(task.sourcePath),
+      signal: untilProgramEnds,
+    })
+    if (this.#tasks.has(taskId)) {
+      await this.#updateTask(
+        taskId,
+        (current) => ({
+          status: 'uploading',
+          uploadedBytes: ok ? size : 0,
+          progress: ok ? 99 : current.progress,
+          errorMessage: error,
+          debug: [...current.debug, ...debug],
+        }),
+        ok ? '上传中' : '直传失败',
+      )
+    }
+    if (!ok) throw new Error(error || '直传上传失败')
+  }
+
+  async #refreshSignedUpload(task: UploadTask): Promise<void> {
+    const credentials = await requestCredentials(task)
+    // They lead to another place in the storage: what was sent to the old one is of no use there.
+    await this.#forgetTransfers(task)
+    await this.#updateTask(
+      task.taskId,
+      ({ debug }) => ({
+        ...credentials,
+        debug: [
+          ...debug,
+          `refreshSignedUpload=${new Date().toISOString()}`,
+          `storagePath=${credentials.storagePath}`,
+        ],
+      }),
+      '已刷新上传凭证，准备继续上传',
+    )
+  }
+
+  async #recoverTask(task: UploadTask, error: unknown): Promise<RetryDecision> {
+    const fail = (message: string): RetryDecision => ({ kind: 'fail', delayMs: 0, message })
+    const text = getErrorMessage(error)
+    await this.#updateTask(task.taskId, ({ debug, token }) => ({
+      debug: [
+        ...debug,
+        `error=${withoutSecrets(text, token)}`,
+        `status=${getErrorStatus(error) ?? 'unknown'}`,
+      ],
+    }))
+
+    if (!existsSync(task.sourcePath)) {
+      return fail('本地上传源文件不存在，请重新选择文件或重新保存后再试')
+    }
+    if (text.includes('source object may only be an instance of Buffer or Readable')) {
+      return fail('上传器初始化失败：主进程未拿到有效的文件流，请重试；若仍失败请重启应用')
+    }
+    if (!needsNewCredentials(error)) return judgeFailure(error, task.retryCount)
+    if (task.retryCount >= MAX_RETRY_ATTEMPTS) {
+      return fail('登录状态已失效或上传凭证无效，请重新登录后重试')
+    }
+    try {
+      await this.#refreshSignedUpload(task)
+      return {
+        kind: 'retry',
+        delayMs: getRetryDelay(task.retryCount),
+        message: '上传凭证已刷新，准备重试',
+      }
+    } catch (failure) {
+      return fail(`登录状态已失效或上传凭证过期，刷新失败：${getErrorMessage(failure)}`)
+    }
+  }
+
+  async #prepareSource({ uploadId, fileName, data }: UploadRequest): Promise<UploadSource> {
+    if (typeof data === 'string') {
+      const sourceKind = this.isManagedCachePath(data) ? 'managed-cache' : 'external-file'
+      return { sourcePath: data, sourceKind }
+    }
+    // The id comes from the platform, the ending from a file's name: neither may lead out of the folder.
+    const id = uploadId.replace(/[^\w-]/g, '') || 'upload'
+    const ending = /^\.\w+$/.exec(extname(fileName))?.[0] ?? '.bin'
+    this.#lastCopy = Math.max(Date.now(), this.#lastCopy + 1)
+    const sourcePath = join(this.#cacheDir, `${id}-${this.#lastCopy}${ending}`)
+    const copy = await open(sourcePath, 'wx')
+    try {
+      await copy.writeFile(data)
+    } catch (error) {
+      await rm(sourcePath, { force: true })
+      throw explainFileError(error)
+    } finally {
+      await copy.close()
+    }
+    return { sourcePath, sourceKind: 'managed-cache' }
+  }
+
+  /** Where and what it is comes out of a file, so it is looked at once more. */
+  async #deleteCopy({ sourceKind, sourcePath }: UploadTask): Promise<void> {
+    if (sourceKind !== 'managed-cache' || !this.isManagedCachePath(sourcePath)) return
+    await rm(sourcePath, { force: true }).catch(() => {})
+  }
+
+  async #forgetTransfers(task: UploadTask): Promise<void> {
+    const earlier = await this.#urlStorage.findUploadsByFingerprint(getTaskFingerprint(task))
+    for (const { urlStorageKey } of earlier)
+      await this.#urlStorage.removeUpload(urlStorageKey).catch(() => {})
+  }
+
+  #requireTask(taskId: string): UploadTask {
+    const task = this.#tasks.get(taskId)
+    if (!task) throw new Error(`上传任务不存在: ${taskId}`)
+    return task
+  }
+
+  /** With a message, windows are told. A disk that is full doesn't hold up what is on its way. */
+  async #updateTask(
+    taskId: string,
+    change: (task: UploadTask) => Change,
+    message?: string,
+  ): Promise<UploadTask> {
+    const task = this.#requireTask(taskId)
+    const changed: UploadTask = { ...task, ...change(task), updatedAt: Date.now() }
+    this.#tasks.set(taskId, changed)
+    await this.#saveTasks().catch(logUnsaved)
+    if (message) this.#emitTask(changed, message)
+    return changed
+  }
+
+  #saveTasks = () => this.#taskFile.write(() => this.#tasks.values())
+
+  #emitTask(task: UploadTask, message: string): void {
+    this.emit('progress', { ...toSnapshot(task), message })
+  }
+}
+
+let service: CloudUploadService | undefined
+
+/** The program's one queue. */
+export function cloudUploadService(): CloudUploadService {
+  service ??= new CloudUploadService(join(getUserDataPath(), 'cloud-upload'))
+  return service
+}
