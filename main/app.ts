@@ -7,6 +7,8 @@ import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
 import { finishWriting } from './files/replace-safely'
 import { registerIpcHandlers } from './ipc/register'
+import { closeSongDbs, initSongSync } from './library/song-sync'
+import { disposeSongWorkers } from './library/song-workers'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
@@ -39,6 +41,7 @@ function start(): void {
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   initNetworkService()
   void initResourceSync(getAccessToken, tellOfCatalogue)
+  initSongSync()
   setTimeout(enforceCloudCacheLimit, CACHE_TRIM_DELAY_MS).unref()
 }
 
@@ -49,6 +52,8 @@ async function stop(): Promise<void> {
   closeAllOutputs()
   await finishWriting()
   stopResourceSync()
+  closeSongDbs()
+  disposeSongWorkers()
   closeAllDbs()
   await Promise.race([stopPlatform(), wait(LONGEST_STOP_MS)])
 }

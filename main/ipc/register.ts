@@ -21,6 +21,7 @@ import {
 import { scriptureHandlers } from './scripture'
 import { secretHandlers } from './secrets'
 import { sermonHandlers } from './sermon'
+import { songHandlers } from './songs'
 import { systemHandlers } from './system'
 import { updaterHandlers } from './updater'
 import { workingCopyHandlers } from './working-copy'
@@ -44,7 +45,7 @@ export function registerIpcHandlers(): void {
     imageImport: imageImportHandlers,
     localNetwork: localNetworkHandlers,
     scripture: scriptureHandlers,
-    songs: NOT_YET_SERVED,
+    songs: songHandlers,
     arrangement: NOT_YET_SERVED,
     resourceFolders: resourceFolderHandlers,
     backgrounds: backgroundHandlers,

@@ -34,7 +34,8 @@ export function searchByWords(songs: readonly CatalogueSong[], query: string): H
   const has = (text: string | null) => text?.toLowerCase().includes(wanted)
   return songs
     .flatMap((song): Hit[] => {
-      if (has(song.title) || has(song.otherTitle)) return [{ song, score: 1, via: 'title' }]
+      if (has(song.title)) return [{ song, score: 1, via: 'title' }]
+      if (has(song.otherTitle)) return [{ song, score: 0.95, via: 'title' }]
       return has(song.lyrics) ? [{ song, score: 0.9, via: 'lyrics' }] : []
     })
     .sort((one, other) => other.score - one.score || (one.song.title < other.song.title ? -1 : 1))

@@ -1,0 +1,194 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers'
+import type { SongAuthor, SongInfo } from '../../bridge/records'
+import { openDb } from '../db/gateway'
+
+/** In KiB. The whole of a vector table has to fit in, or it is decrypted again for every question. */
+const PAGES_KEPT = 'cache_size = -100000'
+/** More neighbours are refused by the vector extension. */
+const MOST_NEIGHBOURS = 4096
+/** Room for the song itself and for vectors whose song is gone. */
+const SPARE_NEIGHBOURS = 8
+const MOST_EXACT_HITS = 100
+
+/** How much each kind of vector counts, in the order in which they are asked. */
+const VEC_WEIGHTS = { summary: 0.3, scenario: 0.35, colloquial: 0.2, lyrics: 0.15 } as const
+
+export interface AuthorsQuery {
+  readonly lang?: string
+  readonly songsDbPath: string
+}
+
+export type SearchQuery =
+  | {
+      readonly kind: 'exact'
+      readonly keyword: string
+      readonly lang?: string
+      readonly artistNames?: readonly string[]
+      readonly songsDbPath: string
+    }
+  | {
+      readonly kind: 'semantic'
+      readonly embedding: readonly number[]
+      readonly topK: number
+      readonly artistNames?: readonly string[]
+      readonly songsDbPath: string
+      readonly embeddingsDbPath: string
+    }
+
+export interface SimilarityQuery {
+  readonly songId: number
+  readonly topK: number
+  readonly songsDbPath: string
+  readonly embeddingsDbPath: string
+}
+
+const SONG_COLUMNS = 'id, title, artist_name AS artistName, language, lyrics_excerpt AS lyricsExcerpt'
+
+/** Both hold for every song when nothing is chosen. */
+const IN_LANGUAGE = '(@lang IS NULL OR language = @lang)'
+const BY_AUTHORS = '(@authors IS NULL OR artist_name IN (SELECT value FROM json_each(@authors)))'
+
+const toAuthors = (artistNames: readonly string[] = []) =>
+  artistNames.length > 0 ? JSON.stringify(artistNames) : null
+
+export function loadSongAuthors({ lang, songsDbPath }: AuthorsQuery): SongAuthor[] {
+  return read(songsDbPath)
+    .prepare<object, SongAuthor>(
+      `SELECT artist_name AS name, COUNT(*) AS songCount FROM hymns
+       WHERE artist_name IS NOT NULL AND ${IN_LANGUAGE} GROUP BY artist_name ORDER BY artist_name`,
+    )
+    .all({ lang: lang ?? null })
+}
+
+export function getSongsByAuthor(db: Database, artistName: string, lang?: string): SongInfo[] {
+  return db
+    .prepare<object, SongInfo>(
+      `SELECT ${SONG_COLUMNS} FROM hymns WHERE artist_name = @artistName AND ${IN_LANGUAGE} ORDER BY title`,
+    )
+    .all({ artistName, lang: lang ?? null })
+}
+
+export const searchSongs = (query: SearchQuery) =>
+  query.kind === 'exact' ? searchByKeyword(query) : searchByMeaning(query)
+
+/** Songs with the words themselves, those in the title first. "%" and "_" stand for any letters and any one. */
+function searchByKeyword({
+  keyword,
+  lang,
+  artistNames,
+  songsDbPath,
+}: Extract<SearchQuery, { kind: 'exact' }>): SongInfo[] {
+  return read(songsDbPath)
+    .prepare<object, SongInfo>(
+      `SELECT ${SONG_COLUMNS} FROM hymns
+       WHERE (title LIKE @pattern OR lyrics LIKE @pattern) AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
+       ORDER BY title LIKE @pattern DESC, title LIMIT ${MOST_EXACT_HITS}`,
+    )
+    .all({ pattern: `%${keyword.trim()}%`, lang: lang ?? null, authors: toAuthors(artistNames) })
+}
+
+function searchByMeaning({
+  embedding,
+  topK,
+  artistNames,
+  songsDbPath,
+  embeddingsDbPath,
+}: Extract<SearchQuery, { kind: 'semantic' }>): SongInfo[] {
+  const vectors = read(embeddingsDbPath, true)
+  const wanted = Buffer.from(new Float32Array(embedding).buffer)
+  const scores = new Map<number, number>()
+  for (const [type, weight] of Object.entries(VEC_WEIGHTS)) {
+    try {
+      for (const { songId, distance } of findNeighbours(vectors, type, wanted, 2 * topK))
+        scores.set(songId, (scores.get(songId) ?? 0) + weight * scoreFromDistance(distance))
+    } catch {
+      // Vectors of another model have another length: then this kind has nothing to say.
+    }
+  }
+  const best = [...scores].sort(([, one], [, other]) => other - one).slice(0, topK)
+  return readSongs(read(songsDbPath), best, artistNames)
+}
+
+/** The songs whose summary lies closest to that of this song. */
+export function getSimilarSongs({
+  songId,
+  topK,
+  songsDbPath,
+  embeddingsDbPath,
+}: SimilarityQuery): SongInfo[] {
+  const vectors = read(embeddingsDbPath, true)
+  const own = vectors
+    .prepare<[number], Buffer>(
+      `SELECT embedding FROM vec_summary
+       WHERE rowid = (SELECT vec_rowid FROM embedding_map WHERE hymn_id = ? AND vec_type = 'summary')`,
+    )
+    .pluck()
+    .get(songId)
+  if (!own) return []
+
+  const closest = new Map<number, number>()
+  for (const neighbour of findNeighbours(vectors, 'summary', own, topK + SPARE_NEIGHBOURS)) {
+    if (closest.size === topK) break
+    if (neighbour.songId === songId || closest.has(neighbour.songId)) continue
+    closest.set(neighbour.songId, scoreFromDistance(neighbour.distance))
+  }
+
+  const songs = read(songsDbPath)
+  const author = songs
+    .prepare<[number], string | null>('SELECT artist_name FROM hymns WHERE id = ?')
+    .pluck()
+    .get(songId)
+  return readSongs(songs, [...closest]).map((song) => ({
+    ...song,
+    similarReason: buildSimilarReason(Boolean(author) && song.artistName === author, song.finalScore ?? 0),
+  }))
+}
+
+/** Shown beside a similar song, in every interface language. */
+export function buildSimilarReason(isSameAuthor: boolean, score: number): string {
+  if (isSameAuthor) return score >= 0.8 ? '同作者风格接近，主题表达也很相近' : '同作者作品，整体风格比较接近'
+  if (score >= 0.9) return '主题核心与情绪走向非常接近'
+  if (score >= 0.8) return '主题表达与敬拜语境很接近'
+  if (score >= 0.7) return '主题相近，适合作为搭配候选'
+  return '语义内容相近，可作为相关候选'
+}
+
+interface Neighbour {
+  readonly songId: number
+  readonly distance: number
+}
+
+/** The closest vectors of a kind that belong to a song, the closest first. */
+function findNeighbours(db: Database, type: string, wanted: Buffer, count: number): Neighbour[] {
+  return db
+    .prepare<[Buffer, number, string], Neighbour>(
+      `WITH found AS (SELECT rowid, distance FROM vec_${type} WHERE embedding MATCH ? AND k = ?)
+       SELECT hymn_id AS songId, distance FROM found
+       JOIN embedding_map ON vec_type = ? AND vec_rowid = found.rowid ORDER BY distance`,
+    )
+    .all(wanted, Math.min(count, MOST_NEIGHBOURS), type)
+}
+
+const scoreFromDistance = (distance: number) => 1 / (1 + distance)
+
+/** In the given order; songs that the catalogue doesn't have are left out. */
+function readSongs(
+  db: Database,
+  scores: readonly (readonly [songId: number, score: number])[],
+  artistNames?: readonly string[],
+): SongInfo[] {
+  const authors = toAuthors(artistNames)
+  const song = db.prepare<object, SongInfo>(
+    `SELECT ${SONG_COLUMNS} FROM hymns WHERE id = @songId AND ${BY_AUTHORS}`,
+  )
+  return scores.flatMap(([songId, finalScore]) => {
+    const row = song.get({ songId, authors })
+    return row ? [{ ...row, finalScore }] : []
+  })
+}
+
+function read(dbPath: string, hasVectors = false): Database {
+  const db = openDb(dbPath, true, hasVectors)
+  db.pragma(PAGES_KEPT)
+  return db
+}

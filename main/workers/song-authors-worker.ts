@@ -1,0 +1,4 @@
+import { loadSongAuthors } from '../library/song-queries'
+import { answerQueries } from './answer-queries'
+
+answerQueries(loadSongAuthors)

@@ -1,0 +1,4 @@
+import { getSimilarSongs } from '../library/song-queries'
+import { answerQueries } from './answer-queries'
+
+answerQueries(getSimilarSongs)
