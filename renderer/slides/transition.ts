@@ -3,8 +3,8 @@ import type { TransitionStyle } from '../../bridge/records/style'
 import { DEFAULT_TRANSITION } from '../program/style'
 
 /**
- * Where a layer stands in its life. A new layer has to be painted once as "entering" before it becomes "entered",
- * or nothing moves.
+ * Where a layer stands in its life. The browser has to work out the looks of a new layer once as "entering" before it
+ * becomes "entered", or nothing moves.
  */
 export type LayerState = 'entering' | 'entered' | 'exiting'
 

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { exitDuration } from '../transition'
 import { type Display, dropExitingLayer, enterLayer } from './display-state'
 
@@ -34,17 +33,16 @@ function changeOrKeep(display: Display, change: (display: Display) => Display): 
   }
 }
 
-/** The new layer is painted once as it enters, so that the browser has something to animate from. */
+/**
+ * The browser has to know how the new layer looks as it enters, or there is nothing to animate from. Asking for a size
+ * makes it work that out at once; waiting until it has painted would cost two frames.
+ */
 function useEntering({ current, hasEntered }: Display, changeDisplay: ChangeDisplay): void {
   const layerId = current?.id
   useLayoutEffect(() => {
     if (layerId === undefined || hasEntered) return
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(() =>
-        flushSync(() => changeDisplay((display) => enterLayer(display, layerId))),
-      )
-    })
-    return () => cancelAnimationFrame(frame)
+    void document.body.offsetWidth
+    changeDisplay((display) => enterLayer(display, layerId))
   }, [layerId, hasEntered, changeDisplay])
 }
 
