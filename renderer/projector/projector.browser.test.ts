@@ -218,3 +218,23 @@ test('keys and clicks step once each, and Escape closes this output alone', asyn
     ['closeProjectorInstance', 'stage 1'],
   ])
 })
+
+test('a marquee runs without end, and a drawing keeps its styles to itself', async () => {
+  const styles = 'body, .slide-display { display: none !important } svg { position: fixed; inset: 0 }'
+  const svgContent = `<svg viewBox="0 0 9 9"><style>${styles}</style><rect width="9" height="9"/></svg>`
+  await show(
+    song('灯', {
+      widgets: [
+        { type: 'marquee', id: 'news', position: 'bottom-left', text: '欢迎' },
+        { type: 'svg-animation', id: 'star', position: 'top-left', svgContent, width: 200 },
+      ],
+    }),
+  )
+  await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.widget-svg img')?.naturalWidth)
+  const marquee = await page.$eval('.widget-marquee-text', (text) => {
+    const { animationIterationCount, animationTimingFunction } = getComputedStyle(text)
+    return [text.getAnimations().length, animationIterationCount, animationTimingFunction]
+  })
+  expect(marquee).toEqual([1, 'infinite', 'linear'])
+  expect(await page.isVisible('.slide-text')).toBe(true)
+})

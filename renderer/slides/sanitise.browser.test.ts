@@ -73,7 +73,13 @@ test('a drawing keeps its shapes and animations and nothing that runs', async ()
   const attack =
     '<script>alert(1)</script><rect onclick="alert(1)"></rect><foreignObject><p>x</p></foreignObject>' +
     '<a href="javascript:alert(1)"></a><a><animate attributeName="href" to="javascript:alert(1)"></animate></a>'
-  const clean = await page.evaluate((markup) => subject.sanitiseSvg(markup), drawing(attack))
-  expect(clean).toContain(animations)
-  expect(clean).not.toMatch(/script|onclick|foreignObject|<p/i)
+  const clean = await page.evaluate((markup) => subject.svgAddress(markup), drawing(attack))
+  const attributes = [
+    'repeatCount="indefinite"',
+    'keyPoints="0;1"',
+    'path="M0 0L9 9"',
+    'attributeName="fill"',
+  ]
+  for (const kept of attributes) expect(decodeURIComponent(clean!)).toContain(kept)
+  expect(decodeURIComponent(clean!)).not.toMatch(/script|onclick|foreignObject|<p/i)
 })

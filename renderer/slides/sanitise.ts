@@ -57,10 +57,17 @@ function isHtmlElement(name: string): boolean {
   return /^[a-z][a-z0-9]*$/i.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
 }
 
-/** A drawing that may be put into a page, with its animations but without scripts or HTML inside it. */
-export function sanitiseSvg(markup: string): string {
+/**
+ * The address of a drawing, with its animations but without scripts or HTML inside it. As part of the page its style
+ * rules would hold for everything around it, and could turn a whole screen black; a picture keeps them to itself.
+ */
+export function svgAddress(markup: string): string | undefined {
   svgPurifier ??= createPurifier(window)
-  return svgPurifier.sanitize(markup, SVG_MARKUP)
+  const drawing = svgPurifier
+    .sanitize(markup, { ...SVG_MARKUP, RETURN_DOM_FRAGMENT: true })
+    ?.querySelector('svg')
+  if (!drawing) return undefined
+  return `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
 }
 
 function createPagePurifier(): DOMPurify {
