@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { access, realpath, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { isMediaBackground, sharedBackgrounds } from '../../bridge/program-media'
 import type {
   BackgroundConfig,
   CloudRefsOptions,
@@ -19,7 +20,6 @@ import {
   QZ_PACKAGE,
   toAbsolutePath,
 } from './package-format'
-import { isMediaBackground, sharedBackgrounds } from './program-media'
 
 /** One reference of a programme to a media file. */
 export interface PackageResource {

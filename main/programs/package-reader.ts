@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
 import { readProgram } from '../../bridge/checks/read-program'
+import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
 import { explainFileError } from '../files/file-errors'
 import { getUserDataPath } from '../resources/resource-paths'
@@ -15,7 +16,6 @@ import {
   toAbsolutePath,
 } from './package-format'
 import type { SendProgress } from './package-writer'
-import { isMediaBackground, rewriteMedia } from './program-media'
 import { extractZip, locateEntry } from './zip/extract-zip'
 
 /**

@@ -1,4 +1,5 @@
 import { type FileHandle, open, writeFile } from 'node:fs/promises'
+import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { app } from '../../shell'
 import { explainFileError } from '../files/file-errors'
@@ -17,7 +18,6 @@ import {
   QZ_PACKAGE,
   toAbsolutePath,
 } from './package-format'
-import { isMediaBackground, rewriteMedia } from './program-media'
 import { buildProgramSummary } from './program-summary'
 import { copyBytes } from './zip/copy-bytes'
 import { SideBySide } from './zip/side-by-side'

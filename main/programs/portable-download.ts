@@ -1,13 +1,13 @@
 import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { listCloudReferences, replaceCloudReferences } from '../../bridge/cloud-references'
 import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
 import { BrowserWindow, dialog } from '../../shell'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
 import { downloadCloudResource, resolveCloudResourceFromCache } from '../resources/cloud-cache'
-import { formatCloudRefPath, isCloudRefPath } from './package-format'
+import { formatCloudRefPath } from './package-format'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
-import { rewriteMedia, sharedBackgrounds } from './program-media'
 
 /**
  * Turns a cloud programme into a file that carries every medium inside. The place is asked for only when all media
@@ -64,45 +64,9 @@ type FindFile = (ref: CloudResourceRef) => Promise<string>
 /** Puts local files in the place of the cloud references, found one after another in the order of the programme. */
 async function bringMediaHere(programme: ProgramDocument, findFile: FindFile): Promise<ProgramDocument> {
   const files = new Map<string, string>()
-  for (const [path, ref] of listCloudReferences(programme)) {
-    if (!ref || !path || !isCloudRefPath(path)) continue
+  for (const { ref } of listCloudReferences(programme)) {
     const key = formatCloudRefPath(ref)
     if (!files.has(key)) files.set(key, await findFile(ref))
   }
-
-  const local = (path: string | undefined, ref: CloudResourceRef | undefined) =>
-    ref && path && isCloudRefPath(path) ? files.get(formatCloudRefPath(ref)) : undefined
-  const withLocalImage = <
-    Page extends { imageUrl: string; thumbnailUrl: string; cloudRef?: CloudResourceRef },
-  >(
-    page: Page,
-  ): Page => {
-    const file = local(page.imageUrl, page.cloudRef)
-    return file ? { ...page, imageUrl: file, thumbnailUrl: file } : page
-  }
-  return rewriteMedia(programme, {
-    background: (background) => ({
-      ...background,
-      path: local(background.path, background.cloudRef) ?? background.path,
-    }),
-    documentPage: withLocalImage,
-    original: ({ filePath, fileCloudRef }) => ({
-      filePath: local(filePath, fileCloudRef) ?? filePath,
-      fileCloudRef,
-    }),
-    imagePage: withLocalImage,
-  })
-}
-
-function* listCloudReferences(
-  programme: ProgramDocument,
-): Generator<[path: string | undefined, ref: CloudResourceRef | undefined]> {
-  for (const item of programme.program) {
-    yield [item.style?.background?.path, item.style?.background?.cloudRef]
-    if (item.type === 'ppt' || item.type === 'pdf') yield [item.filePath, item.fileCloudRef]
-    if (item.type === 'ppt' || item.type === 'pdf' || item.type === 'image') {
-      for (const { imageUrl, cloudRef } of item.pages ?? []) yield [imageUrl, cloudRef]
-    }
-  }
-  for (const { background } of sharedBackgrounds(programme)) yield [background.path, background.cloudRef]
+  return replaceCloudReferences(programme, ({ ref }) => files.get(formatCloudRefPath(ref)))
 }

@@ -8,7 +8,7 @@ import type {
   Slide,
   SlidePage,
   StyleOverrides,
-} from '../../bridge/records'
+} from './records'
 
 /** How a rewriting of a programme's media treats each place that names a file. */
 export interface MediaRewrite {

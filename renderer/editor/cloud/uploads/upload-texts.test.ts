@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import i18n from '../../../texts'
+import {
+  buildUserFacingUploadErrorText,
+  getFriendlyUploadErrorMessage,
+  getUploadErrorActionKeys,
+  getUploadErrorActionSuggestion,
+} from './error-texts'
+import { buildUploadDebugText, progressToLocalUploadRecord, taskToLocalUploadRecord } from './local-upload'
+import {
+  getUploadCancelActionLabel,
+  getUploadCancelBlockedMessage,
+  getUploadStatusDescription,
+  getUploadStatusLabel,
+} from './status-texts'
+
+test.each([
+  ['401 and a broken line', 'HTTP 401 econnreset', '当前登录状态已失效。', '请重新登录后再试。', ['reauth']],
+  [
+    'a version that is there already',
+    'Duplicate key value, 403',
+    '云端版本记录可能已经创建成功。',
+    '请先刷新文件列表，确认云端版本是否已经生成。',
+    ['reauth'],
+  ],
+  [
+    'a full space',
+    '空间不足：需要 2 GB',
+    '目标空间剩余容量不足。',
+    '请清理空间文件，或切换到容量更充足的空间。',
+    [],
+  ],
+])('explains %s', (_name, text, friendly, suggestion, actions) => {
+  expect(getFriendlyUploadErrorMessage(text)).toBe(friendly)
+  expect(getUploadErrorActionSuggestion(text)).toBe(suggestion)
+  expect(getUploadErrorActionKeys(text)).toEqual(actions)
+})
+
+test('an error that nobody knows is shown once, with what can be done', () => {
+  expect(buildUserFacingUploadErrorText(undefined)).toBe(
+    '上传失败\n建议操作：请稍后重试；若持续失败，请复制原始错误信息继续排查。\n任务已保留在本地上传队列中。',
+  )
+  expect(buildUserFacingUploadErrorText('HTTP 403', false)).toBe(
+    '当前登录状态已失效。\n建议操作：请重新登录后再试。\n原始错误：HTTP 403',
+  )
+})
+
+test.each([
+  ['done', '确认中', '确认中', '正在确认版本信息，暂不可取消'],
+  ['error', '失败', '删除任务', undefined],
+  ['uploading', '上传中', '取消上传', undefined],
+  ['preparing', '失败', '取消', '正在准备上传，暂不可取消'],
+  [undefined, '失败', '取消', undefined],
+])('the state "%s" is called %s', (status, label, cancel, blocked) => {
+  expect(getUploadStatusLabel(status)).toBe(label)
+  expect(getUploadCancelActionLabel(status)).toBe(cancel)
+  expect(getUploadCancelBlockedMessage(status)).toBe(blocked)
+})
+
+const task = {
+  taskId: 't1',
+  uploadId: 't1',
+  spaceId: 's1',
+  fileId: 'f1',
+  fileName: 'film.mp4',
+  fileType: 'video',
+  version: 1,
+  storagePath: 'p',
+  size: 100,
+  uploadedBytes: 40,
+  progress: 40,
+  status: 'error',
+  retryCount: 2,
+  createdAt: 0,
+  updatedAt: 0,
+  debug: ['upload=ok', 'error=HTTP 403', 'storagePath=p'],
+} as const
+
+test('an upload becomes a row, and its lines are sorted for whoever helps', async () => {
+  await i18n.changeLanguage('en')
+  expect(getUploadStatusDescription({ status: 'retrying', retryCount: 2 })).toBe('上传中断，准备第 3 次重试')
+  const row = taskToLocalUploadRecord({ ...task, errorMessage: 'HTTP 403' })
+  expect(row).toMatchObject({ id: 'f1', uploadState: 'failed', updated_at: '1970-01-01T00:00:00.000Z' })
+  expect(buildUploadDebugText(row, i18n.getFixedT('en', 'common')).split('\n').slice(4)).toEqual([
+    'friendlyErrorMessage=当前登录状态已失效。',
+    'errorMessage=HTTP 403',
+    '[Error Context]',
+    'error=HTTP 403',
+    '[Cloud Storage]',
+    'storagePath=p',
+    '[Other Info]',
+    'upload=ok',
+  ])
+  const progress = { ...task, message: '上传中', transferredBytes: 41, totalBytes: 101 }
+  expect(progressToLocalUploadRecord(progress)).toMatchObject({ errorMessage: '上传中', uploadedBytes: 41 })
+})
