@@ -11,7 +11,7 @@ let service: Awaited<ReturnType<typeof startChatService>> | undefined
 
 afterEach(() => service?.stop())
 
-async function ask(reply: Reply, apiKey = KEY, signal?: AbortSignal) {
+async function ask(reply: Reply, apiKey = KEY) {
   service = await startChatService(() => reply, KEY)
   const chunks: SermonChatChunk[] = []
   const request = {
@@ -22,7 +22,7 @@ async function ask(reply: Reply, apiKey = KEY, signal?: AbortSignal) {
     model: 'o3-mini',
     reasoningLevel: 'low' as const,
   }
-  const result = await sermonAIChat(request, (chunk) => chunks.push(chunk), signal)
+  const result = await sermonAIChat(request, (chunk) => chunks.push(chunk))
   expect(chunks.at(-1)).toEqual(
     result.success
       ? { type: 'done', content: result.content, reasoning: result.reasoning }
@@ -81,13 +81,6 @@ test.each<[string, Reply, string | RegExp]>([
 test('a refused key is not repeated', async () => {
   const { result } = await ask(['never'], 'sk-mistyped')
   expect(result).toEqual({ success: false, error: '请求失败: Incorrect API key provided: ***' })
-})
-
-test('a request that nobody waits for any more can be ended', async () => {
-  const stop = new AbortController()
-  const asked = ask(['神爱', { wait: new Promise(() => {}) }], KEY, stop.signal)
-  setTimeout(() => stop.abort(), 100)
-  expect((await asked).result.success).toBe(false)
 })
 
 test('a service that is not there is told in words that lead somewhere', async () => {

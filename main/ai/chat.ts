@@ -13,12 +13,11 @@ const REASONING_FIELDS = ['reasoning_content', 'reasoningContent', 'reasoning', 
 
 /**
  * Sends a conversation to a chat service and hands on each piece of the reply as it arrives. A refusal, a broken
- * connection or an empty reply is a result, never an exception. `signal` ends the request.
+ * connection or an empty reply is a result, never an exception.
  */
 export async function sermonAIChat(
   { messages, providerId, apiKey, baseUrl, model, reasoningLevel }: SermonChatRequest,
   sendChunk: (chunk: SermonChatChunk) => void,
-  signal?: AbortSignal,
 ): Promise<SermonChatResult> {
   const fail = (error: string): SermonChatResult => {
     sendChunk({ type: 'error', error })
@@ -42,7 +41,6 @@ export async function sermonAIChat(
         stream: true,
         ...getChatParameters(providerId, modelName, reasoningLevel),
       }),
-      signal,
     })
     for await (const data of readEventStream(response.body!)) {
       if (data === '[DONE]') break

@@ -3,6 +3,7 @@ import { ipcMain } from '../../shell'
 import { authHandlers, networkHandlers, uploadHandlers } from '../cloud/handlers'
 import { cloudUploadService } from '../cloud/uploads/upload-service'
 import { ensureResourceInSpace } from '../resources/space-resources'
+import { arrangementHandlers } from './arrangement'
 import { catalogueHandlers, relayDownloadProgress, spaceResourceHandlers } from './catalogue'
 import { chatHandlers } from './chat'
 import { displayHandlers } from './displays'
@@ -46,7 +47,7 @@ export function registerIpcHandlers(): void {
     localNetwork: localNetworkHandlers,
     scripture: scriptureHandlers,
     songs: songHandlers,
-    arrangement: NOT_YET_SERVED,
+    arrangement: arrangementHandlers,
     resourceFolders: resourceFolderHandlers,
     backgrounds: backgroundHandlers,
     backgroundAnalysis: NOT_YET_SERVED,
