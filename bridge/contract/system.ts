@@ -65,15 +65,16 @@ export const openedFiles = {
 export const sermon = {
   openSermonWindow: request<(data: SermonWindowData) => void>('OPEN_SERMON_WINDOW'),
   onSermonWindowLoadData: push<[data: SermonWindowData]>('SERMON_WINDOW_LOAD_DATA'),
+  /** Fails when there is no editor to take it. */
   saveSermonToProgram: request<(payload: SermonSavePayload) => void>('SERMON_WINDOW_SAVE'),
   onSermonWindowSave: push<[payload: SermonSavePayload]>('SERMON_WINDOW_SAVE'),
   onSermonWindowClosed: push('SERMON_WINDOW_CLOSED'),
   onSermonWindowBeforeClose: push('SERMON_WINDOW_BEFORE_CLOSE'),
   /** the sermon page has saved and may go */
   sermonWindowCloseReady: message<() => void>('SERMON_WINDOW_CLOSE_READY'),
-  /** a new sermon has become the item with this id */
-  notifySermonSlideId: message<(slideId: string) => void>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
-  onSermonSlideIdUpdate: push<[slideId: string]>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
+  /** the editor holds what was saved, in the item with this id */
+  notifySermonSlideId: message<(slideId: string, draftId: string) => void>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
+  onSermonSlideIdUpdate: push<[slideId: string, draftId: string]>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
   saveSermonMarkdown:
     request<(content: string, suggestedPath: string) => string | null>('SAVE_SERMON_MARKDOWN'),
   openSermonMarkdown: request<() => SermonMarkdownFile | null>('OPEN_SERMON_MARKDOWN'),

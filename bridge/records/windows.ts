@@ -53,6 +53,8 @@ export interface SermonWindowData {
 /** What the sermon window hands back to the programme. */
 export interface SermonSavePayload {
   readonly slideId: string | null
+  /** tells one sermon from others while none of them has an item */
+  readonly draftId: string
   readonly title: string
   readonly manuscript: string
   readonly manuscriptMeta: SermonMeta | null

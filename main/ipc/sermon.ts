@@ -10,9 +10,11 @@ const markdownFilter = [{ name: 'Markdown', extensions: ['md'] }]
 
 export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
   openSermonWindow: (_page, data) => createSermonWindow(data),
-  saveSermonToProgram: (_page, payload) => void pushToEditor('onSermonWindowSave', payload),
+  saveSermonToProgram: (_page, payload) => {
+    if (!pushToEditor('onSermonWindowSave', payload)) throw new Error('编辑窗口不在，讲章还没有保存')
+  },
   sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
-  notifySermonSlideId: (_page, slideId) => notifySermonSlideId(slideId),
+  notifySermonSlideId: (_page, slideId, draftId) => notifySermonSlideId(slideId, draftId),
 
   saveSermonMarkdown: async ({ sender }, content, suggestedPath) => {
     const { filePath } = await dialog.showSaveDialog(windowOf(sender), {

@@ -73,8 +73,8 @@ export function confirmSermonClose(sender: WebContents): void {
   if (unansweredCloseGens.shift() === sermonCloseGen) closeNow()
 }
 
-export function notifySermonSlideId(slideId: string): void {
-  safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId)
+export function notifySermonSlideId(slideId: string, draftId: string): void {
+  safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId, draftId)
 }
 
 /** Closes without asking the page. */

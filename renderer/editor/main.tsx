@@ -5,7 +5,7 @@ import { I18nextProvider } from 'react-i18next'
 import i18n from '../texts'
 import { App } from './App'
 import { startAnew } from './startup/start-anew'
-import './editor.css'
+import '../ui/window.css'
 
 createRoot(document.getElementById('root')!, { onUncaughtError: startAnew }).render(
   <I18nextProvider i18n={i18n}>

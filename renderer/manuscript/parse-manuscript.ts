@@ -2,7 +2,7 @@ import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/pro
 import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
-import { generateStableSlideId, parseVerseReference } from './projection-slides'
+import { generateStableSlideId, makeTitlePage, parseVerseReference } from './projection-slides'
 
 export interface ManuscriptParseResult {
   readonly meta: SermonMeta
@@ -34,7 +34,9 @@ const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 export function parseManuscript(markdown: string): ManuscriptParseResult {
   const { meta, bodyStartLine, body } = parseFrontMatter(markdown)
   const lines = body.split('\n')
-  const pages = meta.title ? [makeTitlePage(meta, bodyStartLine)] : []
+  const pages: SermonProjectionSlide[] = meta.title
+    ? [{ ...makeTitlePage(meta), sourceLineEnd: Math.max(bodyStartLine - 1, 0) }]
+    : []
   const outline: OutlineEntry[] = []
 
   for (let index = 0; index < lines.length; ) {
@@ -67,18 +69,6 @@ export function parseManuscript(markdown: string): ManuscriptParseResult {
 function takeRun(lines: readonly string[], start: number, mark: RegExp): string[] {
   const end = lines.findIndex((line, index) => index > start && !mark.test(line))
   return lines.slice(start, end < 0 ? undefined : end).map((line) => line.replace(mark, ''))
-}
-
-function makeTitlePage({ title, author, date }: SermonMeta, bodyStartLine: number): SermonProjectionSlide {
-  const subtitle = [author, date].filter(Boolean).join(' | ')
-  return {
-    id: generateStableSlideId('title', 0, title),
-    projectionType: 'title',
-    title: escapeHtml(title),
-    ...(subtitle && { subtitle: escapeHtml(subtitle) }),
-    sourceLineStart: 0,
-    sourceLineEnd: Math.max(bodyStartLine - 1, 0),
-  }
 }
 
 function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {

@@ -1,4 +1,10 @@
-import type { SermonProjectionType, SermonVerseRef } from '../../bridge/records/program'
+import type {
+  SermonMeta,
+  SermonProjectionSlide,
+  SermonProjectionType,
+  SermonVerseRef,
+} from '../../bridge/records/program'
+import { escapeHtml } from '../program/scripture-html'
 
 /** How much of a page's text counts for its id. */
 const HASHED_LENGTH = 64
@@ -17,6 +23,19 @@ export function generateStableSlideId(
     hash = (Math.imul(31, hash) + contentHint.charCodeAt(index)) >>> 0
   }
   return `sp_${projectionType}_${position}_${hash.toString(36)}`
+}
+
+/** The page that begins a sermon: its title, who speaks and when. */
+export function makeTitlePage({ title, author, date }: SermonMeta): SermonProjectionSlide {
+  const subtitle = [author, date].filter(Boolean).join(' | ')
+  return {
+    id: generateStableSlideId('title', 0, title),
+    projectionType: 'title',
+    title: escapeHtml(title),
+    ...(subtitle && { subtitle: escapeHtml(subtitle) }),
+    sourceLineStart: 0,
+    sourceLineEnd: 0,
+  }
 }
 
 /** The Bible that sermons quote from. */

@@ -9,25 +9,49 @@ export const VERSE_CHARS_PER_PAGE = 350
 /** The same translation, in the edition that comes with the program. */
 const BUNDLED_VERSION = 'CUVSO'
 
-/** Looks up what verse pages refer to. A page whose verses aren't found stays as it is. */
+/** Passages that have been looked up, with the Bible in which each was found. */
+export type KnownPassages = Map<
+  string,
+  { readonly versionId: string; readonly verses: readonly BibleVerse[] }
+>
+
+const keyOf = ({ book, chapter, verseStart, verseEnd }: SermonVerseRef) =>
+  JSON.stringify([book, chapter, verseStart, verseEnd])
+
+/**
+ * Looks up what verse pages refer to. A page whose verses aren't found stays as it is. Whoever calls this often keeps
+ * `known`, and asks only for what is new.
+ */
 export async function resolveProjectionVerses(
   pages: readonly SermonProjectionSlide[],
+  known: KnownPassages = new Map(),
 ): Promise<SermonProjectionSlide[]> {
-  const resolved: SermonProjectionSlide[] = []
-  for (const page of pages) resolved.push(...(await resolvePage(page)))
-  return resolved
-}
-
-async function resolvePage(page: SermonProjectionSlide): Promise<readonly SermonProjectionSlide[]> {
-  const { projectionType, verseRef } = page
-  if (projectionType !== 'verse' || !verseRef || verseRef.resolvedText) return [page]
-  for (const versionId of new Set([verseRef.versionId ?? BUNDLED_VERSION, BUNDLED_VERSION])) {
-    const verses = await findVerses(verseRef, versionId)
-    if (verses.length > 0) {
-      return splitVerseSlide({ ...page, ...quote({ ...verseRef, versionId }, verses) }, verses)
+  for (const { projectionType, verseRef } of pages) {
+    if (projectionType !== 'verse' || !verseRef || verseRef.resolvedText || known.has(keyOf(verseRef)))
+      continue
+    for (const versionId of new Set([verseRef.versionId ?? BUNDLED_VERSION, BUNDLED_VERSION])) {
+      const verses = await findVerses(verseRef, versionId)
+      if (verses.length === 0) continue
+      known.set(keyOf(verseRef), { versionId, verses })
+      break
     }
   }
-  return [page]
+  return fillKnownVerses(pages, known)
+}
+
+/** Gives verse pages the words that have been looked up already. */
+export function fillKnownVerses(
+  pages: readonly SermonProjectionSlide[],
+  known: KnownPassages,
+): SermonProjectionSlide[] {
+  return pages.flatMap((page) => {
+    const { projectionType, verseRef } = page
+    const found =
+      projectionType === 'verse' && verseRef && !verseRef.resolvedText && known.get(keyOf(verseRef))
+    if (!found) return [page]
+    const { versionId, verses } = found
+    return splitVerseSlide({ ...page, ...quote({ ...verseRef, versionId }, verses) }, verses)
+  })
 }
 
 async function findVerses(reference: SermonVerseRef, version: string): Promise<BibleVerse[]> {

@@ -100,6 +100,21 @@ export function setSectionOverride(
   })
 }
 
+/** Lets an output's own styles of single pages go where these pages are now; -1 for a page that has gone. */
+export function moveSectionOverrides(
+  profile: ProjectionProfile,
+  slideId: string,
+  findPage: (index: number) => number,
+): ProjectionProfile {
+  return changeSlideOverride(profile, slideId, (override) => {
+    const entries = Object.entries(override?.sectionOverrides ?? {})
+    if (entries.every(([index]) => findPage(Number(index)) === Number(index))) return override
+    const moved = entries.map(([index, style]) => [findPage(Number(index)), style] as const)
+    const sectionOverrides = Object.fromEntries(moved.filter(([index]) => index >= 0))
+    return withoutMissing({ ...override, sectionOverrides: unlessEmpty(sectionOverrides) })
+  })
+}
+
 export function resetProfileParts(profile: ProjectionProfile, parts: readonly string[]): ProjectionProfile {
   if (!profile.styleOverrides) return profile
   const { slideOverrides, ...profileWide } = profile.styleOverrides

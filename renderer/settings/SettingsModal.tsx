@@ -18,7 +18,12 @@ import styles from './settings.module.css'
 import { type SettingsTab, useSettingsStore } from './store/settings'
 
 /** Above the dialogs from which it can be opened. What opens inside it lies above it again. */
-const LEVEL = 1200
+const EDITOR_LEVEL = 1200
+
+interface SettingsModalProps {
+  /** for windows whose own layers lie higher than the editor's */
+  readonly level?: number
+}
 
 const tabs = [
   { key: 'account', icon: <UserOutlined aria-hidden />, children: <AccountInfoSection /> },
@@ -31,7 +36,7 @@ const tabs = [
  * The one dialog for the user's preferences. Whether it is open, and on which tab, stands in the settings store, so any
  * screen can open it. Tabs that have been shown stay as they were left, also while it is closed.
  */
-export function SettingsModal() {
+export function SettingsModal({ level = EDITOR_LEVEL }: SettingsModalProps) {
   const { t } = useTranslation('settings')
   const isOpen = useSettingsStore((state) => state.settingsOpen)
   const activeTab = useSettingsStore((state) => state.activeTab)
@@ -45,7 +50,7 @@ export function SettingsModal() {
       centered
       open={isOpen}
       width={860}
-      zIndex={LEVEL}
+      zIndex={level}
       className={styles.dialog}
       title={t('title')}
       footer={<Footer onClose={close} />}

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { chooseFromMenu } from './menu'
 import type { Selvane } from './selvane'
+import { SermonPage } from './sermon-page'
 
 /** The editor's window in the hands of whoever prepares the service. */
 export class EditorPage {
@@ -84,9 +85,10 @@ export class EditorPage {
   async fillsSermon(title: string, filePath: string): Promise<void> {
     await this.program.answerDialogs({ filePaths: [filePath] })
     await this.rows.filter({ hasText: title }).dblclick()
-    await this.page.getByRole('button', { name: '加载讲章' }).click()
-    await this.page.getByRole('button', { name: '完成修改' }).click()
-    await this.page.getByRole('button', { name: '完成修改' }).waitFor({ state: 'hidden' })
+    const writer = await SermonPage.of(this.program)
+    await writer.opensFile()
+    await writer.closes()
+    await this.page.getByRole('button', { name: '写讲章' }).waitFor()
   }
 
   async deletes(title: string): Promise<void> {

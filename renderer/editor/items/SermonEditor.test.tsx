@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SermonWindowData } from '../../../bridge/records'
 import type { SermonSlide } from '../../../bridge/records/program'
 import { createPlaceholderSlide } from '../../program/records'
 import { held, openProgram, sermon, song } from '../../program/samples'
@@ -11,11 +12,19 @@ import { SermonEditor } from './SermonEditor'
 const MANUSCRIPT = '---\r\ntitle: Walking in Light\r\nauthor: Lydia\r\n---\r\n\r\n# One\r\n\r\n> John 1:5\r\n'
 
 let file: { content: string; filePath: string } | null
+let opened: (string | null)[]
+let closeWindow: () => void
 
 beforeEach(() => {
   file = { content: MANUSCRIPT, filePath: '/home/lydia/light.md' }
+  opened = []
   vi.stubGlobal('church', {
     onEscape: () => {},
+    openSermonWindow: async ({ slideId }: SermonWindowData) => void opened.push(slideId),
+    onSermonWindowClosed: (listener: () => void) => {
+      closeWindow = listener
+      return () => {}
+    },
     openSermonMarkdown: async () => file,
     getBibleVerses: async () => [{ Verse: 5, Scripture: 'God is light' }],
   })
@@ -36,7 +45,25 @@ const openTab = (name: string) =>
   )
 const shown = () => document.body.textContent
 
-test('a place for a sermon is filled from a file, and then only finished', async () => {
+test('the window for writing comes up with an edited item, and takes the edit with it when it closes', async () => {
+  openProgram({ program: [sermon('a', []), sermon('b', [])] })
+  await show(<Sermons />)
+  await press('Write Sermon')
+  expect(button('Writer window opened')?.disabled).toBe(true)
+  expect(button('Load Sermon')?.disabled).toBe(true)
+  await act(async () => closeWindow())
+  expect(button('Write Sermon')?.disabled).toBe(false)
+
+  await act(async () => held().startEditing('a'))
+  await act(async () => held().startEditing('b'))
+  expect(opened).toEqual([null, 'a', 'b'])
+  await act(async () => closeWindow())
+  expect(held().editingSlideId).toBeNull()
+})
+
+test('without the window a place for a sermon is filled from a file, and then only finished', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('church', { ...church, openSermonWindow: () => Promise.reject(new Error('No page')) })
   const place = { ...createPlaceholderSlide('sermon', 'Message'), id: 'a' } as SermonSlide
   openProgram({ program: [{ ...place, _revealedCountByProjection: { 1: 2 } }] })
   await show(<Sermons />)
@@ -76,6 +103,8 @@ test('a manuscript without a title keeps the item’s, and a new item gets the u
   await show(<Sermons />)
   file = { content: '# One', filePath: '/one.md' }
   await press('Load Sermon')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('church', { ...church, openSermonWindow: () => Promise.reject(new Error('No page')) })
   await act(async () => held().startEditing('a'))
   await press('Load Sermon')
   expect(held().program.map(({ title }) => title)).toEqual(['Sermon a', 'Sermon'])

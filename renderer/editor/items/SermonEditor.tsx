@@ -1,12 +1,14 @@
-import { FileAddOutlined } from '@ant-design/icons'
+import { EditOutlined, FileAddOutlined } from '@ant-design/icons'
 import { App, Button, Tabs, Tag } from 'antd'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SermonSlide } from '../../../bridge/records/program'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-manuscript'
 import { useProgramStore } from '../../program/store'
+import { sermonAPI } from '../../system/sermon'
 import { EmptyNotice } from '../../ui/EmptyNotice'
+import { openSermonWindow } from '../startup/sermon-saves'
 import { formKey, useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
 import { openManuscript } from './manuscript-file'
@@ -32,6 +34,7 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
   const { outline, stats } = useMemo(() => parseManuscript(manuscript), [manuscript])
   const isEditing = editingSlide !== null
   useEditorReset(isEditing, () => setTab('writing'))
+  const writer = useWriter(editingSlide)
 
   return (
     <EditorCard
@@ -52,11 +55,16 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
             label: t('sermon.writingTab'),
             children: (
               <>
-                <LoadButton editingSlide={editingSlide} onSaved={() => setSaved(true)} />
+                <WriteButton hasText={Boolean(editingSlide?.manuscript)} {...writer} />
+                <LoadButton
+                  editingSlide={editingSlide}
+                  isDisabled={writer.isOpen}
+                  onSaved={() => setSaved(true)}
+                />
                 {editingSlide?.manuscript ? (
                   <Summary sermon={editingSlide} stats={stats} />
                 ) : (
-                  <EmptyNotice text={t('sermon.loadHint')} />
+                  <EmptyNotice text={t('sermon.emptyHint')} />
                 )}
               </>
             ),
@@ -77,12 +85,59 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
   )
 }
 
+/** The window for writing. It comes up with the item as soon as that is edited, and ends the edit when it closes. */
+function useWriter(editingSlide: SermonSlide | null) {
+  const [isOpen, setOpen] = useState(false)
+  const open = (slide: SermonSlide | null) => {
+    setOpen(true)
+    openSermonWindow(slide).catch((error) => {
+      console.error('The sermon window did not open:', error)
+      setOpen(false)
+    })
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the card belongs to this one item
+  useEffect(() => {
+    if (editingSlide) open(editingSlide)
+    return sermonAPI.onWindowClosed(() => {
+      setOpen(false)
+      if (editingSlide) useProgramStore.getState().stopEditing()
+    })
+  }, [])
+  return { isOpen, onOpen: () => open(editingSlide) }
+}
+
+interface WriteButtonProps {
+  readonly hasText: boolean
+  readonly isOpen: boolean
+  onOpen(): void
+}
+
+function WriteButton({ hasText, isOpen, onOpen }: WriteButtonProps) {
+  const { t } = useTranslation('editor')
+  const text = hasText ? 'sermon.editManuscript' : 'sermon.writeManuscript'
+  return (
+    <Button
+      block
+      type="primary"
+      size="large"
+      className={styles.write}
+      icon={<EditOutlined aria-hidden />}
+      disabled={isOpen}
+      onClick={onOpen}
+    >
+      {t(isOpen ? 'sermon.writerWindowOpen' : text)}
+    </Button>
+  )
+}
+
 interface LoadButtonProps extends SermonEditorProps {
+  /** The window for writing has the text now. */
+  readonly isDisabled: boolean
   /** The edited item has its new text already. */
   onSaved(): void
 }
 
-function LoadButton({ editingSlide, onSaved }: LoadButtonProps) {
+function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const [isLoading, setLoading] = useState(false)
@@ -118,10 +173,11 @@ function LoadButton({ editingSlide, onSaved }: LoadButtonProps) {
   return (
     <Button
       block
-      type={editingSlide?.manuscript ? 'default' : 'primary'}
+      size="large"
       className={styles.load}
       icon={<FileAddOutlined aria-hidden />}
       loading={isLoading}
+      disabled={isDisabled}
       onClick={load}
     >
       {t('sermon.loadManuscript')}

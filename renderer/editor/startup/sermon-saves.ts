@@ -1,21 +1,76 @@
 import { useEffect } from 'react'
-import type { SermonSavePayload } from '../../../bridge/records'
+import type { SermonSavePayload, SermonWindowData } from '../../../bridge/records'
+import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
+import { followPages } from '../../manuscript/merge-pages'
+import { isSlideOf } from '../../program/items'
+import { withoutMissing } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
 
-/** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. */
-function takeSermon({ slideId, ...saved }: SermonSavePayload): void {
-  const programme = useProgramStore.getState()
-  const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
-  if (slideId && programme.program.some((slide) => slide.id === slideId)) {
-    programme.updateSlide(slideId, sermon)
-    return
+type Pages = readonly SermonProjectionSlide[]
+
+/** The pages of each item as the sermon window last had them: what it changed itself shows against these. */
+const sharedPages = new Map<string, Pages>()
+
+/** Which item a new sermon has become. It may be saved again before its window knows. */
+const itemsOfDrafts = new Map<string, string>()
+
+/** Lets the preacher write a sermon in the window for that; null for a new one. */
+export function openSermonWindow(slide: SermonSlide | null): Promise<void> {
+  const data: SermonWindowData = {
+    slideId: slide?.id ?? null,
+    manuscript: slide?.manuscript ?? '',
+    manuscriptFilePath: slide?.manuscriptFilePath ?? '',
+    projectionSlides: slide?.projectionSlides ?? [],
+    meta: slide?.manuscriptMeta ?? null,
   }
-  programme.addSlide({ type: 'sermon', ...sermon })
-  const added = useProgramStore.getState().program.at(-1)
-  if (added) sermonAPI.notifySlideId(added.id)
+  if (slide) sharedPages.set(slide.id, slide.projectionSlides)
+  return sermonAPI.openWindow(data)
+}
+
+/** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. */
+function takeSermon({ slideId, draftId, ...saved }: SermonSavePayload): void {
+  const { program, addSlide, rewriteSermon } = useProgramStore.getState()
+  const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
+  const ids = [slideId, itemsOfDrafts.get(draftId)]
+  const slide = program.find((candidate) => ids.includes(candidate.id))
+  let id = slide?.id
+
+  if (isSlideOf(slide, 'sermon')) {
+    const before = followPages(slide.projectionSlides, saved.projectionSlides)
+    const places = new Map(saved.projectionSlides.map((page, index) => [page.id, index]))
+    const changes = {
+      ...sermon,
+      placeholder: undefined,
+      projectionSlides: keepOwnState(saved.projectionSlides, before, sharedPages.get(slide.id) ?? before),
+      // The points revealed so far were those of other pages.
+      _revealedCountByProjection: undefined,
+      _revealedCount: undefined,
+    }
+    rewriteSermon(slide.id, changes, (index) => places.get(before[index]?.id) ?? -1)
+  } else {
+    addSlide({ type: 'sermon', ...sermon })
+    id = useProgramStore.getState().program.at(-1)?.id
+  }
+  if (!id) return
+  itemsOfDrafts.set(draftId, id)
+  sharedPages.set(id, saved.projectionSlides)
+  sermonAPI.notifySlideId(id, draftId)
+}
+
+/** Looks are given to pages here alone, and pages can be hidden in both windows. */
+function keepOwnState(saved: Pages, current: Pages, shared: Pages): Pages {
+  const own = new Map(current.map((page) => [page.id, page]))
+  const known = new Map(followPages(shared, saved).map((page) => [page.id, page]))
+  return saved.map((page) => {
+    const before = own.get(page.id)
+    if (!before) return page
+    const wasToggledThere = Boolean(page.hidden) !== Boolean(known.get(page.id)?.hidden)
+    const hidden = wasToggledThere ? page.hidden : before.hidden
+    return withoutMissing({ ...page, style: before.style, hidden })
+  })
 }
 
 /** What the preacher writes reaches the running order and, when the programme has a file, that file. */

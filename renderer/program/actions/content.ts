@@ -1,7 +1,8 @@
 import type { LyricsSlide, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { changeSlideOf, isSlideOf } from '../items'
-import { clamp, layOver } from '../plain-data'
+import { amend, clamp, layOver } from '../plain-data'
+import { moveSectionOverrides } from '../profiles'
 import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
 import { getLinkedSermonVerseSplitIndexes, stylePages, togglePageHidden } from '../sermon'
 import type { Access } from '../state'
@@ -47,6 +48,14 @@ export const createContentActions = ({ get, change, edit }: Access) => {
 
     deleteSection(id: string, index: number): void {
       editLyrics(id, (slide) => deleteSection(slide, index))
+    },
+
+    /** Puts a sermon's new text and pages in place of its old ones; `findPage` tells where an old page is now. */
+    rewriteSermon(id: string, changes: Partial<SermonSlide>, findPage: (index: number) => number): void {
+      edit(({ program, profiles }) => ({
+        program: changeSlideOf(program, id, 'sermon', (slide) => amend(slide, changes)),
+        profiles: profiles.map((profile) => moveSectionOverrides(profile, id, findPage)),
+      }))
     },
 
     toggleSermonSlideHidden(id: string, pageIndex: number): void {

@@ -449,7 +449,6 @@ export const enEditor: typeof zhCNEditor = {
     minutes: 'min',
     projectionCount: 'slides',
     emptyHint: 'Click "Write Sermon" or "Load Sermon" to start',
-    loadHint: 'Click "Load Sermon" and choose a Markdown file',
     noContent: 'No sermon content',
     noOutline: 'No outline, use # headings to create structure',
     writingTab: 'Write',

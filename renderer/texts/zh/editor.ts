@@ -443,7 +443,6 @@ export const zhCNEditor = {
     minutes: '分钟',
     projectionCount: '张投影',
     emptyHint: '点击「写讲章」或「加载讲章」开始',
-    loadHint: '点击「加载讲章」，选择一个 Markdown 文件',
     noContent: '暂无讲章内容',
     noOutline: '暂无大纲，使用 # 标题创建结构',
     writingTab: '写作',

@@ -1,0 +1,134 @@
+import type { Mark, Node } from '@tiptap/pm/model'
+import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
+import { escapeHtml } from '../program/scripture-html'
+import { generateStableSlideId, makeTitlePage, parseVerseReference } from './projection-slides'
+
+/** How much of a table tells it from others. */
+const TABLE_HINT_LENGTH = 64
+
+/** What a sermon puts on the screens, read from the document in which it is being written. */
+export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): SermonProjectionSlide[] {
+  const pages = meta.title ? [{ ...makeTitlePage(meta), pmPos: 0 }] : []
+  doc.forEach((block, position) => {
+    const made = makePage(block)
+    if (!made) return
+    const { hint, ...page } = made
+    pages.push({
+      id: generateStableSlideId(page.projectionType, position, hint),
+      ...page,
+      sourceLineStart: 0,
+      sourceLineEnd: 0,
+      pmPos: position,
+    })
+  })
+  return pages
+}
+
+interface PageOfBlock extends Omit<SermonProjectionSlide, 'id'> {
+  /** plain text that tells the page from others of its kind */
+  readonly hint: string
+}
+
+/** Nodes never change, and most blocks stay the same from one key press to the next. */
+const pagesOfBlocks = new WeakMap<Node, PageOfBlock | null>()
+
+function makePage(block: Node): PageOfBlock | null {
+  const known = pagesOfBlocks.get(block)
+  if (known !== undefined) return known
+  const page = readBlock(block)
+  pagesOfBlocks.set(block, page)
+  return page
+}
+
+function readBlock(block: Node): PageOfBlock | null {
+  switch (block.type.name) {
+    case 'heading': {
+      const text = block.textContent.trim()
+      return text ? { projectionType: 'heading', hint: text, title: escapeHtml(text) } : null
+    }
+    case 'blockquote':
+      return readQuotation(block)
+    case 'bulletList': {
+      const points = childrenOf(block).flatMap((item) =>
+        item.firstChild?.isTextblock ? [item.firstChild.textContent.trim()] : [],
+      )
+      if (points.length === 0) return null
+      return { projectionType: 'points', hint: points[0], items: points.map(escapeHtml) }
+    }
+    case 'paragraph': {
+      const picture = block.childCount === 1 ? block.firstChild : null
+      if (picture?.type.name !== 'image') return null
+      const { src, alt } = picture.attrs
+      return {
+        projectionType: 'image',
+        hint: src ?? '',
+        imagePath: src ?? '',
+        ...(alt && { imageCaption: alt }),
+      }
+    }
+    case 'table': {
+      const content = pmNodeToHtml(block)
+      const hint = content.slice(0, TABLE_HINT_LENGTH)
+      return { projectionType: 'table', hint, content, pmNodeSize: block.nodeSize }
+    }
+    default:
+      return null
+  }
+}
+
+function readQuotation(block: Node): PageOfBlock {
+  const lines = childrenOf(block).flatMap((child) => (child.isTextblock ? [child.textContent.trim()] : []))
+  const [hint = '', ...rest] = lines
+  const verseRef = parseVerseReference(hint)
+  const page = { projectionType: 'verse', hint, pmNodeSize: block.nodeSize } as const
+  if (!verseRef) return { ...page, content: escapeHtml(lines.join('\n')) }
+  const words = rest.filter(Boolean).join('\n')
+  return { ...page, title: escapeHtml(hint), verseRef, ...(words && { content: escapeHtml(words) }) }
+}
+
+const childrenOf = (node: Node): readonly Node[] => node.children
+
+const MARK_TAGS: Readonly<Record<string, string>> = {
+  bold: 'strong',
+  italic: 'em',
+  underline: 'u',
+  code: 'code',
+  highlight: 'mark',
+}
+const BLOCK_TAGS: Readonly<Record<string, string>> = {
+  table: 'table',
+  tableRow: 'tr',
+  tableHeader: 'th',
+  tableCell: 'td',
+}
+
+/** Markup for the screens: tables with their merged and coloured cells, and the emphasis inside. */
+export function pmNodeToHtml(node: Node): string {
+  if (node.isText) return node.marks.reduce(markText, escapeHtml(node.text ?? ''))
+  const inner = childrenOf(node).map(pmNodeToHtml).join('')
+  const kind = node.type.name
+  if (kind === 'hardBreak') return '<br>'
+  if (kind === 'paragraph') return inner && `<p>${inner}</p>`
+  const tag = BLOCK_TAGS[kind]
+  if (!tag) return inner
+  const attributes = tag === 'th' || tag === 'td' ? buildCellAttrs(node) : ''
+  return `<${tag}${attributes}>${inner}</${tag}>`
+}
+
+function markText(html: string, { type, attrs }: Mark): string {
+  const tag = MARK_TAGS[type.name]
+  if (!tag) return html
+  const color = tag === 'mark' && attrs.color ? ` style="background-color:${escapeHtml(attrs.color)}"` : ''
+  return `<${tag}${color}>${html}</${tag}>`
+}
+
+/** Empty, or beginning with a blank. */
+export function buildCellAttrs({ attrs }: Node): string {
+  const { colspan = 1, rowspan = 1, backgroundColor, background } = attrs
+  const color = backgroundColor || background
+  return [
+    colspan > 1 ? ` colspan="${colspan}"` : '',
+    rowspan > 1 ? ` rowspan="${rowspan}"` : '',
+    color ? ` style="background-color:${escapeHtml(color)}"` : '',
+  ].join('')
+}

@@ -1,0 +1,28 @@
+import { ConfigProvider, App as KitApp } from 'antd'
+import { kitConfiguration, themeVariables } from '../ui/theme'
+import { POPUP_LEVEL } from './levels'
+import { SermonWriterApp } from './SermonWriterApp'
+
+const BACKGROUND = '#1e1e1e'
+
+const { theme, ...kit } = kitConfiguration(
+  { themeMode: 'dark', background: BACKGROUND, primaryColor: '#1890ff', fontSize: 14 },
+  true,
+  'zh-CN',
+)
+const token = { ...theme?.token, borderRadius: 4, zIndexPopupBase: POPUP_LEVEL }
+
+for (const [name, value] of Object.entries(themeVariables(BACKGROUND, true))) {
+  document.documentElement.style.setProperty(name, value)
+}
+
+/** The preacher's window has its own dark dress, whatever the editor looks like. */
+export function App() {
+  return (
+    <ConfigProvider {...kit} theme={{ ...theme, token }}>
+      <KitApp component={false} message={{ top: 46 }}>
+        <SermonWriterApp />
+      </KitApp>
+    </ConfigProvider>
+  )
+}

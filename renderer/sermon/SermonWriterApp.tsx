@@ -1,0 +1,27 @@
+import { useEffect } from 'react'
+import { sermonAPI } from '../system/sermon'
+import { listenForItems } from './save-queue'
+import { TemplateChooser } from './screens/TemplateChooser'
+import { WritingScreen } from './screens/WritingScreen'
+import { finishSermon, hasContent, loadSermon, useSermon } from './sermon-document'
+import { useWindowKeys } from './use-window-keys'
+
+/** Waits for a sermon, lets a new one begin from a template, and then is a place to write. */
+export function SermonWriterApp() {
+  useWindowKeys()
+  useEffect(() => {
+    const stops = [
+      sermonAPI.onWindowLoadData(loadSermon),
+      sermonAPI.onWindowBeforeClose(() => finishSermon().finally(sermonAPI.windowCloseReady)),
+      listenForItems(),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [])
+
+  const isLoaded = useSermon((state) => state.item !== null)
+  const wantsTemplate = useSermon((state) => state.wantsTemplate && !hasContent(state))
+  if (!isLoaded) return <p className="waiting">正在加载...</p>
+  return wantsTemplate ? <TemplateChooser /> : <WritingScreen />
+}

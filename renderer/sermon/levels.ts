@@ -1,0 +1,8 @@
+/** The writing screen covers the page; what opens lies above it. */
+export const SCREEN_LEVEL = 9999
+
+/** The UI kit's pop-ups begin here. */
+export const POPUP_LEVEL = 10_100
+
+/** Above the kit's dialogs; what opens inside the settings lies above them again. */
+export const SETTINGS_LEVEL = 10_300

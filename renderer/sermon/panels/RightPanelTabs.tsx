@@ -1,0 +1,68 @@
+import { BookOutlined, DesktopOutlined, ReadOutlined, RobotOutlined } from '@ant-design/icons'
+import { Tabs } from 'antd'
+import { AISermonPanel } from '../assistant/AISermonPanel'
+import { goToPage } from '../navigation'
+import { toggleHidden, useSermon } from '../sermon-document'
+import { usePageCommands } from '../use-page-commands'
+import { type RightPanelTab, useWindowView } from '../window-view'
+import { Announcement } from './Announcement'
+import { ProjectionPreview } from './ProjectionPreview'
+import styles from './RightPanelTabs.module.css'
+
+/** The writer's aids. A tab keeps what it has once it has been shown. */
+export function RightPanelTabs() {
+  const activeTab = useWindowView((state) => state.rightPanelTab)
+  return (
+    <Tabs
+      className={styles.tabs}
+      activeKey={activeTab}
+      onChange={(key) => useWindowView.setState({ rightPanelTab: key as RightPanelTab })}
+      items={[
+        { key: 'bible', icon: <BookOutlined aria-hidden />, label: '圣经', children: null },
+        { key: 'ai', icon: <RobotOutlined aria-hidden />, label: 'AI', children: <Assistant /> },
+        {
+          key: 'commentary',
+          icon: <ReadOutlined aria-hidden />,
+          label: '注释',
+          children: (
+            <Announcement
+              icon={<ReadOutlined aria-hidden />}
+              title="注释书与灵修资源"
+              description="查阅参考资料"
+            />
+          ),
+        },
+        { key: 'projection', icon: <DesktopOutlined aria-hidden />, label: '投影', children: <Pages /> },
+      ]}
+    />
+  )
+}
+
+function Assistant() {
+  const meta = useSermon((state) => state.meta)
+  const body = useSermon((state) => state.settledBody)
+  const pendingMessage = useWindowView((state) => state.pendingAIMessage)
+  return (
+    <AISermonPanel
+      meta={meta}
+      body={body}
+      pendingMessage={pendingMessage}
+      onPendingMessageConsumed={() => useWindowView.setState({ pendingAIMessage: null })}
+    />
+  )
+}
+
+function Pages() {
+  const slides = useSermon((state) => state.projectionSlides)
+  const activeIndex = useWindowView((state) => state.activeSlideIdx)
+  const { deletePage } = usePageCommands()
+  return (
+    <ProjectionPreview
+      slides={slides}
+      activeIndex={activeIndex}
+      onSlideClick={goToPage}
+      onToggleHidden={toggleHidden}
+      onDeleteSlide={deletePage}
+    />
+  )
+}

@@ -1,0 +1,54 @@
+import type { SermonSavePayload } from '../../bridge/records'
+import { sermonAPI } from '../system/sermon'
+
+/** How long the editor may take to say that it holds a sermon. */
+const ANSWER_TIMEOUT_MS = 5000
+
+/** One sermon in the hands of this window. */
+export interface SermonItem {
+  /** names it also while it has no item in the running order */
+  readonly draftId: string
+  slideId: string | null
+}
+
+const answers = new Map<string, (slideId: string) => void>()
+let lastSave: Promise<unknown> = Promise.resolve()
+
+/** Hears which item each saved sermon has become. */
+export function listenForItems(): () => void {
+  return sermonAPI.onSlideIdUpdate((slideId, draftId) => answers.get(draftId)?.(slideId))
+}
+
+/**
+ * One save after another, so that a new sermon has its id before it is saved again. What is saved is asked for when its
+ * turn comes. Fails when the editor doesn't take it.
+ */
+export function saveInTurn(
+  item: SermonItem,
+  compose: () => Promise<Omit<SermonSavePayload, 'slideId' | 'draftId'>>,
+): Promise<void> {
+  const save = lastSave.then(async () => {
+    const payload = { ...(await compose()), ...item }
+    const answer = waitForItem(item)
+    // The request may fail first, and nobody waits for the answer then.
+    answer.catch(() => {})
+    await sermonAPI.saveToProgram(payload)
+    await answer
+  })
+  lastSave = save.catch(() => {})
+  return save
+}
+
+const waitForItem = (item: SermonItem) =>
+  new Promise<void>((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('编辑窗口没有回应')), ANSWER_TIMEOUT_MS)
+    // An answer that comes late still names the item.
+    answers.set(item.draftId, (slideId) => {
+      clearTimeout(timer)
+      item.slideId = slideId
+      resolve()
+    })
+  })
+
+/** Ends when everything handed over so far has been answered, or given up. */
+export const allSaved = () => lastSave

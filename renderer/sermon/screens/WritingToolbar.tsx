@@ -1,0 +1,168 @@
+import {
+  CompressOutlined,
+  DownOutlined,
+  ExpandOutlined,
+  ExportOutlined,
+  FolderOpenOutlined,
+  LayoutOutlined,
+  PlusOutlined,
+  SaveOutlined,
+} from '@ant-design/icons'
+import { App, Button, Dropdown } from 'antd'
+import { modKey } from '../../system/modifier-key'
+import { IconButton } from '../../ui/IconButton'
+import { normaliseBody } from '../blocks/replace-body'
+import { getPreachingTypeInfo, PREACHING_TYPE_INFO } from '../preaching/preaching-types'
+import { SERMON_TEMPLATES } from '../preaching/sermon-templates'
+import { hasContent, isChanged, switchTemplate, useSermon } from '../sermon-document'
+import { useFileCommands } from '../use-file-commands'
+import { useSave } from '../use-save'
+import { toggleAuxPanel, toggleFocusMode, useWindowView } from '../window-view'
+import { TitleBar } from './TitleBar'
+import styles from './WritingToolbar.module.css'
+
+/** The title bar while writing. In focus mode it waits above the upper edge. */
+export function WritingToolbar() {
+  const focusMode = useWindowView((state) => state.focusMode)
+  const isVisible = useWindowView((state) => state.toolbarVisible)
+  const isInProgram = useSermon((state) => state.isInProgram)
+  const show = (toolbarVisible: boolean) => useWindowView.setState({ toolbarVisible })
+
+  const bar = (
+    <TitleBar tools={focusMode ? <FocusTools /> : <WritingTools />}>
+      <h1>{isInProgram ? '编辑讲章' : '写讲章'}</h1>
+      <PreachingTypeTag />
+      <SaveMark />
+    </TitleBar>
+  )
+  if (!focusMode) return bar
+  return (
+    <>
+      <div className={styles.strip} onPointerEnter={() => show(true)} />
+      <div
+        className={styles.floating}
+        data-hidden={!isVisible}
+        inert={!isVisible}
+        onPointerLeave={() => show(false)}
+      >
+        {bar}
+      </div>
+    </>
+  )
+}
+
+function WritingTools() {
+  const { openFile, exportFile } = useFileCommands()
+  const save = useSave()
+  const isInProgram = useSermon((state) => state.isInProgram)
+  const isEmpty = useSermon((state) => !hasContent(state))
+  return (
+    <>
+      <IconButton label="打开讲章 (.md)" icon={<FolderOpenOutlined aria-hidden />} onClick={openFile} />
+      <IconButton
+        label="导出 Markdown"
+        icon={<ExportOutlined aria-hidden />}
+        disabled={isEmpty}
+        onClick={exportFile}
+      />
+      <IconButton
+        label="专注模式"
+        icon={<ExpandOutlined aria-hidden />}
+        onClick={() => toggleFocusMode(true)}
+      />
+      <Button
+        type="primary"
+        size="small"
+        icon={isInProgram ? <SaveOutlined aria-hidden /> : <PlusOutlined aria-hidden />}
+        disabled={isEmpty}
+        onClick={save}
+      >
+        {isInProgram ? '保存修改' : '添加到流程单'}
+      </Button>
+    </>
+  )
+}
+
+function FocusTools() {
+  const showAuxPanel = useWindowView((state) => state.showAuxPanel)
+  return (
+    <>
+      <IconButton
+        label={`辅助面板 (${modKey}+L)`}
+        icon={<LayoutOutlined aria-hidden />}
+        aria-pressed={showAuxPanel}
+        className={styles.toggle}
+        onClick={toggleAuxPanel}
+      />
+      <IconButton
+        label="退出专注模式 (Esc)"
+        icon={<CompressOutlined aria-hidden />}
+        onClick={() => toggleFocusMode(false)}
+      />
+    </>
+  )
+}
+
+/** What the text is so far: changed, saved, or nothing yet. */
+function SaveMark() {
+  const isDirty = useSermon(isChanged)
+  const hasText = useSermon(hasContent)
+  if (isDirty) {
+    return (
+      <span className={styles.mark} title="有未保存的修改（将自动保存）">
+        *
+      </span>
+    )
+  }
+  return hasText ? (
+    <span className={styles.mark} title="已自动保存">
+      ✓
+    </span>
+  ) : null
+}
+
+function PreachingTypeTag() {
+  const { modal } = App.useApp()
+  const preachingType = useSermon((state) => state.meta.preachingType)
+  const info = getPreachingTypeInfo(preachingType)
+  if (!info) return null
+
+  const switchTo = async (type: string) => {
+    const template = SERMON_TEMPLATES.find((candidate) => candidate.preachingType === type)
+    if (!template || type === preachingType) return
+    if (hasOwnText(preachingType)) {
+      const isSure = await modal.confirm({
+        title: '切换讲道类型',
+        content: '切换讲道类型将替换当前编辑内容为新模板，是否继续？',
+        okText: '确认切换',
+        cancelText: '取消',
+      })
+      if (!isSure) return
+    }
+    switchTemplate(template)
+  }
+  return (
+    <Dropdown
+      trigger={['click']}
+      menu={{
+        items: PREACHING_TYPE_INFO.map(({ type, icon, name, recommended }) => ({
+          key: type,
+          label: `${icon} ${name}${recommended ? ' ★' : ''}`,
+          disabled: type === preachingType,
+        })),
+        onClick: ({ key }) => switchTo(key),
+      }}
+    >
+      <Button size="small" title="点击切换讲道类型" className={styles.type}>
+        {`${info.icon} ${info.name}`} <DownOutlined aria-hidden />
+      </Button>
+    </Dropdown>
+  )
+}
+
+/** Whether the body is more than the template it began with, written by the same hand. */
+function hasOwnText(preachingType: string | undefined): boolean {
+  const { body } = useSermon.getState()
+  const template = SERMON_TEMPLATES.find((candidate) => candidate.preachingType === preachingType)
+  return /\S/.test(body) && normaliseBody(body).trim() !== normaliseBody(template?.body ?? '').trim()
+}

@@ -1,0 +1,342 @@
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { create } from 'zustand'
+import type { SermonWindowData } from '../../bridge/records'
+import type { SermonMeta } from '../../bridge/records/program'
+import {
+  combineMarkdown,
+  normaliseManuscript,
+  parseFrontMatter,
+  type SermonTemplate,
+  splitMarkdown,
+} from '../manuscript/manuscript'
+import { mergeSlideUserState, sortPages } from '../manuscript/merge-pages'
+import { type ManuscriptStats, parseManuscript } from '../manuscript/parse-manuscript'
+import type { KnownPassages } from '../manuscript/verse-pages'
+import { escapeHtml } from '../program/scripture-html'
+import { sermonAPI } from '../system/sermon'
+import type { OutlineEntry } from './blocks/outline'
+import { replaceBody } from './blocks/replace-body'
+import { allSaved, type SermonItem, saveInTurn } from './save-queue'
+import { completePages, isPinned, type Pages, renewPages } from './sermon-pages'
+
+/** The pages follow when the preacher pauses. */
+const PARSE_DELAY_MS = 300
+const SAVE_DELAY_MS = 3000
+const FIRST_PAGES_DELAY_MS = 50
+
+/** A look-up that doesn't answer holds up no save for longer, and less when the window is to close. */
+const LOOK_UP_LIMIT_MS = 10_000
+const CLOSING_LOOK_UP_LIMIT_MS = 2000
+
+const PINNED_TITLE_LENGTH = 60
+
+export interface SermonState {
+  /** null until the editor has handed a sermon over */
+  readonly item: SermonItem | null
+  /** whether the running order has an item for it */
+  readonly isInProgram: boolean
+  readonly meta: SermonMeta
+  /** Markdown without the header */
+  readonly body: string
+  /** the body as it stood at the last pause, for those who needn't follow every key */
+  readonly settledBody: string
+  /** empty when the manuscript has no file of its own */
+  readonly manuscriptFilePath: string
+  readonly projectionSlides: Pages
+  readonly outline: readonly OutlineEntry[]
+  readonly stats: ManuscriptStats
+  /** Set for an empty manuscript. The chooser shows while the body is blank. */
+  readonly wantsTemplate: boolean
+  /** grows with every change */
+  readonly revision: number
+  /** the newest revision that the editor holds */
+  readonly savedRevision: number
+}
+
+const NO_STATS: ManuscriptStats = { charCount: 0, wordCount: 0, estimatedMinutes: 0, projectionCount: 0 }
+
+/** The sermon being written. */
+export const useSermon = create<SermonState>(() => ({
+  item: null,
+  isInProgram: false,
+  meta: { title: '' },
+  body: '',
+  settledBody: '',
+  manuscriptFilePath: '',
+  projectionSlides: [],
+  outline: [],
+  stats: NO_STATS,
+  wantsTemplate: false,
+  revision: 0,
+  savedRevision: 0,
+}))
+
+const { getState: get, setState: set } = useSermon
+
+export const hasContent = ({ body }: SermonState) => /\S/.test(body)
+export const isChanged = ({ revision, savedRevision }: SermonState) => revision !== savedRevision
+
+let editor: Editor | null = null
+let known: KnownPassages = new Map()
+/** Only the newest pages may still be completed. */
+let pagesGeneration = 0
+
+let parseTimer: ReturnType<typeof setTimeout> | undefined
+let saveTimer: ReturnType<typeof setTimeout> | undefined
+let firstPagesTimer: ReturnType<typeof setTimeout> | undefined
+
+export const getEditor = () => editor
+
+// ---- Coming and going ----
+
+/** All that a save needs, whatever this window shows by then. */
+interface Snapshot extends SermonState {
+  readonly doc: Node | null
+  readonly known: KnownPassages
+}
+
+/** Sermons that this window has left before the editor held their last words. */
+const left = new Map<SermonItem, Snapshot>()
+
+const takeSnapshot = (): Snapshot => ({ ...get(), doc: editor?.state.doc ?? null, known })
+
+/** Takes over what the editor hands to this window. What was typed into the sermon before it is saved first. */
+export function loadSermon(data: SermonWindowData): void {
+  const state = get()
+  const { item } = state
+  if (item && data.slideId !== null && item.slideId === data.slideId) {
+    // What was typed here is newer than what the editor sends.
+    if (isChanged(state)) return
+    if (data.manuscript === combineMarkdown(state.meta, state.body)) {
+      set({ projectionSlides: mergeSlideUserState(state.projectionSlides, data.projectionSlides) })
+      return
+    }
+  }
+
+  clearTimeout(parseTimer)
+  clearTimeout(saveTimer)
+  if (item && isChanged(state)) {
+    left.set(item, takeSnapshot())
+    saveUntilHeld(item)
+  }
+  pagesGeneration++
+
+  // The editor may have sent this before it got the last save.
+  const returning = [...left.values()].find(({ item }) => item?.slideId && item.slideId === data.slideId)
+  if (returning) {
+    const { doc: _doc, known: passages, ...sermon } = returning
+    known = passages
+    set({ ...sermon, outline: [], revision: state.revision + 1, savedRevision: state.revision })
+    return
+  }
+  known = new Map()
+  const manuscript = normaliseManuscript(data.manuscript)
+  const parsed = manuscript ? parseManuscript(manuscript) : null
+  set({
+    item: { draftId: crypto.randomUUID(), slideId: data.slideId },
+    isInProgram: data.slideId !== null,
+    ...(manuscript ? splitMarkdown(manuscript) : { meta: { title: '' }, body: '' }),
+    manuscriptFilePath: data.manuscriptFilePath ?? '',
+    projectionSlides: data.projectionSlides?.length
+      ? data.projectionSlides
+      : (parsed?.projectionSlides ?? []),
+    outline: [],
+    stats: parsed?.stats ?? NO_STATS,
+    wantsTemplate: !manuscript,
+    savedRevision: state.revision,
+  })
+}
+
+/** The text has an editor, or none any more. */
+export function setEditor(next: Editor | null): void {
+  editor = next
+  clearTimeout(firstPagesTimer)
+  if (next) firstPagesTimer = setTimeout(renewAllPages, FIRST_PAGES_DELAY_MS)
+}
+
+/** Saves what isn't saved, also of sermons this window has left, before the window closes. */
+export async function finishSermon(): Promise<void> {
+  clearTimeout(saveTimer)
+  lookUpLimit = CLOSING_LOOK_UP_LIMIT_MS
+  // Whoever still types while the window closes is heard, too.
+  for (let tries = 0; tries < 3 && isChanged(get()); tries++) await save().catch(reportFailure)
+  await allSaved()
+  lookUpLimit = LOOK_UP_LIMIT_MS
+}
+
+// ---- Saving ----
+
+let lookUpLimit = LOOK_UP_LIMIT_MS
+
+/** Hands the sermon to the running order: the newest text there is when its turn comes. */
+export async function save(item = get().item): Promise<void> {
+  if (!item) return
+  clearTimeout(saveTimer)
+  let savedRevision = 0
+  await saveInTurn(item, async () => {
+    const snapshot = item === get().item ? takeSnapshot() : left.get(item)
+    if (!snapshot) throw new Error('Nothing to save')
+    savedRevision = snapshot.revision
+    return compose(snapshot)
+  })
+  const state = get()
+  if (left.get(item)?.revision === savedRevision) left.delete(item)
+  if (state.item === item) set({ savedRevision, isInProgram: true })
+}
+
+async function compose({ meta, body, manuscriptFilePath, projectionSlides, doc, known }: Snapshot) {
+  const manuscript = combineMarkdown(meta, body)
+  const made = doc
+    ? renewPages(projectionSlides, doc, meta, known)
+    : mergeSlideUserState(parseManuscript(manuscript).projectionSlides, projectionSlides)
+  const giveUp = new Promise<Pages>((resolve) => setTimeout(() => resolve(made), lookUpLimit))
+  return {
+    title: meta.title || '讲章',
+    manuscript,
+    manuscriptMeta: parseFrontMatter(manuscript).meta,
+    manuscriptFilePath,
+    projectionSlides: await Promise.race([completePages(made, known), giveUp]),
+  }
+}
+
+const reportFailure = (error: unknown) => console.warn('[sermon] not saved yet:', error)
+
+/** The text of a sermon that isn't shown any more is kept until the editor has it. */
+function saveUntilHeld(item: SermonItem): void {
+  save(item).catch((error) => {
+    reportFailure(error)
+    if (left.has(item)) setTimeout(() => saveUntilHeld(item), SAVE_DELAY_MS)
+  })
+}
+
+function saveSoon(): void {
+  clearTimeout(saveTimer)
+  saveTimer = setTimeout(() => {
+    save().catch((error) => {
+      reportFailure(error)
+      saveSoon()
+    })
+  }, SAVE_DELAY_MS)
+}
+
+/** Every edit goes through here. */
+function change(changes: Partial<SermonState>): void {
+  set((state) => ({ ...changes, revision: state.revision + 1 }))
+  saveSoon()
+}
+
+// ---- Writing ----
+
+export function changeBody(body: string): void {
+  change({ body })
+  parseSoon()
+}
+
+export function changeMeta(meta: SermonMeta): void {
+  change({ meta })
+  parseSoon()
+}
+
+function parseSoon(): void {
+  clearTimeout(parseTimer)
+  parseTimer = setTimeout(parse, PARSE_DELAY_MS)
+}
+
+/** Brings figures and pages up to the text. */
+function parse(): void {
+  clearTimeout(parseTimer)
+  const { meta, body, projectionSlides } = get()
+  const { stats, projectionSlides: pages } = parseManuscript(combineMarkdown(meta, body))
+  set({ stats, settledBody: body })
+  if (editor) renewAllPages()
+  else set({ projectionSlides: mergeSlideUserState(pages, projectionSlides) })
+}
+
+/** Makes the pages of the document anew. Scripture that has to be looked up comes in later. */
+function renewAllPages(): void {
+  if (!editor) return
+  const generation = ++pagesGeneration
+  const { meta, projectionSlides } = get()
+  const pages = renewPages(projectionSlides, editor.state.doc, meta, known)
+  set({ projectionSlides: pages })
+  completePages(pages, known, () => get().projectionSlides).then(
+    (complete) => {
+      if (generation === pagesGeneration) set({ projectionSlides: complete })
+    },
+    (error) => console.warn('[sermon] Scripture not found:', error),
+  )
+}
+
+/** Puts another text in place of this one; the editor can take it back. */
+function replaceText(changes: Partial<SermonState> & Pick<SermonState, 'meta' | 'body'>): void {
+  change(changes)
+  if (editor) replaceBody(editor, changes.body)
+  parse()
+}
+
+export function beginWith({ meta, body }: SermonTemplate): void {
+  replaceText({ meta: { ...meta, title: '' }, body, wantsTemplate: false })
+}
+
+/** Preaches the same passage another way; the outline begins anew. */
+export function switchTemplate({ preachingType, body }: SermonTemplate): void {
+  replaceText({ meta: { ...get().meta, preachingType }, body })
+}
+
+// ---- Pages ----
+
+/** Makes a block a page of its own, or takes that page away again. */
+export function togglePinned(position: number, text: string): 'pinned' | 'unpinned' {
+  const { projectionSlides } = get()
+  const content = escapeHtml(text)
+  const others = projectionSlides.filter((page) => !isPinned(page) || page.content !== content)
+  if (others.length < projectionSlides.length) {
+    change({ projectionSlides: others })
+    return 'unpinned'
+  }
+  const title = text.length > PINNED_TITLE_LENGTH ? `${text.slice(0, PINNED_TITLE_LENGTH)}…` : text
+  const page = {
+    id: `sp_custom_${position}_${Date.now()}`,
+    projectionType: 'custom',
+    title: escapeHtml(title),
+    content,
+    sourceLineStart: 0,
+    sourceLineEnd: 0,
+    pmPos: position,
+  } as const
+  change({ projectionSlides: sortPages([...projectionSlides, page]) })
+  return 'pinned'
+}
+
+export function deletePinned(index: number): void {
+  const { projectionSlides } = get()
+  const page = projectionSlides[index]
+  if (page && isPinned(page)) change({ projectionSlides: projectionSlides.toSpliced(index, 1) })
+}
+
+export function toggleHidden(index: number): void {
+  change({
+    projectionSlides: get().projectionSlides.map((page, position) =>
+      position === index ? { ...page, hidden: !page.hidden } : page,
+    ),
+  })
+}
+
+// ---- Files ----
+
+/** false when nobody chose a file */
+export async function openMarkdown(): Promise<boolean> {
+  const file = await sermonAPI.openMarkdown()
+  if (!file) return false
+  replaceText({ ...splitMarkdown(normaliseManuscript(file.content)), manuscriptFilePath: file.filePath })
+  return true
+}
+
+/** false when nobody chose a place */
+export async function exportMarkdown(): Promise<boolean> {
+  const { item, meta, body, manuscriptFilePath } = get()
+  const path = await sermonAPI.saveMarkdown(combineMarkdown(meta, body), manuscriptFilePath)
+  if (path && get().item === item) set({ manuscriptFilePath: path })
+  return path !== null
+}

@@ -1,0 +1,25 @@
+import { useEffect } from 'react'
+import { toggleAuxPanel, toggleFocusMode, useWindowView } from './window-view'
+
+/** What the UI kit has open and closes itself. */
+const OPEN_POPUPS = [
+  '.ant-modal-wrap:not([style*="display: none"])',
+  '.ant-modal-confirm',
+  '.ant-dropdown:not(.ant-dropdown-hidden)',
+].join()
+
+/** Focus mode's own keys, which come before all others. */
+export function useWindowKeys(): void {
+  useEffect(() => {
+    const handle = (event: KeyboardEvent) => {
+      if (!useWindowView.getState().focusMode) return
+      if ((event.ctrlKey || event.metaKey) && event.key === 'l') toggleAuxPanel()
+      else if (event.key === 'Escape' && !document.querySelector(OPEN_POPUPS)) toggleFocusMode(false)
+      else return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    addEventListener('keydown', handle, true)
+    return () => removeEventListener('keydown', handle, true)
+  }, [])
+}
