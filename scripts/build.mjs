@@ -1,8 +1,14 @@
-// Builds the three things the program runs: the main process, the script that gives pages the bridge, and the pages.
+// Builds what the program runs: the main process, the script that gives pages the bridge, the pages, and the phones' page.
 import { readdirSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
 import { builtinModules } from 'node:module'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import { inProduction, isStartedDirectly, projectRoot } from './setup.mjs'
+
+/** Has no bridge, and is served over the network instead of being opened in a window. */
+const PHONE_PAGE = 'sync-client.html'
 
 const quiet = { logLevel: 'warn', configFile: false, clearScreen: false }
 
@@ -71,14 +77,55 @@ async function buildAll({ minify = true } = {}) {
       rolldownOptions: {
         input: Object.fromEntries(
           readdirSync(join(projectRoot, 'renderer'))
-            .filter((name) => name.endsWith('.html'))
+            .filter((name) => name.endsWith('.html') && name !== PHONE_PAGE)
             .map((name) => [name.replace('.html', ''), join(projectRoot, 'renderer', name)]),
         ),
       },
     },
   })
 
-  await Promise.all([mainProcess, preload, pages])
+  await Promise.all([mainProcess, preload, pages, buildPhonePage({ minify })])
+}
+
+/** In a folder of its own, since all of it can be had over the network. */
+export async function buildPhonePage({ minify = true, outDir = join(projectRoot, 'dist/phone') } = {}) {
+  const { build: viteBuild } = await import('vite')
+  const { default: react } = await import('@vitejs/plugin-react')
+  const root = join(projectRoot, 'renderer')
+  await viteBuild({
+    ...quiet,
+    root,
+    base: '/',
+    publicDir: join(root, 'phone/public'),
+    plugins: [react()],
+    build: {
+      outDir,
+      emptyOutDir: true,
+      minify,
+      // Phones stay in use longer than computers.
+      target: ['safari16', 'chrome110'],
+      chunkSizeWarningLimit: 2000,
+      rolldownOptions: {
+        input: { 'sync-client': join(root, PHONE_PAGE), sw: join(root, 'phone/service-worker.ts') },
+        output: {
+          // The browser asks for the worker by its name.
+          entryFileNames: ({ name }) => (name === 'sw' ? 'sw.js' : 'assets/[name]-[hash].js'),
+        },
+      },
+    },
+  })
+  await compressTexts(outDir)
+}
+
+/** Phones get the compressed copy, which nobody has to make while a service runs. */
+async function compressTexts(folder) {
+  const files = readdirSync(folder, { recursive: true }).filter((name) => /\.(html|js|css)$/.test(name))
+  await Promise.all(
+    files.map(async (name) => {
+      const path = join(folder, name)
+      await writeFile(`${path}.gz`, await promisify(gzip)(await readFile(path), { level: 9 }))
+    }),
+  )
 }
 
 if (isStartedDirectly(import.meta.url)) await build()

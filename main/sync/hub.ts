@@ -9,6 +9,7 @@ import type {
   WidgetRuntimeState,
 } from '../../bridge/records'
 import { pushToEditor } from '../windows/current-editor'
+import { getRunningCountdowns } from '../windows/running-countdowns'
 import { changePassword, getPassword, isRightPassword } from './password'
 
 type Mode = 'projector' | 'preview'
@@ -192,7 +193,17 @@ function welcome(phone: Phone): void {
 
 function sendCurrentState(phone: Phone): void {
   const { type } = phone.mode === 'projector' ? projector : preview
-  send(phone, { type, data: getFollowed(phone) ?? null })
+  const data = getFollowed(phone) ?? null
+  send(phone, { type, data })
+  if (data && phone.mode === 'projector') sendRunningCountdowns(phone)
+}
+
+/** A page only tells where a countdown started, not when. */
+function sendRunningCountdowns(phone: Phone): void {
+  for (const { widgetId, state, startedAt } of getRunningCountdowns()) {
+    const data = { widgetId, state, runningFor: Date.now() - startedAt }
+    send(phone, { type: 'widget_state_update', data })
+  }
 }
 
 function getFollowed({ mode, profileId }: Phone): ProjectionData | PreviewState | null | undefined {

@@ -1,4 +1,5 @@
 import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SyncServerStatus } from '../../bridge/records'
 import { acceptPhone, callPhones, countPhones, dismissPhones } from './hub'
@@ -58,6 +59,8 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
     httpServer = null
     throw error
   }
+  // Asked for 0, the system has chosen one.
+  currentPort = (server.address() as AddressInfo).port
   server.on('error', (error) => console.error('[Sync] 服务器错误:', error))
   const status = getStatus()
   console.log('[Sync] 服务已启动:', status.serverUrl)

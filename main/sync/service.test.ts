@@ -36,23 +36,13 @@ let port = 0
 let phones: TestPhone[] = []
 
 async function start(password = ''): Promise<void> {
-  port = await findFreePort()
-  await startSyncServer(port, password)
+  ;({ port } = await startSyncServer(0, password))
 }
 
 async function phone(): Promise<TestPhone> {
   const connected = await TestPhone.connect(port)
   phones.push(connected)
   return connected
-}
-
-function findFreePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const probe = createServer().listen(0, () => {
-      const { port } = probe.address() as { port: number }
-      probe.close(() => resolve(port))
-    })
-  })
 }
 
 const ask = (path: string, options?: RequestInit) => fetch(`http://127.0.0.1:${port}${path}`, options)
@@ -84,6 +74,8 @@ test('a phone gets what it follows, and nothing else', async () => {
     one.send({ type: 'subscribe', mode, profileId })
     return (await one.takes()).map(({ type, data }) => [type, data])
   }
+  // What was on its way to everybody may still come before this.
+  await follow('projector', 'hall')
   expect(await follow('projector', 'hall')).toEqual([['projector_update', page('hall')]])
   expect(await follow('projector', 'stage')).toEqual([['projector_update', null]])
   expect(await follow('preview', 'stage')).toEqual([['preview_update', preview('global')]])

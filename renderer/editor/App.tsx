@@ -14,6 +14,7 @@ import { LanguageNotice } from './language-notice/LanguageNotice'
 import { EditorLayout } from './layout/EditorLayout'
 import { LoginGate } from './login/LoginGate'
 import { ProfileManager } from './outputs/ProfileManager'
+import { useSyncControl } from './phones/use-sync-control'
 import { PreviewCard } from './preview/PreviewCard'
 import { ProgramList } from './running-order/ProgramList'
 import { ProgramToolbar } from './running-order/ProgramToolbar'
@@ -39,6 +40,7 @@ export function App() {
   useUndoKeys()
   const zoomLevel = useZoomLevel()
   useProjectorNavigation()
+  useSyncControl()
   useWorkingCopy()
   useSermonSaves()
   useArrowKeys()

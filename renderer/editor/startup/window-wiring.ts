@@ -5,12 +5,16 @@ import { projectorAPI } from '../../system/projector'
 import { systemAPI } from '../../system/system'
 import { initProjectorListeners } from '../outputs/projector-store'
 import { projectSoon } from '../outputs/use-projector'
+import { initPreviewSync } from '../phones/preview-sync'
 
-/** Outputs, displays and network keep their stores current for the life of the window. */
+/** Outputs, displays, phones and network keep their stores current for the life of the window. */
 export function useWindowWiring(): void {
   useEffect(() => {
     initProjectorListeners()
-    return useNetworkStore.getState().init()
+    const subscriptions = [initPreviewSync(), useNetworkStore.getState().init()]
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
   }, [])
 }
 

@@ -14,6 +14,7 @@ import { FileMenu } from './FileMenu'
 import { LayoutButtons } from './LayoutButtons'
 import { OfflineSign } from './OfflineSign'
 import { ProjectionControls } from './ProjectionControls'
+import { SyncButton } from './SyncButton'
 import styles from './TitleBar.module.css'
 import { UserPanel } from './UserPanel'
 
@@ -73,6 +74,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
           onClick={toggleCloud}
         />
         <OfflineSign />
+        <SyncButton />
         <ProjectionControls />
       </div>
       <SaveDialog />

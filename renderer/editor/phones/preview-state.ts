@@ -1,0 +1,176 @@
+import {
+  type BibleFrame,
+  type BibleSlide,
+  DEFAULT_OUTPUT,
+  type LyricsSection,
+  type SermonProjectionSlide,
+  type SermonSlide,
+  type Slide,
+} from '../../../bridge/records/program'
+import type {
+  PreviewItem,
+  PreviewState,
+  SermonOutlineEntry,
+  SermonProjectionItem,
+} from '../../../bridge/records/sync'
+import { getBibleMaxFrameCount } from '../../program/bible-frames'
+import { withoutMissing } from '../../program/plain-data'
+import { escapeHtml, getBibleFrameTitle, getBibleSlideContent } from '../../program/scripture-html'
+import { getSectionContent, getSectionStyle } from '../../program/sections'
+import type { EditingDraft } from '../../program/state'
+import { useProgramStore } from '../../program/store'
+import { computeEffectiveSlideStyle } from '../../program/style'
+import { getFrameLabel } from '../preview/bible-frame-label'
+
+const EXCERPT_LENGTH = 80
+
+/** The current item as phones see it; null without one. No profile: the built-in output. */
+export function buildPreviewStateForProfile(profileId: string | null): PreviewState | null {
+  const state = useProgramStore.getState()
+  const slide = state.program[state.currentIndex]
+  if (!slide) return null
+  const profile = state.profiles.find(({ id }) => id === profileId)
+  const draft = state.editingSlideId === slide.id ? state.editingDraft : null
+  // The built-in preview is the operator's own, and shows the screens that they are looking at.
+  const outputKey = profileId ?? state.activeProfileId ?? DEFAULT_OUTPUT
+  return withoutMissing<PreviewState>({
+    slideType: slide.type,
+    slideTitle: draft?.title ?? slide.title,
+    content: null,
+    style: computeEffectiveSlideStyle(state.defaultStyle, slide.style, profile, slide.id),
+    currentIndex: 0,
+    totalSlides: 1,
+    items: null,
+    ...describeItem(slide, draft, outputKey),
+  })
+}
+
+function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: string): Partial<PreviewState> {
+  switch (slide.type) {
+    case 'announcement':
+      return { content: draft?.content ?? slide.content }
+    case 'lyrics':
+      return describeLyrics(draft?.sections ?? slide.sections, slide.currentSection ?? 0)
+    case 'ppt':
+    case 'pdf':
+    case 'image': {
+      const currentIndex = slide.currentPage ?? 0
+      return {
+        content: slide.pages[currentIndex]?.imageUrl ?? '',
+        currentIndex,
+        totalSlides: slide.pages.length,
+        items: slide.pages.map(({ thumbnailUrl, imageUrl }, index) => ({
+          index,
+          content: thumbnailUrl || imageUrl,
+        })),
+      }
+    }
+    case 'video':
+      return { content: slide.filePath, items: [{ index: 0, content: slide.thumbnailUrl ?? '' }] }
+    case 'bible':
+      return describeBible(slide, outputKey)
+    case 'sermon':
+      return describeSermon(slide)
+    default:
+      // Written by a newer version: its title is all we know.
+      return {}
+  }
+}
+
+function describeLyrics(sections: readonly LyricsSection[], currentIndex: number): Partial<PreviewState> {
+  const current = sections[currentIndex]
+  return {
+    content: current === undefined ? '' : getSectionContent(current),
+    currentIndex,
+    totalSlides: sections.length,
+    items: sections.map((section, index) =>
+      withoutMissing<PreviewItem>({
+        index,
+        content: getSectionContent(section),
+        style: getSectionStyle(section),
+      }),
+    ),
+  }
+}
+
+function describeBible(slide: BibleSlide, outputKey: string): Partial<PreviewState> {
+  const verses = slide.passages.flatMap((passage) => passage.verses)
+  const content = verses
+    .map(({ Verse, Scripture }) => `<sup>${escapeHtml(String(Verse))}</sup> ${Scripture}`)
+    .join(' ')
+  const state = slide.framesByProfile?.[outputKey]
+  if (!state?.frames.length) return { content }
+  return {
+    content,
+    currentIndex: state.currentFrame ?? 0,
+    totalSlides: getBibleMaxFrameCount(slide),
+    items: state.frames.map((frame, index) => ({
+      index,
+      content: getExcerpt(slide, frame),
+      label: getFrameLabel(slide, frame) ?? '',
+    })),
+    currentFrameContent: getBibleSlideContent(slide, outputKey),
+    currentFrameTitle: getBibleFrameTitle(slide, outputKey),
+  }
+}
+
+function getExcerpt({ passages }: BibleSlide, frame: BibleFrame): string {
+  const verses = passages[frame.passageIndex]?.verses ?? []
+  return verses
+    .slice(frame.startVerseIndex, frame.endVerseIndex + 1)
+    .map(({ Scripture }) => withoutTags(Scripture))
+    .join(' ')
+    .slice(0, EXCERPT_LENGTH)
+}
+
+function describeSermon({
+  projectionSlides: pages,
+  currentProjectionIndex = 0,
+  manuscript,
+}: SermonSlide): Partial<PreviewState> {
+  const current = pages[currentProjectionIndex]
+  return {
+    content: current?.content || current?.title || '',
+    currentIndex: currentProjectionIndex,
+    totalSlides: pages.length,
+    items: pages.map(({ content, title, items, projectionType }, index) => ({
+      index,
+      content: content || title || items?.join(', ') || '',
+      label: projectionType,
+    })),
+    sermonManuscript: manuscript,
+    sermonOutline: pages.flatMap(describeHeading),
+    sermonProjectionItems: pages.map(describePage),
+  }
+}
+
+function describeHeading(page: SermonProjectionSlide, projectionIndex: number): SermonOutlineEntry[] {
+  const { projectionType, title, sourceLineStart } = page
+  if (projectionType !== 'title' && projectionType !== 'heading') return []
+  const isFirst = projectionType === 'title' || sourceLineStart === 0
+  return [{ level: isFirst ? 1 : 2, text: withoutTags(title), projectionIndex }]
+}
+
+function describePage(page: SermonProjectionSlide, index: number): SermonProjectionItem {
+  const { projectionType, title, content, items, verseRef } = page
+  return withoutMissing<SermonProjectionItem>({
+    index,
+    projectionType,
+    title: title ? withoutTags(title) : undefined,
+    content: content ? withoutTags(content) : undefined,
+    items: items?.length ? items.map(withoutTags) : undefined,
+    verseRef: verseRef && describeVerses(verseRef),
+  })
+}
+
+function describeVerses({
+  book,
+  chapter,
+  verseStart,
+  verseEnd,
+}: NonNullable<SermonProjectionSlide['verseRef']>) {
+  return `${book} ${chapter}:${verseStart}${verseEnd ? `-${verseEnd}` : ''}`
+}
+
+/** Phones show these as plain text; what is between the tags stays as it is. */
+const withoutTags = (html = '') => html.replace(/<[^>]*>/g, '')

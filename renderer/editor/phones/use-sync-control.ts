@@ -1,0 +1,59 @@
+import { useEffect } from 'react'
+import type { Slide, SyncControlMessage } from '../../../bridge/records'
+import { countPlaces } from '../../program/cursors'
+import { getSubPageNav } from '../../program/navigation'
+import { useProgramStore } from '../../program/store'
+import { syncClientAPI } from '../../system/sync-client'
+import { logFailure, projectCurrent } from '../outputs/use-projector'
+
+/** Does what phones ask for, as long as the window lives. */
+export function useSyncControl(): void {
+  useEffect(
+    () =>
+      syncClientAPI.onControl((command) => {
+        console.log('[SyncControl] 收到控制命令:', command)
+        if (obey(command)) setTimeout(() => projectCurrent().catch(logFailure), 0)
+      }),
+    [],
+  )
+}
+
+/** Whether there is something new to project. */
+function obey(command: SyncControlMessage): boolean {
+  const { program, currentIndex, navigateNext, navigatePrev, setCurrentIndex } = useProgramStore.getState()
+  const slide = program[currentIndex]
+  if (!slide) {
+    if (command.action === 'next' && program.length > 0) setCurrentIndex(0)
+    return false
+  }
+  switch (command.action) {
+    case 'next':
+      return navigateNext()
+    case 'prev':
+      return navigatePrev()
+    case 'goto':
+      return goTo(slide, command.targetIndex)
+    default:
+      return slide.type === 'video' && steerVideo(slide.id, command)
+  }
+}
+
+function goTo(slide: Slide, target = -1): boolean {
+  if (target < 0 || target >= countPlaces(slide)) return false
+  const store = useProgramStore.getState()
+  if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, target)
+  else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(target)
+  return true
+}
+
+function steerVideo(id: string, { action, seekTime, volume, playbackRate }: SyncControlMessage): boolean {
+  const { videoPlay, videoPause, videoSeek, videoSetVolume, videoSetPlaybackRate } =
+    useProgramStore.getState()
+  if (action === 'video-play') videoPlay(id)
+  else if (action === 'video-pause') videoPause(id)
+  else if (action === 'video-seek' && seekTime !== undefined) videoSeek(id, seekTime)
+  else if (action === 'video-volume' && volume !== undefined) videoSetVolume(id, volume)
+  else if (action === 'video-rate' && playbackRate !== undefined) videoSetPlaybackRate(id, playbackRate)
+  else return false
+  return true
+}

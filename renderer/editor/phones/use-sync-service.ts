@@ -1,0 +1,92 @@
+import { App } from 'antd'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../bridge/message-of'
+import type { SyncServerStatus } from '../../../bridge/records'
+import { syncClientAPI } from '../../system/sync-client'
+
+const PORT = 3456
+const POLL_MS = 3000
+
+export type SyncService = ReturnType<typeof useSyncService>
+
+/** The service as the open panel sees it, and what the operator can do with it. */
+export function useSyncService(isWatching: boolean) {
+  const { t } = useTranslation('editor')
+  const { message } = App.useApp()
+  const [status, setStatus] = useState<SyncServerStatus>()
+  const [isBusy, setBusy] = useState(false)
+  const [password, setPassword] = useState('')
+  const [passwordInput, setPasswordInput] = useState('')
+
+  useEffect(() => {
+    if (!isWatching) return
+    let isFirst = true
+    const poll = async () => {
+      try {
+        const current = await syncClientAPI.getStatus()
+        setStatus(current)
+        setPassword(current.password)
+        // Later answers would take away what is being typed.
+        if (isFirst) setPasswordInput(current.password)
+        isFirst = false
+      } catch (error) {
+        console.error('获取同步服务状态失败:', error)
+      }
+    }
+    void poll()
+    const timer = setInterval(poll, POLL_MS)
+    return () => clearInterval(timer)
+  }, [isWatching])
+
+  const whileBusy = async (act: () => Promise<void>, success: string, failure: string) => {
+    setBusy(true)
+    try {
+      await act()
+      message.success(success)
+    } catch (error) {
+      message.error(`${failure}: ${messageOf(error)}`)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return {
+    status,
+    isBusy,
+    password,
+    passwordInput,
+    typePassword: setPasswordInput,
+
+    start: () =>
+      whileBusy(
+        async () => {
+          const started = await syncClientAPI.start(PORT, passwordInput)
+          setStatus(started)
+          setPassword(started.password)
+        },
+        t('syncPanel.started'),
+        t('syncPanel.startFailed'),
+      ),
+
+    stop: () =>
+      whileBusy(
+        async () => {
+          await syncClientAPI.stop()
+          setStatus(await syncClientAPI.getStatus())
+        },
+        t('syncPanel.stopped'),
+        t('syncPanel.stopFailed'),
+      ),
+
+    async changePassword() {
+      try {
+        await syncClientAPI.setPassword(passwordInput)
+        setPassword(passwordInput)
+        message.success(t('syncPanel.passwordUpdated'))
+      } catch {
+        message.error(t('syncPanel.passwordUpdateFailed'))
+      }
+    },
+  }
+}

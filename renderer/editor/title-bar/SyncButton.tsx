@@ -1,0 +1,48 @@
+import { WifiOutlined } from '@ant-design/icons'
+import { Badge } from 'antd'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { modKey } from '../../system/modifier-key'
+import { syncClientAPI } from '../../system/sync-client'
+import { systemAPI } from '../../system/system'
+import { IconButton } from '../../ui/IconButton'
+import { useProjectorStore } from '../outputs/projector-store'
+import { SyncPanel } from '../phones/SyncPanel'
+import styles from './TitleBar.module.css'
+
+const POLL_MS = 5000
+
+/** The way to the phones, with a green dot while they can connect. */
+export function SyncButton() {
+  const { t } = useTranslation('common')
+  const isRunning = useProjectorStore((state) => state.syncRunning)
+  const [isOpen, setOpen] = useState(false)
+  useEffect(followService, [])
+  useEffect(() => systemAPI.onShortcutSyncPanel(() => setOpen((open) => !open)), [])
+  const hint = t(isRunning ? 'titleBar.syncRunning' : 'titleBar.syncHint')
+  return (
+    <>
+      <Badge dot={isRunning} className={styles.sync}>
+        <IconButton
+          label={`${hint} (${modKey}+Shift+Q)`}
+          icon={<WifiOutlined aria-hidden />}
+          onClick={() => setOpen(true)}
+        />
+      </Badge>
+      <SyncPanel open={isOpen} onClose={() => setOpen(false)} />
+    </>
+  )
+}
+
+/** The whole editor learns from here whether phones have to be fed. */
+function followService(): () => void {
+  const poll = () =>
+    syncClientAPI.getStatus().then(
+      ({ isRunning }) => useProjectorStore.getState().setSyncRunning(isRunning),
+      // Asked again soon.
+      () => {},
+    )
+  void poll()
+  const timer = setInterval(poll, POLL_MS)
+  return () => clearInterval(timer)
+}

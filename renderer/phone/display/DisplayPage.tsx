@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next'
+import { sendControl } from '../connection'
+import { usePhone } from '../phone-store'
+import { PreviewArea } from '../preview/PreviewArea'
+import { ControlsBar } from './ControlsBar'
+import { SyncSlideDisplay } from './SyncSlideDisplay'
+import { useControlsBar } from './use-controls-bar'
+import { useSwipeGesture } from './use-swipe-gesture'
+
+/** The running service: as on the wall, or as the operator has it before them. */
+export function DisplayPage() {
+  const mode = usePhone((state) => state.mode)
+  const isBarShown = useControlsBar()
+  const swipeArea = useSwipeGesture((action) => sendControl(action))
+  return (
+    <>
+      <main key={mode} ref={swipeArea} className="display" data-mode={mode}>
+        {mode === 'projector' ? <SyncSlideDisplay /> : <PreviewArea />}
+      </main>
+      <WaitingHint />
+      <p className="turn-hint">建议横屏观看</p>
+      <ControlsBar isShown={isBarShown} />
+    </>
+  )
+}
+
+function WaitingHint() {
+  const { t } = useTranslation('sync')
+  const mode = usePhone((state) => state.mode)
+  const isEmpty = usePhone(({ mode, projection, preview }) =>
+    mode === 'projector' ? !projection : !preview?.content,
+  )
+  if (!isEmpty) return null
+  return (
+    <div className="waiting" role="status">
+      <strong>{t('waitingForContent')}</strong>
+      {t(mode === 'projector' ? 'noProjectionContent' : 'noPreviewContent')}
+    </div>
+  )
+}

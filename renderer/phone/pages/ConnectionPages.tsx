@@ -1,0 +1,53 @@
+import { useTranslation } from 'react-i18next'
+import { backToHosts, reconnect } from '../connection'
+import { isDirectAccess, usePhone } from '../phone-store'
+import { Frame } from './Frame'
+
+export function ConnectingPage() {
+  const { t } = useTranslation('sync')
+  const host = usePhone((state) => state.host)
+  return (
+    <Frame lead={t('connecting')}>
+      <p className="hint">{host}</p>
+      <span className="spinner" />
+      <OtherHostButton label={t('cancel')} />
+    </Frame>
+  )
+}
+
+export function DisconnectedPage() {
+  const { t } = useTranslation('sync')
+  const host = usePhone((state) => state.host)
+  return (
+    <Frame lead={t('disconnected')}>
+      <p className="hint" role="status">
+        {t('reconnecting', { host })}
+      </p>
+      <span className="spinner" />
+      <OtherHostButton label={t('selectOtherHost')} />
+    </Frame>
+  )
+}
+
+export function ErrorPage() {
+  const { t } = useTranslation('sync')
+  const error = usePhone((state) => state.error)
+  return (
+    <Frame lead={error}>
+      <button type="button" className="primary" onClick={reconnect}>
+        {t('reconnect')}
+      </button>
+      <OtherHostButton label={t('selectOtherHost')} />
+    </Frame>
+  )
+}
+
+/** The page of one computer has no list of others. */
+function OtherHostButton({ label }: { readonly label: string }) {
+  if (isDirectAccess()) return null
+  return (
+    <button type="button" className="link" onClick={backToHosts}>
+      {label}
+    </button>
+  )
+}

@@ -1,0 +1,49 @@
+import { create } from 'zustand'
+import type { PreviewState, ProjectionData, SyncProfile } from '../../bridge/records'
+import { getHostHistory, type SyncHostRecord } from './host-history'
+import { type ProfileChoice, readProfileChoice } from './profile-choice'
+
+/** Each has a page of its own. */
+export type ConnectionState =
+  'host_selection' | 'connecting' | 'auth_required' | 'connected' | 'disconnected' | 'error'
+
+export type ViewMode = 'projector' | 'preview'
+
+interface PhoneState {
+  readonly connection: ConnectionState
+  /** what went wrong, in words; empty when nothing did */
+  readonly error: string
+  /** as typed; kept, so that nobody types it again after a lost connection */
+  readonly password: string
+  /** the computer that the phone is, was or will be connected to: address and port */
+  readonly host: string | null
+  readonly hosts: readonly SyncHostRecord[]
+  /** the computer that the page tries by itself as it opens */
+  readonly probedHost: string | null
+  readonly profiles: readonly SyncProfile[]
+  readonly projection: ProjectionData | null
+  readonly preview: PreviewState | null
+  readonly mode: ViewMode
+  readonly choice: ProfileChoice
+}
+
+export const usePhone = create<PhoneState>()(() => ({
+  connection: 'host_selection',
+  error: '',
+  password: '',
+  host: null,
+  hosts: getHostHistory(),
+  probedHost: null,
+  profiles: [],
+  projection: null,
+  preview: null,
+  mode: 'projector',
+  choice: readProfileChoice(),
+}))
+
+/** Whether the page comes from the computer itself. It then never offers another one. */
+export const isDirectAccess = () => !['', '80', '443'].includes(location.port)
+
+/** Where the service hands out files. */
+export const useResourceBase = () =>
+  usePhone(({ host }) => (host ? `${location.protocol}//${host}/resources` : ''))

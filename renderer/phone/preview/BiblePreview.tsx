@@ -1,0 +1,83 @@
+import { type CSSProperties, useRef } from 'react'
+import type { LayoutStyle, TextStyle } from '../../../bridge/records/style'
+import { fontFamilyList } from '../../slides'
+import { Markup } from '../../slides/Markup'
+import { type PagesProps, PreviewHeader } from './Grids'
+import { PreviewBackground } from './PreviewBackground'
+import { useFittedBox } from './use-fitted-box'
+
+/** What is read out now, and where the passage goes on. */
+export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
+  const { style, currentIndex, currentFrameTitle, currentFrameContent } = preview
+  const boxRef = useRef<HTMLDivElement>(null)
+  useFittedBox(boxRef, preview)
+  const text = getTextStyle(style?.text)
+  return (
+    <div className="preview bible">
+      <div className="frame-area">
+        <PreviewBackground background={style?.background} />
+        <div ref={boxRef} className="frame-box" style={getBoxStyle(style?.layout)}>
+          <div>
+            {currentFrameTitle && (
+              <Markup
+                as="h2"
+                style={{ ...text, fontSize: titleSize(style?.text) }}
+                html={currentFrameTitle}
+              />
+            )}
+            {currentFrameContent?.split('\n').map((line, index) => (
+              <Markup as="p" key={index} style={text} html={line} />
+            ))}
+          </div>
+        </div>
+      </div>
+      <PreviewHeader preview={preview} />
+      <nav className="chips">
+        {items.map(({ index, label }) => (
+          <button
+            key={index}
+            type="button"
+            title={label}
+            aria-current={index === currentIndex || undefined}
+            onClick={() => onItemClick(index)}
+          >
+            <span className="number">{index + 1}</span>
+            {label}
+          </button>
+        ))}
+      </nav>
+    </div>
+  )
+}
+
+const PLACES = { top: 'flex-start', center: 'center', bottom: 'flex-end' } as const
+
+/** A padding of 0 counts as none given. */
+function getBoxStyle(layout: LayoutStyle | undefined): CSSProperties | undefined {
+  if (!layout) return undefined
+  return {
+    textAlign: layout.horizontalAlign || 'center',
+    justifyContent: PLACES[layout.verticalAlign] ?? 'center',
+    paddingTop: layout.paddingTop || 50,
+    paddingRight: layout.paddingRight || 80,
+    paddingBottom: layout.paddingBottom || 50,
+    paddingLeft: layout.paddingLeft || 80,
+  }
+}
+
+function getTextStyle(text: TextStyle | undefined): CSSProperties | undefined {
+  if (!text) return undefined
+  const { fontSize, fontFamily, color, letterSpacing, lineHeight, textShadow: shadow } = text
+  return {
+    fontSize,
+    fontFamily: fontFamilyList(fontFamily),
+    color,
+    letterSpacing,
+    lineHeight,
+    ...(shadow?.enabled && {
+      textShadow: `${shadow.offsetX || 2}px ${shadow.offsetY || 2}px ${shadow.blur || 4}px ${shadow.color || 'rgba(0,0,0,0.8)'}`,
+    }),
+  }
+}
+
+const titleSize = (text: TextStyle | undefined) => text?.fontSize && Math.round(0.6 * text.fontSize)

@@ -1,0 +1,51 @@
+import type { PreviewState } from '../../../bridge/records/sync'
+import { Markup } from '../../slides/Markup'
+import { BiblePreview } from './BiblePreview'
+import { LyricsGrid, PageGrid } from './Grids'
+import { PreviewBackground } from './PreviewBackground'
+
+interface SyncPreviewDisplayProps {
+  readonly preview: PreviewState | null
+  readonly onItemClick: (index: number) => void
+}
+
+/** Every kind of item but sermons. */
+export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayProps) {
+  if (!preview?.slideType) return <div className="preview nothing">等待选择内容...</div>
+  const { items } = preview
+  if (!items?.length) return <SinglePreview preview={preview} />
+  const pages = { preview, items, onItemClick }
+  switch (preview.slideType) {
+    case 'ppt':
+    case 'pdf':
+    case 'image':
+      return <PageGrid {...pages} />
+    case 'lyrics':
+      return <LyricsGrid {...pages} />
+    case 'bible':
+      return <BiblePreview {...pages} />
+    default:
+      return <SinglePreview preview={preview} />
+  }
+}
+
+function SinglePreview({ preview }: { readonly preview: PreviewState }) {
+  const { slideTitle, content, style } = preview
+  return (
+    <div className="preview single">
+      <PreviewBackground background={style?.background} />
+      <div className="single-text">
+        {slideTitle && <h1>{slideTitle}</h1>}
+        {content ? (
+          content.split('\n').map((line, index) => <Markup as="p" key={index} html={line} />)
+        ) : (
+          <p>暂无内容</p>
+        )}
+      </div>
+      <p className="swipe-hint">
+        <span className="upright">↑ 滑动翻页 ↓</span>
+        <span className="lying">← 滑动翻页 →</span>
+      </p>
+    </div>
+  )
+}

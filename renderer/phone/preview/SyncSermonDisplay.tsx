@@ -1,0 +1,135 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import type { PreviewState, SermonOutlineEntry, SermonProjectionItem } from '../../../bridge/records/sync'
+import { Manuscript } from './Manuscript'
+
+const TABS = { manuscript: '逐字稿', outline: '大纲', thumbnails: '幻灯片' } as const
+type Tab = keyof typeof TABS
+
+interface SyncSermonDisplayProps {
+  readonly preview: PreviewState
+  readonly onItemClick: (index: number) => void
+  readonly onNext: () => void
+  readonly onPrev: () => void
+}
+
+/** For the preacher: the manuscript in the hand, and the pages under the thumb. */
+export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: SyncSermonDisplayProps) {
+  const { slideTitle, currentIndex = 0, totalSlides = 0 } = preview
+  const [tab, setTab] = useState<Tab>('manuscript')
+  const bodyRef = useRef<HTMLDivElement>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both move the mark
+  useEffect(() => {
+    if (tab === 'manuscript') return
+    const current = bodyRef.current?.querySelector('[aria-current]')
+    current?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  }, [currentIndex, tab])
+
+  const pages = { currentIndex, onItemClick }
+  return (
+    <div className="sermon">
+      <header>
+        <h1>{slideTitle || '讲章'}</h1>
+        <div role="tablist" className="tabs">
+          {Object.entries(TABS).map(([name, label]) => (
+            <button
+              key={name}
+              type="button"
+              role="tab"
+              aria-selected={name === tab}
+              onClick={() => setTab(name as Tab)}
+            >
+              {label}
+            </button>
+          ))}
+        </div>
+      </header>
+      <div ref={bodyRef} key={tab} className="sermon-body">
+        {tab === 'manuscript' && <Manuscript text={preview.sermonManuscript} />}
+        {tab === 'outline' && <Outline {...pages} entries={preview.sermonOutline} />}
+        {tab === 'thumbnails' && <ProjectionPages {...pages} pages={preview.sermonProjectionItems} />}
+      </div>
+      <footer className="page-buttons">
+        <button type="button" disabled={currentIndex <= 0} onClick={onPrev}>
+          ‹ 上一页
+        </button>
+        <span>{`${currentIndex + 1} / ${totalSlides}`}</span>
+        <button type="button" disabled={currentIndex >= totalSlides - 1} onClick={onNext}>
+          下一页 ›
+        </button>
+      </footer>
+    </div>
+  )
+}
+
+interface MarkedProps {
+  readonly currentIndex: number
+  readonly onItemClick: (index: number) => void
+}
+
+function Outline({
+  entries,
+  currentIndex,
+  onItemClick,
+}: MarkedProps & { readonly entries?: readonly SermonOutlineEntry[] }) {
+  if (!entries?.length) return <Nothing>暂无大纲</Nothing>
+  return (
+    <div className="outline">
+      {entries.map(({ level, text, projectionIndex }) => (
+        <button
+          key={projectionIndex}
+          type="button"
+          data-level={level}
+          aria-current={projectionIndex === currentIndex || undefined}
+          onClick={() => onItemClick(projectionIndex)}
+        >
+          <span className="entry">{text}</span>
+          <span className="number">{projectionIndex + 1}</span>
+        </button>
+      ))}
+    </div>
+  )
+}
+
+function ProjectionPages({
+  pages,
+  currentIndex,
+  onItemClick,
+}: MarkedProps & { readonly pages?: readonly SermonProjectionItem[] }) {
+  if (!pages?.length) return <Nothing>暂无投影页</Nothing>
+  return (
+    <div className="sermon-pages">
+      {pages.map(({ index, projectionType, title, content, items, verseRef }) => (
+        <button
+          key={index}
+          type="button"
+          aria-current={index === currentIndex || undefined}
+          onClick={() => onItemClick(index)}
+        >
+          <span className="number">{index + 1}</span>
+          <span className="kind">{getProjectionTypeLabel(projectionType)}</span>
+          {title && <strong>{title}</strong>}
+          {content && <span className="excerpt">{content}</span>}
+          {items?.map((item, position) => (
+            <span key={position} className="point">
+              {item}
+            </span>
+          ))}
+          {verseRef && <span className="reference">{verseRef}</span>}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+const KIND_LABELS: Readonly<Record<string, string>> = {
+  title: '标题',
+  heading: '标题',
+  verse: '经文',
+  points: '要点',
+  image: '图片',
+}
+
+export const getProjectionTypeLabel = (type: string) => KIND_LABELS[type] ?? type
+
+const Nothing = ({ children }: { readonly children: ReactNode }) => <p className="nothing">{children}</p>

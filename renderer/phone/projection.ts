@@ -1,0 +1,81 @@
+import type { ProjectionData } from '../../bridge/records/payload'
+import type { VideoPlaybackState } from '../../bridge/records/program'
+import type { BackgroundConfig } from '../../bridge/records/style'
+import { isSameBackground } from '../slides/background'
+import {
+  type ChangeDisplay,
+  clearDisplay,
+  type Display,
+  EMPTY_DISPLAY,
+  showPayload,
+  takeVideoState,
+  takeWidgetState,
+} from '../slides/live'
+import { countUnseen } from '../slides/widgets/use-remaining-time'
+import type { WidgetUpdate } from './messages'
+import { usePhone } from './phone-store'
+
+/** The projector view, while there is one. */
+const watchers = new Set<ChangeDisplay>()
+
+export function watchProjection(changeDisplay: ChangeDisplay): () => void {
+  watchers.add(changeDisplay)
+  return () => {
+    watchers.delete(changeDisplay)
+  }
+}
+
+function tell(change: (display: Display) => Display): void {
+  for (const changeDisplay of watchers) changeDisplay(change)
+}
+
+/** What a view that opens now starts with. */
+export function startProjection(): Display {
+  const { projection } = usePhone.getState()
+  return projection ? showOnPhone(EMPTY_DISPLAY, projection) : EMPTY_DISPLAY
+}
+
+export function holdProjection(projection: ProjectionData | null): void {
+  usePhone.setState({ projection })
+  tell((display) => (projection ? showOnPhone(display, projection) : clearDisplay(display)))
+}
+
+/** Films and countdowns go on under the page that is shown: no new page comes of them. */
+export function holdVideoState(videoState: VideoPlaybackState): void {
+  const { projection } = usePhone.getState()
+  if (projection?.type !== 'video') return
+  usePhone.setState({ projection: { ...projection, videoState } })
+  tell((display) => takeVideoState(display, videoState))
+}
+
+export function holdWidgetState({ widgetId, state, runningFor = 0 }: WidgetUpdate): void {
+  const { projection } = usePhone.getState()
+  if (!projection) return
+  if (state.isRunning) countUnseen(state, Date.now() - runningFor)
+  const widgetStates = { ...projection.widgetStates, [widgetId]: state }
+  usePhone.setState({ projection: { ...projection, widgetStates } })
+  tell((display) => takeWidgetState(display, widgetId, state))
+}
+
+/** A page of points stays where it is, whatever is changed on it; a new tint alone is no new background. */
+export function showOnPhone(display: Display, payload: ProjectionData): Display {
+  const { current, background } = display
+  if (current && isSamePointsPage(current.data, payload)) {
+    return { ...display, current: { ...current, data: payload } }
+  }
+  const next = showPayload(display, payload)
+  return isOnlyTinted(background, next.background) ? { ...next, background } : next
+}
+
+function isSamePointsPage(previous: ProjectionData, next: ProjectionData): boolean {
+  const isPoints = [previous, next].every(
+    ({ type, sermonProjectionType }) => type === 'sermon' && sermonProjectionType === 'points',
+  )
+  return isPoints && (previous.slideIndex ?? 0) === (next.slideIndex ?? 0)
+}
+
+function isOnlyTinted(previous: BackgroundConfig | null, next: BackgroundConfig | null): boolean {
+  return (
+    Boolean(previous && next) && isSameBackground({ ...previous, overlayColor: next?.overlayColor }, next)
+  )
+}

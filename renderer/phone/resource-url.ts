@@ -1,0 +1,38 @@
+/** Where each kind of file lies on the computer, and the part of its path that the service knows it by. */
+const SERVED_PATHS = [
+  /(?:image|video)\/[^/]+$/,
+  /(?:ppt|pdf)-cache\/[^/]+\/[^/]+$/,
+  /qz-packages\/.+$/,
+  /cloud-cache\/[^/]+$/,
+]
+
+/** The address under which the service hands out a file that a page names. `resourceBase`: the service's "/resources". */
+export function convertResourceUrl(reference: string, resourceBase: string): string {
+  if (!reference || /^https?:\/\//.test(reference)) return reference
+  if (reference.startsWith('user:')) {
+    const origin = resourceBase.replace(/\/resources\/?$/, '')
+    return `${origin}/user-resources/${encodeSigns(reference.slice('user:'.length))}`
+  }
+  return `${resourceBase}/${findServedPath(cleanPath(reference))}`
+}
+
+function findServedPath(path: string): string {
+  for (const pattern of SERVED_PATHS) {
+    const served = pattern.exec(path)
+    if (served) return served[0]
+  }
+  return /resources\/(.+)$/.exec(path)?.[1] ?? (path.slice(path.lastIndexOf('/') + 1) || path)
+}
+
+/** Addresses are encoded already; in a plain path some signs would end it. */
+function cleanPath(reference: string): string {
+  const path = reference.replace(/^file:\/\/\/?/, '')
+  return (path === reference ? encodeSigns(path) : path).replaceAll('\\', '/')
+}
+
+const encodeSigns = (path: string) => path.replace(/[%#?]/g, encodeURIComponent)
+
+/** A film is streamed from wherever it lies. */
+export function getFilmUrl(path: string, resourceBase: string): string {
+  return path && `${resourceBase.replace('/resources', '')}/video-stream?path=${encodeURIComponent(path)}`
+}
