@@ -1,9 +1,10 @@
 import { Button } from 'antd'
-import { type CSSProperties, Fragment, type ReactNode, useDeferredValue } from 'react'
+import { Fragment, type ReactNode, useDeferredValue } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSlide } from '../../../bridge/records/program'
 import { getPlace } from '../../program/cursors'
 import { useProgramStore } from '../../program/store'
+import { CardGrid } from './CardGrid'
 import card from './card.module.css'
 import { useActiveProfile, useCanvasSize } from './displayed'
 import { EmptyPage } from './EmptyPage'
@@ -62,11 +63,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
         )}
       </header>
       <SortableSections slideId={slide.id} count={sections.length}>
-        <div
-          className={card.grid}
-          ref={grid}
-          style={{ '--card-shape': `${canvas.width} / ${canvas.height}` } as CSSProperties}
-        >
+        <CardGrid list={grid} count={sections.length} shape={canvas.width / canvas.height}>
           <Cards key={slide.id} count={sections.length} first={Math.max(FIRST_CARDS, currentIndex + 1)}>
             {(index) => (
               <SectionCard
@@ -82,7 +79,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
               />
             )}
           </Cards>
-        </div>
+        </CardGrid>
       </SortableSections>
       {!isDesigning && <NumberHint />}
     </>

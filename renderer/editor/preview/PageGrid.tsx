@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { getPlace } from '../../program/cursors'
 import { useProgramStore } from '../../program/store'
 import { useFileUrl } from '../../system/resource-folders'
+import { CardGrid } from './CardGrid'
 import card from './card.module.css'
 import { EmptyPage } from './EmptyPage'
 import { NumberHint } from './NumberHint'
@@ -35,7 +36,7 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
         <strong className={card.title}>{slide.title}</strong>
         <span className={card.progress}>{`${currentPage + 1} / ${pages.length}`}</span>
       </header>
-      <div className={card.grid} ref={grid}>
+      <CardGrid list={grid} count={pages.length} shape={16 / 9}>
         {pages.map((page) => (
           <PageThumbnail
             key={page.index}
@@ -47,7 +48,7 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
             isSelectable={!isEditing && !isNew}
           />
         ))}
-      </div>
+      </CardGrid>
       <NumberHint />
     </>
   )

@@ -12,9 +12,9 @@ import styles from './ZoomedSurface.module.css'
 export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
   const { background, layout } = useCanvasLook()
   const zoom = usePreviewScale((state) => state.previewScale)
-  const paddings = getPaddings(layout)
   const surface = useRef<HTMLDivElement>(null)
   const { canvasScale } = fitCanvas(useCanvasSize(), useContentSize(surface))
+  const paddings = shrinkPaddings(layout, canvasScale)
   return (
     <div ref={surface} className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>
       <BackgroundLayers background={background} />
@@ -35,12 +35,13 @@ export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
   )
 }
 
-/** Paddings are meant for the large screen: on this small one they leave the cards at least a third. */
-function getPaddings({ paddingTop, paddingRight, paddingBottom, paddingLeft }: LayoutStyle): Paddings {
+/** Paddings are meant for the large screen: on this small one they take as much of it, and leave the cards a third. */
+function shrinkPaddings(layout: LayoutStyle, scale: number): Paddings {
+  const shrink = (padding = 0, most: string) => `min(${padding * scale}px, ${most})`
   return {
-    paddingTop: `min(${paddingTop ?? 0}px, 33cqh)`,
-    paddingRight: `min(${paddingRight ?? 0}px, 33cqw)`,
-    paddingBottom: `min(${paddingBottom ?? 0}px, 33cqh)`,
-    paddingLeft: `min(${paddingLeft ?? 0}px, 33cqw)`,
+    paddingTop: shrink(layout.paddingTop, '33cqh'),
+    paddingRight: shrink(layout.paddingRight, '33cqw'),
+    paddingBottom: shrink(layout.paddingBottom, '33cqh'),
+    paddingLeft: shrink(layout.paddingLeft, '33cqw'),
   }
 }

@@ -5,6 +5,7 @@ import { formatPlayingTime } from '../../program/playback'
 vi.stubGlobal('church', { onEscape: () => {} })
 const { fitCanvas } = await import('./DesignCanvas')
 const { clampPreviewScale } = await import('./preview-scale')
+const { fitCards } = await import('./CardGrid')
 const { getCardText, layerSectionStyles } = await import('./section-style')
 
 test.each([
@@ -18,6 +19,17 @@ test.each([
   expect([canvasScale, canvasOffsetX, canvasOffsetY].map((value) => Number(value.toFixed(4)))).toEqual(
     expected,
   )
+})
+
+test.each([
+  ['three in a wide window', 3, 1880, 400, 613],
+  ['one alone', 1, 1880, 900, 640],
+  ['three in two rows', 3, 900, 460, 384],
+  ['more than there is room for', 40, 512, 240, 188],
+  ['more than there is room for, in a low window', 40, 512, 120, 160],
+  ['any in a window that is hardly there', 3, 100, 40, 76],
+])('cards use the room: %s', (_name, count, width, height, expected) => {
+  expect(fitCards(count, 16 / 9, { width, height })).toBe(expected)
 })
 
 test.each([

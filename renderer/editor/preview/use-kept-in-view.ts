@@ -17,7 +17,13 @@ export function useKeptInView(
   useEffect(() => {
     if (!isFollowing) return
     const entry = WANTED.map((mark) => list.current?.querySelector(mark)).find(Boolean)
-    entry?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!entry) return
+    // What comes next is shown too, as far as there is room for both.
+    const cards = [...(list.current?.children ?? [])]
+    const card = cards.find((child) => child === entry || child === entry.parentElement)
+    for (const wanted of [card?.nextElementSibling, entry]) {
+      wanted?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    }
   }, [isFollowing, slideId, cursor])
   return list
 }

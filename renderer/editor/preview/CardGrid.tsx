@@ -1,0 +1,56 @@
+import type { CSSProperties, ReactNode, RefObject } from 'react'
+import type { CanvasSize } from '../../program/canvas'
+import styles from './card.module.css'
+import { useContentSize } from './use-content-size'
+
+const SMALLEST_CARD = 160
+const LARGEST_CARD = 640
+const GAP = 12
+/** around the cards, for the glow of the current one */
+const EDGE = 8
+const SCROLL_BAR = 8
+/** the width of a card on which letters have their own size; on wider ones they grow */
+const USUAL_CARD = 240
+
+/**
+ * The largest width at which all cards are in sight. Where they would be too small to read they scroll, two rows of them
+ * in sight if that can be: the part on air, and what comes next.
+ */
+export function fitCards(count: number, shape: number, room: CanvasSize): number {
+  const width = room.width - 2 * EDGE
+  const rowsFit = (rows: number) => ((room.height - 2 * EDGE + GAP) / rows - GAP) * shape
+  const columnsFit = (columns: number, width: number) => (width + GAP) / columns - GAP
+  const sizes = Array.from({ length: count }, (_, index) =>
+    Math.min(columnsFit(index + 1, width), rowsFit(Math.ceil(count / (index + 1)))),
+  )
+  const largest = Math.max(...sizes)
+  if (largest >= SMALLEST_CARD) return Math.floor(Math.min(largest, LARGEST_CARD))
+
+  const narrowed = width - SCROLL_BAR
+  const most = Math.max(1, Math.floor((narrowed + GAP) / (SMALLEST_CARD + GAP)))
+  return Math.floor(Math.min(columnsFit(most, narrowed), Math.max(rowsFit(2), SMALLEST_CARD)))
+}
+
+interface CardGridProps {
+  readonly list: RefObject<HTMLDivElement | null>
+  readonly count: number
+  /** width by height of each card */
+  readonly shape: number
+  readonly children: ReactNode
+}
+
+/** The cards of a song or document. Few ones use the room that they have. */
+export function CardGrid({ list, count, shape, children }: CardGridProps) {
+  const room = useContentSize(list)
+  const width = fitCards(count, shape, room)
+  const look = {
+    '--card-width': `${width}px`,
+    '--card-shape': shape,
+    '--letters': Math.max(1, width / USUAL_CARD),
+  }
+  return (
+    <div ref={list} className={styles.grid} style={look as CSSProperties}>
+      {children}
+    </div>
+  )
+}
