@@ -15,7 +15,7 @@ import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
-import { closeAllOutputs } from './windows/output-windows'
+import { closeAllOutputs, hasOpenScreens } from './windows/output-windows'
 import { closeProjectorWindow } from './windows/projector-window'
 
 /** After the start, which has better things to do. */
@@ -89,6 +89,10 @@ app.on('second-instance', (_event, args, folder) => {
 app.on('window-all-closed', () => {
   globalShortcut.unregisterAll()
   if (process.platform !== 'darwin') app.quit()
+})
+// The editor's work is in its recovery copy; a screen that stays dark is the worse end.
+app.on('browser-failed', (event) => {
+  if (hasOpenScreens()) event.preventDefault()
 })
 app.on('activate', () => {
   if (BrowserWindow.getAllWindows().length) return

@@ -19,6 +19,11 @@ type AppEvents = {
   'before-quit': []
   /** The windows have closed. `preventDefault()` leaves the end to a later `exit()`. */
   'will-quit': []
+  /**
+   * The browser can't be brought back, or has ended too often in a short time. `preventDefault()` keeps the program
+   * running, which tries again every few seconds.
+   */
+  'browser-failed': []
   /** The user called the running program, for example by its icon on macOS. */
   activate: []
   'open-file': [path: string]
@@ -42,9 +47,10 @@ class App extends Emitter<AppEvents> {
     super()
     windowEvents.on('all-closed', () => this.#takeLastClose())
     browser.on('activated', () => this.emit('activate'))
-    browser.on('failed', (_event, message) => {
+    browser.on('failed', (event, message) => {
       console.error(message)
-      this.exit(1)
+      if (this.emit('browser-failed')) this.exit(1)
+      else event.preventDefault()
     })
   }
 

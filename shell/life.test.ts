@@ -24,14 +24,15 @@ const say = (...words) => console.log(...words)
 app.on('before-quit', () => say('before-quit'))
 app.on('will-quit', () => say('will-quit'))
 app.on('second-instance', (_event, args, folder) => say('second', args.at(-1), folder))
+app.on('browser-failed', (event) => process.argv.at(-1) === 'on-air' && event.preventDefault())
 const whenReady = app.whenReady()
 if (await app.requestSingleInstanceLock()) {
   say('first')
   await whenReady
   const window = new BrowserWindow()
   window.on('closed', () => say('closed'))
-  await window.loadURL('data:text/html,hello')
-  say('browser', browser.processId)
+  window.webContents.on('did-finish-load', () => say('browser', browser.processId))
+  window.loadURL('data:text/html,hello')
 } else app.quit()
 `
 
@@ -114,6 +115,28 @@ test('a killed program leaves no browser behind, and the next start takes its pl
   expect(isRunning(Number(/browser (\d+)/.exec(first.output)?.[1]))).toBe(false)
   next.child.kill('SIGTERM')
   expect(await next.exitCode).toBe(0)
+})
+
+test('a browser that keeps dying ends the program, unless something is on the screens', async () => {
+  const lastsThrough = async (argument: string) => {
+    const run = start(argument, { SELVANE_USER_DATA: join(folder, argument) })
+    const seen = new Set<string>()
+    const nextBrowser = () =>
+      vi.waitUntil(() => {
+        const id = /.*browser (\d+)/s.exec(run.output)?.[1]
+        return run.child.exitCode !== null ? 'none' : id && !seen.has(id) && id
+      }, PATIENCE)
+    for (let crash = 0; crash < 4; crash++) {
+      const id = await nextBrowser()
+      seen.add(id)
+      process.kill(Number(id), 'SIGKILL')
+    }
+    const last = await nextBrowser()
+    run.child.kill('SIGTERM')
+    await run.exitCode
+    return last !== 'none'
+  }
+  expect(await Promise.all(['prepared', 'on-air'].map(lastsThrough))).toEqual([false, true])
 })
 
 test('a browser that cannot start says why', async () => {

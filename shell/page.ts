@@ -45,7 +45,6 @@ export interface PageOwner {
 
 export interface PageOpening {
   readonly bounds: Rectangle
-  readonly isFocused: boolean
   readonly dress: Omit<WindowDress, 'backgroundColor'>
   readonly titleBar?: TitleBar
 }
@@ -117,10 +116,10 @@ export class Page {
     return loaded
   }
 
-  async open({ bounds, isFocused, dress, titleBar }: PageOpening): Promise<OpenPage> {
+  async open({ bounds, dress, titleBar }: PageOpening): Promise<OpenPage> {
     const backgroundColor = this.#backgroundColor
     const title = this.#title ?? ''
-    const open = await browser.openPage({ title, bounds, isFocused, dress: { ...dress, backgroundColor } })
+    const open = await browser.openPage({ title, bounds, dress: { ...dress, backgroundColor } })
     this.#open = open
     // A window that couldn't be reached has kept its frame.
     this.#titleBar = open.native || browser.isHeadless ? titleBar : undefined
@@ -393,6 +392,8 @@ ${script}
       const { parentId, unreachableUrl } = params.frame as { parentId?: string; unreachableUrl?: string }
       if (parentId !== undefined) return
       this.#isLeaving = false
+      // The user can reload a crashed page with the browser's own button.
+      this.isCrashed = false
       if (unreachableUrl) this.#endLoading(new Error(`${unreachableUrl} can't be loaded`))
     } else if (method === 'Page.loadEventFired') {
       this.#takeLoad()

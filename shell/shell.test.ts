@@ -239,10 +239,12 @@ test('a crashed page is reported and can be loaded again', async () => {
   expect(window.webContents.isCrashed()).toBe(true)
   window.webContents.send('news', 'nobody hears this')
 
+  // As the browser's own button does, which the user finds on the crashed page.
   const loaded = happened(window.webContents, 'did-finish-load')
-  window.webContents.reload()
+  await touch(window, 'Page.reload')
   await loaded
   expect(await ask(window, 'typeof bridge.invoke')).toBe('function')
+  expect(window.webContents.isCrashed()).toBe(false)
 })
 
 test('a page that hangs is reported until it answers again', async () => {

@@ -40,6 +40,8 @@ const LOAD_PATIENCE_MS = 3000
 const CLOSE_CHECK_MS = 300
 /** After the last change of size, so as not to pull against the user's hand. */
 const SIZE_CHECK_MS = 400
+/** The browser's wishes reach the window manager a little after it has answered us. */
+const FOCUS_REFUSAL_MS = 2000
 
 const windows = new Set<BrowserWindow>()
 
@@ -73,6 +75,9 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #isMaximized = false
   #isFullScreen: boolean
   #isFocused = false
+  /** Somebody has asked for it, and the user hasn't gone elsewhere since. */
+  #wantsFocus: boolean
+  #focusRefusal?: NodeJS.Timeout
   #wasReady = false
   #isDestroyed = false
   #windowId?: number
@@ -95,6 +100,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.#bounds = placeWindow(options, screen.getPrimaryDisplay().workArea)
     this.#currentBounds = this.#bounds
     this.#isShown = options.show !== false
+    this.#wantsFocus = this.#isShown && options.focusable !== false
     this.#isFullScreen = options.fullscreen ?? false
     this.#titleBarColors = options.titleBarOverlay ?? {}
     let page: Page | undefined
@@ -134,6 +140,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   /** Shows the window and gives it the focus. */
   show(): void {
+    this.#wantsFocus = this.#options.focusable !== false
     this.showInactive()
     this.focus()
   }
@@ -156,6 +163,8 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   focus(): void {
     if (this.#options.focusable === false) return
+    this.#wantsFocus = true
+    this.#native?.setFocusable(true)
     void this.#settled().then(() => this.#page.focus())
   }
 
@@ -257,9 +266,9 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       const { scaleFactor } = screen.getPrimaryDisplay()
       const { windowId, targetId, native } = await this.#page.open({
         bounds: this.#wantedBounds,
-        isFocused: this.#isShown && this.#options.focusable !== false,
         dress: {
           ...this.#options,
+          wantsFocus: this.#wantsFocus,
           ...(hasTitleBar && { frame: false }),
           minimum: { width: Math.round(minWidth * scaleFactor), height: Math.round(minHeight * scaleFactor) },
         },
@@ -286,6 +295,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.#isDestroyed = true
     clearTimeout(this.#sizeCheck)
     clearTimeout(this.#loadPatience)
+    clearTimeout(this.#focusRefusal)
     this.#isFocused = false
     windows.delete(this)
     this.#page.destroy()
@@ -345,13 +355,21 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     return this.#isShown || canCover() ? this.#bounds : waitingBounds(this.#bounds)
   }
 
-  /** Brings the real window into line with what is wanted; several wishes in a row make one change. */
+  /**
+   * Brings the real window into line with what is wanted; several wishes in a row make one change. The browser activates
+   * what it arranges, and would take the keyboard from whoever types in another window.
+   */
   #arrange(): void {
     this.#mustArrange = true
+    clearTimeout(this.#focusRefusal)
+    if (!this.#wantsFocus) this.#native?.setFocusable(false)
     this.#arranging ??= this.#arrangeAll().finally(() => {
       this.#arranging = undefined
       this.#page.setTitleBar(this.#titleBar)
       void this.#uncover()
+      this.#focusRefusal = setTimeout(() => {
+        this.#native?.setFocusable(this.#options.focusable !== false)
+      }, FOCUS_REFUSAL_MS).unref()
     })
   }
 
@@ -445,6 +463,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #takeFocus(isFocused: boolean): void {
     if (this.#isFocused === isFocused) return
     this.#isFocused = isFocused
+    if (!isFocused) this.#wantsFocus = false
     this.emit(isFocused ? 'focus' : 'blur')
   }
 

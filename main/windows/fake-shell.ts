@@ -52,6 +52,9 @@ export class BrowserWindow extends EventEmitter {
     this.shown.push('shown beside the focus')
   }
   focus(): void {}
+  isFocused(): boolean {
+    return false
+  }
   isMinimized(): boolean {
     return false
   }

@@ -27,9 +27,9 @@ export function createProjectorOnDisplay(profileId: string, displayId: number): 
   current?.close()
   const life = new ScreenWindow({
     name: ` [${profileId}]`,
-    open: (isReturning) => {
+    open: ({ isReturning, takesFocus }) => {
       if (isReturning) console.log(`重建投影窗口 [${profileId}] 到显示器 ${displayId}`)
-      return openWindow(profileId, displayId)
+      return openWindow(profileId, displayId, takesFocus)
     },
     crashed: () => pushStatus({ profileId, isOpen: false, crashed: true }),
     closed: () => closeOutput(profileId),
@@ -87,9 +87,11 @@ export function getOutputWindows(): BrowserWindow[] {
   return [...outputs.values()].flatMap(({ life }) => life.window ?? [])
 }
 
+export const hasOpenScreens = () => isProjectorOpen() || outputs.size > 0
+
 /** F5: closes every projector window, or opens the single one. */
 export function toggleProjector(): void {
-  if (isProjectorOpen() || outputs.size) {
+  if (hasOpenScreens()) {
     closeProjectorWindow()
     closeAllOutputs()
   } else {
@@ -97,7 +99,7 @@ export function toggleProjector(): void {
   }
 }
 
-function openWindow(profileId: string, displayId: number): BrowserWindow {
+function openWindow(profileId: string, displayId: number, takesFocus: boolean): BrowserWindow {
   const { bounds, alwaysOnTop } = placeOutput(screen.getAllDisplays(), displayId)
   const window = openPageWindow(
     'projector',
@@ -115,7 +117,7 @@ function openWindow(profileId: string, displayId: number): BrowserWindow {
   window.once('ready-to-show', () => {
     window.setFullScreen(true)
     // On displays of their own, outputs open while the operator goes on typing in the editor.
-    if (alwaysOnTop) window.showInactive()
+    if (alwaysOnTop || !takesFocus) window.showInactive()
     else window.show()
   })
   window.webContents.on(

@@ -32,7 +32,11 @@ export function reportProjector(): void {
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()
-  projector = new ScreenWindow({ name: '', open: () => openWindow(options), closed: closeProjectorWindow })
+  projector = new ScreenWindow({
+    name: '',
+    open: ({ takesFocus }) => openWindow(options, takesFocus),
+    closed: closeProjectorWindow,
+  })
   reportProjector()
 }
 
@@ -54,19 +58,20 @@ export function clearOnProjector(): void {
   safeSendToWindow(getProjectorWindow(), 'onClearSlide')
 }
 
-function openWindow(options: ProjectorOptions): BrowserWindow {
+function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWindow {
   const { bounds, windowed, alwaysOnTop } = placeProjector(screen.getAllDisplays(), options)
   const window = openPageWindow('projector', {
     ...bounds,
     title: '投影显示',
     backgroundColor: '#000000',
-    show: windowed,
+    show: windowed && takesFocus,
     frame: windowed,
     alwaysOnTop,
   })
   window.once('ready-to-show', () => {
     if (!windowed) window.setFullScreen(true)
-    window.show()
+    if (takesFocus) window.show()
+    else window.showInactive()
   })
   const fillOnceLoaded = () => {
     window.webContents.once(

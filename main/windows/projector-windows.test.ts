@@ -155,6 +155,8 @@ test('the single projector recovers from a crash too, and starts with what was p
   load(projectors()[0])
   expect(projectors().map((window) => window.options.x)).toEqual([2 * 1920])
   expect(isShowing(projectors()[0])).toBe(true)
+  projectors()[0].emit('ready-to-show')
+  expect(projectors()[0].shown).toEqual(['full screen', 'shown beside the focus'])
   expect(news()).toEqual([true])
 })
 

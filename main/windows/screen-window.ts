@@ -7,11 +7,18 @@ import { safeSendToWindow } from './safe-send'
 /** How long a window stays away after a crash, for the browser to clear up. */
 const REOPEN_DELAY_MS = 1000
 
+interface ScreenOpening {
+  /** after a crash */
+  readonly isReturning: boolean
+  /** A screen that returns by itself mustn't take the keyboard from an operator who is typing in the editor. */
+  readonly takesFocus: boolean
+}
+
 interface ScreenOwner {
   /** behind the window's kind in the log */
   readonly name: string
   /** Opens the window with its page; again after a crash. */
-  open(isReturning: boolean): BrowserWindow
+  open(opening: ScreenOpening): BrowserWindow
   /** The page was ended by a fault. The window is about to return, unless `closed` follows. */
   crashed?(): void
   /** The window is gone for good, though nobody called `close()`. */
@@ -29,7 +36,7 @@ export class ScreenWindow {
   private readonly crashLimit = new CrashLimit()
 
   constructor(private readonly owner: ScreenOwner) {
-    this.open(false)
+    this.open({ isReturning: false, takesFocus: true })
   }
 
   /** Projector pages have nothing to save, so nobody asks them: one that hangs must go as well. */
@@ -40,8 +47,8 @@ export class ScreenWindow {
     window?.destroy()
   }
 
-  private open(isReturning: boolean): void {
-    const window = this.owner.open(isReturning)
+  private open(opening: ScreenOpening): void {
+    const window = this.owner.open(opening)
     this.window = window
     window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
       console.warn(`投影窗口渲染进程结束${this.owner.name}，reason=${reason}，exitCode=${exitCode}`)
@@ -56,10 +63,11 @@ export class ScreenWindow {
   }
 
   private recover(): void {
+    const takesFocus = this.window?.isFocused() ?? false
     this.close()
     this.owner.crashed?.()
     if (this.crashLimit.allowsAnotherTry()) {
-      this.reopening = setTimeout(() => this.open(true), REOPEN_DELAY_MS)
+      this.reopening = setTimeout(() => this.open({ isReturning: true, takesFocus }), REOPEN_DELAY_MS)
     } else {
       this.owner.closed()
     }

@@ -16,6 +16,8 @@ import workerScript from './worker.js?raw'
 
 const RESTART_LIMIT = 3
 const RESTART_PERIOD_MS = 60_000
+/** Before a further try, when the browser seems to be broken for good. */
+const RETRY_PAUSE_MS = 5000
 /** A browser whose main process was killed a moment ago still holds the profile for about a second. */
 const START_ATTEMPTS = 6
 /** An old computer may need half of it for its first start. */
@@ -51,7 +53,6 @@ export interface OpenPage {
 export interface NewPage {
   readonly title: string
   readonly bounds: Rectangle
-  readonly isFocused: boolean
   readonly dress: WindowDress
 }
 
@@ -59,6 +60,7 @@ type BrowserEvents = {
   /** Chromium ended by itself; 'restarted' or 'failed' follows. */
   lost: []
   restarted: []
+  /** It can't be brought back. `preventDefault()` asks for further tries. */
   failed: [message: string]
   'displays-changed': []
   'bounds-changed': [windowId: number]
@@ -181,7 +183,7 @@ class Browser extends Emitter<BrowserEvents> {
     return this.#askWorker<string>(`scaleImage(${JSON.stringify(dataAddress)}, ${width})`)
   }
 
-  async #openPage({ title, bounds, isFocused, dress }: NewPage): Promise<OpenPage> {
+  async #openPage({ title, bounds, dress }: NewPage): Promise<OpenPage> {
     const { x: left, y: top, width, height } = bounds
     const place = { left, top, width, height }
     const url = emptyPage(title, dress.backgroundColor)
@@ -193,12 +195,12 @@ class Browser extends Emitter<BrowserEvents> {
     const search = new AbortController()
     const native = this.#findNativeWindow(dress, search.signal)
     const created = this.#workerSession
-      ? this.#askWorker(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(place)}, ${isFocused})`)
+      ? this.#askWorker(`openWindow(${JSON.stringify(url)}, ${JSON.stringify(place)}, ${dress.wantsFocus})`)
       : this.call('Target.createTarget', {
           url,
           ...place,
           newWindow: true,
-          background: !isFocused,
+          background: !dress.wantsFocus,
         })
     created.catch((error) => {
       search.abort()
@@ -404,17 +406,24 @@ class Browser extends Emitter<BrowserEvents> {
     this.emit('lost')
     const now = Date.now()
     this.#restarts = [...this.#restarts.filter((time) => now - time < RESTART_PERIOD_MS), now]
+    let problem: string | undefined
     if (this.#restarts.length > RESTART_LIMIT) {
-      this.emit('failed', `Chromium has ended ${this.#restarts.length} times within a minute; giving up.`)
-      return
+      problem = `Chromium has ended ${this.#restarts.length} times within a minute.`
     }
-    console.warn('Chromium has ended unexpectedly: the windows are coming back.')
-    try {
-      await this.start()
-      this.emit('restarted')
-    } catch (error) {
-      if (!this.#isStopping) this.emit('failed', (error as Error).message)
-    }
+    do {
+      if (problem !== undefined) {
+        if (this.emit('failed', problem)) return
+        await wait(RETRY_PAUSE_MS)
+        if (this.#isStopping) return
+      }
+      console.warn('Chromium has ended unexpectedly: the windows are coming back.')
+      problem = await this.start().then(
+        () => undefined,
+        (error: Error) => error.message,
+      )
+      if (this.#isStopping) return
+    } while (problem !== undefined)
+    this.emit('restarted')
   }
 }
 

@@ -3,6 +3,8 @@ import { findX11Windows } from './x11-windows'
 
 export interface WindowDress extends BrowserWindowOptions {
   readonly backgroundColor: string
+  /** The window opens with the keyboard. */
+  readonly wantsFocus: boolean
   /** Physical pixels. */
   readonly minimum?: { readonly width: number; readonly height: number }
 }
@@ -21,6 +23,8 @@ export interface NativeWindow {
   /** Nobody sees it before `uncover()`, though the browser paints it like any other. */
   readonly isCovered: boolean
   uncover(): void
+  /** A window that isn't focusable leaves the keyboard where it is, whatever the browser asks for. */
+  setFocusable(isFocusable: boolean): void
   /** The window manager moves or resizes the window with the pointer, whose button is down now. */
   drag(drag: Drag): void
   /** The dialog that this process is about to open stays in front of the window. */

@@ -5,6 +5,7 @@ import type { NativeWindows, WindowDress } from './native-windows'
 import { connectX11, type X11 } from './x11'
 import { windowCover } from './x11-cover'
 import { windowDragging } from './x11-dragging'
+import { setFocusable } from './x11-focus'
 
 const ADD = 1
 const FROM_APPLICATION = 1
@@ -86,6 +87,7 @@ export function findX11Windows(): NativeWindows {
       const found = window
       const uncover = cover?.(found)
       dressUp(found, dress)
+      if (!dress.wantsFocus) setFocusable(x11, found, false)
       setStates(found, dress).catch(giveUp)
       return {
         isCovered: uncover !== undefined,
@@ -94,6 +96,7 @@ export function findX11Windows(): NativeWindows {
           // Not earlier: the browser writes such hints itself when it maps the window.
           setMinimumSize(found, dress)
         },
+        setFocusable: (isFocusable) => setFocusable(x11, found, isFocusable),
         drag: (drag) => void dragging.start(found, drag).catch(giveUp),
         adoptDialog: (processId) => void adoptDialog(found, processId).catch(giveUp),
       }
