@@ -1,7 +1,8 @@
 import { FolderOutlined } from '@ant-design/icons'
 import { Tabs } from 'antd'
 import type { SpaceInfo } from '../../../bridge/records'
-import { FileList, type OpenInEditor } from './files/FileList'
+import { FileList } from './files/FileList'
+import type { OpenInEditor } from './open/use-open-in-editor'
 import styles from './SpaceBrowser.module.css'
 import { TeamMenu } from './TeamMenu'
 

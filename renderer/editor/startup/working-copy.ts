@@ -4,6 +4,7 @@ import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
+import { reclaimLock } from '../cloud/use-lock-keeping'
 import { mayGoOnWithProgramme } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
@@ -71,5 +72,6 @@ function restoreWorkingCopy({ document, filePath, cloudFile, countdowns, ...posi
   const widgetStates = { ...position.widgetStates, ...joinCountdowns(countdowns) }
   useProgramStore.setState({ ...document, ...position, widgetStates, currentFilePath: filePath })
   useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
+  if (cloudFile) void reclaimLock(cloudFile)
   clearUndoHistory()
 }

@@ -1,5 +1,6 @@
 import {
   ClearOutlined,
+  CloudUploadOutlined,
   FileAddOutlined,
   FileTextOutlined,
   FolderOpenOutlined,
@@ -12,12 +13,14 @@ import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecentFile } from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
 import { useSettingsStore } from '../../settings/store/settings'
 import { fileNameOf } from '../../system/file-name'
 import { modKey } from '../../system/modifier-key'
 import { programAPI } from '../../system/program'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
+import { SaveToCloudModal } from '../cloud/SaveToCloudModal'
 import { useFileState } from '../files/file-state'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
@@ -29,6 +32,8 @@ export function FileMenu() {
   const [recentFiles, setRecentFiles] = useState<readonly RecentFile[]>([])
   const saving = useFileState((state) => state.saving)
   const loading = useFileState((state) => state.loading)
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated)
+  const [isSavingToCloud, setSavingToCloud] = useState(false)
   const { handleLoad, handleLoadByPath, handleSaveClick, handleSaveAsClick } = useFileOperations()
 
   const changeOpen = (open: boolean) => {
@@ -99,6 +104,16 @@ export function FileMenu() {
       disabled: saving,
       onClick: handleSaveAsClick,
     },
+    ...(isAuthenticated
+      ? [
+          {
+            key: 'save-to-cloud',
+            icon: <CloudUploadOutlined aria-hidden />,
+            label: t('titleBar.saveToCloud'),
+            onClick: () => setSavingToCloud(true),
+          },
+        ]
+      : []),
     { type: 'divider' },
     {
       key: 'settings',
@@ -109,19 +124,22 @@ export function FileMenu() {
   ]
 
   return (
-    <Dropdown
-      autoFocus
-      trigger={['click']}
-      open={menu.open}
-      onOpenChange={changeOpen}
-      menu={{ items, onClick: () => menu.onOpenChange(false), className: styles.menu }}
-    >
-      <IconButton
-        label={t('titleBar.file')}
-        icon={<MenuOutlined aria-hidden />}
-        aria-haspopup="menu"
-        aria-expanded={menu.open}
-      />
-    </Dropdown>
+    <>
+      <Dropdown
+        autoFocus
+        trigger={['click']}
+        open={menu.open}
+        onOpenChange={changeOpen}
+        menu={{ items, onClick: () => menu.onOpenChange(false), className: styles.menu }}
+      >
+        <IconButton
+          label={t('titleBar.file')}
+          icon={<MenuOutlined aria-hidden />}
+          aria-haspopup="menu"
+          aria-expanded={menu.open}
+        />
+      </Dropdown>
+      {isSavingToCloud && <SaveToCloudModal onClose={() => setSavingToCloud(false)} />}
+    </>
   )
 }

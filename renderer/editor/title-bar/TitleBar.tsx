@@ -9,6 +9,7 @@ import { ResumePrompt } from '../files/ResumePrompt'
 import { SaveDialog } from '../files/SaveDialog'
 import { useUndoRedo } from '../files/use-undo-redo'
 import { useShortcuts } from '../keyboard/use-shortcuts'
+import { CloudBadge } from './CloudBadge'
 import { DocumentName } from './DocumentName'
 import { FileMenu } from './FileMenu'
 import { LayoutButtons } from './LayoutButtons'
@@ -56,6 +57,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
 
       <div className={styles.centre}>
         <DocumentName />
+        <CloudBadge />
         <span className={styles.product}>
           <span>Sel</span>
           <span>vane</span>

@@ -1,13 +1,29 @@
-import { Empty, Table } from 'antd'
+import { CloudOutlined, DisconnectOutlined, SearchOutlined, UploadOutlined } from '@ant-design/icons'
+import { Button, Empty, Input, Segmented, Table, type TableColumnsType, Upload } from 'antd'
+import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { CloudFileSession, ProgramDocument } from '../../../../bridge/records'
 import { useNetworkStore } from '../../../system/network-store'
 import { formatBytes } from '../../../ui/format-bytes'
-import { type CloudFile, formatMoment, pickSingleProfile } from './records'
+import { type OpenInEditor, useOpenInEditor } from '../open/use-open-in-editor'
+import { UploadActionsCell, UploadNameCell } from '../uploads/LocalUploadCells'
+import { isLocalUploadRecord, type LocalUploadRecord } from '../uploads/local-upload'
+import { useFileUploads } from '../uploads/use-file-uploads'
+import { useLocalUploads } from '../uploads/use-local-uploads'
+import { ActionsCell } from './ActionsCell'
+import styles from './FileList.module.css'
+import { type FileFilter, type FileRow, filterRows, mergeRows } from './file-rows'
+import { MoveToSpaceModal } from './MoveToSpaceModal'
+import { NameCell } from './NameCell'
+import { RenameDialog } from './RenameDialog'
+import { type CloudFile, formatMoment } from './records'
+import { UpdaterCell } from './UpdaterCell'
+import { useFileActions } from './use-file-actions'
+import { useNarrowWindow } from './use-narrow-window'
+import { useRecentEditors } from './use-recent-editors'
 import { useSpaceFiles } from './use-space-files'
+import { VersionHistory } from './VersionHistory'
 
-/** Takes a programme from a space into the editor. */
-export type OpenInEditor = (program: ProgramDocument, cloudFile: CloudFileSession) => void
+const ROWS_PER_PAGE = 20
 
 interface FileListProps {
   readonly spaceId: string
@@ -16,36 +32,234 @@ interface FileListProps {
   readonly onOpenInEditor: OpenInEditor
 }
 
-export function FileList({ spaceId }: FileListProps) {
+/** The files of a space, and above them what this device is still sending there. */
+export function FileList({ spaceId, onOpenInEditor }: FileListProps) {
   const { t } = useTranslation('common')
   const online = useNetworkStore((state) => state.online)
-  const { files, isLoading } = useSpaceFiles(spaceId)
-  if (!online) return <Empty description={t('fileList.offlineMessage')} />
+  const isNarrow = useNarrowWindow()
+  const { files, isLoading, loadFiles } = useSpaceFiles(spaceId)
+  const { openInEditor, openingId } = useOpenInEditor(spaceId, onOpenInEditor)
+  const { download, askToDelete, askToDeleteAll } = useFileActions(spaceId, loadFiles)
+  const { editors, loadRecentEditors } = useRecentEditors(spaceId)
+  const fileUploads = useFileUploads(spaceId, loadFiles)
+  const uploads = useLocalUploads(fileUploads)
+
+  const [search, setSearch] = useState('')
+  const [filter, setFilter] = useState<FileFilter>('all')
+  const [selectedIds, setSelectedIds] = useState<readonly string[]>([])
+  const [versionsOf, setVersionsOf] = useState<CloudFile | null>(null)
+  const [renaming, setRenaming] = useState<CloudFile | null>(null)
+  const [transferring, setTransferring] = useState<readonly CloudFile[]>([])
+  const rows = useMemo(
+    () => filterRows(mergeRows(files, fileUploads.rows), search, filter),
+    [files, fileUploads.rows, search, filter],
+  )
+
+  if (!online) {
+    return (
+      <div className={`${styles.empty} qz-lamplight`}>
+        <Empty
+          image={<DisconnectOutlined aria-hidden className={styles.picture} />}
+          description={t('fileList.offlineMessage')}
+        />
+      </div>
+    )
+  }
+
+  /** The kit only helps to choose; what is sent, and how, is ours. */
+  const picker = {
+    showUploadList: false,
+    beforeUpload: (file: File) => {
+      fileUploads.upload(file)
+      return false
+    },
+  }
+
+  const columns: TableColumnsType<FileRow> = [
+    {
+      title: t('fileList.colFileName'),
+      render: (_, row) =>
+        isLocalUploadRecord(row) ? (
+          <UploadNameCell upload={row} onCopyDetails={() => uploads.copyDetails(row)} />
+        ) : (
+          <NameCell file={row} />
+        ),
+    },
+    {
+      title: t('fileList.colSize'),
+      width: 100,
+      render: (_, row) =>
+        formatBytes(isLocalUploadRecord(row) ? row.targetBytes : row.portable_size_bytes || row.size_bytes),
+    },
+    {
+      title: t('fileList.colUpdater'),
+      width: isNarrow ? 140 : 220,
+      render: (_, row) =>
+        isLocalUploadRecord(row) ? (
+          <span className={styles.dim}>{t('fileList.currentDeviceLabel')}</span>
+        ) : (
+          <UpdaterCell file={row} recentEditors={editors[row.id]} onOpen={() => loadRecentEditors(row.id)} />
+        ),
+    },
+    {
+      title: t('fileList.colUpdatedAt'),
+      width: 170,
+      render: (_, { updated_at }) => <time className={styles.dim}>{formatMoment(updated_at)}</time>,
+    },
+    {
+      title: t('action'),
+      width: isNarrow ? 236 : 280,
+      align: 'end',
+      render: (_, row) =>
+        isLocalUploadRecord(row) ? (
+          <UploadActionsCell
+            upload={row}
+            onRetry={() => uploads.retry(row)}
+            onRemove={() => uploads.remove(row)}
+          />
+        ) : (
+          <ActionsCell
+            file={row}
+            openingId={openingId}
+            onOpen={() => openInEditor(row)}
+            onRename={() => setRenaming(row)}
+            onTransfer={() => setTransferring([row])}
+            onDownload={() => download(row)}
+            onShowVersions={() => setVersionsOf(row)}
+            onDelete={() => askToDelete(row)}
+          />
+        ),
+    },
+  ]
+
   return (
-    <Table<CloudFile>
-      size="small"
-      rowKey="id"
-      loading={isLoading}
-      dataSource={files as CloudFile[]}
-      pagination={{ pageSize: 20, showSizeChanger: false, hideOnSinglePage: true }}
-      columns={[
-        { title: t('fileList.colFileName'), dataIndex: 'name' },
-        {
-          title: t('fileList.colSize'),
-          width: 100,
-          render: (_, { portable_size_bytes, size_bytes }) => formatBytes(portable_size_bytes || size_bytes),
-        },
-        {
-          title: t('fileList.colUpdater'),
-          width: 220,
-          render: (_, { profiles }) => pickSingleProfile(profiles)?.display_name || t('unknownUser'),
-        },
-        {
-          title: t('fileList.colUpdatedAt'),
-          width: 160,
-          render: (_, { updated_at }) => formatMoment(updated_at),
-        },
-      ]}
-    />
+    <div className={styles.list}>
+      <div className={styles.toolbar}>
+        <Upload {...picker} multiple>
+          <Button type="primary" icon={<UploadOutlined aria-hidden />}>
+            {t('fileList.uploadFile')}
+          </Button>
+        </Upload>
+        <Input
+          allowClear
+          className={styles.search}
+          prefix={<SearchOutlined aria-hidden />}
+          aria-label={t('fileList.searchFileName')}
+          placeholder={t('fileList.searchFileName')}
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+        />
+        <Segmented<FileFilter>
+          size="small"
+          value={filter}
+          options={[
+            { value: 'all', label: t('fileList.typeAll') },
+            { value: 'qz', label: t('fileList.typeQz') },
+            { value: 'image', label: t('fileList.typeImage') },
+            { value: 'video', label: t('fileList.typeVideo') },
+          ]}
+          onChange={setFilter}
+        />
+        {uploads.failed.length > 0 && (
+          <div className={styles.failedTools}>
+            <Button loading={uploads.isRetryingAll} onClick={uploads.retryAll}>
+              {t('fileList.retryFailedTasks', { count: uploads.failed.length })}
+            </Button>
+            <Button danger type="text" onClick={uploads.clearFailed}>
+              {t('fileList.clearFailedTasks', { count: uploads.failed.length })}
+            </Button>
+          </div>
+        )}
+      </div>
+      {selectedIds.length > 0 && (
+        <div className={styles.selection}>
+          <span>{t('fileList.selectedCount', { count: selectedIds.length })}</span>
+          <Button
+            size="small"
+            onClick={() => setTransferring(files.filter(({ id }) => selectedIds.includes(id)))}
+          >
+            {t('fileList.moveOrCopyTo')}
+          </Button>
+          <Button danger size="small" onClick={() => askToDeleteAll(selectedIds, () => setSelectedIds([]))}>
+            {t('fileList.batchDelete')}
+          </Button>
+          <Button type="text" size="small" onClick={() => setSelectedIds([])}>
+            {t('fileList.deselectAll')}
+          </Button>
+        </div>
+      )}
+      <Table<FileRow>
+        sticky
+        size="small"
+        tableLayout="fixed"
+        className={styles.table}
+        rowKey="id"
+        rowClassName={rowClass}
+        loading={isLoading}
+        dataSource={rows}
+        columns={columns}
+        pagination={{ pageSize: ROWS_PER_PAGE, showSizeChanger: false, hideOnSinglePage: true }}
+        rowSelection={{
+          columnWidth: 44,
+          selectedRowKeys: selectedIds as string[],
+          onChange: (keys) => setSelectedIds(keys as string[]),
+          getCheckboxProps: (row) => ({ disabled: isLocalUploadRecord(row), 'aria-label': row.name }),
+        }}
+        locale={{
+          emptyText: isLoading ? (
+            <div className={styles.empty} />
+          ) : (
+            <div className={`${styles.empty} qz-lamplight`}>
+              <Empty
+                image={<CloudOutlined aria-hidden className={styles.picture} />}
+                description={
+                  <>
+                    {t('fileList.noFiles')}
+                    <div className={styles.dim}>{t('fileList.noFilesHint')}</div>
+                  </>
+                }
+              >
+                <Upload {...picker}>
+                  <Button type="primary" size="small" icon={<UploadOutlined aria-hidden />}>
+                    {t('fileList.uploadFirstFile')}
+                  </Button>
+                </Upload>
+              </Empty>
+            </div>
+          ),
+        }}
+      />
+      {versionsOf && (
+        <VersionHistory
+          key={versionsOf.id}
+          spaceId={spaceId}
+          file={versionsOf}
+          onClose={() => setVersionsOf(null)}
+          onRefresh={loadFiles}
+        />
+      )}
+      {renaming && (
+        <RenameDialog
+          spaceId={spaceId}
+          file={renaming}
+          onRenamed={loadFiles}
+          onClose={() => setRenaming(null)}
+        />
+      )}
+      {transferring.length > 0 && (
+        <MoveToSpaceModal
+          spaceId={spaceId}
+          files={transferring}
+          onClose={() => setTransferring([])}
+          onSuccess={() => {
+            setSelectedIds([])
+            loadFiles()
+          }}
+        />
+      )}
+    </div>
   )
 }
+
+const rowClass = (row: CloudFile | LocalUploadRecord) =>
+  isLocalUploadRecord(row) ? (row.uploadState === 'failed' ? styles.failedUpload : styles.upload) : ''

@@ -2,6 +2,7 @@ import { App } from 'antd'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { useAuthStore } from '../../../cloud/auth'
 import type { CloudFile } from './records'
 
 /** The files of a space in the platform's order. A load that fails leaves what was on the screen. */
@@ -12,7 +13,7 @@ export function useSpaceFiles(spaceId: string) {
   const [isLoading, setLoading] = useState(false)
   const shown = useRef<string | null>(null)
 
-  const loadFiles = useCallback(async () => {
+  const load = useCallback(async () => {
     setLoading(true)
     try {
       const reply = await askPlatform<{ readonly files?: readonly CloudFile[] }>(
@@ -29,11 +30,20 @@ export function useSpaceFiles(spaceId: string) {
 
   useEffect(() => {
     shown.current = spaceId
-    loadFiles()
+    load()
     return () => {
       shown.current = null
     }
-  }, [spaceId, loadFiles])
+  }, [spaceId, load])
+
+  /** After a change: the space is fuller or emptier then, too. */
+  const loadFiles = useCallback(async () => {
+    useAuthStore
+      .getState()
+      .loadSpaces()
+      .catch(() => {})
+    await load()
+  }, [load])
 
   return { files, isLoading, loadFiles }
 }

@@ -1,0 +1,239 @@
+import { CloudUploadOutlined } from '@ant-design/icons'
+import { App, Form, Input, Modal, Progress, Radio, Select } from 'antd'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAuthStore } from '../../cloud/auth'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { platformAddress } from '../../cloud/platform-fetch'
+import { useProgramStore } from '../../program/store'
+import { authAPI } from '../../system/auth'
+import { cloudAPI } from '../../system/cloud'
+import { fileNameOf } from '../../system/file-name'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { formatBytes } from '../../ui/format-bytes'
+import { Notice } from '../../ui/Notice'
+import { normalizeQzFileName, withoutQz } from './files/records'
+import styles from './SaveToCloudModal.module.css'
+import { type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
+import { spaceLabel } from './space-label'
+import { buildUserFacingUploadErrorText, getUploadErrorActionKeys } from './uploads/error-texts'
+import { getUploadCancelActionLabel, getUploadCancelBlockedMessage } from './uploads/status-texts'
+import { useErrorDialog } from './use-error-dialog'
+
+interface SaveForm {
+  readonly spaceId?: string
+  readonly fileName: string
+  readonly comment?: string
+}
+
+const texts = {
+  'update-current': {
+    mode: 'saveToCloud.modeUpdateCurrent',
+    hint: 'saveToCloud.updateCurrentHint',
+    description: 'saveToCloud.writeNextVersion',
+    ok: 'saveToCloud.saveNewVersion',
+    done: 'saveToCloud.savedAsNewVersion',
+  },
+  'rename-current': {
+    mode: 'saveToCloud.modeRenameCurrent',
+    hint: 'saveToCloud.renameCurrentHint',
+    description: 'saveToCloud.renameFileIdDesc',
+    ok: 'saveToCloud.renameAndSave',
+    done: 'saveToCloud.renamedAndSaved',
+  },
+  'save-as-new': {
+    mode: 'saveToCloud.modeSaveAsNew',
+    hint: 'saveToCloud.saveAsNewHint',
+    description: 'saveToCloud.saveAsNewDesc',
+    ok: 'upload',
+    done: 'saveToCloud.savedToCloud',
+  },
+} as const
+
+const MODES = Object.keys(texts) as SaveTargetMode[]
+
+/** Saves the programme into a space of the user: over the open cloud file, under another name, or as a new file. */
+export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const showErrorDialog = useErrorDialog()
+  const [form] = Form.useForm<SaveForm>()
+  const { personal, team } = useAuthStore((state) => state.spaces)
+  const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
+  // What was open when the dialog opened; a save changes its version.
+  const [file] = useState(() => useCloudFileStore.getState().currentCloudFile)
+  const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
+  const [progress, setProgress] = useState<number | null>(null)
+  const isSaving = progress !== null
+  const spaces = [...personal, ...team]
+  const chosenId = Form.useWatch('spaceId', form)
+  const chosen = spaces.find(({ id }) => id === chosenId)
+
+  // The spaces are known only once somebody has looked at them.
+  const needsSpaces = useRef(spaces.length === 0)
+  useEffect(() => {
+    if (!needsSpaces.current) return
+    useAuthStore
+      .getState()
+      .loadSpaces()
+      .catch((error) => message.error((error as Error).message))
+  }, [message])
+  const firstSpaceId = file?.spaceId ?? currentSpaceId ?? spaces[0]?.id
+  useEffect(() => {
+    if (firstSpaceId && !form.getFieldValue('spaceId')) form.setFieldsValue({ spaceId: firstSpaceId })
+  }, [firstSpaceId, form])
+
+  const changeMode = (next: SaveTargetMode) => {
+    setMode(next)
+    if (file && next !== 'save-as-new') form.setFieldsValue({ spaceId: file.spaceId })
+    if (file && next === 'update-current') form.setFieldsValue({ fileName: withoutQz(file.fileName) })
+  }
+
+  const close = () => {
+    if (isSaving) message.warning(getUploadCancelBlockedMessage('preparing'))
+    else onClose()
+  }
+  useEscapeToClose(true, close, ESCAPE_PRIORITY.MODAL)
+
+  const save = async () => {
+    if (isSaving) return
+    const fields = await form.validateFields().catch(() => null)
+    if (!fields?.spaceId) return
+    setProgress(10)
+    try {
+      const token = await authAPI.getToken()
+      if (!token) throw new Error(t('auth.notLoggedIn'))
+      setProgress(20)
+      const { spaceId } = fields
+      const payload = await cloudAPI.prepareCloudProgram(useProgramStore.getState().getProgram(), {
+        cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
+      })
+      if (!payload || 'error' in payload) throw new Error(payload?.error || t('saveToCloud.payloadFailed'))
+      setProgress(40)
+      requireRoom(payload.size)
+
+      // Placing many media may have outlasted the token.
+      const fresh = (await authAPI.getToken()) ?? token
+      const saving = { token: fresh, payload, comment: fields.comment ?? '' }
+      const name = normalizeQzFileName(fields.fileName)
+      setProgress(mode === 'update-current' ? 75 : 60)
+      if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
+      else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
+      setProgress(100)
+      message.success(t(texts[mode].done))
+      onClose()
+    } catch (error) {
+      console.error('[space-save] failed', error)
+      setProgress(null)
+      const text = (error as Partial<Error>).message || t('saveToCloud.saveFailed')
+      showErrorDialog(t('saveToCloud.saveFailed'), buildUserFacingUploadErrorText(text, false), {
+        actions: getUploadErrorActionKeys(text).includes('reauth')
+          ? [{ key: 'reauth', label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
+          : [],
+      })
+    }
+  }
+
+  const requireRoom = (size: number) => {
+    if (!chosen) return
+    const available = chosen.storageQuotaBytes - chosen.storageUsedBytes
+    if (size <= available) return
+    throw new Error(
+      t('saveToCloud.spaceInsufficient', {
+        required: formatBytes(size),
+        available: formatBytes(Math.max(0, available)),
+      }),
+    )
+  }
+
+  const signInAnew = async () => {
+    await useAuthStore.getState().logout()
+    message.info(t('auth.pleaseReLoginRetry'))
+  }
+
+  return (
+    <Modal
+      open
+      centered
+      width={488}
+      title={
+        <>
+          <CloudUploadOutlined aria-hidden /> {t('saveToCloud.title')}
+        </>
+      }
+      okText={t(texts[mode].ok)}
+      confirmLoading={isSaving}
+      cancelText={isSaving ? getUploadCancelActionLabel('uploading') : t('cancel')}
+      closable={!isSaving}
+      mask={{ closable: !isSaving }}
+      onOk={save}
+      onCancel={close}
+    >
+      {file && (
+        <>
+          <Notice tone={mode === 'rename-current' ? 'warning' : 'info'} title={t(texts[mode].hint)}>
+            {t(texts[mode].description, { fileName: file.fileName })}
+          </Notice>
+          <fieldset className={styles.modes}>
+            <legend>{t('saveToCloud.saveMode')}</legend>
+            <Radio.Group
+              vertical
+              value={mode}
+              disabled={isSaving}
+              options={MODES.map((value) => ({ value, label: t(texts[value].mode) }))}
+              onChange={(event) => changeMode(event.target.value)}
+            />
+          </fieldset>
+        </>
+      )}
+      <Form
+        form={form}
+        layout="vertical"
+        requiredMark={false}
+        disabled={isSaving}
+        className={styles.form}
+        initialValues={{ fileName: suggestName(file?.fileName) || t('untitled') }}
+      >
+        <Form.Item
+          name="spaceId"
+          label={t('saveToCloud.targetSpace')}
+          rules={[{ required: true, message: t('saveToCloud.selectSpaceRequired') }]}
+        >
+          <Select
+            disabled={isSaving || mode !== 'save-as-new'}
+            options={spaces.map((space) => ({ value: space.id, label: spaceLabel(space) }))}
+          />
+        </Form.Item>
+        <Form.Item
+          name="fileName"
+          label={t('saveToCloud.fileName')}
+          rules={[{ required: true, whitespace: true, message: t('saveToCloud.fileNameRequired') }]}
+        >
+          <Input maxLength={120} suffix=".qz" disabled={isSaving || mode === 'update-current'} />
+        </Form.Item>
+        <Form.Item name="comment" label={t('saveToCloud.versionComment')}>
+          <Input.TextArea rows={2} placeholder={t('saveToCloud.commentPlaceholder')} />
+        </Form.Item>
+      </Form>
+      {isSaving && (
+        <>
+          <Progress size="small" percent={progress} status={progress < 100 ? 'active' : 'success'} />
+          <p className={styles.note}>{t('saveToCloud.preparingUpload')}</p>
+        </>
+      )}
+      {chosen && (
+        <p className={styles.note}>
+          {t('saveToCloud.spaceUsage', {
+            used: formatBytes(chosen.storageUsedBytes),
+            total: formatBytes(chosen.storageQuotaBytes),
+          })}
+        </p>
+      )}
+    </Modal>
+  )
+}
+
+function suggestName(cloudName: string | undefined): string {
+  const { currentFilePath } = useProgramStore.getState()
+  return withoutQz(cloudName ?? (currentFilePath ? fileNameOf(currentFilePath) : ''))
+}

@@ -1,0 +1,173 @@
+import { App, Modal, Progress, Radio, Select } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { useAuthStore } from '../../../cloud/auth'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
+import { Field } from '../../../ui/Field'
+import { formatBytes, percentOf } from '../../../ui/format-bytes'
+import { Notice } from '../../../ui/Notice'
+import { useQuestion } from '../../../ui/use-question'
+import { spaceLabel } from '../space-label'
+import styles from './MoveToSpaceModal.module.css'
+import type { CloudFile } from './records'
+
+interface MoveToSpaceModalProps {
+  readonly spaceId: string
+  readonly files: readonly Pick<CloudFile, 'id' | 'name'>[]
+  readonly onClose: () => void
+  /** at least one of them is in the other space now */
+  readonly onSuccess: () => void
+}
+
+interface TransferResult {
+  readonly fileId: string
+  readonly success: boolean
+  readonly error?: string
+}
+
+/** Copies files into another space of the user, or moves them there. */
+export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToSpaceModalProps) {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const ask = useQuestion()
+  const { personal, team } = useAuthStore((state) => state.spaces)
+  const spaces = [...personal, ...team].filter(({ id }) => id !== spaceId)
+  const [mode, setMode] = useState<'copy' | 'move'>('copy')
+  const [targetId, setTargetId] = useState<string | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const target = spaces.find(({ id }) => id === targetId)
+  const action = t(mode === 'move' ? 'moveToSpace.move' : 'moveToSpace.copy')
+  const count = files.length
+  const close = () => !isBusy && onClose()
+  useEscapeToClose(true, close, ESCAPE_PRIORITY.MODAL)
+
+  const transfer = async () => {
+    if (!target || count === 0) return
+    const key = 'move-to-space'
+    setBusy(true)
+    message.open({
+      type: 'loading',
+      key,
+      content: t('moveToSpace.transferring', { action, count }),
+      duration: 0,
+    })
+    try {
+      const reply = await askPlatform<{ readonly results?: readonly TransferResult[] }>(
+        pathOf('spaces', spaceId, 'files', mode),
+        'POST',
+        { fileIds: files.map(({ id }) => id), targetSpaceId: target.id },
+      )
+      if (!reply) throw new Error(t('auth.pleaseLogin'))
+      const results = reply.results ?? []
+      const failed = results.filter(({ success }) => !success)
+      const success = results.length - failed.length
+      if (failed.length > 0) {
+        const nameOf = (id: string) => files.find((file) => file.id === id)?.name ?? id
+        ask({
+          width: 520,
+          title: t('moveToSpace.partialComplete', { action }),
+          content: (
+            <>
+              <p>{t('moveToSpace.partialResult', { success, failed: failed.length })}</p>
+              <ul className={styles.failed}>
+                {failed.map(({ fileId, error }) => (
+                  <li key={fileId}>{`${nameOf(fileId)}: ${error}`}</li>
+                ))}
+              </ul>
+            </>
+          ),
+          okText: t('gotIt'),
+          okCancel: false,
+        })
+      }
+      if (success === 0) {
+        message.error({ key, content: t('moveToSpace.transferFailed', { action }) })
+        return
+      }
+      message.success({ key, content: t('moveToSpace.transferred', { action, count: success }) })
+      // They take room somewhere else now.
+      useAuthStore
+        .getState()
+        .loadSpaces()
+        .catch(() => {})
+      onSuccess()
+      onClose()
+    } catch (error) {
+      message.error({ key, content: (error as Partial<Error>).message || t('operationFailed') })
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <Modal
+      open
+      centered
+      width={480}
+      title={t('moveToSpace.title', { action })}
+      okText={t('moveToSpace.okText', { action, count })}
+      okButtonProps={{ disabled: !target }}
+      cancelText={t('cancel')}
+      confirmLoading={isBusy}
+      onOk={transfer}
+      onCancel={close}
+    >
+      <div className={styles.form}>
+        <Field label={t('moveToSpace.actionMode')}>
+          <Radio.Group
+            value={mode}
+            disabled={isBusy}
+            options={[
+              { value: 'copy', label: t('moveToSpace.copy') },
+              { value: 'move', label: t('moveToSpace.move') },
+            ]}
+            onChange={(event) => setMode(event.target.value)}
+          />
+        </Field>
+        {mode === 'move' && <p className={styles.warning}>{t('moveToSpace.moveWarning')}</p>}
+        {spaces.length === 0 ? (
+          <Notice tone="warning" title={t('moveToSpace.noTargetSpace')}>
+            {t('moveToSpace.noTargetSpaceDesc')}
+          </Notice>
+        ) : (
+          <Field label={t('moveToSpace.targetSpace')}>
+            {(id) => (
+              <Select
+                id={id}
+                showSearch={{ optionFilterProp: 'label' }}
+                placeholder={t('moveToSpace.selectTargetSpace')}
+                value={targetId}
+                disabled={isBusy}
+                options={spaces.map((space) => ({ value: space.id, label: spaceLabel(space) }))}
+                onChange={setTargetId}
+              />
+            )}
+          </Field>
+        )}
+        {target && (
+          <div className={styles.storage}>
+            <span>{t('moveToSpace.storageUsage')}</span>
+            <Progress
+              size="small"
+              status="normal"
+              percent={percentOf(target.storageUsedBytes, target.storageQuotaBytes)}
+              format={() =>
+                `${formatBytes(target.storageUsedBytes)} / ${formatBytes(target.storageQuotaBytes)}`
+              }
+            />
+          </div>
+        )}
+        <Field label={t('moveToSpace.selectedFiles', { count })}>
+          <ul className={styles.files}>
+            {files.map(({ id, name }) => (
+              <li key={id} title={name}>
+                {name}
+              </li>
+            ))}
+          </ul>
+        </Field>
+      </div>
+    </Modal>
+  )
+}

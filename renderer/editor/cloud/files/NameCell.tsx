@@ -1,0 +1,63 @@
+import { FileOutlined, PictureOutlined, PlaySquareOutlined, ProfileOutlined } from '@ant-design/icons'
+import { Tag, Tooltip } from 'antd'
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { UploadFileType } from '../../../../bridge/records'
+import { describeLock, isLockedByOther } from './describe-lock'
+import styles from './FileList.module.css'
+import { type CloudFile, getFileSummary } from './records'
+
+const fileTypeIcons: Readonly<Record<UploadFileType, ReactNode>> = {
+  qz: <ProfileOutlined aria-hidden style={{ color: '#1890ff' }} />,
+  image: <PictureOutlined aria-hidden style={{ color: '#52c41a' }} />,
+  video: <PlaySquareOutlined aria-hidden style={{ color: '#fa8c16' }} />,
+  other: <FileOutlined aria-hidden />,
+}
+
+interface FileTitleProps {
+  readonly file: Pick<CloudFile, 'name' | 'type' | 'current_version'>
+  /** tags beside the name */
+  readonly children?: ReactNode
+}
+
+export function FileTitle({ file: { name, type, current_version }, children }: FileTitleProps) {
+  return (
+    <div className={styles.title}>
+      {fileTypeIcons[type] ?? fileTypeIcons.other}
+      <span className={styles.name} title={name}>
+        {name}
+      </span>
+      <span className={styles.version}>v{current_version}</span>
+      {children}
+    </div>
+  )
+}
+
+/** The file, who is editing it, and what its newest version is about. */
+export function NameCell({ file }: { readonly file: CloudFile }) {
+  const { t } = useTranslation('common')
+  const { lock } = file
+  const summary = getFileSummary(file)
+  return (
+    <>
+      <FileTitle file={file}>
+        {lock && (
+          <Tooltip title={describeLock(lock, t)}>
+            <Tag color={isLockedByOther(file) ? 'gold' : 'blue'}>
+              {isLockedByOther(file)
+                ? t('fileList.editingBy', { name: lock.lockedBy.displayName })
+                : t('fileList.meEditing')}
+            </Tag>
+          </Tooltip>
+        )}
+      </FileTitle>
+      {summary && (
+        <div className={styles.more}>
+          <Tooltip title={summary.full} placement="bottomLeft">
+            <span className={styles.summary}>{summary.inline}</span>
+          </Tooltip>
+        </div>
+      )}
+    </>
+  )
+}

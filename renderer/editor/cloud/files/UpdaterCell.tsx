@@ -1,0 +1,50 @@
+import { Popover } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
+import styles from './FileList.module.css'
+import { type CloudFile, formatMoment, pickSingleProfile } from './records'
+import type { RecentEditor } from './use-recent-editors'
+
+interface UpdaterCellProps {
+  readonly file: CloudFile
+  /** undefined while they load */
+  readonly recentEditors: readonly RecentEditor[] | undefined
+  readonly onOpen: () => void
+}
+
+/** Who changed the file last; pointing at them shows who did before. */
+export function UpdaterCell({ file, recentEditors, onOpen }: UpdaterCellProps) {
+  const { t } = useTranslation('common')
+  const profile = pickSingleProfile(file.profiles)
+  const name = profile?.display_name || t('unknownUser')
+  return (
+    <Popover
+      placement="right"
+      title={t('fileList.recentEditors')}
+      content={<Editors editors={recentEditors} />}
+      onOpenChange={(isOpen) => isOpen && onOpen()}
+    >
+      <span className={styles.person}>
+        <AvatarDisplay displayName={name} avatarUrl={profile?.avatar_url} size={24} />
+        <span>{name}</span>
+      </span>
+    </Popover>
+  )
+}
+
+function Editors({ editors }: { readonly editors: readonly RecentEditor[] | undefined }) {
+  const { t } = useTranslation('common')
+  if (!editors) return <span className={styles.dim}>{t('loading')}</span>
+  if (editors.length === 0) return <span className={styles.dim}>{t('fileList.noMoreEditors')}</span>
+  return (
+    <ul className={styles.editors}>
+      {editors.map(({ id, displayName, avatarUrl, updatedAt }) => (
+        <li key={id}>
+          <AvatarDisplay displayName={displayName} avatarUrl={avatarUrl} size={20} />
+          <span>{displayName}</span>
+          <time className={styles.dim}>{formatMoment(updatedAt)}</time>
+        </li>
+      ))}
+    </ul>
+  )
+}

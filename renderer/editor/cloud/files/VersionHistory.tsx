@@ -1,0 +1,165 @@
+import { DownloadOutlined, RollbackOutlined } from '@ant-design/icons'
+import { App, Drawer, Popconfirm, Spin, Tag } from 'antd'
+import { useCallback, useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { platformAddress } from '../../../cloud/platform-fetch'
+import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
+import { authAPI } from '../../../system/auth'
+import { cloudAPI } from '../../../system/cloud'
+import { systemAPI } from '../../../system/system'
+import { EmptyNotice } from '../../../ui/EmptyNotice'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
+import { formatBytes } from '../../../ui/format-bytes'
+import { IconButton } from '../../../ui/IconButton'
+import { usePopup } from '../../../ui/use-popup'
+import { type CloudFile, formatMoment, pickSingleProfile } from './records'
+import { type DownloadReply, toPortableSource } from './use-file-actions'
+import type { VersionAuthor } from './use-recent-editors'
+import styles from './VersionHistory.module.css'
+
+interface FileVersion extends VersionAuthor {
+  readonly id: string
+  readonly version: number
+  readonly size_bytes: number
+  readonly comment?: string
+}
+
+interface VersionHistoryProps {
+  readonly spaceId: string
+  readonly file: Pick<CloudFile, 'id' | 'name' | 'type'>
+  readonly onClose: () => void
+  /** a rollback has made a new version */
+  readonly onRefresh: () => unknown
+}
+
+/** Every version of a file, to be fetched or gone back to. */
+export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHistoryProps) {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const [versions, setVersions] = useState<readonly FileVersion[] | null>(null)
+  const path = pathOf('spaces', spaceId, 'files', file.id)
+  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
+
+  const load = useCallback(async () => {
+    try {
+      const reply = await askPlatform<{ readonly versions?: readonly FileVersion[] }>(`${path}/versions`)
+      setVersions((shown) => reply?.versions ?? shown ?? [])
+    } catch (error) {
+      message.error((error as Partial<Error>).message || t('version.loadFailed'))
+      setVersions((shown) => shown ?? [])
+    }
+  }, [path, message, t])
+  useEffect(() => void load(), [load])
+
+  const download = async ({ version }: FileVersion) => {
+    const key = 'version-download'
+    try {
+      const token = await authAPI.getToken()
+      const reply = await askPlatform<DownloadReply>(`${path}/download?version=${version}`)
+      if (!token || !reply) return
+      if (file.type === 'qz') {
+        message.open({ type: 'loading', key, content: t('version.downloadingResources'), duration: 0 })
+        const source = toPortableSource(reply)
+        const saved = await cloudAPI.downloadPortableQZ(source, token, platformAddress(), spaceId, file.name)
+        message.destroy(key)
+        if (!saved) throw new Error(t('version.saveFileFailed'))
+      } else {
+        if (!reply.url) throw new Error(t('version.downloadUrlMissing'))
+        systemAPI.openExternal(reply.url)
+      }
+    } catch (error) {
+      message.destroy(key)
+      message.error((error as Partial<Error>).message || t('version.downloadFailed'))
+    }
+  }
+
+  const rollBack = async ({ version }: FileVersion) => {
+    try {
+      if ((await askPlatform(`${path}/rollback`, 'POST', { version })) === undefined) return
+      message.success(t('version.rolledBack', { version }))
+      await load()
+      onRefresh()
+    } catch (error) {
+      message.error((error as Partial<Error>).message || t('version.rollbackFailed'))
+    }
+  }
+
+  return (
+    <Drawer
+      open
+      size={400}
+      // The window's own buttons stay free.
+      rootStyle={{ top: 'var(--qz-title-bar-height)' }}
+      closable={{ placement: 'end' }}
+      title={t('version.title')}
+      onClose={onClose}
+    >
+      {!versions && <Spin className={styles.loading} />}
+      {versions?.length === 0 && <EmptyNotice text={t('version.empty')} />}
+      <ol className={styles.versions}>
+        {versions?.map((version, index) => (
+          <VersionCard
+            key={version.id}
+            version={version}
+            isCurrent={index === 0}
+            onDownload={() => download(version)}
+            onRollBack={() => rollBack(version)}
+          />
+        ))}
+      </ol>
+    </Drawer>
+  )
+}
+
+interface VersionCardProps {
+  readonly version: FileVersion
+  readonly isCurrent: boolean
+  readonly onDownload: () => void
+  readonly onRollBack: () => void
+}
+
+function VersionCard({ version, isCurrent, onDownload, onRollBack }: VersionCardProps) {
+  const { t } = useTranslation('common')
+  // Before the drawer that it stands in.
+  const question = usePopup(ESCAPE_PRIORITY.MODAL - 1)
+  const profile = pickSingleProfile(version.profiles)
+  const name = profile?.display_name || t('unknownUser')
+  return (
+    <li className={styles.version}>
+      <div className={styles.heading}>
+        <Tag color={isCurrent ? 'blue' : undefined}>v{version.version}</Tag>
+        {isCurrent && <Tag color="green">{t('version.current')}</Tag>}
+        <time>{formatMoment(version.created_at)}</time>
+        {!isCurrent && (
+          <Popconfirm
+            {...question}
+            placement="bottomRight"
+            title={t('version.confirmRollback', { version: version.version })}
+            okText={t('confirm')}
+            cancelText={t('cancel')}
+            onConfirm={onRollBack}
+          >
+            <span>
+              <IconButton
+                label={question.open ? '' : t('version.confirmRollback', { version: version.version })}
+                aria-label={t('version.confirmRollback', { version: version.version })}
+                icon={<RollbackOutlined aria-hidden />}
+              />
+            </span>
+          </Popconfirm>
+        )}
+        <IconButton
+          label={t('fileList.downloadFile')}
+          icon={<DownloadOutlined aria-hidden />}
+          onClick={onDownload}
+        />
+      </div>
+      <div className={styles.author}>
+        <AvatarDisplay displayName={name} avatarUrl={profile?.avatar_url} size={18} />
+        {`${name} · ${formatBytes(version.size_bytes)}`}
+      </div>
+      {version.comment && <p className={styles.comment}>{version.comment}</p>}
+    </li>
+  )
+}

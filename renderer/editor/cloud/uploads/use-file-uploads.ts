@@ -1,0 +1,227 @@
+import { App } from 'antd'
+import { useCallback, useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { UploadFileType } from '../../../../bridge/records'
+import { pathOf } from '../../../cloud/ask-platform'
+import { useAuthStore } from '../../../cloud/auth'
+import { platformAddress, platformFetch } from '../../../cloud/platform-fetch'
+import { authAPI } from '../../../system/auth'
+import { cloudAPI } from '../../../system/cloud'
+import { getPathForFile } from '../../../system/given-file'
+import { type ErrorDialogAction, useErrorDialog } from '../use-error-dialog'
+import { buildUserFacingUploadErrorText, getUploadErrorActionKeys } from './error-texts'
+import { type LocalUploadRecord, progressToLocalUploadRecord, taskToLocalUploadRecord } from './local-upload'
+
+/**
+ * Smaller files are copied before they are sent, so that the memory stick they came from may go. Larger ones are read
+ * where they lie: nobody has room for them twice.
+ */
+const READ_IN_PLACE_FROM = 64 * 1024 * 1024
+
+const CANCELLED = '上传已取消'
+
+interface ReservedPlace {
+  readonly fileId: string
+  readonly version: number
+  readonly storagePath: string
+  readonly signedUrl: string
+  readonly token: string
+  readonly resumableEndpoint?: string
+}
+
+type Rows = ReadonlyMap<string, LocalUploadRecord>
+
+function uploadTypeOf({ name, type }: File): UploadFileType {
+  if (name.endsWith('.qz')) return 'qz'
+  const kind = type.split('/')[0]
+  return kind === 'image' || kind === 'video' ? kind : 'other'
+}
+
+/** Uploads of picked files into a space, and this device's unfinished ones as rows by file id. */
+export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown>) {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const showErrorDialog = useErrorDialog()
+  const [rows, setRows] = useState<Rows>(new Map())
+
+  const putRow = useCallback((row: LocalUploadRecord) => {
+    setRows((shown) => new Map(shown).set(row.id, row))
+  }, [])
+  const dropRows = useCallback((...fileIds: readonly string[]) => {
+    setRows((shown) => new Map([...shown].filter(([id]) => !fileIds.includes(id))))
+  }, [])
+  /** A row that the user has removed meanwhile stays away. */
+  const changeRow = useCallback((id: string, change: Partial<LocalUploadRecord>) => {
+    setRows((shown) => {
+      const row = shown.get(id)
+      return row ? new Map(shown).set(id, { ...row, ...change }) : shown
+    })
+  }, [])
+
+  useEffect(() => {
+    let isShown = true
+    cloudAPI.getUploadTasks().then(
+      (tasks) => {
+        if (!isShown) return
+        const own = tasks.filter((task) => task.spaceId === spaceId).map(taskToLocalUploadRecord)
+        setRows(new Map(own.map((row) => [row.id, row])))
+      },
+      () => {},
+    )
+    const unsubscribe = cloudAPI.onUploadProgress((progress) => {
+      if (progress.spaceId !== spaceId) return
+      if (progress.status === 'done') {
+        dropRows(progress.fileId)
+        loadFiles()
+      } else {
+        putRow(progressToLocalUploadRecord(progress))
+      }
+    })
+    return () => {
+      isShown = false
+      unsubscribe()
+    }
+  }, [spaceId, loadFiles, putRow, dropRows])
+
+  const post = <Reply>(token: string, body: object, ...path: readonly string[]) =>
+    platformFetch<Reply>(pathOf('spaces', spaceId, 'files', ...path), {
+      token,
+      method: 'POST',
+      body: JSON.stringify(body),
+    })
+
+  /** Answers whether the upload stays in the queue, should it fail from here on. */
+  async function uploadBinaryFile(
+    file: File,
+    token: string,
+    fileType: UploadFileType,
+    onQueued: () => void,
+  ): Promise<void> {
+    const { name, size } = file
+    const place = await post<ReservedPlace>(token, { name, type: fileType, size }, 'upload-url')
+    const { fileId, version } = place
+    putRow({
+      localOnly: true,
+      id: fileId,
+      taskId: fileId,
+      name,
+      type: fileType,
+      current_version: version,
+      size_bytes: size,
+      created_by: '',
+      updated_at: new Date().toISOString(),
+      uploadState: 'queued',
+      uploadProgress: 0,
+      uploadedBytes: 0,
+      targetBytes: size,
+      retryCount: 0,
+    })
+    let data: Uint8Array | string | null = null
+    try {
+      data = size >= READ_IN_PLACE_FROM ? await getPathForFile(file) : null
+      data ??= new Uint8Array(await file.arrayBuffer())
+      if (typeof data !== 'string' && data.length !== size) {
+        throw new Error(t('fileList.readFileFailed', { expected: size, actual: data.length }))
+      }
+    } catch (error) {
+      dropRows(fileId)
+      throw error
+    }
+    onQueued()
+    const { ok, error, debug } = await cloudAPI.uploadToSignedUrl({
+      uploadId: fileId,
+      spaceId,
+      fileName: name,
+      fileType,
+      size,
+      data,
+      contentType: file.type || 'application/octet-stream',
+      fileId,
+      version,
+      storagePath: place.storagePath,
+      signedUrl: place.signedUrl,
+      token: place.token,
+      resumableEndpoint: place.resumableEndpoint,
+    })
+    if (!ok) throw new Error([error || t('fileList.uploadFailed'), ...debug].join('\n'))
+    dropRows(fileId)
+  }
+
+  /** A programme goes as its text; its media are placed in the space one by one. */
+  async function uploadSlimQzFile(file: File, token: string): Promise<void> {
+    const { name } = file
+    const tell = (content: string) => message.open({ type: 'loading', key: QZ_NOTICE, content, duration: 0 })
+    tell(t('fileList.parsingOptimizing', { fileName: name }))
+    const program = await cloudAPI.loadFromBuffer(new Uint8Array(await file.arrayBuffer()), name)
+    if (!program) throw new Error(t('fileList.parseQzFailed'))
+    const prepared = await cloudAPI.prepareCloudProgram(program, {
+      cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
+    })
+    if (!prepared || 'error' in prepared) {
+      throw new Error(t('fileList.convertQzFailed', { detail: prepared?.error || t('unknownError') }))
+    }
+
+    tell(t('fileList.uploadingOptimized', { fileName: name }))
+    const { content, meta, refs, size, portableSize } = prepared
+    const place = await post<ReservedPlace>(token, { name, type: 'qz', size, portableSize }, 'upload-url')
+    const version = { version: place.version, content, meta, refs, size, portableSize }
+    await post(token, version, place.fileId, 'versions')
+    await loadFiles()
+    message.success({ key: QZ_NOTICE, content: t('fileList.uploaded', { fileName: name }) })
+  }
+
+  function buildErrorActions(error: string): ErrorDialogAction[] {
+    return getUploadErrorActionKeys(error).map((key) =>
+      key === 'reauth'
+        ? {
+            key,
+            label: t('auth.reLogin'),
+            type: 'primary',
+            onClick: async () => {
+              await useAuthStore.getState().logout()
+              message.info(t('auth.pleaseReLoginRetry'))
+            },
+          }
+        : {
+            key,
+            label: t('fileList.refreshList'),
+            onClick: async () => {
+              await loadFiles()
+              message.success(t('fileList.listRefreshed'))
+            },
+          },
+    )
+  }
+
+  async function upload(file: File): Promise<void> {
+    const fileType = uploadTypeOf(file)
+    let isQueued = false
+    try {
+      const token = await authAPI.getToken()
+      if (!token) {
+        message.error(t('auth.pleaseLogin'))
+        return
+      }
+      if (fileType === 'qz') return await uploadSlimQzFile(file, token)
+      await uploadBinaryFile(file, token, fileType, () => {
+        isQueued = true
+      })
+      await loadFiles()
+      message.success(t('fileList.uploaded', { fileName: file.name }))
+    } catch (error) {
+      if (fileType === 'qz') message.destroy(QZ_NOTICE)
+      const detail = (error as Partial<Error>).message || t('fileList.uploadFailed')
+      // Whoever cancels an upload knows why it ended.
+      if (detail.startsWith(CANCELLED)) return
+      showErrorDialog(
+        t(fileType === 'qz' ? 'fileList.qzUploadFailed' : 'fileList.uploadFailed'),
+        buildUserFacingUploadErrorText(detail, isQueued),
+        { actions: buildErrorActions(detail) },
+      )
+    }
+  }
+
+  return { rows, dropRows, changeRow, upload }
+}
+
+const QZ_NOTICE = 'qz-slim-upload'

@@ -1,0 +1,63 @@
+import { CloseCircleFilled } from '@ant-design/icons'
+import { App, Button, Typography } from 'antd'
+import { useCallback } from 'react'
+import { useQuestion } from '../../ui/use-question'
+import styles from './ErrorDialog.module.css'
+
+export interface ErrorDialogAction {
+  readonly key: string
+  readonly label: string
+  readonly type?: 'primary' | 'default'
+  readonly danger?: boolean
+  /** The dialog closes before the action unless this is false. */
+  readonly closeOnClick?: boolean
+  readonly onClick: () => unknown
+}
+
+/** Shows an error whole, to be copied and sent to whoever helps. */
+export function useErrorDialog() {
+  const { message } = App.useApp()
+  const open = useQuestion()
+  return useCallback(
+    (title: string, errorText: string, { actions = [] }: { actions?: readonly ErrorDialogAction[] } = {}) => {
+      const run = async ({ closeOnClick = true, onClick }: ErrorDialogAction) => {
+        if (closeOnClick) dialog.destroy()
+        try {
+          await onClick()
+        } catch (error) {
+          message.error((error as Partial<Error>).message || '执行操作失败')
+        }
+      }
+      const dialog = open({
+        centered: true,
+        width: 760,
+        title,
+        icon: <CloseCircleFilled aria-hidden className={styles.icon} />,
+        content: (
+          <>
+            <p className={styles.hint}>可直接复制完整错误信息发给我继续排查。</p>
+            <Typography.Paragraph copyable={{ text: errorText }} className={styles.error}>
+              {errorText}
+            </Typography.Paragraph>
+          </>
+        ),
+        footer: (
+          <div className={styles.footer}>
+            {actions.map((action) => (
+              <Button
+                key={action.key}
+                type={action.type ?? 'default'}
+                danger={action.danger}
+                onClick={() => run(action)}
+              >
+                {action.label}
+              </Button>
+            ))}
+            <Button onClick={() => dialog.destroy()}>关闭</Button>
+          </div>
+        ),
+      })
+    },
+    [open, message],
+  )
+}

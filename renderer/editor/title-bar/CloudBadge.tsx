@@ -1,0 +1,31 @@
+import { CloudOutlined } from '@ant-design/icons'
+import { Tooltip } from 'antd'
+import { useTranslation } from 'react-i18next'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { useLockKeeping } from '../cloud/use-lock-keeping'
+import styles from './TitleBar.module.css'
+
+/** Says that the programme is a file of a space, and how its edit lock is doing. */
+export function CloudBadge() {
+  const { t } = useTranslation('common')
+  const file = useCloudFileStore((state) => state.currentCloudFile)
+  const heartbeatError = useCloudFileStore((state) => state.heartbeatError)
+  useLockKeeping()
+  if (!file) return null
+
+  const { fileName, lock } = file
+  const lines = [
+    t('titleBar.cloudFile', { fileName }),
+    lock && t('titleBar.lockedBy', { displayName: lock.lockedBy.displayName }),
+    lock?.deviceName && t('titleBar.device', { deviceName: lock.deviceName }),
+    lock && t('titleBar.lockedUntil', { time: new Date(lock.expiresAt).toLocaleString() }),
+    heartbeatError ? t('titleBar.renewalStatus', { status: heartbeatError }) : t('titleBar.renewalNormal'),
+  ]
+  return (
+    <Tooltip title={<div className={styles.lines}>{lines.filter(Boolean).join('\n')}</div>}>
+      <span className={styles.cloudBadge} data-failing={heartbeatError !== null}>
+        <CloudOutlined aria-hidden /> {t('titleBar.cloudEdit')}
+      </span>
+    </Tooltip>
+  )
+}
