@@ -19,8 +19,8 @@ export const system = {
   /** a language tag, or empty when the system didn't say */
   systemLanguage: value<string>('GET_SYSTEM_LANGUAGE'),
   openExternal: request<(address: string) => void>('OPEN_EXTERNAL'),
+  /** of the window that asks, like the next one */
   setTitleBarOverlay: message<(colors: TitleBarOverlay) => void>('SET_TITLEBAR_OVERLAY'),
-  /** of the window that asks */
   setFullScreen: request<(isFullScreen: boolean) => void>('SET_FULLSCREEN'),
   /** the saved path, or false */
   downloadFileToDisk:

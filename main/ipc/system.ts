@@ -4,7 +4,7 @@ import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
 import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
 import { isWebAddress } from '../files/temporary-files'
 import { getEditorWindow } from '../windows/current-editor'
-import { setTitleBarOverlay } from '../windows/editor-window'
+import { setTitleBarOverlay } from '../windows/page-window'
 
 const externalScheme = /^(https?|mailto):$/
 
@@ -14,7 +14,8 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
     if (URL.canParse(address) && externalScheme.test(new URL(address).protocol))
       await shell.openExternal(address)
   },
-  setTitleBarOverlay: (_page, colors) => setTitleBarOverlay(colors),
+  setTitleBarOverlay: ({ sender }, colors) =>
+    setTitleBarOverlay(BrowserWindow.fromWebContents(sender), colors),
   setFullScreen: ({ sender }, isFullScreen) =>
     BrowserWindow.fromWebContents(sender)?.setFullScreen(isFullScreen),
   downloadFileToDisk: async (_page, address, suggestedName) => {

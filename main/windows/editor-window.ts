@@ -1,7 +1,6 @@
-import type { TitleBarOverlay } from '../../bridge/records'
 import { app, type BrowserWindow, type KeyRow } from '../../shell'
 import { CrashLimit } from './crash-limit'
-import { getEditorWindow, pushToEditor, setEditorWindow } from './current-editor'
+import { pushToEditor, setEditorWindow } from './current-editor'
 import { closeAllOutputs, toggleProjector } from './output-windows'
 import { openPageWindow, TITLE_BAR_HEIGHT } from './page-window'
 import { closeProjectorWindow } from './projector-window'
@@ -38,12 +37,6 @@ export function createEditorWindow(): void {
     closeAllOutputs()
     destroySermonWindow()
   })
-}
-
-/** macOS draws its own window buttons. */
-export function setTitleBarOverlay({ color, symbolColor }: TitleBarOverlay): void {
-  if (process.platform === 'darwin') return
-  getEditorWindow()?.setTitleBarOverlay({ color, symbolColor, height: TITLE_BAR_HEIGHT })
 }
 
 /** The keys that work wherever the focus is in the editor, so its page never gets them. */

@@ -1,4 +1,5 @@
 import type { StartValues } from '../../bridge/page-bridge'
+import type { TitleBarOverlay } from '../../bridge/records'
 import { BrowserWindow, type BrowserWindowOptions } from '../../shell'
 import { platformApiUrl } from '../cloud/platform'
 import { type PageName, pageFile, readBridgeScript } from '../page-locations'
@@ -36,4 +37,13 @@ export function openPageWindow(
     if (!window.isDestroyed()) console.error(`页面加载失败 [${page}]:`, error)
   })
   return window
+}
+
+/** Gives the window's buttons the colours of its page. macOS draws its own ones. */
+export function setTitleBarOverlay(
+  window: BrowserWindow | null,
+  { color, symbolColor }: TitleBarOverlay,
+): void {
+  if (process.platform === 'darwin') return
+  window?.setTitleBarOverlay({ color, symbolColor, height: TITLE_BAR_HEIGHT })
 }

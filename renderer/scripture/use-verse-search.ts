@@ -2,8 +2,13 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BibleSearchHit } from '../../bridge/records'
 import { bibleAPI } from '../system/bible'
 
-export const SEARCH_PAGE_SIZE = 100
-const TYPING_DELAY = 300
+interface SearchOptions {
+  readonly pageSize: number
+  /** how long typing has to pause, in ms */
+  readonly delay: number
+}
+
+const PICKER_SEARCH: SearchOptions = { pageSize: 100, delay: 300 }
 
 interface Found {
   readonly hits: readonly BibleSearchHit[]
@@ -16,7 +21,7 @@ const NOTHING: Found = { hits: [], total: 0, hasMore: false }
 const NONE: ReadonlySet<number> = new Set()
 
 /** Searches a version while the operator types, page by page. */
-export function useVerseSearch(version: string) {
+export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEARCH) {
   const [keyword, setKeyword] = useState('')
   const [found, setFound] = useState(NOTHING)
   const [isLoading, setLoading] = useState(false)
@@ -41,11 +46,11 @@ export function useVerseSearch(version: string) {
     const timer = setTimeout(async () => {
       let answer = NOTHING
       try {
-        const { results, total } = await bibleAPI.search(version, wanted, SEARCH_PAGE_SIZE, 0)
+        const { results, total } = await bibleAPI.search(version, wanted, pageSize, 0)
         answer = {
           hits: results,
           total: total || results.length,
-          hasMore: results.length >= SEARCH_PAGE_SIZE,
+          hasMore: results.length >= pageSize,
         }
       } catch (error) {
         console.error('搜索圣经失败:', error)
@@ -54,18 +59,18 @@ export function useVerseSearch(version: string) {
       setFound(answer)
       setSelection(NONE)
       setLoading(false)
-    }, TYPING_DELAY)
+    }, delay)
     return () => clearTimeout(timer)
-  }, [wanted, version])
+  }, [wanted, version, pageSize, delay])
 
   const loadMore = async () => {
     if (!found.hasMore || isLoadingMore || isLoading) return
     const asked = question.current
     setLoadingMore(true)
     try {
-      const { results } = await bibleAPI.search(version, wanted, SEARCH_PAGE_SIZE, found.hits.length)
+      const { results } = await bibleAPI.search(version, wanted, pageSize, found.hits.length)
       if (asked !== question.current) return
-      setFound({ ...found, hits: [...found.hits, ...results], hasMore: results.length >= SEARCH_PAGE_SIZE })
+      setFound({ ...found, hits: [...found.hits, ...results], hasMore: results.length >= pageSize })
     } catch (error) {
       console.error('加载更多搜索结果失败:', error)
     }

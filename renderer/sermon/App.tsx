@@ -1,4 +1,5 @@
 import { ConfigProvider, App as KitApp } from 'antd'
+import { systemAPI } from '../system/system'
 import { kitConfiguration, themeVariables } from '../ui/theme'
 import { POPUP_LEVEL } from './levels'
 import { SermonWriterApp } from './SermonWriterApp'
@@ -15,6 +16,8 @@ const token = { ...theme?.token, borderRadius: 4, zIndexPopupBase: POPUP_LEVEL }
 for (const [name, value] of Object.entries(themeVariables(BACKGROUND, true))) {
   document.documentElement.style.setProperty(name, value)
 }
+
+systemAPI.setTitleBarOverlay({ color: BACKGROUND, symbolColor: '#cccccc' })
 
 /** The preacher's window has its own dark dress, whatever the editor looks like. */
 export function App() {

@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
 import { toggleAuxPanel, toggleFocusMode, useWindowView } from './window-view'
 
-/** What the UI kit has open and closes itself. */
+/** What is open over the text and takes the key itself. */
 const OPEN_POPUPS = [
   '.ant-modal-wrap:not([style*="display: none"])',
   '.ant-modal-confirm',
+  '[data-popup]',
   '.ant-dropdown:not(.ant-dropdown-hidden)',
 ].join()
 

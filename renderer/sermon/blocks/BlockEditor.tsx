@@ -2,12 +2,19 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useRef, useState } from 'react'
 import { useNewest } from '../../ui/use-newest'
 import styles from './BlockEditor.module.css'
+import { BlockHandle } from './BlockHandle'
 import { getBlockTypeName } from './block-kind'
 import { createEditor } from './create-editor'
 import { FormatToolbar } from './FormatToolbar'
 import { writeMarkdown } from './markdown/write'
 import { moveBlockAt, stepTextBlock } from './move-block'
 import { extractOutlineFromDoc, type OutlineEntry } from './outline'
+import { SlashCommandMenu } from './SlashCommandMenu'
+import { checkSlashCommand, type Place, placeBelowCursor, type SlashCommand } from './slash-command'
+import type { SlashItem } from './slash-items'
+import { TableContextMenu } from './tables/TableContextMenu'
+import { TableSizePicker } from './tables/TableSizePicker'
+import { usePictureQuestion } from './use-picture-question'
 
 export interface BlockEditorProps {
   /** The body to begin with. Another text comes in through the editor that `onEditorReady` hands over. */
@@ -26,25 +33,31 @@ export interface BlockEditorProps {
   onForceSlide(position: number, text: string): void
 }
 
-/** The writing surface. */
+/** The writing surface with everything that belongs to it. */
 export function BlockEditor(props: BlockEditorProps) {
   const newest = useNewest(props)
+  const area = useRef<HTMLDivElement>(null)
   const surface = useRef<HTMLDivElement>(null)
   const [editor, setEditor] = useState<Editor | null>(null)
+  const [slash, setSlash] = useState<SlashCommand | null>(null)
+  const [tablePlace, setTablePlace] = useState<Place | null>(null)
+  const isTypingCommand = useNewest(slash !== null)
+  const askForPicture = usePictureQuestion()
 
   useEffect(() => {
-    const call = newest.current
-    const created = createEditor(surface.current!, call.content, (event) => handleKey(created, event))
-    const handleKey = (editor: Editor, event: KeyboardEvent) => {
+    const handleKey = (event: KeyboardEvent) => {
       const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+      const { from } = created.state.selection
       if ((ctrlKey || metaKey) && key === 's') newest.current.onSave()
-      else if (altKey && key === 'ArrowUp') moveBlockAt(editor, editor.state.selection.from, 'up')
-      else if (altKey && key === 'ArrowDown') moveBlockAt(editor, editor.state.selection.from, 'down')
-      else if (key === 'Tab' && !ctrlKey && !metaKey && !altKey) stepTextBlock(editor, shiftKey ? -1 : 1)
-      else return false
+      else if (altKey && key === 'ArrowUp') moveBlockAt(created, from, 'up')
+      else if (altKey && key === 'ArrowDown') moveBlockAt(created, from, 'down')
+      else if (key === 'Tab' && !ctrlKey && !metaKey && !altKey && !isTypingCommand.current) {
+        stepTextBlock(created, shiftKey ? -1 : 1)
+      } else return false
       event.preventDefault()
       return true
     }
+    const created = createEditor(surface.current!, newest.current.content, handleKey)
 
     const tellBlock = () => newest.current.onBlockTypeChange(getBlockTypeName(created))
     const tellCursor = () => {
@@ -54,6 +67,7 @@ export function BlockEditor(props: BlockEditorProps) {
     created.on('update', () => {
       newest.current.onChange(writeMarkdown(created.state.doc))
       newest.current.onOutlineUpdate(extractOutlineFromDoc(created.state.doc))
+      setSlash(checkSlashCommand(created))
       tellBlock()
     })
     created.on('selectionUpdate', tellCursor)
@@ -67,12 +81,59 @@ export function BlockEditor(props: BlockEditorProps) {
       newest.current.onEditorReady(null)
       created.destroy()
     }
-  }, [newest])
+  }, [newest, isTypingCommand])
+
+  const runCommand = async ({ id }: SlashItem) => {
+    if (!editor || !slash) return
+    const { from } = slash
+    const chain = editor.chain().focus().deleteRange({ from, to: editor.state.selection.from })
+    setSlash(null)
+    if (id.startsWith('heading')) chain.toggleHeading({ level: Number(id.at(-1)) as 1 | 2 | 3 | 4 })
+    else if (id === 'bulletList') chain.toggleBulletList()
+    else if (id === 'orderedList') chain.toggleOrderedList()
+    else if (id === 'blockquote') chain.toggleBlockquote()
+    else if (id === 'horizontalRule') chain.setHorizontalRule()
+    chain.run()
+
+    if (id === 'table') setTablePlace(placeBelowCursor(editor))
+    if (id === 'bible') newest.current.onInsertVerse()
+    if (id === 'image') {
+      const src = await askForPicture()
+      if (src && !editor.isDestroyed) editor.chain().focus().setImage({ src }).run()
+    }
+  }
+  const insertTable = (rows: number, cols: number) => {
+    setTablePlace(null)
+    editor?.chain().focus().insertTable({ rows, cols, withHeaderRow: true }).run()
+  }
 
   return (
     <>
-      {editor && <FormatToolbar editor={editor} />}
-      <div ref={surface} className={styles.surface} />
+      {editor && <FormatToolbar editor={editor} onInsertTable={setTablePlace} />}
+      <TableContextMenu editor={editor}>
+        <div ref={area} className={styles.area}>
+          <div ref={surface} className={styles.surface} />
+          {editor && (
+            <BlockHandle
+              editor={editor}
+              area={area}
+              pinnedTexts={props.customSlideContents}
+              onForceSlide={props.onForceSlide}
+            />
+          )}
+        </div>
+      </TableContextMenu>
+      {slash && (
+        <SlashCommandMenu
+          query={slash.query}
+          position={slash.place}
+          onSelect={runCommand}
+          onClose={() => setSlash(null)}
+        />
+      )}
+      {tablePlace && (
+        <TableSizePicker place={tablePlace} onPick={insertTable} onClose={() => setTablePlace(null)} />
+      )}
     </>
   )
 }

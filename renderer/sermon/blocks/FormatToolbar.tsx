@@ -3,13 +3,16 @@ import {
   HighlightOutlined,
   ItalicOutlined,
   OrderedListOutlined,
+  TableOutlined,
   UnderlineOutlined,
   UnorderedListOutlined,
 } from '@ant-design/icons'
 import type { ChainedCommands, Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
-import type { ReactNode } from 'react'
+import { type MouseEvent, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import styles from './FormatToolbar.module.css'
+import { type Place, placeBelow } from './slash-command'
+import { TableToolbar } from './tables/TableToolbar'
 
 interface Tool {
   readonly hint: string
@@ -70,31 +73,84 @@ const TOOLS: readonly (readonly Tool[])[] = [
   ],
 ]
 
-/** What the text at the cursor can become. */
-export function FormatToolbar({ editor }: { readonly editor: Editor }) {
-  const active = useEditorState({
+interface FormatToolbarProps {
+  readonly editor: Editor
+  /** A table is wanted; its size is asked for there. */
+  onInsertTable(place: Place): void
+}
+
+/** What the text at the cursor can become. In a table a second row comes up. */
+export function FormatToolbar({ editor, onInsertTable }: FormatToolbarProps) {
+  const { active, isInTable } = useEditorState({
     editor,
-    selector: () => TOOLS.flat().map((tool) => tool.isActive(editor)),
+    selector: () => ({
+      active: TOOLS.flat().map((tool) => tool.isActive(editor)),
+      isInTable: editor.isActive('table'),
+    }),
   })
+  const bar = useRef<HTMLDivElement>(null)
+  useStillText(bar, isInTable)
+
   return (
-    <div className={styles.toolbar} role="toolbar" aria-label="格式">
-      {TOOLS.map((group, index) => (
-        <div key={index} className={styles.group}>
-          {group.map(({ hint, icon, apply }) => (
-            <button
-              key={hint}
-              type="button"
-              title={hint}
-              aria-label={hint}
-              aria-pressed={active[TOOLS.flat().findIndex((tool) => tool.hint === hint)]}
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={() => apply(editor.chain().focus()).run()}
-            >
-              {icon}
-            </button>
-          ))}
+    <div ref={bar} className={`${styles.toolbar} format-toolbar`}>
+      <div className={styles.row} role="toolbar" aria-label="格式">
+        {TOOLS.map((group, index) => (
+          <div key={index} className={styles.group}>
+            {group.map((tool) => (
+              <FormatButton
+                key={tool.hint}
+                hint={tool.hint}
+                isActive={active[TOOLS.flat().indexOf(tool)]}
+                onClick={() => tool.apply(editor.chain().focus()).run()}
+              >
+                {tool.icon}
+              </FormatButton>
+            ))}
+          </div>
+        ))}
+        <div className={styles.group}>
+          <FormatButton
+            hint="插入表格"
+            isActive={isInTable}
+            onClick={({ currentTarget }) => onInsertTable(placeBelow(currentTarget))}
+          >
+            <TableOutlined aria-hidden />
+          </FormatButton>
         </div>
-      ))}
+      </div>
+      {isInTable && <TableToolbar editor={editor} />}
     </div>
   )
 }
+
+/** A row that comes or goes above the text must not push it away under the cursor. */
+function useStillText(bar: RefObject<HTMLElement | null>, hasSecondRow: boolean): void {
+  const lastHeight = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height changes with the row
+  useLayoutEffect(() => {
+    const height = bar.current?.offsetHeight ?? 0
+    const scroller = bar.current?.closest('[data-scroller]')
+    if (scroller && lastHeight.current > 0) scroller.scrollTop += height - lastHeight.current
+    lastHeight.current = height
+  }, [bar, hasSecondRow])
+}
+
+interface FormatButtonProps {
+  readonly hint: string
+  readonly isActive: boolean
+  onClick(event: MouseEvent<HTMLButtonElement>): void
+  readonly children: ReactNode
+}
+
+const FormatButton = ({ hint, isActive, onClick, children }: FormatButtonProps) => (
+  <button
+    type="button"
+    title={hint}
+    aria-label={hint}
+    aria-pressed={isActive}
+    onMouseDown={(event) => event.preventDefault()}
+    onClick={onClick}
+  >
+    {children}
+  </button>
+)

@@ -3,6 +3,7 @@ import { Placeholder } from '@tiptap/extensions'
 import { Slice } from '@tiptap/pm/model'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
+import { QuotationFolding } from './quotation-folding'
 import { contentExtensions } from './schema'
 
 const HEADING_HINTS = ['输入大标题...', '输入子标题...', '输入小标题...', '输入细标题...']
@@ -20,8 +21,7 @@ export function createEditor(
 ): Editor {
   const editor: Editor = new Editor({
     element,
-    extensions: [...contentExtensions, placeholder],
-    injectCSS: false,
+    extensions: [...contentExtensions, placeholder, QuotationFolding],
     editorProps: {
       attributes: {
         spellcheck: 'false',

@@ -1,10 +1,27 @@
-import { CalendarOutlined, UserOutlined } from '@ant-design/icons'
-import { changeMeta, useSermon } from '../sermon-document'
+import { BookOutlined, CalendarOutlined, UserOutlined } from '@ant-design/icons'
+import { Button } from 'antd'
+import { type ReactNode, useState } from 'react'
+import type { SermonMeta } from '../../../bridge/records/program'
+import { BibleSelector } from '../../scripture/BibleSelector'
+import { useBible } from '../../scripture/use-bible'
 import styles from './MetaForm.module.css'
+import { ScripturePreview } from './ScripturePreview'
+import { addPassages, removeReference } from './scripture-references'
+
+interface MetaFormProps {
+  readonly meta: SermonMeta
+  /** Gets the whole new header. */
+  onChange(meta: SermonMeta): void
+}
 
 /** The manuscript's header: what the sermon is called, who gives it and when, and on which passages. */
-export function MetaForm() {
-  const meta = useSermon((state) => state.meta)
+export function MetaForm({ meta, onChange }: MetaFormProps) {
+  const [isChoosing, setChoosing] = useState(false)
+  const { books, selectedVersion } = useBible()
+  const scripture = meta.scripture ?? ''
+  const change = (changes: Partial<SermonMeta>) => onChange({ ...meta, ...changes })
+  const choose = () => setChoosing(true)
+
   return (
     <section className={styles.form} aria-label="讲章信息">
       <input
@@ -12,28 +29,77 @@ export function MetaForm() {
         aria-label="讲章标题"
         placeholder="讲章标题"
         value={meta.title}
-        onChange={({ target }) => changeMeta({ ...meta, title: target.value })}
+        onChange={({ target }) => change({ title: target.value })}
       />
       <div className={styles.row}>
-        <label>
-          <UserOutlined aria-hidden />
+        <HeaderField
+          icon={<UserOutlined aria-hidden />}
+          name="讲员姓名"
+          value={meta.author}
+          onChange={(author) => change({ author })}
+        />
+        <HeaderField
+          icon={<CalendarOutlined aria-hidden />}
+          name="日期"
+          value={meta.date}
+          onChange={(date) => change({ date })}
+        />
+        <div className={styles.scripture}>
+          <BookOutlined aria-hidden />
           <input
-            placeholder="讲员姓名"
-            aria-label="讲员姓名"
-            value={meta.author ?? ''}
-            onChange={({ target }) => changeMeta({ ...meta, author: target.value })}
+            readOnly
+            aria-label="主题经文"
+            placeholder="选择主题经文，可累加多段引用"
+            title={scripture}
+            value={scripture}
+            onClick={choose}
           />
-        </label>
-        <label>
-          <CalendarOutlined aria-hidden />
-          <input
-            placeholder="日期"
-            aria-label="日期"
-            value={meta.date ?? ''}
-            onChange={({ target }) => changeMeta({ ...meta, date: target.value })}
-          />
-        </label>
+          <Button type="text" size="small" onClick={choose}>
+            选择
+          </Button>
+          {scripture && (
+            <Button type="text" size="small" onClick={() => change({ scripture: '' })}>
+              清空
+            </Button>
+          )}
+        </div>
       </div>
+      {scripture && (
+        <ScripturePreview
+          // Another theme begins folded.
+          key={scripture}
+          scripture={scripture}
+          books={books}
+          version={selectedVersion}
+          onRemove={(reference) => change({ scripture: removeReference(scripture, reference, books) })}
+        />
+      )}
+      <BibleSelector
+        open={isChoosing}
+        onClose={() => setChoosing(false)}
+        onSelect={(passages) => {
+          if (passages.length > 0) change({ scripture: addPassages(scripture, passages, books) })
+        }}
+      />
     </section>
   )
 }
+
+interface HeaderFieldProps {
+  readonly icon: ReactNode
+  readonly name: string
+  readonly value: string | undefined
+  onChange(value: string): void
+}
+
+const HeaderField = ({ icon, name, value = '', onChange }: HeaderFieldProps) => (
+  <label className={styles.field}>
+    {icon}
+    <input
+      aria-label={name}
+      placeholder={name}
+      value={value}
+      onChange={({ target }) => onChange(target.value)}
+    />
+  </label>
+)

@@ -43,7 +43,7 @@ export function ProjectionPreview({ slides, activeIndex, ...actions }: Projectio
     <section className={styles.preview} aria-label="投影预览">
       <header>
         <h2>投影预览</h2>
-        <span>{`${shown}/${slides.length}`}</span>
+        <span className={styles.count}>{`${shown}/${slides.length}`}</span>
       </header>
       <ol className={styles.pages}>
         {slides.map((page, index) => (

@@ -1,10 +1,12 @@
 import { BookOutlined, DesktopOutlined, ReadOutlined, RobotOutlined } from '@ant-design/icons'
 import { Tabs } from 'antd'
 import { AISermonPanel } from '../assistant/AISermonPanel'
+import { BibleSearchPanel } from '../bible/BibleSearchPanel'
+import { insertVerseToEditor } from '../blocks/insert-verse'
 import { goToPage } from '../navigation'
-import { toggleHidden, useSermon } from '../sermon-document'
+import { getEditor, toggleHidden, useSermon } from '../sermon-document'
 import { usePageCommands } from '../use-page-commands'
-import { type RightPanelTab, useWindowView } from '../window-view'
+import { askAssistant, type RightPanelTab, useWindowView } from '../window-view'
 import { Announcement } from './Announcement'
 import { ProjectionPreview } from './ProjectionPreview'
 import styles from './RightPanelTabs.module.css'
@@ -18,7 +20,7 @@ export function RightPanelTabs() {
       activeKey={activeTab}
       onChange={(key) => useWindowView.setState({ rightPanelTab: key as RightPanelTab })}
       items={[
-        { key: 'bible', icon: <BookOutlined aria-hidden />, label: '圣经', children: null },
+        { key: 'bible', icon: <BookOutlined aria-hidden />, label: '圣经', children: <Bible /> },
         { key: 'ai', icon: <RobotOutlined aria-hidden />, label: 'AI', children: <Assistant /> },
         {
           key: 'commentary',
@@ -34,6 +36,16 @@ export function RightPanelTabs() {
         },
         { key: 'projection', icon: <DesktopOutlined aria-hidden />, label: '投影', children: <Pages /> },
       ]}
+    />
+  )
+}
+
+function Bible() {
+  return (
+    <BibleSearchPanel
+      onInsertVerse={(reference, verseText) => insertVerseToEditor(getEditor(), reference, verseText)}
+      onSendToAI={askAssistant}
+      onClose={() => useWindowView.setState({ rightPanelTab: 'projection' })}
     />
   )
 }

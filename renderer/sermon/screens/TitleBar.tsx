@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { isMac } from '../../system/modifier-key'
 import styles from './TitleBar.module.css'
 
 interface TitleBarProps {
@@ -12,8 +11,8 @@ interface TitleBarProps {
 /** The window is moved by it. */
 export function TitleBar({ children, tools }: TitleBarProps) {
   return (
-    <header className={styles.bar} data-mac={isMac}>
-      <div className={styles.left} />
+    <header className={styles.bar}>
+      <div />
       <div className={styles.middle}>{children}</div>
       <div className={styles.right}>{tools}</div>
     </header>

@@ -6,7 +6,7 @@ import { ManuscriptOutline } from '../panels/ManuscriptOutline'
 import { ManuscriptStats } from '../panels/ManuscriptStats'
 import { MetaForm } from '../panels/MetaForm'
 import { RightPanelTabs } from '../panels/RightPanelTabs'
-import { changeBody, setEditor, useSermon } from '../sermon-document'
+import { changeBody, changeMeta, setEditor, useSermon } from '../sermon-document'
 import { isPinned } from '../sermon-pages'
 import { usePageCommands } from '../use-page-commands'
 import { useSave } from '../use-save'
@@ -17,6 +17,8 @@ import { WritingToolbar } from './WritingToolbar'
 const OUTLINE = { width: 180, least: 120, most: '30%' }
 const PANEL = { width: 300, least: 200, most: '40%' }
 const FOCUSED_PANEL_WIDTH = 380
+/** The arrows come up with the pointer. */
+const COLLAPSIBLE = { start: true, end: true, showCollapsibleIcon: 'auto' } as const
 
 /**
  * The manuscript between its outline and the aids. Focus mode only takes things away and gives the text more room: it
@@ -42,7 +44,7 @@ export function WritingScreen() {
           size={outlineWidth}
           min={focusMode ? 0 : OUTLINE.least}
           max={OUTLINE.most}
-          collapsible={!focusMode}
+          collapsible={focusMode ? false : COLLAPSIBLE}
           resizable={!focusMode}
         >
           <Outline />
@@ -50,7 +52,7 @@ export function WritingScreen() {
         <Splitter.Panel className={styles.desk}>
           <div className={styles.scroller} data-scroller>
             <div className={styles.column}>
-              <MetaForm />
+              <Header />
               <Manuscript />
             </div>
           </div>
@@ -60,7 +62,7 @@ export function WritingScreen() {
           size={panelWidth}
           min={focusMode ? 0 : PANEL.least}
           max={PANEL.most}
-          collapsible={!focusMode}
+          collapsible={focusMode ? false : COLLAPSIBLE}
           resizable={!focusMode}
         >
           <RightPanelTabs />
@@ -75,6 +77,11 @@ function Outline() {
   const outline = useSermon((state) => state.outline)
   const activeIndex = useWindowView((state) => state.activeOutlineIdx)
   return <ManuscriptOutline outline={outline} activeIndex={activeIndex} onJumpToLine={goToHeading} />
+}
+
+function Header() {
+  const meta = useSermon((state) => state.meta)
+  return <MetaForm meta={meta} onChange={changeMeta} />
 }
 
 /** Each sermon has an editor of its own, so that nothing of the last one can be brought back into it. */

@@ -30,6 +30,11 @@ describe('reading', () => {
       '> 约翰福音 3:16\n> 神爱世人\n>\n> 　甚至',
       [{ blockquote: [p('约翰福音 3:16'), p('神爱世人'), p('　甚至')] }],
     ],
+    [
+      'verses that look like a list',
+      '> 诗篇 23:2-3\n>\n> 2. 他使我\n> 3. 他为自己',
+      [{ blockquote: [p('诗篇 23:2-3'), p('2. 他使我'), p('3. 他为自己')] }],
+    ],
     ['a picture between lines', '一\n![灯](a.png)\n二', [p('一'), p('image a.png'), p('二')]],
     ['a deep heading', '###### 深', [{ h4: ['深'] }]],
     ['a heading with a line below', '一\n二\n===', [{ h1: ['一 二'] }]],

@@ -1,6 +1,7 @@
-import type { Mark, Node, Schema } from '@tiptap/pm/model'
+import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
 import MarkdownIt, { type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
+import { parseVerseReference } from '../../../manuscript/projection-slides'
 import { SEPARATOR } from './separator'
 import { widenTables } from './widen-tables'
 
@@ -86,7 +87,7 @@ class Reader {
         return [this.make('heading', text, { level })]
       }
       case 'blockquote_open':
-        return [this.make('blockquote', this.readBlocks('blockquote'))]
+        return [this.make('blockquote', this.readBlocks('blockquote').flatMap(this.keepVerses, this))]
       case 'bullet_list_open':
         return [this.make('bulletList', this.readBlocks())]
       case 'ordered_list_open':
@@ -115,6 +116,16 @@ class Reader {
       default:
         return token.content ? [this.make('paragraph', [this.schema.text(token.content)])] : []
     }
+  }
+
+  /** Below a reference "16. 神爱世人" is a verse, and no list that begins with its sixteenth point. */
+  private keepVerses(block: Node, _index: number, blocks: readonly Node[]): Node[] {
+    if (block.type.name !== 'orderedList' || !parseVerseReference(blocks[0].textContent)) return [block]
+    return block.children.flatMap((item, position) => {
+      const [verse, ...rest] = item.children
+      const number = this.schema.text(`${block.attrs.start + position}. `)
+      return [verse.copy(Fragment.from(number).append(verse.content)), ...rest]
+    })
   }
 
   private beginWithParagraph(blocks: Node[]): Node[] {
