@@ -1,9 +1,13 @@
 import { Button, Input } from 'antd'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSlide } from '../../../bridge/records/program'
 import { getSectionContent, parseLyricsToSections } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
 import { Field } from '../../ui/Field'
+import { ArrangementResultView } from '../songs/ArrangementResultView'
+import { arrangeSongs } from '../songs/arrange-songs'
+import { SongSelector } from '../songs/SongSelector'
 import { formKey, showCreationDraft, useTextForm } from './drafts'
 import { EditorCard } from './EditorCard'
 import styles from './EditorCard.module.css'
@@ -35,14 +39,19 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
   const { t } = useTranslation('editor')
   const isEditing = editingSlide !== null
   const { addSlide, updateSlide, stopEditing, updateEditingDraft } = useProgramStore.getState()
+  const [isSelecting, setSelecting] = useState(false)
+  // A song from the catalogue takes nothing over from the one that it replaces.
+  const [stored, setStored] = useState(editingSlide?.sections ?? [])
+  const isArranging = useProgramStore((state) =>
+    Boolean(state.arrangementProgress || state.arrangementResult),
+  )
 
   const makeSong = ({ title, lyrics }: SongText) => {
     const sections = parseLyricsToSections(lyrics)
     if (!title.trim() || sections.length === 0) return null
     return { type: 'lyrics', title: title.trim(), sections, currentSection: 0 } as const
   }
-  const keepStyles = (sections: readonly string[]) =>
-    mergeSectionsWithOriginalStyles(sections, editingSlide?.sections ?? [])
+  const keepStyles = (sections: readonly string[]) => mergeSectionsWithOriginalStyles(sections, stored)
 
   const { fields, change, clear } = useTextForm({
     isEditing,
@@ -67,14 +76,21 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     }
   }
 
-  return (
+  const form = (
     <EditorCard
       title={t(isEditing ? 'lyrics.editTitle' : 'lyrics.createTitle')}
       isEditing={isEditing}
       onFinish={finish}
       canFinish={song !== null}
     >
-      <Field label={t('lyrics.songName')}>
+      <Field
+        label={t('lyrics.songName')}
+        aside={
+          <Button type="link" size="small" onClick={() => setSelecting(true)}>
+            {t('lyrics.selectFromLibrary')}
+          </Button>
+        }
+      >
         {(id) => (
           <Input
             id={id}
@@ -107,5 +123,19 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
         </Button>
       </div>
     </EditorCard>
+  )
+  return (
+    <>
+      {isArranging ? <ArrangementResultView /> : form}
+      <SongSelector
+        open={isSelecting}
+        onClose={() => setSelecting(false)}
+        onSelect={(chosen) => {
+          setStored([])
+          change(chosen)
+        }}
+        onStartArrangement={arrangeSongs}
+      />
+    </>
   )
 }

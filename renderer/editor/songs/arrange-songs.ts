@@ -1,0 +1,52 @@
+import { messageOf } from '../../../bridge/message-of'
+import type { ArrangementRequest } from '../../../bridge/records'
+import { useProgramStore } from '../../program/store'
+import { getAIProviderForFeature } from '../../settings/ai/providers'
+import { aiAPI } from '../../system/ai'
+
+/** How a run ends that was given up. It is no news to whoever gave it up, and none to the run after it. */
+const CANCELLED = '编排已取消'
+
+/** Lets go of the run that is listened to. It belongs to the programme and not to a card, which may be closed. */
+let stopListening = () => {}
+
+/** Has the songs of a service proposed. How far it is, the result and a failure appear in the programme store. */
+export function arrangeSongs(request: ArrangementRequest): void {
+  const provider = getAIProviderForFeature('arrangement')
+  if (!provider) return
+  stopListening()
+  const { updateArrangementProgress, setArrangementResult } = useProgramStore.getState()
+  const subscriptions = [
+    aiAPI.onArrangementProgress((progress) => {
+      if (progress.error !== CANCELLED) updateArrangementProgress(progress)
+    }),
+    aiAPI.onArrangementResult(setArrangementResult),
+  ]
+  let isListening = true
+  const stop = () => {
+    isListening = false
+    for (const unsubscribe of subscriptions) unsubscribe()
+  }
+  stopListening = stop
+
+  const start = { currentStep: 'intent', completedSteps: [] } as const
+  updateArrangementProgress(start)
+  const { apiKey, baseUrl, model } = provider.config
+  aiAPI
+    .startArrangement({
+      ...request,
+      _aiConfig: { providerId: provider.id, apiKey, baseUrl, model },
+      _embeddingConfig: {},
+    })
+    .catch((error) => {
+      if (isListening) updateArrangementProgress({ ...start, error: messageOf(error) })
+    })
+    .finally(stop)
+}
+
+/** Goes back to the lyrics at once, whatever the model is still writing. */
+export function cancelArrangement(): void {
+  stopListening()
+  aiAPI.cancelArrangement().catch(() => {})
+  useProgramStore.getState().clearArrangement()
+}

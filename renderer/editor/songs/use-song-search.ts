@@ -1,0 +1,52 @@
+import { useEffect, useRef, useState } from 'react'
+import type { SongInfo, SongMode } from '../../../bridge/records'
+import { songAPI } from '../../system/song'
+
+export type SearchKind = 'keyword' | 'ai'
+
+/** Long enough that a word is typed to its end, short enough that nobody waits for it. */
+const DELAYS: Readonly<Record<SearchKind, number>> = { keyword: 300, ai: 600 }
+
+interface SearchInput {
+  readonly text: string
+  readonly kind: SearchKind
+  readonly authors: readonly string[]
+  readonly mode: SongMode
+  /** while there is nothing to search */
+  readonly isBlocked: boolean
+}
+
+const NOTHING = { results: [] as readonly SongInfo[], isSearching: false }
+
+/** Searches anew a moment after each change. What an earlier search still brings is dropped. */
+export function useSongSearch({ text, kind, authors, mode, isBlocked }: SearchInput) {
+  const [found, setFound] = useState(NOTHING)
+  const lastMode = useRef(mode)
+
+  useEffect(() => {
+    // After a switch to the other catalogue nobody is typing.
+    const delay = lastMode.current === mode ? DELAYS[kind] : 0
+    lastMode.current = mode
+    const keyword = text.trim()
+    if (!keyword || isBlocked) {
+      setFound(NOTHING)
+      return
+    }
+    let isCurrent = true
+    const chosen = authors.length > 0 ? authors : undefined
+    const search = () =>
+      kind === 'ai'
+        ? songAPI.hybridSearch(keyword, undefined, chosen)
+        : songAPI.search(keyword, undefined, chosen)
+    setFound(({ results }) => ({ results, isSearching: true }))
+    const timer = setTimeout(async () => {
+      const results = await search().catch(() => [])
+      if (isCurrent) setFound({ results, isSearching: false })
+    }, delay)
+    return () => {
+      isCurrent = false
+      clearTimeout(timer)
+    }
+  }, [text, kind, authors, mode, isBlocked])
+  return found
+}
