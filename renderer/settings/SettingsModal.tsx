@@ -1,8 +1,10 @@
 import {
   BgColorsOutlined,
+  CloudSyncOutlined,
   GlobalOutlined,
   InfoCircleOutlined,
   LogoutOutlined,
+  RobotOutlined,
   UserOutlined,
 } from '@ant-design/icons'
 import { Button, Modal, Tabs } from 'antd'
@@ -12,9 +14,11 @@ import { ESCAPE_PRIORITY, useEscapeToClose } from '../ui/escape-chain'
 import { AppearanceSection } from './AppearanceSection'
 import { AboutSection } from './about/AboutSection'
 import { AccountInfoSection } from './account/AccountInfoSection'
+import { AISection } from './ai/AISection'
 import { DangerButton } from './DangerButton'
 import { LanguageSection } from './LanguageSection'
 import styles from './settings.module.css'
+import { DataSyncSection } from './songs/DataSyncSection'
 import { type SettingsTab, useSettingsStore } from './store/settings'
 
 /** Above the dialogs from which it can be opened. What opens inside it lies above it again. */
@@ -29,6 +33,8 @@ const tabs = [
   { key: 'account', icon: <UserOutlined aria-hidden />, children: <AccountInfoSection /> },
   { key: 'appearance', icon: <BgColorsOutlined aria-hidden />, children: <AppearanceSection /> },
   { key: 'language', icon: <GlobalOutlined aria-hidden />, children: <LanguageSection /> },
+  { key: 'ai', icon: <RobotOutlined aria-hidden />, children: <AISection /> },
+  { key: 'sync', icon: <CloudSyncOutlined aria-hidden />, children: <DataSyncSection /> },
   { key: 'about', icon: <InfoCircleOutlined aria-hidden />, children: <AboutSection /> },
 ] as const
 

@@ -107,10 +107,10 @@ function Results({ library, text, search, ticked, onTick, shownId, onShow }: Son
   if (library.isSyncing) return <Nothing text={t('songSelector.syncingSearchLater')} />
   if (text && search.results.length === 0) return <Nothing text={t('songSelector.noResults')} />
   const tickedIds = new Set(ticked.map(({ id }) => id))
-  return search.results.map((song) => {
+  const rows = search.results.map((song) => {
     const isTicked = tickedIds.has(song.id)
     return (
-      <div
+      <li
         key={song.id}
         className={styles.row}
         data-ticked={isTicked || undefined}
@@ -126,9 +126,10 @@ function Results({ library, text, search, ticked, onTick, shownId, onShow }: Son
           <b>{song.title}</b>
           {song.artistName && <small>{song.artistName}</small>}
         </button>
-      </div>
+      </li>
     )
   })
+  return <ul className={styles.rows}>{rows}</ul>
 }
 
 const Nothing = ({ text }: { readonly text: string }) => (
