@@ -13,6 +13,7 @@ import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
+import { setLeftWorkAside, writeUnsavedWork } from './unsaved-work'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
 import { closeAllOutputs, hasOpenScreens } from './windows/output-windows'
@@ -26,6 +27,7 @@ const LONGEST_STOP_MS = 5000
 
 /** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
 function start(): void {
+  setLeftWorkAside()
   startUploadQueue()
   registerIpcHandlers()
   watchDisplays()
@@ -50,6 +52,7 @@ async function stop(): Promise<void> {
   globalShortcut.unregisterAll()
   closeProjectorWindow()
   closeAllOutputs()
+  await writeUnsavedWork()
   await finishWriting()
   stopResourceSync()
   closeSongDbs()

@@ -117,17 +117,27 @@ test('an output closed by its own window counts as closed, and opens again with 
 })
 
 test('a programme that can not be drawn leaves the one before it in its place', async () => {
-  const broken: ProgramDocument = {
-    program: [{ type: 'announcement', id: 'broken', title: '', content: '', widgets: [null as never] }],
+  const clock: ProgramDocument = {
+    program: [{ type: 'announcement', id: 'clock', title: '时钟', content: '' }],
     defaultStyle: DEFAULT_STYLE,
     profiles: [],
     displayAssignments: {},
+    globalWidgets: [{ id: 'w', type: 'clock', position: 'center', format: '24h', showSeconds: true }],
   }
-  const brokenFile = await writeProgram(join(folder, 'broken.qz'), broken)
-  const newStart = operator.editor.waitForEvent('load')
-  launch(program.userData, { args: [brokenFile] })
-  await newStart
-  await operator.item('脚前的灯').waitFor()
+  const clockFile = await writeProgram(join(folder, '时钟.qz'), clock)
+  // Twice, as anybody would try.
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    await operator.editor.evaluate(() => {
+      Date.prototype.getHours = () => {
+        throw new Error('a fault in drawing a clock')
+      }
+    })
+    const newStart = operator.editor.waitForEvent('load')
+    launch(program.userData, { args: [clockFile] })
+    await newStart
+    await operator.editor.getByText('“时钟.qz”无法显示，已回到之前的流程单').waitFor()
+    await operator.item('脚前的灯').waitFor()
+  }
   await operator.press('ArrowDown')
   await stage.shows({ header: '脚前的灯 3 / 3' })
 })
@@ -142,6 +152,7 @@ test('damaged settings and lists cost themselves only', async () => {
 
   program = await program.restart([damaged])
   const editor = await program.editor()
+  await editor.getByRole('button', { name: /放\s?弃/ }).click()
   await editor.getByText('流程单为空').waitFor()
   await program.answerDialogs({ filePaths: [file] })
   await editor.getByRole('button', { name: '打开流程单' }).click()

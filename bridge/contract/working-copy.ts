@@ -1,9 +1,13 @@
-import type { RecoveredCopy, WorkingCopy } from '../records/working-copy'
+import type { LeftWork, RecoveredCopy, WorkingCopy } from '../records/working-copy'
 import { message, request } from './rows'
 
-/** What the editor works on, safe from a crash of its page; the editor reaches it as `workingCopy`. */
+/** What the editor works on, safe from a crash of its page and from the end of the program; `workingCopy` in pages. */
 export const workingCopy = {
   keep: message<(copy: WorkingCopy) => void>('KEEP_WORKING_COPY'),
   /** What the page had kept before it was lost. Every output that is still open reports itself again too. */
   recover: request<() => RecoveredCopy | null>('RECOVER_WORKING_COPY'),
+  /** What an earlier run of the program couldn't save any more. */
+  findLeft: request<() => LeftWork | null>('FIND_LEFT_WORK'),
+  /** The operator has it back, or doesn't want it. */
+  settleLeft: request<(isTaken: boolean) => void>('SETTLE_LEFT_WORK'),
 }

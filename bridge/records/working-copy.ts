@@ -17,3 +17,10 @@ export interface WorkingCopy {
 export interface RecoveredCopy extends WorkingCopy {
   readonly countdowns: readonly RunningCountdown[]
 }
+
+/** A working copy that its run of the program has left on the disk. */
+export interface LeftWork {
+  readonly copy: WorkingCopy
+  /** ms since 1970 */
+  readonly savedAt: number
+}

@@ -1,6 +1,7 @@
 import type { workingCopy } from '../../bridge/contract'
 import type { Handlers, Sender } from '../../bridge/handlers'
 import type { WorkingCopy } from '../../bridge/records'
+import { findLeftWork, keepUnsavedWork, settleLeftWork } from '../unsaved-work'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
@@ -9,11 +10,16 @@ import { getRunningCountdowns } from '../windows/running-countdowns'
 const copies = new WeakMap<Sender, WorkingCopy>()
 
 export const workingCopyHandlers: Handlers<typeof workingCopy> = {
-  keep: ({ sender }, copy) => void copies.set(sender, copy),
+  keep: ({ sender }, copy) => {
+    copies.set(sender, copy)
+    keepUnsavedWork(copy)
+  },
   recover: ({ sender }) => {
     reportProjector()
     reportOutputs()
     const copy = copies.get(sender)
     return copy ? { ...copy, countdowns: getRunningCountdowns() } : null
   },
+  findLeft: findLeftWork,
+  settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
 }

@@ -21,7 +21,7 @@ import { ProgramToolbar } from './running-order/ProgramToolbar'
 import { OpenedPrograms } from './startup/opened-programs'
 import { useSermonSaves } from './startup/sermon-saves'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
-import { useWorkingCopy } from './startup/working-copy'
+import { WorkingCopies } from './startup/working-copy'
 import { StylePane } from './style/StylePane'
 import { TitleBar, type ViewMode } from './title-bar/TitleBar'
 
@@ -41,7 +41,6 @@ export function App() {
   const zoomLevel = useZoomLevel()
   useProjectorNavigation()
   useSyncControl()
-  useWorkingCopy()
   useSermonSaves()
   useArrowKeys()
 
@@ -50,6 +49,7 @@ export function App() {
       <KitApp component={false} message={BELOW_TITLE_BAR}>
         <FileNotices />
         <OpenedPrograms />
+        <WorkingCopies />
         <LoginGate>
           <TitleBar viewMode={viewMode} onViewModeChange={setViewMode} />
           <LanguageNotice effective={effective} detected={detected} />

@@ -283,6 +283,19 @@ export class Selvane {
     }
   }
 
+  /** What a power cut would leave of the changes that no file holds. */
+  unsavedWork(): Promise<string> {
+    return readFile(join(this.userData, 'unsaved-work.json'), 'utf8').catch(() => '')
+  }
+
+  /** Ends the program as a power cut does: nothing gets a chance to be tidied. */
+  async isKilled(): Promise<void> {
+    const gone = new Promise((resolve) => this.process.once('exit', resolve))
+    this.process.kill('SIGKILL')
+    await gone
+    await this.browser?.close().catch(() => {})
+  }
+
   /** The editor's page as a screen reader has it. */
   async describeEditor(): Promise<string> {
     const editor = this.pages.find((page) => page.url().endsWith('/editor.html'))

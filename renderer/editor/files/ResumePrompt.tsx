@@ -1,13 +1,61 @@
-import { Button, Modal } from 'antd'
+import { App, Button, Modal } from 'antd'
 import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../bridge/message-of'
+import { fileNameOf } from '../../system/file-name'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
 import { findResumeIndex } from './resume'
+import { dropUnsavedWork, takeUnsavedWork, type UnsavedWork } from './unsaved-work'
 import { useFileOperations } from './use-file-operations'
 
 /** A service left in the middle of a song can go on there. */
 export function ResumePrompt() {
+  const unsavedWork = useFileState((state) => state.unsavedWork)
+  return unsavedWork ? <UnsavedWorkQuestion work={unsavedWork} /> : <PositionQuestion />
+}
+
+/** It has to be answered: whatever is done behind it would take the place of the work. */
+function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
+  const { t, i18n } = useTranslation('common')
+  const { message } = App.useApp()
+  const { filePath, cloudFile, document } = work.copy
+  const name = (filePath && fileNameOf(filePath)) || cloudFile?.fileName || t('titleBar.untitled')
+  const time = new Date(work.savedAt).toLocaleString(i18n.language, {
+    dateStyle: 'medium',
+    timeStyle: 'short',
+  })
+  const take = () =>
+    takeUnsavedWork(work).catch((error) => {
+      console.error('[files] the unsaved work could not be restored:', error)
+      message.error(`加载失败: ${messageOf(error)}`)
+    })
+
+  return (
+    <Modal
+      open
+      title={t('titleBar.unsavedTitle')}
+      closable={false}
+      keyboard={false}
+      mask={{ closable: false }}
+      footer={[
+        <Button key="drop" onClick={() => dropUnsavedWork(work)}>
+          {t('titleBar.unsavedDrop')}
+        </Button>,
+        <Button key="take" type="primary" autoFocus onClick={take}>
+          {t('titleBar.unsavedTake')}
+        </Button>,
+      ]}
+    >
+      <p>{t('titleBar.unsavedHint')}</p>
+      <p className={styles.secondary}>
+        {t('titleBar.unsavedInfo', { name, time, count: document.program?.length ?? 0 })}
+      </p>
+    </Modal>
+  )
+}
+
+function PositionQuestion() {
   const { t } = useTranslation('common')
   const { pendingOpen, saving } = useFileState()
   const { closeResumePrompt, handleResumeContinue, handleResumeFromStart } = useFileOperations()

@@ -4,6 +4,7 @@ import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { rememberOriginalsChoice } from './originals'
+import type { UnsavedWork } from './unsaved-work'
 
 interface FileState {
   readonly saving: boolean
@@ -17,6 +18,8 @@ interface FileState {
   readonly includeOriginals: boolean
   /** an opened programme that waits for the answer where to go on */
   readonly pendingOpen: OpenedProgram | null
+  /** changes that no file holds, and that the operator is asked about */
+  readonly unsavedWork: UnsavedWork | null
   /** counts the programmes that this window has shown */
   readonly programNumber: number
 }
@@ -31,6 +34,7 @@ export const useFileState = create<FileState>(() => ({
   saveAsMode: false,
   includeOriginals: false,
   pendingOpen: null,
+  unsavedWork: null,
   programNumber: 0,
 }))
 

@@ -1,56 +1,89 @@
+import { App } from 'antd'
 import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
-import { clearUndoHistory } from '../../program/undo'
-import { joinCountdowns } from '../../slides'
-import { reclaimLock } from '../cloud/use-lock-keeping'
-import { mayGoOnWithProgramme } from './start-anew'
+import { fileNameOf } from '../../system/file-name'
+import { useFileState } from '../files/file-state'
+import { restoreWorkingCopy } from '../files/unsaved-work'
+import { readRestart } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
 const PAUSE = 500
 
 /**
  * The programme lives in this page. Should the page crash in the middle of a service, its successor goes on with the
- * same programme at the same place, with everything that wasn't saved yet.
+ * same programme at the same place, with everything that wasn't saved yet. When the program itself ended, the operator
+ * is asked at the next start.
  */
-export function useWorkingCopy(): void {
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    let lastKept: unknown[] = []
-    const keep = () => {
-      timer = undefined
-      const copy = readWorkingCopy()
-      const parts = [
-        copy.currentIndex,
-        copy.widgetStates,
-        copy.isDirty,
-        copy.filePath,
-        copy.cloudFile,
-        ...Object.values(copy.document),
-      ]
-      if (parts.every((part, index) => part === lastKept[index])) return
-      lastKept = parts
-      workingCopy.keep(copy)
-    }
-    const keepSoon = () => {
-      timer ??= setTimeout(keep, PAUSE)
-    }
-    const stops = [useProgramStore.subscribe(keepSoon), useCloudFileStore.subscribe(keepSoon)]
+export function WorkingCopies(): null {
+  const { message } = App.useApp()
+  const { t } = useTranslation('common')
+  useEffect(() => startKeeping(), [])
 
-    workingCopy.recover().then(
-      (copy) => {
-        // A file that was handed over meanwhile is what the operator wants to see.
-        const isFree = useProgramStore.getState().program.length === 0
-        if (copy && isFree && mayGoOnWithProgramme()) restoreWorkingCopy(copy)
-      },
-      (error) => console.error('[editor] the programme could not be brought back:', error),
-    )
-    return () => {
-      clearTimeout(timer)
-      for (const stop of stops) stop()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for the page, in the language it starts with
+  useEffect(() => {
+    const restart = readRestart()
+    const goOn = (copy: RecoveredCopy) => {
+      // Drawing it has failed again and again, so it isn't drawn before the operator says so.
+      if (restart && restart.inARow > 1) {
+        useFileState.setState({ unsavedWork: { copy, savedAt: restart.at } })
+        return
+      }
+      restoreWorkingCopy(copy)
+      if (restart?.opened) message.error(t('titleBar.notDrawn', { name: fileNameOf(restart.opened) }))
+      else if (restart) message.warning(t('titleBar.drawnAnew'))
     }
+    const start = async () => {
+      const copy = await workingCopy.recover()
+      // A file that was handed over meanwhile is what the operator wants to see.
+      if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
+      const left = copy ? null : await workingCopy.findLeft()
+      if (left) useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
+    }
+    start().catch((error) => console.error('[editor] the programme could not be brought back:', error))
   }, [])
+  return null
+}
+
+function startKeeping(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let lastKept: unknown[] = []
+  const keep = () => {
+    clearTimeout(timer)
+    timer = undefined
+    // What the operator is being asked about must not be replaced by the empty programme behind the question.
+    if (useFileState.getState().unsavedWork) return
+    const copy = readWorkingCopy()
+    const parts = [
+      copy.currentIndex,
+      copy.widgetStates,
+      copy.isDirty,
+      copy.filePath,
+      copy.cloudFile,
+      ...Object.values(copy.document),
+    ]
+    if (parts.every((part, index) => part === lastKept[index])) return
+    lastKept = parts
+    workingCopy.keep(copy)
+  }
+  let wasDirty = false
+  const keepSoon = () => {
+    const { isDirty } = useProgramStore.getState()
+    // Whether there is unsaved work at all can't wait: the program may end right after a save.
+    if (isDirty !== wasDirty) queueMicrotask(keep)
+    else timer ??= setTimeout(keep, PAUSE)
+    wasDirty = isDirty
+  }
+  const keepLast = () => timer !== undefined && keep()
+  addEventListener('pagehide', keepLast)
+  const stops = [useProgramStore.subscribe(keepSoon), useCloudFileStore.subscribe(keepSoon)]
+  return () => {
+    clearTimeout(timer)
+    removeEventListener('pagehide', keepLast)
+    for (const stop of stops) stop()
+  }
 }
 
 function readWorkingCopy(): WorkingCopy {
@@ -65,13 +98,4 @@ function readWorkingCopy(): WorkingCopy {
     cloudFile: useCloudFileStore.getState().currentCloudFile,
     isDirty: state.isDirty,
   }
-}
-
-/** Nothing is rewound or converted on the way: it never left the program. */
-function restoreWorkingCopy({ document, filePath, cloudFile, countdowns, ...position }: RecoveredCopy): void {
-  const widgetStates = { ...position.widgetStates, ...joinCountdowns(countdowns) }
-  useProgramStore.setState({ ...document, ...position, widgetStates, currentFilePath: filePath })
-  useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
-  if (cloudFile) void reclaimLock(cloudFile)
-  clearUndoHistory()
 }
