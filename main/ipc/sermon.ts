@@ -4,7 +4,12 @@ import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
 import { replaceSafely } from '../files/replace-safely'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
-import { confirmSermonClose, createSermonWindow, notifySermonSlideId } from '../windows/sermon-window'
+import {
+  confirmSermonClose,
+  createSermonWindow,
+  keepSermonDraft,
+  notifySermonSlideId,
+} from '../windows/sermon-window'
 
 const markdownFilter = [{ name: 'Markdown', extensions: ['md'] }]
 
@@ -13,6 +18,7 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
   saveSermonToProgram: (_page, payload) => {
     if (!pushToEditor('onSermonWindowSave', payload)) throw new Error('编辑窗口不在，讲章还没有保存')
   },
+  keepSermonDraft: ({ sender }, draft) => keepSermonDraft(sender, draft),
   sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
   notifySermonSlideId: (_page, slideId, draftId) => notifySermonSlideId(slideId, draftId),
 

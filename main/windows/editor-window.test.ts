@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SermonWindowData } from '../../bridge/records'
+import type { WebContents } from '../../shell'
 import { createEditorWindow } from './editor-window'
 import { BrowserWindow, display, displays } from './fake-shell'
 import { createProjectorOnDisplay } from './output-windows'
 import { createProjectorWindow } from './projector-window'
-import { createSermonWindow } from './sermon-window'
+import { confirmSermonClose, createSermonWindow } from './sermon-window'
 
 vi.mock('../../shell', () => import('./fake-shell'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
@@ -22,12 +23,17 @@ test('zooming stops at its limits', () => {
   page.press('0')
 })
 
-test('closing the editor takes every other window with it, unsaved sermons too', () => {
+test('closing the editor takes every other window with it, once the sermon is saved', () => {
   createProjectorWindow()
   createProjectorOnDisplay('stage', 1)
   createSermonWindow({ slideId: 'a' } as SermonWindowData)
   expect(BrowserWindow.getAllWindows().length).toBeGreaterThan(3)
-  BrowserWindow.getAllWindows()[0].close()
+  const editor = BrowserWindow.getAllWindows()[0]
+  editor.close()
+  expect(editor.isDestroyed()).toBe(false)
+  const sermon = BrowserWindow.getAllWindows().find(({ options }) => options.title === '讲章写作')!
+  expect(sermon.webContents.received).toContainEqual(['sermon-window-before-close'])
+  confirmSermonClose(sermon.webContents as unknown as WebContents)
   BrowserWindow.getAllWindows()[0]?.close()
   expect(BrowserWindow.getAllWindows()).toEqual([])
 })

@@ -4,7 +4,7 @@ import { pushToEditor, setEditorWindow } from './current-editor'
 import { closeAllOutputs, toggleProjector } from './output-windows'
 import { openPageWindow, TITLE_BAR_HEIGHT } from './page-window'
 import { closeProjectorWindow } from './projector-window'
-import { destroySermonWindow } from './sermon-window'
+import { closeSermonFirst, destroySermonWindow } from './sermon-window'
 
 const ZOOM_MIN = -3
 const ZOOM_MAX = 5
@@ -30,6 +30,10 @@ export function createEditorWindow(): void {
   window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
     console.error(`编辑器渲染进程结束，reason=${reason}，exitCode=${exitCode}`)
     if (crashLimit.allowsAnotherTry()) window.webContents.reload()
+  })
+  window.on('close', (event) => {
+    // What the preacher has typed last belongs into this window's programme.
+    if (closeSermonFirst(() => window.close())) event.preventDefault()
   })
   window.on('closed', () => {
     setEditorWindow(null)

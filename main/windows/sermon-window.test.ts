@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SermonWindowData } from '../../bridge/records'
+import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
+import { setEditorWindow } from './current-editor'
 import { BrowserWindow } from './fake-shell'
-import { confirmSermonClose, createSermonWindow, destroySermonWindow } from './sermon-window'
+import { confirmSermonClose, createSermonWindow, destroySermonWindow, keepSermonDraft } from './sermon-window'
 
 vi.mock('../../shell', () => import('./fake-shell'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
@@ -61,4 +62,34 @@ test('a sermon opened while the page still loads is the one it gets', () => {
   window().webContents.emit('did-finish-load')
   vi.advanceTimersByTime(150)
   expect(window().webContents.received).toEqual([loaded('b'), loaded('b')])
+})
+
+test.each<[string, boolean, () => void]>([
+  ['crashes', true, () => window().webContents.crash()],
+  [
+    'hangs while its window closes',
+    true,
+    () => {
+      window().close()
+      vi.advanceTimersByTime(5000)
+    },
+  ],
+  [
+    'has saved',
+    false,
+    () => {
+      keepSermonDraft(window().webContents as never, null)
+      window().webContents.crash()
+    },
+  ],
+])('what a page wrote that %s reaches the programme: %s', (_name, isRescued, happen) => {
+  const page = window().webContents
+  const editor = new BrowserWindow({})
+  setEditorWindow(editor as never)
+  keepSermonDraft(page as never, { title: '在光中行走' } as SermonSavePayload)
+  happen()
+  const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
+  expect(saves).toHaveLength(isRescued ? 1 : 0)
+  setEditorWindow(null)
+  editor.destroy()
 })

@@ -1,4 +1,4 @@
-import type { SermonWindowData, TitleBarOverlay } from '../../bridge/records'
+import type { SermonSavePayload, SermonWindowData, TitleBarOverlay } from '../../bridge/records'
 import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
@@ -21,11 +21,18 @@ let sermonCloseGen = 0
 /** The generations in which the page was asked to save, oldest first; it answers in the same order. */
 let unansweredCloseGens: number[] = []
 
+/** What the page has not saved yet. */
+let draft: SermonSavePayload | null = null
+
+/** Who waits for the window to be gone. */
+let afterClosing: (() => void) | null = null
+
 /** Opens a sermon; an open window takes it over, even when it was about to close. */
 export function createSermonWindow(slideData: SermonWindowData): void {
   sermonData = slideData
   sermonWindowClosing = false
   sermonCloseGen += 1
+  afterClosing = null
   if (sermonWindow && !sermonWindow.isDestroyed()) {
     safeSendToWindow(sermonWindow, 'onSermonWindowLoadData', slideData)
     sermonWindow.focus()
@@ -54,7 +61,8 @@ export function createSermonWindow(slideData: SermonWindowData): void {
   })
   window.webContents.on('render-process-gone', (_event, { reason }) => {
     console.warn(`讲章窗口渲染进程结束，reason=${reason}`)
-    // The programme holds what the page saved last; opening the item again goes on from there.
+    // Opening the item again goes on from there.
+    rescueDraft()
     window.destroy()
   })
   window.on('close', askPageToSave)
@@ -63,7 +71,10 @@ export function createSermonWindow(slideData: SermonWindowData): void {
     sermonWindow = null
     sermonWindowClosing = false
     unansweredCloseGens = []
+    draft = null
     pushToEditor('onSermonWindowClosed')
+    afterClosing?.()
+    afterClosing = null
   })
 }
 
@@ -71,6 +82,24 @@ export function createSermonWindow(slideData: SermonWindowData): void {
 export function confirmSermonClose(sender: WebContents): void {
   if (!sermonWindow || sermonWindow.isDestroyed() || sermonWindow.webContents.id !== sender.id) return
   if (unansweredCloseGens.shift() === sermonCloseGen) closeNow()
+}
+
+export function keepSermonDraft(sender: WebContents, unsaved: SermonSavePayload | null): void {
+  if (sermonWindow?.webContents.id === sender.id) draft = unsaved
+}
+
+/** Saves for a page that can't do it any more. */
+function rescueDraft(): void {
+  if (draft) pushToEditor('onSermonWindowSave', draft)
+  draft = null
+}
+
+/** Lets the page save before `next` happens. False when there is no sermon open, and nothing to wait for. */
+export function closeSermonFirst(next: () => void): boolean {
+  if (!sermonWindow || sermonWindow.isDestroyed()) return false
+  afterClosing = next
+  sermonWindow.close()
+  return true
 }
 
 export function notifySermonSlideId(slideId: string, draftId: string): void {
@@ -89,7 +118,9 @@ function askPageToSave(event: ShellEvent): void {
   unansweredCloseGens.push(askedGen)
   safeSendToWindow(sermonWindow, 'onSermonWindowBeforeClose')
   setTimeout(() => {
-    if (askedGen === sermonCloseGen) closeNow()
+    if (askedGen !== sermonCloseGen) return
+    rescueDraft()
+    closeNow()
   }, CLOSE_TIMEOUT_MS)
 }
 

@@ -70,3 +70,7 @@ export function followPages(previousPages: Pages, newPages: Pages): Pages {
     return id ? { ...page, id, ...places.get(id) } : page
   })
 }
+
+/** Pages made anew from a changed text, with what was set on those of before. */
+export const carryOver = (newPages: Pages, previousPages: Pages): Pages =>
+  mergeSlideUserState(newPages, followPages(previousPages, newPages))

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { flushSync } from 'react-dom'
 import { sermonAPI } from '../system/sermon'
 import { listenForItems } from './save-queue'
 import { TemplateChooser } from './screens/TemplateChooser'
@@ -11,7 +12,8 @@ export function SermonWriterApp() {
   useWindowKeys()
   useEffect(() => {
     const stops = [
-      sermonAPI.onWindowLoadData(loadSermon),
+      // At once: a key pressed in between would still go into the last sermon's text.
+      sermonAPI.onWindowLoadData((data) => flushSync(() => loadSermon(data))),
       sermonAPI.onWindowBeforeClose(() => finishSermon().finally(sermonAPI.windowCloseReady)),
       listenForItems(),
     ]

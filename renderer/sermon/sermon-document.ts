@@ -10,7 +10,7 @@ import {
   type SermonTemplate,
   splitMarkdown,
 } from '../manuscript/manuscript'
-import { mergeSlideUserState, sortPages } from '../manuscript/merge-pages'
+import { carryOver, mergeSlideUserState, sortPages } from '../manuscript/merge-pages'
 import { type ManuscriptStats, parseManuscript } from '../manuscript/parse-manuscript'
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
@@ -24,6 +24,7 @@ import { completePages, isPinned, type Pages, renewPages } from './sermon-pages'
 const PARSE_DELAY_MS = 300
 const SAVE_DELAY_MS = 3000
 const FIRST_PAGES_DELAY_MS = 50
+const DRAFT_DELAY_MS = 500
 
 /** A look-up that doesn't answer holds up no save for longer, and less when the window is to close. */
 const LOOK_UP_LIMIT_MS = 10_000
@@ -34,6 +35,8 @@ const PINNED_TITLE_LENGTH = 60
 export interface SermonState {
   /** null until the editor has handed a sermon over */
   readonly item: SermonItem | null
+  /** grows with every text that comes in from there: each is written in a surface of its own */
+  readonly loadCount: number
   /** whether the running order has an item for it */
   readonly isInProgram: boolean
   readonly meta: SermonMeta
@@ -59,6 +62,7 @@ const NO_STATS: ManuscriptStats = { charCount: 0, wordCount: 0, estimatedMinutes
 /** The sermon being written. */
 export const useSermon = create<SermonState>(() => ({
   item: null,
+  loadCount: 0,
   isInProgram: false,
   meta: { title: '' },
   body: '',
@@ -84,6 +88,7 @@ let pagesGeneration = 0
 
 let parseTimer: ReturnType<typeof setTimeout> | undefined
 let saveTimer: ReturnType<typeof setTimeout> | undefined
+let draftTimer: ReturnType<typeof setTimeout> | undefined
 let firstPagesTimer: ReturnType<typeof setTimeout> | undefined
 
 export const getEditor = () => editor
@@ -120,14 +125,19 @@ export function loadSermon(data: SermonWindowData): void {
     left.set(item, takeSnapshot())
     saveUntilHeld(item)
   }
+  // It still holds the last sermon.
+  editor = null
   pagesGeneration++
+  const loadCount = state.loadCount + 1
 
   // The editor may have sent this before it got the last save.
   const returning = [...left.values()].find(({ item }) => item?.slideId && item.slideId === data.slideId)
   if (returning) {
     const { doc: _doc, known: passages, ...sermon } = returning
     known = passages
-    set({ ...sermon, outline: [], revision: state.revision + 1, savedRevision: state.revision })
+    if (sermon.item) left.delete(sermon.item)
+    set({ ...sermon, loadCount, revision: state.revision, savedRevision: state.revision })
+    change({ outline: [] })
     return
   }
   known = new Map()
@@ -135,6 +145,7 @@ export function loadSermon(data: SermonWindowData): void {
   const parsed = manuscript ? parseManuscript(manuscript) : null
   set({
     item: { draftId: crypto.randomUUID(), slideId: data.slideId },
+    loadCount,
     isInProgram: data.slideId !== null,
     ...(manuscript ? splitMarkdown(manuscript) : { meta: { title: '' }, body: '' }),
     manuscriptFilePath: data.manuscriptFilePath ?? '',
@@ -182,21 +193,32 @@ export async function save(item = get().item): Promise<void> {
   })
   const state = get()
   if (left.get(item)?.revision === savedRevision) left.delete(item)
-  if (state.item === item) set({ savedRevision, isInProgram: true })
+  if (state.item !== item) return
+  set({ savedRevision, isInProgram: true })
+  keepDraft()
 }
 
 async function compose({ meta, body, manuscriptFilePath, projectionSlides, doc, known }: Snapshot) {
-  const manuscript = combineMarkdown(meta, body)
+  const text = describe({ meta, body, manuscriptFilePath })
   const made = doc
     ? renewPages(projectionSlides, doc, meta, known)
-    : mergeSlideUserState(parseManuscript(manuscript).projectionSlides, projectionSlides)
+    : carryOver(parseManuscript(text.manuscript).projectionSlides, projectionSlides)
   const giveUp = new Promise<Pages>((resolve) => setTimeout(() => resolve(made), lookUpLimit))
+  return { ...text, projectionSlides: await Promise.race([completePages(made, known), giveUp]) }
+}
+
+/** The sermon as its item holds it, without the pages. */
+function describe({
+  meta,
+  body,
+  manuscriptFilePath,
+}: Pick<SermonState, 'meta' | 'body' | 'manuscriptFilePath'>) {
+  const manuscript = combineMarkdown(meta, body)
   return {
     title: meta.title || '讲章',
     manuscript,
     manuscriptMeta: parseFrontMatter(manuscript).meta,
     manuscriptFilePath,
-    projectionSlides: await Promise.race([completePages(made, known), giveUp]),
   }
 }
 
@@ -224,6 +246,15 @@ function saveSoon(): void {
 function change(changes: Partial<SermonState>): void {
   set((state) => ({ ...changes, revision: state.revision + 1 }))
   saveSoon()
+  if (draftTimer === undefined) draftTimer = setTimeout(keepDraft, DRAFT_DELAY_MS)
+}
+
+/** Should this page be lost, the main process hands the editor what it was told last, also in the midst of typing. */
+function keepDraft(): void {
+  draftTimer = undefined
+  const state = get()
+  const { item, projectionSlides } = state
+  if (item) sermonAPI.keepDraft(isChanged(state) ? { ...describe(state), ...item, projectionSlides } : null)
 }
 
 // ---- Writing ----
@@ -250,7 +281,7 @@ function parse(): void {
   const { stats, projectionSlides: pages } = parseManuscript(combineMarkdown(meta, body))
   set({ stats, settledBody: body })
   if (editor) renewAllPages()
-  else set({ projectionSlides: mergeSlideUserState(pages, projectionSlides) })
+  else set({ projectionSlides: carryOver(pages, projectionSlides) })
 }
 
 /** Makes the pages of the document anew. Scripture that has to be looked up comes in later. */
@@ -327,8 +358,10 @@ export function toggleHidden(index: number): void {
 
 /** false when nobody chose a file */
 export async function openMarkdown(): Promise<boolean> {
+  const { item } = get()
   const file = await sermonAPI.openMarkdown()
-  if (!file) return false
+  // Another sermon may have come in while the dialog was open.
+  if (!file || get().item !== item) return false
   replaceText({ ...splitMarkdown(normaliseManuscript(file.content)), manuscriptFilePath: file.filePath })
   return true
 }

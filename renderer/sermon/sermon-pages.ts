@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { generateSlidesFromDoc } from '../manuscript/document-pages'
-import { followPages, mergeSlideUserState } from '../manuscript/merge-pages'
+import { carryOver, mergeSlideUserState } from '../manuscript/merge-pages'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
 
@@ -12,7 +12,7 @@ export const isPinned = ({ projectionType }: SermonProjectionSlide) => projectio
 /** The pages of the document as it is now, with what was set on the previous ones. */
 export function renewPages(previous: Pages, doc: Node, meta: SermonMeta, known: KnownPassages): Pages {
   const made = fillKnownVerses(generateSlidesFromDoc(doc, meta), known)
-  return mergeSlideUserState(made, followPages(followPinned(previous, doc), made))
+  return carryOver(made, followPinned(previous, doc))
 }
 
 /** Pages pinned by hand go where their text is now, and end with it. */

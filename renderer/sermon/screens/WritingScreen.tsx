@@ -86,7 +86,7 @@ function Header() {
 
 /** Each sermon has an editor of its own, so that nothing of the last one can be brought back into it. */
 function Manuscript() {
-  const item = useSermon((state) => state.item)
+  const loadCount = useSermon((state) => state.loadCount)
   const pages = useSermon((state) => state.projectionSlides)
   const save = useSave()
   const { togglePin } = usePageCommands()
@@ -96,7 +96,7 @@ function Manuscript() {
   )
   return (
     <BlockEditor
-      key={item?.draftId}
+      key={loadCount}
       content={useSermon.getState().body}
       customSlideContents={pinnedTexts}
       onChange={changeBody}
