@@ -2,7 +2,7 @@
 // node scripts/prepare-bibles.mjs RCUV.txt: adds a version of your own from a text file (see docs/bibles.md).
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import {
   importSource,
@@ -26,6 +26,10 @@ const englishVersions = [
   { code: 'KJV', module: 'engKJV2006eb', name: 'King James Version' },
   { code: 'WEB', module: 'engWEB2015eb', name: 'World English Bible' },
 ]
+
+/** Versions that the program fetches when somebody chooses them, from the local services if no others are set. */
+const publishedFolder = join(projectRoot, 'resources/published/bible')
+const publishedVersions = ['WEB']
 
 /** Only what is missing or was made from something else is made. */
 export async function prepareBibles() {
@@ -66,6 +70,8 @@ export async function prepareBibles() {
       break
     }
     makeFromSwordText(text, name, databaseOf(code))
+    // Earlier set-ups have put it among the shipped ones.
+    if (publishedVersions.includes(code)) rmSync(join(folder, `${code}.db`), { force: true })
     made[code] = recipeMark
   }
   writeFileSync(recordFile, JSON.stringify(made))
@@ -79,7 +85,7 @@ async function addVersion(textPath) {
   say(`added ${path}`)
 }
 
-const databaseOf = (code) => join(folder, `${code}.db`)
+const databaseOf = (code) => join(publishedVersions.includes(code) ? publishedFolder : folder, `${code}.db`)
 
 const loadRecipe = () => importSource(join(recipe, 'make-version.ts'))
 

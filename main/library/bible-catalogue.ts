@@ -6,8 +6,6 @@ export interface OfferedBible extends BibleVersionInfo {
   readonly code: string
   /** of the download, in bytes */
   readonly size?: number
-  readonly scope?: string
-  readonly bookCount?: number
 }
 
 /** The catalogue's entry for a version, and the download that fetches it. */

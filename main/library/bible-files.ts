@@ -9,6 +9,10 @@ export interface BibleVersionInfo {
   readonly chineseName?: string
   readonly englishName?: string
   readonly language?: string
+  /** "full" or "partial" */
+  readonly scope?: string
+  /** books with text */
+  readonly bookCount?: number
 }
 
 const getBundledFolder = () => join(getResourcePath(), 'bible')

@@ -60,5 +60,7 @@ export function writeBibleVersion(dbPath: string, { info, books, verses }: Bible
   // Windows replaces no file that is open.
   closeDb(dbPath)
   renameSync(unfinished, dbPath)
-  writeFileSync(getInfoPath(dbPath), JSON.stringify(info))
+  const bookCount = new Set(verses.map(({ book }) => book)).size
+  const scope = bookCount === books.length ? 'full' : 'partial'
+  writeFileSync(getInfoPath(dbPath), JSON.stringify({ ...info, scope, bookCount }))
 }
