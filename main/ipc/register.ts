@@ -14,6 +14,7 @@ import { openedFileHandlers } from './opened-files'
 import { createCloudProgramHandlers, programFileHandlers } from './programs'
 import { projectionHandlers } from './projection'
 import {
+  backgroundAnalysisHandlers,
   backgroundHandlers,
   givenFileHandlers,
   imageImportHandlers,
@@ -50,7 +51,7 @@ export function registerIpcHandlers(): void {
     arrangement: arrangementHandlers,
     resourceFolders: resourceFolderHandlers,
     backgrounds: backgroundHandlers,
-    backgroundAnalysis: NOT_YET_SERVED,
+    backgroundAnalysis: backgroundAnalysisHandlers,
     catalogue: catalogueHandlers,
     spaceResources: spaceResourceHandlers,
     fonts: fontHandlers,

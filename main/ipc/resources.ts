@@ -1,8 +1,16 @@
-import type { backgrounds, givenFiles, imageImport, resourceFolders } from '../../bridge/contract'
+import type {
+  backgroundAnalysis,
+  backgrounds,
+  givenFiles,
+  imageImport,
+  resourceFolders,
+} from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { push } from '../../bridge/push'
 import type { BackgroundImportProgress } from '../../bridge/records'
 import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from '../../shell'
+import { analyzeBackground } from '../ai/background-analysis'
+import { getAIConfig, setAIConfig } from '../ai/image-analysis-config'
 import {
   deleteUserResource,
   importBackgroundImage,
@@ -45,6 +53,12 @@ export const backgroundHandlers: Handlers<typeof backgrounds, WebContents> = {
         : { title: '选择背景视频', filters: [VIDEO_FILES] }
     return (await chooseFiles({ ...options, properties: ['openFile'] }))[0] ?? null
   },
+}
+
+export const backgroundAnalysisHandlers: Handlers<typeof backgroundAnalysis> = {
+  analyzeBackground: (_page, imagePath) => analyzeBackground(imagePath),
+  getAIConfig,
+  setAIConfig: (_page, config) => setAIConfig(config),
 }
 
 export const imageImportHandlers: Handlers<typeof imageImport, WebContents> = {
