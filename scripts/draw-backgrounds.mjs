@@ -1,4 +1,5 @@
-// Draws the backgrounds that ship with the program and writes down what the library tells about them.
+// Draws the backgrounds that ship with the program, and those that its local services publish, and writes down what
+// the library tells about them.
 // `node scripts/draw-backgrounds.mjs` draws all, `… dawn-ridges still-water` only those. Videos need ffmpeg.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -6,24 +7,31 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'no
 import { join, parse } from 'node:path'
 import { createCanvas } from '@napi-rs/canvas'
 import { Picture } from './backgrounds/canvas.mjs'
-import { images, videos } from './backgrounds/catalogue.mjs'
+import * as shipped from './backgrounds/catalogue.mjs'
+import * as published from './backgrounds/published.mjs'
 import { measureRoom } from './backgrounds/room.mjs'
 import { projectRoot } from './setup.mjs'
 
-const LARGEST_IMAGE = 60 * 1024
 const GRAIN = 2.2
+/** Grain can't be seen in a small picture, but weighs as much as the rest of it. */
+const THUMBNAIL_GRAIN = 0.6
 const FRAMES_PER_SECOND = 24
 const LOOP_SECONDS = 16
 
 const wanted = process.argv.slice(2)
 const isWanted = ({ file }) => wanted.length === 0 || wanted.includes(parse(file).name)
 
-await drawAll('image', images, drawImage)
-await drawAll('video', videos, drawVideo)
+for (const [place, { images, videos }] of Object.entries({
+  resources: shipped,
+  'resources/published': published,
+})) {
+  await drawAll(join(place, 'image'), images, drawImage)
+  await drawAll(join(place, 'video'), videos, drawVideo)
+}
 
 /** Each summary keeps what it said about the pictures that aren't drawn this time. */
-async function drawAll(type, entries, draw) {
-  const folder = join(projectRoot, 'resources', type)
+async function drawAll(place, entries, draw) {
+  const folder = join(projectRoot, place)
   mkdirSync(folder, { recursive: true })
   const path = join(folder, 'summary.json')
   const before = existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : []
@@ -37,7 +45,7 @@ async function drawAll(type, entries, draw) {
   writeFileSync(path, `${JSON.stringify(summary, null, 2)}\n`)
 }
 
-function describe({ draw, animate, width, quality, ...texts }, picture, fileSize) {
+function describe({ draw, kilobytes, animate, width, quality, light, ...texts }, picture, fileSize) {
   const { safeZone, contrast } = measureRoom(picture)
   const { notes, overallScore, ...names } = texts
   return {
@@ -52,7 +60,7 @@ function describe({ draw, animate, width, quality, ...texts }, picture, fileSize
     contentArea: {
       safeZone,
       recommendedPlacement: 'center',
-      reasoning: '画面的光在文字区下方。/ The light of the picture lies below the text area.',
+      reasoning: light ?? '画面的光在文字区下方。/ The light of the picture lies below the text area.',
     },
     overallScore,
     notes,
@@ -62,14 +70,14 @@ function describe({ draw, animate, width, quality, ...texts }, picture, fileSize
   }
 }
 
-/** As fine as the size allows. */
-function drawImage({ draw }, path) {
+/** As fine as the size allows. Much fine detail needs more, or the sky behind it shows steps. */
+function drawImage({ draw, kilobytes = 60 }, path) {
   const picture = new Picture(1920, 1080)
   draw(picture)
   const canvas = toCanvas(picture)
   let quality = 96
   let file = canvas.encodeSync('jpeg', quality)
-  while (file.length > LARGEST_IMAGE) file = canvas.encodeSync('jpeg', --quality)
+  while (file.length > kilobytes * 1024) file = canvas.encodeSync('jpeg', --quality)
   writeFileSync(path, file)
   return { picture, size: file.length }
 }
@@ -102,16 +110,16 @@ async function drawVideo({ animate, width, quality }, path) {
   if (code !== 0) throw new Error(`ffmpeg ended with code ${code}`)
 
   const thumbnail = createCanvas(320, 180)
-  thumbnail.getContext('2d').drawImage(toCanvas(frameAt(0)), 0, 0, 320, 180)
+  thumbnail.getContext('2d').drawImage(toCanvas(frameAt(0), THUMBNAIL_GRAIN), 0, 0, 320, 180)
   writeFileSync(path.replace(/\.webm$/, '.png'), thumbnail.encodeSync('png'))
   return { picture: brightest, size: statSync(path).size }
 }
 
-function toCanvas(picture) {
+function toCanvas(picture, grain = GRAIN) {
   const canvas = createCanvas(picture.width, picture.height)
   const context = canvas.getContext('2d')
   const pixels = context.createImageData(picture.width, picture.height)
-  pixels.data.set(picture.toBytes(GRAIN))
+  pixels.data.set(picture.toBytes(grain))
   context.putImageData(pixels, 0, 0)
   return canvas
 }

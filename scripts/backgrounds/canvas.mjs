@@ -38,6 +38,23 @@ export class Picture {
     }
   }
 
+  /** Lays colours over what is here, as thickly as a mask says. */
+  cover(mask, paint) {
+    const { width, height, values } = this
+    for (let i = 0, at = 0; i < mask.length; i++, at += 3) {
+      if (mask[i] === 0) continue
+      const colour = paint(((i % width) + 0.5) / height, (Math.floor(i / width) + 0.5) / height)
+      for (let c = 0; c < 3; c++) values[at + c] += (colour[c] - values[at + c]) * mask[i]
+    }
+    return this
+  }
+
+  copy() {
+    const copy = new Picture(this.width, this.height)
+    copy.values.set(this.values)
+    return copy
+  }
+
   /** Takes over whatever is brighter in another picture of the same size. */
   lighten({ values }) {
     for (let i = 0; i < values.length; i++) this.values[i] = Math.max(this.values[i], values[i])

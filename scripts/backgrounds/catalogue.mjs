@@ -3,7 +3,7 @@ import { nightVeils, risingLights, valleyMist } from './moving.mjs'
 import * as scenes from './scenes.mjs'
 
 /** Colours that read well on all of these: white for the song, and two of the picture's own. */
-const colours = (accent, subtle) => [
+export const colours = (accent, subtle) => [
   { hex: '#FFFFFF', label: 'Heading', chineseLabel: '标题' },
   { hex: '#F0F0F0', label: 'Body', chineseLabel: '正文' },
   { hex: accent, label: 'Accent', chineseLabel: '强调' },

@@ -1,37 +1,7 @@
 // The shipped pictures. Each keeps the middle dark and quiet for the words and has its light below or beside them.
 import { clamp, glow, gradient, hex, mix, smooth } from './colour.mjs'
 import { createNoise, dice } from './noise.mjs'
-
-const ASPECT = 16 / 9
-
-/** One line across the picture, from left to right; asked once for each column. */
-const line = (height) => {
-  const known = new Map()
-  return (x) => {
-    let y = known.get(x)
-    if (y === undefined) {
-      y = height(x)
-      known.set(x, y)
-    }
-    return y
-  }
-}
-
-/** How much of a pixel lies below a line: soft enough for a projector, sharp enough for an edge. */
-const below = (y, crest, softness = 0.0012) => smooth(crest - softness, crest + softness, y)
-
-const halo = (x, y, cx, cy, width, height = width) =>
-  Math.exp(-(((x - cx) / width) ** 2) - ((y - cy) / height) ** 2)
-
-/** Mountains: broad masses, and ridges where the noise folds. */
-function mountainLine(seed, { base, rise, scale, roughness = 0.5 }) {
-  const { noise, fractal } = createNoise(seed)
-  return line((x) => {
-    const mass = noise(x * scale, seed) * 0.6
-    const folds = 1 - Math.abs(fractal(x * scale * 1.7 + 3, seed * 2, 6, roughness)) * 2.2
-    return base - rise * (0.45 + mass + 0.55 * folds)
-  })
-}
+import { ASPECT, below, halo, line, mountainLine } from './shapes.mjs'
 
 export function dawnRidges(picture) {
   const sky = gradient([
