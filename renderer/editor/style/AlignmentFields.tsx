@@ -8,7 +8,7 @@ import {
 } from '@ant-design/icons'
 import { useTranslation } from 'react-i18next'
 import type { LayoutStyle } from '../../../bridge/records/style'
-import { IconChoiceField } from './controls'
+import { IconChoiceField } from '../../ui/controls'
 
 interface AlignmentFieldsProps {
   readonly layout: LayoutStyle

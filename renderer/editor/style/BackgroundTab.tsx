@@ -13,13 +13,13 @@ import type {
 import { BackgroundGrid } from '../../backgrounds/BackgroundGrid'
 import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import type { BackgroundLibrary } from '../../backgrounds/use-backgrounds'
+import { ColorField, SliderField, ToggleField } from '../../ui/controls'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
 import { Field } from '../../ui/Field'
 import { IconButton } from '../../ui/IconButton'
 import { useNewest } from '../../ui/use-newest'
 import { usePopup } from '../../ui/use-popup'
 import styles from './BackgroundTab.module.css'
-import { ColorField, SliderField, ToggleField } from './controls'
 import { useStylePresets } from './presets'
 
 interface BackgroundTabProps {

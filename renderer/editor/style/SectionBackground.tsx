@@ -10,7 +10,7 @@ import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import { ThumbnailImage } from '../../backgrounds/ThumbnailImage'
 import { useThumbnailUrl } from '../../backgrounds/thumbnail-url'
 import type { BackgroundLibrary } from '../../backgrounds/use-backgrounds'
-import { AmountField, PlainSlider } from './controls'
+import { AmountField, PlainSlider } from '../../ui/controls'
 import styles from './SectionBackground.module.css'
 import {
   type Adjustments,

@@ -2,9 +2,9 @@ import { useTranslation } from 'react-i18next'
 import type { TextStyle } from '../../../bridge/records/style'
 import { FontSelect } from '../../fonts/FontSelect'
 import { DEFAULT_TEXT_STYLE } from '../../program/style'
+import { AmountField, ColorField, ColorSwatch, PlainSlider, ToggleField } from '../../ui/controls'
 import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
-import { AmountField, ColorField, ColorSwatch, PlainSlider, ToggleField } from './controls'
 import styles from './tabs.module.css'
 
 interface TextFieldsProps {

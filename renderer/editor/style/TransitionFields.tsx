@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { TransitionEasing, TransitionStyle, TransitionType } from '../../../bridge/records/style'
-import { AmountField, SelectField, SliderField, ToggleField } from './controls'
+import { AmountField, SelectField, SliderField, ToggleField } from '../../ui/controls'
 import styles from './tabs.module.css'
 
 interface TransitionFieldsProps {

@@ -1,5 +1,5 @@
 import { DEFAULT_TRANSITION } from '../../program/style'
-import { ResetButton } from './controls'
+import { ResetButton } from '../../ui/controls'
 import type { StyleTabProps } from './TextTab'
 import { TransitionFields } from './TransitionFields'
 import styles from './tabs.module.css'

@@ -10,10 +10,10 @@ import {
 } from 'antd'
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Field } from '../../ui/Field'
-import { NumberField } from '../../ui/NumberField'
-import { usePopup } from '../../ui/use-popup'
 import styles from './controls.module.css'
+import { Field } from './Field'
+import { NumberField } from './NumberField'
+import { usePopup } from './use-popup'
 
 interface PlainSliderProps extends Pick<SliderSingleProps, 'min' | 'max' | 'step' | 'marks'> {
   readonly label: string
