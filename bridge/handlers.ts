@@ -39,11 +39,8 @@ export type ServedDomain = {
   [Name in keyof Domains]: keyof Handlers<Domains[Name]> extends never ? never : Name
 }[keyof Domains]
 
-/** Stands in the place of a domain's handlers until its subsystem exists: whoever asks is told so. */
-export const NOT_YET_SERVED = 'not yet served'
-
 export type AllHandlers<Page extends Sender = Sender> = {
-  readonly [Name in ServedDomain]: Handlers<Domains[Name], Page> | typeof NOT_YET_SERVED
+  readonly [Name in ServedDomain]: Handlers<Domains[Name], Page>
 }
 
 export function registerAllHandlers<Page extends Sender>(
@@ -52,8 +49,7 @@ export function registerAllHandlers<Page extends Sender>(
 ): void {
   for (const [name, handlers] of Object.entries(services)) {
     const domain: Domain = domains[name as ServedDomain]
-    if (handlers === NOT_YET_SERVED) refuseRequests(ipc, domain)
-    else registerHandlers(ipc, domain, handlers)
+    registerHandlers(ipc, domain, handlers)
   }
 }
 
@@ -66,14 +62,5 @@ export function registerHandlers<D extends Domain, Page extends Sender>(
   for (const [name, row] of Object.entries<Row>(domain)) {
     if (row.kind === 'request') ipc.handle(row.channel, functions[name])
     if (row.kind === 'message') ipc.on(row.channel, functions[name])
-  }
-}
-
-function refuseRequests<Page extends Sender>(ipc: IpcMain<Page>, domain: Domain): void {
-  for (const row of Object.values(domain)) {
-    if (row.kind !== 'request') continue
-    ipc.handle(row.channel, () => {
-      throw new Error('此功能尚未提供')
-    })
   }
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { displays, type domains } from './contract'
-import { type AllHandlers, type Handlers, NOT_YET_SERVED, registerHandlers } from './handlers'
+import { type AllHandlers, type Handlers, registerHandlers } from './handlers'
 import { type ChurchAPI, publishBridge, type SecretsAPI, type SyncAPI, type Transport } from './page-bridge'
 import { push } from './push'
 
@@ -131,8 +131,8 @@ test('the compiler refuses what the contract does not say', () => {
     bridge.church.closeProjectorInstance(5)
     // @ts-expect-error a page expects something else
     const count: Promise<number> = bridge.church.getDisplays()
-    // @ts-expect-error a subject is neither served nor listed as missing
-    const services: AllHandlers = { displays: NOT_YET_SERVED }
+    // @ts-expect-error most subjects are missing
+    const services: AllHandlers = { displays: { getDisplays: () => [], identifyDisplays: () => {} } }
     // @ts-expect-error subjects that only push need no handlers
     const shortcuts: keyof AllHandlers = 'shortcuts'
     const relay: Handlers<typeof domains.projection>['sendNavigate'] = (

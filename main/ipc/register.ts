@@ -1,4 +1,4 @@
-import { NOT_YET_SERVED, registerAllHandlers } from '../../bridge/handlers'
+import { registerAllHandlers } from '../../bridge/handlers'
 import { ipcMain } from '../../shell'
 import { authHandlers, networkHandlers, uploadHandlers } from '../cloud/handlers'
 import { cloudUploadService } from '../cloud/uploads/upload-service'
