@@ -203,33 +203,35 @@ function ReferenceInput({ value, onChange, onAdd }: ReferenceInputProps) {
       <label htmlFor={id} className={styles.hint}>
         {t('bible.manualInputHint')}
       </label>
-      <Space.Compact block className={styles.reference}>
-        <Input
-          id={id}
-          aria-describedby={`${id}-formats`}
-          placeholder={t('bible.manualInputPlaceholder')}
-          value={value}
-          onChange={(event) => onChange(event.target.value)}
-          onPaste={(event) => {
-            const lines = event.clipboardData
-              .getData('text')
-              .trim()
-              .split(/[\r\n]+/)
-            if (lines.length === 1) return
-            // A field of one line would join the references without anything between them.
-            event.preventDefault()
-            const { selectionStart, selectionEnd } = event.currentTarget
-            const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)]
-            onChange(before + lines.join('; ') + after)
-          }}
-          onPressEnter={(event) => {
-            // In a form Enter would add what has been gathered so far.
-            event.preventDefault()
-            onAdd()
-          }}
-        />
-        <Button onClick={onAdd}>{t('bible.parseAndAdd')}</Button>
-      </Space.Compact>
+      <div className={styles.reference}>
+        <Space.Compact block>
+          <Input
+            id={id}
+            aria-describedby={`${id}-formats`}
+            placeholder={t('bible.manualInputPlaceholder')}
+            value={value}
+            onChange={(event) => onChange(event.target.value)}
+            onPaste={(event) => {
+              const lines = event.clipboardData
+                .getData('text')
+                .trim()
+                .split(/[\r\n]+/)
+              if (lines.length === 1) return
+              // A field of one line would join the references without anything between them.
+              event.preventDefault()
+              const { selectionStart, selectionEnd } = event.currentTarget
+              const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)]
+              onChange(before + lines.join('; ') + after)
+            }}
+            onPressEnter={(event) => {
+              // In a form Enter would add what has been gathered so far.
+              event.preventDefault()
+              onAdd()
+            }}
+          />
+          <Button onClick={onAdd}>{t('bible.parseAndAdd')}</Button>
+        </Space.Compact>
+      </div>
       <p id={`${id}-formats`} className={`${styles.hint} ${styles.formats}`}>
         {t('bible.formatHint')}
       </p>

@@ -1,35 +1,27 @@
-import {
-  AppstoreOutlined,
-  BookOutlined,
-  FilePdfOutlined,
-  FilePptOutlined,
-  NotificationOutlined,
-  PictureOutlined,
-  PlaySquareOutlined,
-  ReadOutlined,
-} from '@ant-design/icons'
+import { AppstoreOutlined } from '@ant-design/icons'
 import type { TFunction } from 'i18next'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SlideType } from '../../../bridge/records/program'
+import { typeIcons } from '../../program/item-kinds'
 import { walkTabs } from '../../ui/input/walk-tabs'
 import styles from './TypeTab.module.css'
 
 export type EditorTab = SlideType | 'widgets'
 
 const tabs: readonly { key: EditorTab; icon: ReactNode; label(t: TFunction<'editor'>): string }[] = [
-  { key: 'bible', icon: <BookOutlined aria-hidden />, label: (t) => t('sidePanel.bible') },
+  { key: 'bible', icon: typeIcons.bible, label: (t) => t('sidePanel.bible') },
   { key: 'lyrics', icon: <span className={styles.note}>♪</span>, label: (t) => t('sidePanel.lyrics') },
   {
     key: 'announcement',
-    icon: <NotificationOutlined aria-hidden />,
+    icon: typeIcons.announcement,
     label: (t) => t('sidePanel.announcement'),
   },
-  { key: 'ppt', icon: <FilePptOutlined aria-hidden />, label: () => 'PPT' },
-  { key: 'pdf', icon: <FilePdfOutlined aria-hidden />, label: () => 'PDF' },
-  { key: 'video', icon: <PlaySquareOutlined aria-hidden />, label: (t) => t('sidePanel.video') },
-  { key: 'image', icon: <PictureOutlined aria-hidden />, label: (t) => t('sidePanel.image') },
-  { key: 'sermon', icon: <ReadOutlined aria-hidden />, label: (t) => t('sidePanel.sermon') },
+  { key: 'ppt', icon: typeIcons.ppt, label: () => 'PPT' },
+  { key: 'pdf', icon: typeIcons.pdf, label: () => 'PDF' },
+  { key: 'video', icon: typeIcons.video, label: (t) => t('sidePanel.video') },
+  { key: 'image', icon: typeIcons.image, label: (t) => t('sidePanel.image') },
+  { key: 'sermon', icon: typeIcons.sermon, label: (t) => t('sidePanel.sermon') },
   { key: 'widgets', icon: <AppstoreOutlined aria-hidden />, label: (t) => t('sidePanel.widgets') },
 ]
 

@@ -24,7 +24,11 @@ export function fitCards(count: number, shape: number, room: CanvasSize): number
     Math.min(columnsFit(index + 1, width), rowsFit(Math.ceil(count / (index + 1)))),
   )
   const largest = Math.max(...sizes)
-  if (largest >= SMALLEST_CARD) return Math.floor(Math.min(largest, LARGEST_CARD))
+  if (largest >= SMALLEST_CARD) {
+    // Side by side reads better than one below the other, even a little smaller.
+    const chosen = sizes.findLast((size) => size >= Math.max(0.85 * largest, SMALLEST_CARD)) ?? largest
+    return Math.floor(Math.min(chosen, LARGEST_CARD))
+  }
 
   const narrowed = width - SCROLL_BAR
   const most = Math.max(1, Math.floor((narrowed + GAP) / (SMALLEST_CARD + GAP)))
