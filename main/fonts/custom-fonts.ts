@@ -60,12 +60,15 @@ export function deleteCustomFont(family: string): boolean {
   }
 }
 
-/** Style-sheet rules through which a page can draw the imported fonts. */
-export function customFontFaces(): string[] {
-  return loadCustomFontsConfig()
+/** Style-sheet rules through which a page can draw the imported fonts, from wherever it gets their files. */
+export function customFontFaces(
+  entries = loadCustomFontsConfig(),
+  toUrl = (entry: CustomFontEntry) => toFileUrl(customFontPath(entry)),
+): string[] {
+  return entries
     .filter((entry) => existsSync(customFontPath(entry)))
     .map((entry) => {
-      const address = toFileUrl(customFontPath(entry)).replaceAll("'", '%27')
+      const address = toUrl(entry).replaceAll("'", '%27')
       return `@font-face { font-family: '${escapeText(entry.family)}'; src: url('${address}'); }`
     })
 }

@@ -10,7 +10,7 @@ const BROWSER = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36'
 const STYLESHEET_TIMEOUT_MS = 30_000
 const FONT_LINK = /url\((https:\/\/[^)]*)\)/g
 
-const webFontsFolder = () => join(getCustomFontsDir(), 'google')
+export const webFontsFolder = () => join(getCustomFontsDir(), 'google')
 const stylesheetPath = (family: string) => join(webFontsFolder(), `${family.replace(/\s+/g, '_')}.css`)
 
 /** The stylesheet is written last, so a font that has one is complete. */
@@ -63,6 +63,11 @@ const toStylesheetPath = (path: string) =>
   path
     .replaceAll('\\', '/')
     .replace(/[%\s()'"]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
+
+/** Empty for a font that hasn't been downloaded. Programmes of others may name anything as a font. */
+export async function webFontStylesheet(family: string): Promise<string> {
+  return isPlainFileName(family) ? readFile(stylesheetPath(family), 'utf8').catch(() => '') : ''
+}
 
 /** The stylesheets of all downloaded fonts. */
 export async function webFontStylesheets(): Promise<string[]> {

@@ -96,6 +96,17 @@ export function getShownVideos(): string[] {
   )
 }
 
+/** The fonts of everything that phones may show right now. */
+export function getShownFontFamilies(): Set<string> {
+  const pages = [projector.global, ...projector.byProfile.values()]
+  const previews = [preview.global, ...preview.byProfile.values()]
+  const styles = [
+    ...pages.flatMap((page) => [page?.style, { text: page?.videoOverlay?.style }]),
+    ...previews.flatMap((state) => [state?.style, ...(state?.items ?? []).map((item) => item.style)]),
+  ]
+  return new Set(styles.flatMap((style) => style?.text?.fontFamily ?? []))
+}
+
 /** A new password counts for the phones that are there already; without one nobody is sent away. */
 export function setPassword(password: string): void {
   changePassword(password)

@@ -9,6 +9,7 @@ import {
 } from '../resources/resource-paths'
 import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
+import { sendFont, sendFontFaces } from './shown-fonts'
 import uploadPage from './upload-page.html?raw'
 import { streamVideo } from './video-stream'
 
@@ -24,6 +25,9 @@ export function createRoutes(): Express {
   routes.post('/api/upload', receiveProgram)
   routes.get('/upload', (_request, response) => void response.type('html').send(uploadPage))
   routes.get('/video-stream', streamVideo)
+
+  routes.get('/fonts.css', sendFontFaces)
+  routes.get('/fonts/:origin/:name', sendFont)
 
   for (const kind of ['image', 'video']) {
     routes.use(`/resources/${kind}`, media(join(getResourcePath(), kind)))

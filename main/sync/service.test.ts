@@ -2,7 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { PreviewState, ProjectionData, SyncControlMessage } from '../../bridge/records'
+import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
+import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
 import { announcement, programmeOf, setUpTestFolder } from '../programs/programme-fixture'
 import { setEditorWindow } from '../windows/current-editor'
@@ -239,6 +240,20 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
     { error: expect.stringMatching(/^加载失败: ./) },
   ])
   expect(await readdir(at('user-data', 'qz-uploads'))).toEqual([])
+})
+
+test('imported fonts reach phones while they are shown', async () => {
+  await start()
+  const { success } = await importCustomFont(await media("choir/O'Hara.ttf"))
+  expect(success).toBe(true)
+  const faces = async () => (await ask('/fonts.css')).text()
+  expect(await faces()).toBe('')
+  const style = { text: { fontFamily: "O'Hara" } } as SlideStyle
+  broadcastProjectorStateForProfile('hall', page('', { style }))
+  const address = /url\('(.*?)'\)/.exec(await faces())?.[1] ?? ''
+  expect(await (await ask(address)).text()).toBe("content of choir/O'Hara.ttf")
+  broadcastProjectorStateForProfile('hall', null)
+  expect((await ask(address)).status).toBe(404)
 })
 
 test('strangers find the listed files and nothing else', async () => {

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { ProjectionData, ProjectorOptions } from '../../../bridge/records'
+import { buildProjectionData } from '../../program/payload'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
@@ -58,9 +59,11 @@ async function fillScreens(payload: ProjectionData | null) {
   await Promise.all([single, fillWindows(liveOutputs())])
 }
 
-/** Phones get what no projector window has passed on already; they never hold up the projection. */
+/** Phones never hold up the projection: they get the next page again. */
+const ignoreFailure = () => {}
+
+/** Phones get what no projector window has passed on already. */
 function feedPhones(payload: ProjectionData | null, anyWindowOpen: boolean) {
-  const ignoreFailure = () => {}
   if (payload && !anyWindowOpen) syncClientAPI.updateProjectorState(payload).catch(ignoreFailure)
   for (const { id } of useProgramStore.getState().profiles) {
     const own = payloadOf(id)
@@ -69,7 +72,7 @@ function feedPhones(payload: ProjectionData | null, anyWindowOpen: boolean) {
 }
 
 /** The programme as it was when it was last put on the screens. */
-let projected: Pick<ProgramState, 'program' | 'currentIndex'> | undefined
+let projected: ProgramState | undefined
 
 /** Shows the current page on every open output, and to the phones. */
 export async function projectCurrent(): Promise<void> {
@@ -78,6 +81,15 @@ export async function projectCurrent(): Promise<void> {
   const filled = fillScreens(payload)
   if (outputs().syncRunning) feedPhones(payload, hasScreens())
   await filled
+}
+
+/** Phones that find a service under way see its page at once, not only with the next step. */
+export function showPageToNewPhones(): void {
+  if (!projected || !hasScreens()) return
+  for (const profile of projected.profiles) {
+    const page = buildProjectionData(projected, profile, profile.id)
+    if (page) syncClientAPI.updateProjectorStateForProfile(profile.id, page).catch(ignoreFailure)
+  }
 }
 
 const projectToAll = () => fillScreens(activePayload())
@@ -105,7 +117,12 @@ async function closeAll() {
   for (const id of liveOutputs()) await projectorAPI.closeInstance(id)
 }
 
+/** The phones go dark with the screens, whichever output they follow. */
 async function clearAll() {
+  projected = undefined
+  for (const { id } of useProgramStore.getState().profiles) {
+    syncClientAPI.updateProjectorStateForProfile(id, null).catch(ignoreFailure)
+  }
   await Promise.all([projectorAPI.clear(), ...liveOutputs().map((id) => projectorAPI.clearInstance(id))])
 }
 

@@ -7,6 +7,7 @@ import { syncClientAPI } from '../../system/sync-client'
 import { systemAPI } from '../../system/system'
 import { IconButton } from '../../ui/IconButton'
 import { useProjectorStore } from '../outputs/projector-store'
+import { showPageToNewPhones } from '../outputs/use-projector'
 import { SyncPanel } from '../phones/SyncPanel'
 import styles from './TitleBar.module.css'
 
@@ -38,7 +39,12 @@ export function SyncButton() {
 function followService(): () => void {
   const poll = () =>
     syncClientAPI.getStatus().then(
-      ({ isRunning }) => useProjectorStore.getState().setSyncRunning(isRunning),
+      ({ isRunning }) => {
+        const { syncRunning, setSyncRunning } = useProjectorStore.getState()
+        if (isRunning === syncRunning) return
+        setSyncRunning(isRunning)
+        if (isRunning) showPageToNewPhones()
+      },
       // Asked again soon.
       () => {},
     )

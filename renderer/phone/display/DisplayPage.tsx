@@ -5,11 +5,13 @@ import { PreviewArea } from '../preview/PreviewArea'
 import { ControlsBar } from './ControlsBar'
 import { SyncSlideDisplay } from './SyncSlideDisplay'
 import { useControlsBar } from './use-controls-bar'
+import { useServedFonts } from './use-served-fonts'
 import { useSwipeGesture } from './use-swipe-gesture'
 
 /** The running service: as on the wall, or as the operator has it before them. */
 export function DisplayPage() {
   const mode = usePhone((state) => state.mode)
+  useServedFonts()
   const isBarShown = useControlsBar()
   const swipeArea = useSwipeGesture((action) => sendControl(action))
   return (

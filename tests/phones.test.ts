@@ -1,0 +1,182 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Locator } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Operator } from './support/operator'
+import type { OutputPage } from './support/output-page'
+import { ANDROID_LYING, IPHONE, openPhoneBrowser, Phone, TABLET_LYING, useFreePort } from './support/phone'
+import { HALL, writeSampleProgram } from './support/sample-program'
+import { Selvane } from './support/selvane'
+
+let folder: string
+let file: string
+let program: Selvane
+let browser: Browser
+let operator: Operator
+let panel: Locator
+let address: string
+let wall: OutputPage
+/** in the back row, with the preacher, and with who leads the singing */
+let [reader, preacher, singer]: Phone[] = []
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-phones-'))
+  ;({ file } = await writeSampleProgram(folder))
+  browser = await openPhoneBrowser()
+  program = await Selvane.startSignedIn({ args: [file] })
+  operator = await Operator.sitsDownAt(program)
+  await useFreePort(operator.editor)
+  panel = operator.editor.getByRole('dialog', { name: '网页同步' })
+  await operator.opensOutput('主堂', 'Hall')
+  wall = await operator.output(HALL)
+})
+afterAll(async () => {
+  await browser?.close()
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const says = (phone: Phone, text: string) => phone.page.getByText(text).first().waitFor()
+
+test('phones of every shape scan the code and see the page that fits them; a wrong password shows nothing', async () => {
+  await operator.choosesItem('脚前的灯')
+  await operator.press('Control+Shift+Q')
+  await panel.getByPlaceholder('留空则无需密码').fill('lamp')
+  await panel.getByRole('button', { name: '启动同步服务' }).click()
+  address = await panel.getByLabel('访问地址').inputValue()
+  expect(address).toMatch(/^http:\/\/[\d.]+:\d+$/)
+
+  reader = await Phone.scans(browser, address, ANDROID_LYING)
+  await reader.entersPassword('candle')
+  await says(reader, '密码错误')
+  expect(await reader.page.textContent('body')).not.toContain('脚前的灯')
+  await reader.entersPassword('lamp')
+
+  preacher = await Phone.scans(browser, address, IPHONE)
+  singer = await Phone.scans(browser, address, TABLET_LYING)
+  for (const phone of [preacher, singer]) await phone.entersPassword('lamp')
+  await panel.getByText('当前连接: 3 个设备').waitFor()
+  await operator.press('Escape')
+  await panel.waitFor({ state: 'hidden' })
+
+  const song = await wall.settled()
+  expect(song.header).toBe('脚前的灯 1 / 3')
+  await reader.shows(song)
+  await singer.shows({
+    text: song.text,
+    background: 'rgb(16, 20, 28)',
+    next: '主啊 点亮我的心\n使我看见 使我跟随',
+  })
+})
+
+test('a swipe and a tap turn the page on the wall, and every phone goes along', async () => {
+  await reader.swipes(-120, 10)
+  await wall.shows({ header: '脚前的灯 2 / 3' })
+  await reader.shows(await wall.settled())
+  await reader.swipes(10, -120)
+  await preacher.switchesTo('预览')
+  const cards = preacher.page.locator('.card')
+  await cards.nth(2).tap()
+  await wall.shows({ header: '脚前的灯 3 / 3' })
+  await expect.poll(() => cards.nth(2).getAttribute('aria-current')).toBe('true')
+  await singer.shows({ header: '脚前的灯 3 / 3' })
+})
+
+test('every page of the service looks the same on a phone as on the wall', async () => {
+  await operator.choosesItem('欢迎')
+  while (!(await operator.currentItem.textContent())?.includes('短宣照片')) {
+    const page = await wall.settled()
+    await reader.shows(page)
+    expect(await reader.hasBrokenPictures()).toBe(false)
+    await operator.press('ArrowDown')
+    await expect.poll(async () => JSON.stringify(await wall.read())).not.toBe(JSON.stringify(page))
+  }
+})
+
+test('a film runs in step on phones, silently, and a countdown goes on', async () => {
+  await operator.choosesItem('山上的清晨')
+  await reader.shows({ page: 'film.mp4' })
+  const player = await reader.marks('.video-layer video')
+  await operator.startsFilm()
+  await expect.poll(player.position).toBeGreaterThan(0.5)
+  const apart = async () => {
+    const positions = await Promise.all(
+      [reader, wall].map(({ page }) =>
+        page.$eval('.video-layer video', (video: HTMLVideoElement) => video.currentTime),
+      ),
+    )
+    return Math.abs(positions[0] - positions[1])
+  }
+  await expect.poll(apart).toBeLessThan(1)
+  expect(await player.isStillThere()).toBe(true)
+  expect(await reader.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.muted)).toBe(true)
+
+  await operator.startsCountdown()
+  const readTime = ({ page }: OutputPage) => page.textContent('.widget-countdown-time')
+  await expect.poll(() => readTime(wall)).not.toBe('10:00')
+  // Switching back, a phone finds the time as it is by now.
+  await singer.switchesTo('预览')
+  await singer.switchesTo('投影')
+  await expect.poll(async () => (await readTime(singer)) === (await readTime(wall))).toBe(true)
+})
+
+test('the preacher reads the manuscript and turns the pages under the thumb', async () => {
+  await operator.choosesItem('在光中行走')
+  await operator.press('1', 'Enter')
+  await says(preacher, '逐字稿')
+  await preacher.page.getByRole('button', { name: '下一页' }).tap()
+  await wall.shows({ text: '一、光照亮脚前的一步' })
+  await preacher.page.getByRole('tab', { name: '幻灯片' }).tap()
+  await preacher.page.getByRole('button', { name: /经文/ }).tap()
+  await wall.shows({ text: '5神就是光，在他毫无黑暗。\n约翰一书 1:5 和合本' })
+})
+
+test('a dark wall leaves the phones dark', async () => {
+  await operator.press('F7')
+  await expect.poll(() => wall.isEmpty()).toBe(true)
+  for (const phone of [reader, singer]) await says(phone, 'Selvane尚未投影内容')
+})
+
+test('phones find their way back after a new password and after a stop of the service', async () => {
+  await operator.choosesItem('欢迎')
+  await operator.press('Control+Shift+Q')
+  await panel.getByLabel('访问密码').fill('oil')
+  await panel.getByRole('button', { name: '更新' }).click()
+  for (const phone of [reader, preacher, singer]) {
+    await says(phone, '请输入访问密码')
+    await phone.entersPassword('oil')
+  }
+  await reader.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
+
+  await panel.getByRole('button', { name: '停止服务' }).click()
+  await says(reader, '连接已断开')
+  await panel.getByRole('button', { name: '启动同步服务' }).click()
+  // What was typed is still there.
+  for (const phone of [reader, preacher, singer]) {
+    await phone.page.getByRole('button', { name: '连接' }).click()
+  }
+  await reader.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
+  await says(preacher, '请把手机调成静音')
+})
+
+test('a programme sent from a phone opens in the editor, and asks for a place when it is saved', async () => {
+  const { page } = preacher
+  await page.goto(`${address}/upload`)
+  await page.getByPlaceholder('请输入访问密码').fill('oil')
+  const send = (path: string) => page.setInputFiles('input[type=file]', path)
+  await send(await program.writeFile('notes.txt', 'no programme'))
+  await says(preacher, '只支持 .qz 格式的流程单文件')
+  await send(await program.writeFile('broken.qz', 'no programme'))
+  await says(preacher, '加载失败')
+  await page.getByRole('button', { name: '选择文件' }).waitFor()
+  await operator.item('欢迎').waitFor()
+
+  await operator.press('Escape')
+  await panel.waitFor({ state: 'hidden' })
+  await operator.renames('欢迎', '平安')
+  await send(file)
+  await says(preacher, '流程单已加载 (8 个节目)')
+  await operator.item('欢迎').waitFor()
+  expect(await operator.editor.evaluate(() => church.getRecentFiles())).toHaveLength(1)
+})
