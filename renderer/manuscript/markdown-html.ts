@@ -8,6 +8,14 @@ const markdown = new MarkdownIt({ html: true, linkify: true }).use(cjkFriendly)
 // "第3章.md" or "诗篇.我" is no web address.
 markdown.linkify.set({ fuzzyLink: false })
 
+const conversation = new MarkdownIt({ html: true, linkify: true, breaks: true }).use(cjkFriendly)
+conversation.linkify.set({ fuzzyLink: false })
+
+/** What people and models write to each other: each line stays a line. */
+export function renderChatMarkdown(text: string): string {
+  return sanitizeHtml(conversation.render(text))
+}
+
 /** One line without a paragraph around it. */
 export function renderInlineMarkdown(text: string): string {
   return sanitizeHtml(markdown.renderInline(text))

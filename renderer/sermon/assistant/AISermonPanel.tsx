@@ -1,10 +1,26 @@
 import { RobotOutlined } from '@ant-design/icons'
-import { Button } from 'antd'
+import { App, Button } from 'antd'
+import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import type { SermonMeta } from '../../../bridge/records/program'
+import {
+  type ConfiguredProvider,
+  getAIProviderForFeature,
+  getAIProviderReasoningCapability,
+  getReasoningStatusLabel,
+  normalizeReasoningLevel,
+} from '../../settings/ai/providers'
 import { SettingsModal } from '../../settings/SettingsModal'
 import { useSettingsStore } from '../../settings/store/settings'
 import { SETTINGS_LEVEL } from '../levels'
 import { Announcement } from '../panels/Announcement'
+import styles from './AISermonPanel.module.css'
+import { ChatInput } from './ChatInput'
+import { Conscience } from './Conscience'
+import { type ChatSurroundings, createConversation } from './conversation'
+import { MessageList } from './MessageList'
+import { type AIRoleId, getAIRole } from './roles'
+import { ContextTags, RoleChoice } from './Surroundings'
 
 /** What the Bible panel asks the assistant. The same words asked again are a new prompt. */
 export interface PendingPrompt {
@@ -17,32 +33,111 @@ export interface AISermonPanelProps {
   /** the manuscript without its header, as it stood at the last pause in typing */
   readonly body: string
   readonly pendingMessage: PendingPrompt | null
-  /** The prompt has been sent, or never will be. */
+  /** The prompt has been sent. */
   onPendingMessageConsumed?(): void
 }
 
-/** The assistant's tab. */
-export function AISermonPanel(_props: AISermonPanelProps) {
+/** The assistant's tab: a talk about the sermon that is being written. */
+export function AISermonPanel(props: AISermonPanelProps) {
+  // Whatever changes there may change the provider, too.
+  useSettingsStore((state) => state.preferences)
+  const provider = getAIProviderForFeature('sermon')
+  return (
+    <>
+      {provider ? <Chat {...props} provider={provider} /> : <NoProvider />}
+      <SettingsModal level={SETTINGS_LEVEL} />
+    </>
+  )
+}
+
+function NoProvider() {
   const openSettings = () => {
     const { setActiveTab, setSettingsOpen } = useSettingsStore.getState()
     setActiveTab('ai')
     setSettingsOpen(true)
   }
   return (
-    <>
-      <Announcement
-        icon={<RobotOutlined aria-hidden />}
-        title="AI 讲章助手"
-        description="请先在设置中配置并启用至少一个 AI 服务提供商。"
-      >
-        <p>
-          设置路径：<b>设置 → AI 服务</b>
-        </p>
-        <Button type="primary" onClick={openSettings}>
-          前往设置
-        </Button>
-      </Announcement>
-      <SettingsModal level={SETTINGS_LEVEL} />
-    </>
+    <Announcement
+      icon={<RobotOutlined aria-hidden />}
+      title="AI 讲章助手"
+      description="请先在设置中配置并启用至少一个 AI 服务提供商。"
+    >
+      <p>
+        设置路径：<b>设置 → AI 服务</b>
+      </p>
+      <Button type="primary" onClick={openSettings}>
+        前往设置
+      </Button>
+    </Announcement>
+  )
+}
+
+interface ChatProps extends AISermonPanelProps {
+  readonly provider: ConfiguredProvider
+}
+
+function Chat({ meta, body, provider, pendingMessage, onPendingMessageConsumed }: ChatProps) {
+  const { modal } = App.useApp()
+  const { id: providerId, config } = provider
+  const capability = getAIProviderReasoningCapability(providerId, config)
+
+  const surroundings = useRef<ChatSurroundings>(null!)
+  surroundings.current = {
+    meta,
+    body,
+    provider: {
+      providerId,
+      apiKey: config.apiKey,
+      baseUrl: config.baseUrl,
+      model: config.model,
+      reasoningLevel: normalizeReasoningLevel(capability, config.reasoningLevel),
+    },
+  }
+  const [conversation] = useState(() => {
+    const lastRole = getAIRole(useSettingsStore.getState().preferences.lastAIRoleId).id
+    const begun = createConversation(lastRole, () => surroundings.current)
+    begun.getState().restart()
+    return begun
+  })
+  const roleId = useStore(conversation, (state) => state.roleId)
+
+  // One that comes while a reply is on its way is let go: nobody would know any more what it was about.
+  const lastPrompt = useRef<PendingPrompt>(null)
+  useEffect(() => {
+    if (!pendingMessage || pendingMessage === lastPrompt.current) return
+    lastPrompt.current = pendingMessage
+    if (conversation.getState().send(pendingMessage.text)) onPendingMessageConsumed?.()
+  }, [pendingMessage, onPendingMessageConsumed, conversation])
+
+  const switchRole = (chosen: AIRoleId) => {
+    const begin = () => {
+      useSettingsStore.getState().updatePreferences({ lastAIRoleId: chosen })
+      conversation.getState().restart(chosen)
+    }
+    if (conversation.getState().messages.length <= 1) return begin()
+    modal.confirm({
+      title: '切换角色',
+      content: '切换角色将清空当前对话，确认切换？',
+      okText: '切换并清空',
+      cancelText: '取消',
+      onOk: begin,
+    })
+  }
+
+  const isLocal = config.baseUrl.includes('localhost')
+  return (
+    <div className={styles.panel}>
+      <Conscience />
+      <div className={styles.surroundings}>
+        <RoleChoice roleId={roleId} onChoose={switchRole} />
+        <ContextTags
+          meta={meta}
+          provider={`${isLocal ? 'Local' : providerId} / ${config.model}`}
+          reasoning={getReasoningStatusLabel(capability, config.reasoningLevel)}
+        />
+      </div>
+      <MessageList conversation={conversation} />
+      <ChatInput conversation={conversation} scripture={meta.scripture} />
+    </div>
   )
 }

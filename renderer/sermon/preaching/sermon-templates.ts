@@ -1,14 +1,72 @@
 import type { SermonTemplate } from '../../manuscript/manuscript'
-import { today } from './preaching-types'
+import type { PreachingTypeInfo } from './preaching-type'
+import { getPreachingTypeInfo, today } from './preaching-types'
+import { outlines } from './template-outlines'
 
-/** What a new sermon can begin with, in the order of the chooser's cards. */
+const descriptions: Readonly<Record<string, string>> = {
+  expository: '从反复诵读到逐节讲解，一步一步把经文讲得透彻',
+  topical: '一个问题，三处经文，带着会众一步步走到回答里',
+  textual: '一两节经文，几个关键词，让人人都能背着回家',
+  narrative: '跟着人物走进当时的场景，在转折的地方遇见神',
+  doctrinal: '从旧约讲到新约，把一项要道说得又清楚又亲切',
+  evangelistic: '为第一次来的朋友，把好消息从头到尾说个明白',
+  'life-situation': '先听见人的难处，再听见神的话，然后迈出一步',
+  lectionary: '把几段经课和今天的节期，连成一次完整的敬拜',
+  dialogical: '预备好经文和问题，带着大家围坐一圈一起查考',
+}
+
+const NUMERALS = '一二三四五六七'
+
+const blank: SermonTemplate = {
+  id: 'blank',
+  name: '空白讲章',
+  description: '一张白纸，按自己的思路来写',
+  icon: '📝',
+  meta: { author: '', date: today },
+  body: `# 讲章正文
+
+开始书写吧...
+
+输入 "/" 可快速插入标题、经文、要点等内容块。
+`,
+}
+
+/** In the order of the chooser's cards. */
 export const SERMON_TEMPLATES: readonly SermonTemplate[] = [
-  {
-    id: 'blank',
-    name: '空白讲章',
-    description: '从一张白纸开始，自由地书写',
-    icon: '📝',
-    meta: { author: '', date: today },
-    body: '# 讲章正文\n\n从这里开始写下你的信息...\n\n输入 / 可以快速插入标题、经文和要点。\n',
-  },
+  ...Object.entries(descriptions).map(([type, description]) =>
+    templateFor(getPreachingTypeInfo(type)!, description),
+  ),
+  blank,
 ]
+
+function templateFor(info: PreachingTypeInfo, description: string): SermonTemplate {
+  const { type, name, icon, tags, recommended } = info
+  return {
+    id: type,
+    name,
+    description,
+    icon,
+    preachingType: type,
+    tags,
+    ...(recommended && { recommended }),
+    meta: { author: '', date: today, scripture: '', preachingType: type },
+    body: `${preparation(info)}\n---\n\n${outlines[type]}`,
+  }
+}
+
+/** The steps of the type with their lines to fill in, as the first part of the manuscript. */
+function preparation({ type, sections }: PreachingTypeInfo): string {
+  const steps = sections.map(({ title, guide, content, placeholder }, index) => {
+    const linesToFillIn = placeholder
+      .split('\n')
+      .filter(Boolean)
+      .map((line) => `> ${line.replace(/^ {2}/, '\u3000')}`)
+    return [
+      `## 步骤${NUMERALS[index]}：${title.replace('：', '——')}`,
+      `*${guide}*`,
+      content,
+      linesToFillIn.join('\n'),
+    ].join('\n\n')
+  })
+  return `# ${type === 'dialogical' ? '谈道预备' : '讲章预备'}\n\n${steps.join('\n\n')}\n`
+}

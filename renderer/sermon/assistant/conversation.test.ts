@@ -1,0 +1,114 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SermonChatChunk, SermonChatRequest, SermonChatResult } from '../../../bridge/records'
+import { type ChatSurroundings, createConversation } from './conversation'
+
+/** The chat service's end of the line: each request waits here for its answer. */
+let requests: { readonly asked: SermonChatRequest; answer(result: SermonChatResult): void; fail(): void }[]
+let listeners: Set<(chunk: SermonChatChunk) => void>
+const streams = (chunk: SermonChatChunk) => {
+  for (const listener of [...listeners]) listener(chunk)
+}
+
+beforeEach(() => {
+  requests = []
+  listeners = new Set()
+  vi.stubGlobal('church', {
+    sermonAIChat: (asked: SermonChatRequest) =>
+      new Promise<SermonChatResult>((answer, reject) => {
+        requests.push({ asked, answer, fail: () => reject(new Error('gone')) })
+      }),
+    onSermonAIChatStream(listener: (chunk: SermonChatChunk) => void) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  })
+})
+
+function begin(changes: Partial<ChatSurroundings> = {}) {
+  const provider = { providerId: 'openai', apiKey: 'key', baseUrl: 'https://ai.example', model: 'm' }
+  const conversation = createConversation('advisor', () => ({
+    meta: { title: '' },
+    body: '',
+    provider,
+    ...changes,
+  }))
+  conversation.getState().restart()
+  return conversation
+}
+
+const request = async (number: number) => {
+  await vi.waitFor(() => expect(requests).toHaveLength(number))
+  return requests[number - 1]
+}
+
+test('a reply grows while it comes, and is kept with its reasoning', async () => {
+  const conversation = begin()
+  expect(conversation.getState().send('  光是什么？ ')).toBe(true)
+  expect(conversation.getState().send('再问')).toBe(false)
+  const { asked, answer } = await request(1)
+  expect(asked.messages.map(({ role }) => role)).toEqual(['system', 'assistant', 'user'])
+  expect(asked.messages.at(-1)?.content).toBe('光是什么？')
+  streams({ type: 'delta', reasoning: '想' })
+  streams({ type: 'delta', content: '神就' })
+  streams({ type: 'delta', content: '是光' })
+  expect(conversation.getState()).toMatchObject({ liveAnswer: '神就是光', liveReasoning: '想' })
+  answer({ success: true, content: '神就是光。' })
+  await vi.waitFor(() => expect(conversation.getState().loading).toBe(false))
+  expect(conversation.getState().messages.at(-1)).toMatchObject({ content: '神就是光。', reasoning: '想' })
+  expect(listeners.size).toBe(0)
+})
+
+test('an answer that was given up never mixes with the next', async () => {
+  const conversation = begin()
+  conversation.getState().send('第一问')
+  const first = await request(1)
+  streams({ type: 'delta', content: '旧' })
+  conversation.getState().stop()
+  conversation.getState().send('第二问')
+  streams({ type: 'delta', content: '还是旧的' })
+  expect(conversation.getState()).toMatchObject({ loading: true, liveAnswer: '' })
+  first.answer({ success: true, content: '旧的回答' })
+  const second = await request(2)
+  streams({ type: 'delta', content: '新' })
+  second.answer({ success: true, content: '新的回答' })
+  await vi.waitFor(() => expect(conversation.getState().loading).toBe(false))
+  const said = conversation.getState().messages.slice(1)
+  expect(said.map(({ content }) => content)).toEqual(['第一问', '第二问', '新的回答'])
+})
+
+test.each([
+  [
+    'a refusal',
+    '',
+    { success: false, error: '请求失败: 401' } as const,
+    /^抱歉，请求遇到了问题：请求失败: 401\n\n请检查/,
+  ],
+  ['a refusal after half an answer', '一半', { success: false, error: 'x' } as const, /^一半$/],
+  ['a broken line', '', null, /^抱歉，网络请求失败。/],
+])('%s is told in the talk', async (_name, arrived, result, expected) => {
+  const conversation = begin()
+  conversation.getState().send('问')
+  const { answer, fail } = await request(1)
+  if (arrived) streams({ type: 'delta', content: arrived })
+  if (result) answer(result)
+  else fail()
+  await vi.waitFor(() => expect(conversation.getState().loading).toBe(false))
+  expect(conversation.getState().messages.at(-1)?.content).toMatch(expected)
+})
+
+test('the model is told the last twenty messages, and the manuscript', async () => {
+  const conversation = begin({ body: '道'.repeat(101) })
+  const old = Array.from({ length: 24 }, (_, index) => ({
+    id: `${index}`,
+    role: 'user' as const,
+    content: `${index + 1}`,
+    timestamp: 0,
+  }))
+  conversation.setState({ messages: old })
+  conversation.getState().send('25')
+  const { asked } = await request(1)
+  expect(asked.messages.slice(1).map(({ content }) => content)).toEqual(
+    Array.from({ length: 20 }, (_, index) => `${index + 6}`),
+  )
+  expect(asked.messages[0].content).toContain('## 当前讲章草稿概要')
+})

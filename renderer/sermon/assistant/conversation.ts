@@ -1,0 +1,131 @@
+import { createStore } from 'zustand'
+import type { SermonChatRequest, SermonMeta } from '../../../bridge/records'
+import { aiAPI } from '../../system/ai'
+import { type AIRoleId, getRoleGreeting } from './roles'
+import { buildSystemPrompt, describeManuscript } from './system-prompt'
+
+export interface SermonChatMessage {
+  readonly id: string
+  readonly role: 'user' | 'assistant'
+  /** of a reply: the answer, which may still hold the model's own marks around its reasoning */
+  readonly content: string
+  readonly reasoning?: string
+  readonly timestamp: number
+}
+
+/** What the assistant is asked about, and who answers. */
+export interface ChatSurroundings {
+  readonly meta: SermonMeta
+  readonly body: string
+  readonly provider: Omit<SermonChatRequest, 'messages'> | null
+}
+
+interface Conversation {
+  readonly roleId: AIRoleId
+  readonly messages: readonly SermonChatMessage[]
+  readonly loading: boolean
+  /** what has arrived of the reply */
+  readonly liveAnswer: string
+  readonly liveReasoning: string
+  /** Begins with the role's greeting, and gives up a reply that is on its way. */
+  restart(roleId?: AIRoleId): void
+  /** Answers whether the text was sent: nothing is while a reply is coming, or without a provider. */
+  send(text: string): boolean
+  stop(): void
+}
+
+export type ConversationStore = ReturnType<typeof createConversation>
+
+/** How far back the model is told what was said. */
+const MESSAGES_TO_SEND = 20
+
+let messageCounter = 0
+
+function newMessage(message: Omit<SermonChatMessage, 'id' | 'timestamp'>): SermonChatMessage {
+  const timestamp = Date.now()
+  messageCounter += 1
+  return { id: `msg-${timestamp}-${messageCounter}`, timestamp, ...message }
+}
+
+const idle = { loading: false, liveAnswer: '', liveReasoning: '' }
+
+/** One talk with the assistant. `look` tells what the sermon and the settings are at that moment. */
+export function createConversation(firstRole: AIRoleId, look: () => ChatSurroundings) {
+  /** The request whose reply is still wanted. */
+  let current: object | null = null
+  /** The main process works on a given-up request to its end, and its pieces can't be told from those of the next. */
+  let lineIsFree: Promise<unknown> = Promise.resolve()
+
+  return createStore<Conversation>()((set, get) => {
+    const greet = (roleId: AIRoleId) =>
+      newMessage({ role: 'assistant', content: getRoleGreeting(roleId, look().meta) })
+
+    async function ask(request: object, conversation: SermonChatRequest): Promise<void> {
+      await lineIsFree
+      if (current !== request) return
+      let answer = ''
+      let reasoning = ''
+      const stopListening = aiAPI.onSermonChatStream((chunk) => {
+        if (chunk.type !== 'delta' || current !== request) return
+        answer += chunk.content ?? ''
+        reasoning += chunk.reasoning ?? ''
+        set({ liveAnswer: answer, liveReasoning: reasoning })
+      })
+      const call = aiAPI.sermonChat(conversation)
+      lineIsFree = call.catch(() => {})
+      const reply = await call
+        .then((result) => ({
+          content:
+            (result.success && result.content) ||
+            answer ||
+            `抱歉，请求遇到了问题：${(!result.success && result.error) || '未知错误'}\n\n请检查 AI 服务配置是否正确，或稍后重试。`,
+          reasoning: (result.success && result.reasoning) || reasoning,
+        }))
+        .catch(() => ({
+          content: answer || '抱歉，网络请求失败。请检查网络连接和 AI 服务配置后重试。',
+          reasoning,
+        }))
+      stopListening()
+      if (current !== request) return
+      current = null
+      const message = newMessage({
+        role: 'assistant',
+        content: reply.content,
+        ...(reply.reasoning && { reasoning: reply.reasoning }),
+      })
+      set({ ...idle, messages: [...get().messages, message] })
+    }
+
+    return {
+      roleId: firstRole,
+      messages: [],
+      ...idle,
+      restart(roleId = get().roleId) {
+        current = null
+        set({ ...idle, roleId, messages: [greet(roleId)] })
+      },
+      send(text) {
+        const { meta, body, provider } = look()
+        const content = text.trim()
+        if (!content || get().loading || !provider) return false
+        const messages = [...get().messages, newMessage({ role: 'user', content })]
+        set({ ...idle, messages, loading: true })
+        const request = {}
+        current = request
+        const system = buildSystemPrompt(get().roleId, meta) + describeManuscript(body)
+        void ask(request, {
+          ...provider,
+          messages: [
+            { role: 'system', content: system },
+            ...messages.slice(-MESSAGES_TO_SEND).map(({ role, content }) => ({ role, content })),
+          ],
+        })
+        return true
+      },
+      stop() {
+        current = null
+        set(idle)
+      },
+    }
+  })
+}
