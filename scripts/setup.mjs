@@ -31,6 +31,7 @@ const systemTools = [
   { commands: ['pdftocairo'], package: 'poppler-utils', use: 'PDF pages' },
   { commands: ['ffmpeg'], package: 'ffmpeg', use: 'video thumbnails' },
   { commands: ['fc-list'], package: 'fontconfig', use: 'the font list' },
+  { commands: ['xrandr'], package: 'x11-xserver-utils', use: 'which display is built in' },
 ]
 
 export const say = (text) => console.log(`[set-up] ${text}`)

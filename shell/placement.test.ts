@@ -1,18 +1,20 @@
 import { expect, test } from 'vitest'
 import { addExtension } from './dialog/dialog'
 import { placeWindow } from './placement'
-import { isInternalOutput } from './screen'
-import { parseMonitors } from './system/output-names'
+import { isBuiltInOutput, nameBuiltInOutputs, parseMonitors } from './system/output-names'
 
-test('the laptop’s own display is known by the name of its output', () => {
-  const monitors = parseMonitors(
-    'Monitors: 2\n 0: +*eDP-1 1920/344x1080/193+0+0  eDP-1\n 1: +HDMI-1 1280/600x720/340+1920+0  HDMI-1\n',
-  )
-  expect(monitors).toEqual([
+test('the laptop’s own display is known by the name of its output, or by its size where Wayland hides the name', () => {
+  const text = (first: string, second: string) =>
+    `Monitors: 2\n 0: +*${first} 1920/344x1080/193+0+0  ${first}\n 1: +${second} 1280/600x720/340+1920+0  ${second}\n`
+  const onX11 = parseMonitors(text('eDP-1', 'HDMI-1'))
+  expect(onX11).toMatchObject([
     { name: 'eDP-1', bounds: { x: 0, y: 0, width: 1920, height: 1080 } },
     { name: 'HDMI-1', bounds: { x: 1920, y: 0, width: 1280, height: 720 } },
   ])
-  expect(monitors.map(({ name }) => isInternalOutput(name))).toEqual([true, false])
+  const panel = { name: 'eDP-1', widthMm: 340, heightMm: 190 }
+  const onWayland = nameBuiltInOutputs(parseMonitors(text('XWAYLAND0', 'XWAYLAND1')), [panel])
+  for (const outputs of [onX11, onWayland])
+    expect(outputs.map(({ name }) => isBuiltInOutput(name))).toEqual([true, false])
 })
 
 const workArea = { x: 0, y: 40, width: 1366, height: 728 }

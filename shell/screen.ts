@@ -1,6 +1,6 @@
 import { browser } from './browser/browser'
 import { Emitter } from './emitter'
-import { readOutputNames } from './system/output-names'
+import { isBuiltInOutput, type Output, readOutputNames } from './system/output-names'
 import type { Display, Rectangle } from './types'
 
 /** For browsers that report no changes, and for the one change in a while that gets lost. */
@@ -124,7 +124,7 @@ class Screen extends Emitter<ScreenEvents> {
 }
 
 /** Output names as the system writes them tell what Chromium often can't: which display is the laptop's own. */
-function readDisplay(info: ScreenInfo, outputNames: { name: string; bounds: Rectangle }[]): Display {
+function readDisplay(info: ScreenInfo, outputNames: readonly Output[]): Display {
   const { devicePixelRatio: scaleFactor } = info
   const output = outputNames.find(
     ({ bounds }) =>
@@ -138,12 +138,8 @@ function readDisplay(info: ScreenInfo, outputNames: { name: string; bounds: Rect
     bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
     workArea: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
     scaleFactor,
-    internal: info.isInternal || isInternalOutput(info.label) || isInternalOutput(output?.name ?? ''),
+    internal: info.isInternal || isBuiltInOutput(info.label) || isBuiltInOutput(output?.name ?? ''),
   }
-}
-
-export function isInternalOutput(name: string): boolean {
-  return /^(eDP|LVDS|DSI)/i.test(name)
 }
 
 export const screen = new Screen()

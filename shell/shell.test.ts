@@ -322,6 +322,8 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
 
   writeFileSync(join(folder, 'pages', 'a.qz'), '')
   const opened = dialog.showOpenDialog(null, { defaultPath: join(folder, 'pages'), filters })
+  // The key was pressed twice.
+  expect(await dialog.showOpenDialog(null, { filters })).toEqual({ canceled: true, filePaths: [] })
   await eventually(() => BrowserWindow.getAllWindows().length).toBe(1)
   const [window] = BrowserWindow.getAllWindows()
   await eventually(() =>
@@ -331,6 +333,19 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
   const choose = `document.querySelector('li').click(); document.querySelector('.main').click(); 0`
   await ask(window, choose).catch(() => {})
   expect(await opened).toEqual({ canceled: false, filePaths: [join(folder, 'pages', 'a.qz')] })
+
+  const saved = dialog.showSaveDialog(null, { defaultPath: join(folder, 'pages', 'a.qz'), filters })
+  await eventually(() => BrowserWindow.getAllWindows().length).toBe(1)
+  const [saving] = BrowserWindow.getAllWindows()
+  const press = (button: string) => `document.querySelector('footer button${button}').click(); 0`
+  await eventually(() => ask(saving, press('.main')).catch(() => {})).toBe(0)
+  await eventually(() => BrowserWindow.getAllWindows().length).toBe(2)
+  const question = BrowserWindow.getAllWindows()[1]
+  await eventually(() => question.isFocused()).toBe(true)
+  await ask(question, press('.main')).catch(() => {})
+  await eventually(() => [question.isDestroyed(), saving.isFocused()]).toEqual([true, true])
+  saving.destroy()
+  expect(await saved).toEqual({ canceled: true, filePath: '' })
 
   // A dialog that outlived its window would keep the program running.
   const owner = new BrowserWindow()

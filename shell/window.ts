@@ -384,8 +384,8 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     const state = this.#state
     const wanted = this.#wantedBounds
     const current = await readPlace(windowId)
-    // A minimised window keeps its place, and comes back to it.
-    if (state === 'minimized' && current.state === 'normal') {
+    // A minimised window keeps its place or its full size, and comes back to it.
+    if (state === 'minimized' && (current.state === 'normal' || current.state === 'maximized')) {
       await setPlace(windowId, { windowState: state })
       return
     }

@@ -91,6 +91,9 @@ export const dialog = {
   },
 }
 
+/** The windows that have a file dialog open, or nothing for one that belongs to no window. */
+const busyOwners = new Set<Owner>()
+
 async function chooseFiles(owner: Owner, request: FileRequest): Promise<string[]> {
   const { kind, title, name, folder, filters } = request
   const given = await takeGivenAnswer({ kind, title, defaultPath: join(folder, name), name, filters })
@@ -98,12 +101,16 @@ async function chooseFiles(owner: Owner, request: FileRequest): Promise<string[]
     return given.canceled
       ? []
       : [...(given.filePaths ?? [given.filePath].filter((path) => path !== undefined))]
-  const chosen =
-    (await ownSystem()?.chooseFiles(request, keepInFront(owner))) ??
-    (await chooseFilesInWindow(owner, request))
+  // The window behind a dialog still takes keys, and a quick hand presses them twice.
+  if (busyOwners.has(owner)) return []
+  busyOwners.add(owner)
+  const chosen = await askForFiles(owner, request).finally(() => busyOwners.delete(owner))
   if (chosen[0]) lastFolder = request.wantsFolder ? chosen[0] : dirname(chosen[0])
   return chosen
 }
+
+const askForFiles = async (owner: Owner, request: FileRequest) =>
+  (await ownSystem()?.chooseFiles(request, keepInFront(owner))) ?? (await chooseFilesInWindow(owner, request))
 
 const keepInFront = (owner: Owner) => (processId: number) => owner?.adoptDialog(processId)
 

@@ -9,12 +9,18 @@ const patterns = ({ extensions }: FileFilter) =>
     extension === '*' ? ['*'] : [`*.${extension.toLowerCase()}`, `*.${extension.toUpperCase()}`],
   )
 
+/**
+ * Our windows live on X11, also on a Wayland desktop. There a dialog of the other kind can't belong to one of them, and
+ * gets lost behind it.
+ */
+const besideOurWindows = () => (process.env.DISPLAY ? { GDK_BACKEND: 'x11', QT_QPA_PLATFORM: 'xcb' } : {})
+
 export const linuxDialogs: SystemDialogs = {
   async chooseFiles(request, started) {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return undefined
     const ended =
-      (await run('zenity', zenityFileArgs(request), {}, started)) ??
-      (await run('kdialog', kdialogFileArgs(request), {}, started))
+      (await run('zenity', zenityFileArgs(request), besideOurWindows(), started)) ??
+      (await run('kdialog', kdialogFileArgs(request), besideOurWindows(), started))
     // 1 is "cancelled"; anything else means that the program itself failed.
     if (!ended || ended.code > 1) return undefined
     return ended.code === 0 ? lines(ended.output) : []
@@ -23,7 +29,7 @@ export const linuxDialogs: SystemDialogs = {
   async showMessage(request, started) {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return undefined
     if (request.buttons.length > 2) return undefined
-    const ended = await run('zenity', zenityMessageArgs(request), {}, started)
+    const ended = await run('zenity', zenityMessageArgs(request), besideOurWindows(), started)
     if (!ended || ended.code > 1) return undefined
     return ended.code === 0 ? acceptingButton(request) : request.cancelId
   },

@@ -31,6 +31,8 @@ export async function showMessageInWindow(
   const window = await openDialogWindow(owner, request.title || request.message, { width: 480, height: 240 })
   const action = await ask(window, 'askMessage', request)
   window.destroy()
+  // Keys belong to the question's window again. Not every desktop sees to that.
+  if (owner && !owner.isDestroyed()) owner.focus()
   return action.do === 'press' ? action.index : request.cancelId
 }
 
