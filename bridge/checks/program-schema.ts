@@ -29,6 +29,11 @@ const LARGEST = 1_000_000
 
 const text = v.union([v.string(), v.pipe(v.number(), v.transform(String))])
 const flag = v.boolean()
+/** Media lie on this computer or in the cloud: an address of the web would tell its owner who shows it, and when. */
+const mediaPath = v.pipe(
+  text,
+  v.check((path) => !/^\s*https?:/i.test(path)),
+)
 const number = v.pipe(v.number(), v.minValue(-LARGEST), v.maxValue(LARGEST))
 const amount = v.pipe(v.number(), v.minValue(0), v.maxValue(LARGEST))
 const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
@@ -48,7 +53,7 @@ const cloudRef = v.looseObject({
 
 const background: Check<BackgroundConfig> = v.looseObject({
   type: v.optional(v.picklist(['image', 'video', 'color'])),
-  path: v.optional(text),
+  path: v.optional(mediaPath),
   color: v.optional(text),
   resourceId: v.optional(text),
   cloudRef: v.optional(cloudRef),
@@ -233,14 +238,14 @@ const passage = v.looseObject({
 
 const pageEntries = {
   index: v.optional(amount, 0),
-  imageUrl: v.optional(text, ''),
-  thumbnailUrl: v.optional(text, ''),
+  imageUrl: v.optional(mediaPath, ''),
+  thumbnailUrl: v.optional(mediaPath, ''),
   cloudRef: v.optional(cloudRef),
 }
 
 const documentEntries = {
   ...itemEntries,
-  filePath: v.optional(text, ''),
+  filePath: v.optional(mediaPath, ''),
   fileCloudRef: v.optional(cloudRef),
   pages: v.array(v.looseObject(pageEntries)),
   currentPage: cursor,
@@ -278,7 +283,7 @@ const sermonPage = v.looseObject({
       resolvedVerses: v.optional(verses),
     }),
   ),
-  imagePath: v.optional(text),
+  imagePath: v.optional(mediaPath),
   imageCaption: v.optional(text),
   sourceLineStart: v.optional(number),
   sourceLineEnd: v.optional(number),
@@ -333,9 +338,9 @@ const items = {
   video: v.looseObject({
     ...itemEntries,
     type: v.literal('video'),
-    filePath: v.optional(text, ''),
+    filePath: v.optional(mediaPath, ''),
     fileCloudRef: v.optional(cloudRef),
-    thumbnailUrl: v.optional(text),
+    thumbnailUrl: v.optional(mediaPath),
     duration: v.optional(amount),
     playbackState: v.optional(playbackState, {}),
     overlay: v.optional(

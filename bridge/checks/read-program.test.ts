@@ -44,6 +44,11 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { layout: {} } },
     ],
     ['a size beyond all bounds', { style: { text: { fontSize: 1e12 } } }, { style: { text: {} } }],
+    [
+      'a picture out of the web',
+      { style: { background: { type: 'image', path: 'HTTPS://x.example/a.png' } } },
+      { style: { background: { type: 'image' } } },
+    ],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
   ])('%s', (_name, fields, expected) => {
     const data = item(fields)

@@ -11,6 +11,7 @@ import type { BackgroundImportProgress } from '../../bridge/records'
 import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from '../../shell'
 import { analyzeBackground } from '../ai/background-analysis'
 import { getAIConfig, setAIConfig } from '../ai/image-analysis-config'
+import { noteChosenFiles } from '../files/chosen-files'
 import {
   deleteUserResource,
   importBackgroundImage,
@@ -68,13 +69,15 @@ export const imageImportHandlers: Handlers<typeof imageImport, WebContents> = {
 }
 
 export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
-  getPathOf: async ({ sender }, globalName) =>
-    (await sender.getFilePath(`globalThis[${JSON.stringify(globalName)}]`)) ?? null,
+  getPathOf: async ({ sender }, globalName) => {
+    const path = await sender.getFilePath(`globalThis[${JSON.stringify(globalName)}]`)
+    return path ? noteChosenFiles([path])[0] : null
+  },
 }
 
 async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {
   const owner = getEditorWindow() ?? BrowserWindow.getFocusedWindow()
-  return (await dialog.showOpenDialog(owner, options)).filePaths
+  return noteChosenFiles((await dialog.showOpenDialog(owner, options)).filePaths)
 }
 
 /** To the page that asked, and to no other. */

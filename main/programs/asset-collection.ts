@@ -10,6 +10,7 @@ import type {
   ImageSlide,
   ProgramDocument,
 } from '../../bridge/records'
+import { mayTravel } from '../files/chosen-files'
 import { resolveCloudResourceFromCache } from '../resources/cloud-cache'
 import { EntryNames, toPortableName } from './entry-names'
 import {
@@ -59,6 +60,8 @@ export interface CloudRefsConfig extends CloudRefsOptions {
 
 export interface CollectedResources {
   readonly resources: readonly PackageResource[]
+  /** the files that the programme names and that can't go with it: they have gone, or nobody has chosen them */
+  readonly leftOut: ReadonlySet<string>
   /** uploads that failed, so that their files are embedded instead */
   readonly cloudUploadFailures: number
   /** bytes of the files that are referred to instead of being embedded */
@@ -95,6 +98,7 @@ interface PendingCloudUpload {
 
 class AssetCollection implements CollectedResources {
   readonly resources: PackageResource[] = []
+  readonly leftOut = new Set<string>()
   cloudUploadFailures = 0
   strippedResourcesSize = 0
 
@@ -126,6 +130,7 @@ class AssetCollection implements CollectedResources {
     const absolutePath = toAbsolutePath(path)
     if (!(await this.findFile(absolutePath))) {
       console.warn(`[QZ Save] 背景资源文件不存在，跳过: ${absolutePath} (原始路径: ${path})`)
+      this.leftOut.add(absolutePath)
       return
     }
     await this.queueOrEmbedResource({ ...info(basename(absolutePath)), absolutePath }, type)
@@ -223,12 +228,17 @@ class AssetCollection implements CollectedResources {
     resource: PackageResource,
     resourceType: SpaceResourceType,
   ): Promise<void> {
-    if (!(await this.findFile(resource.absolutePath))) warnAboutMissing(resource.absolutePath)
+    if (!(await this.findFile(resource.absolutePath))) this.leaveOut(resource.absolutePath)
     else if (this.cloudRefs) this.pendingCloudUploads.push({ resource, resourceType })
     else await this.addResource(resource)
   }
 
-  /** The one spelling of a file's path, or nothing when there is no file that can be read. */
+  private leaveOut(path: string): void {
+    console.warn(`资源文件不存在，跳过收集: ${path}`)
+    if (path) this.leftOut.add(path)
+  }
+
+  /** The one spelling of a file's path, or nothing when there is none that can be read and may be packed. */
   private findFile(path: string): Promise<string | undefined> {
     let canonical = this.canonicalPaths.get(path)
     if (!canonical) {
@@ -248,7 +258,7 @@ class AssetCollection implements CollectedResources {
     }
     const canonical = await this.findFile(absolutePath)
     if (!canonical) {
-      warnAboutMissing(absolutePath)
+      this.leaveOut(absolutePath)
       return
     }
     // One file may be spelled in several ways; it is embedded once, and every further use points there.
@@ -269,12 +279,10 @@ class AssetCollection implements CollectedResources {
 const nameOf = ({ filename, fileName, checksum, ext }: CloudResourceRef) =>
   filename || fileName || checksum + ext
 
-const warnAboutMissing = (path: string) => console.warn(`资源文件不存在，跳过收集: ${path}`)
-
 async function getCanonicalPath(path: string): Promise<string | undefined> {
   try {
     const [real, found] = await Promise.all([realpath(path), stat(path), access(path, constants.R_OK)])
-    if (!found.isFile()) return undefined
+    if (!found.isFile() || !(await mayTravel(path, real))) return undefined
     return process.platform === 'win32' ? real.toLowerCase() : real
   } catch {
     return undefined

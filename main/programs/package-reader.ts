@@ -6,6 +6,7 @@ import { readProgram } from '../../bridge/checks/read-program'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
 import { explainFileError } from '../files/file-errors'
+import { nameSome } from '../files/name-some'
 import { getUserDataPath } from '../resources/resource-paths'
 import {
   isBuiltinBackgroundPath,
@@ -49,11 +50,8 @@ export async function loadPackage(filePath: string, onProgress?: SendProgress): 
   }
 }
 
-function describeDamage(entryNames: readonly string[]): string {
-  const names = entryNames.slice(0, 3).map((name) => name.slice(name.lastIndexOf('/') + 1))
-  const rest = entryNames.length > names.length ? ` 等${entryNames.length}个` : ''
-  return `文件已部分损坏，请检查以下内容：${names.join('、')}${rest}`
-}
+const describeDamage = (entryNames: readonly string[]) =>
+  `文件已部分损坏，请检查以下内容：${nameSome(entryNames)}`
 
 async function readManifest(extractDir: string): Promise<unknown> {
   const path = join(extractDir, QZ_PACKAGE.MANIFEST_FILE)

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CloudResourceRef, DocumentSlide, FileProgress, ImageSlide } from '../../bridge/records'
@@ -215,4 +215,33 @@ test('a failed upload spoils the cloud form but not a file', async () => {
   const { embeddedResources, meta } = await buildPackageArtifacts(programme, { cloudRefs })
   expect(embeddedResources.map(({ absolutePath }) => absolutePath)).toEqual([paths[1]])
   expect(meta.cloudRefCount).toBe(2)
+})
+
+test('a programme can’t carry off files that nobody has chosen, and the save names them', async () => {
+  await mkdir(at('user-data', 'user-resources'), { recursive: true })
+  for (const name of ['secret.png', 'user-data/auth.enc', 'user-data/user-resources/own.png']) {
+    await writeFile(at(name), 'content')
+  }
+  await symlink(at('secret.png'), at('user-data', 'user-resources', 'link.png'))
+  const chosen = await media('chosen.png')
+  const paths = {
+    stranger: at('secret.png'),
+    'own data': at('user-data', 'auth.enc'),
+    'out of the library': 'user:../auth.enc',
+    'out of the package': 'assets/../../../../../../etc/hostname',
+    'through a link': 'user:link.png',
+    library: 'user:own.png',
+    chosen,
+  }
+  const progress: FileProgress[] = []
+  const program = Object.entries(paths).map(([id, path]) => announcement(id, path))
+  await savePackage(programmeOf(program), at('greedy.qz'), {}, (record) => progress.push(record))
+  const packed = (await loadPackage(at('greedy.qz'))).program.filter(({ style }) =>
+    style?.background?.path?.includes('qz-packages'),
+  )
+  expect(packed.map(({ id }) => id)).toEqual(['library', 'chosen'])
+  expect(progress.find(({ stage }) => stage === 'error')?.message).toBe(
+    '有 4 个文件找不到或不是你选择的，没有存入流程单：secret.png、auth.enc、hostname 等4个',
+  )
+  expect(progress.at(-1)?.stage).toBe('done')
 })

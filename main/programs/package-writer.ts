@@ -3,6 +3,7 @@ import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { app } from '../../shell'
 import { explainFileError } from '../files/file-errors'
+import { nameSome } from '../files/name-some'
 import { inTurn, writeBeside } from '../files/replace-safely'
 import {
   type CloudRefsConfig,
@@ -94,6 +95,7 @@ export async function buildPackageArtifacts(
     },
     resources,
     embeddedResources,
+    leftOut: collected.leftOut,
     cloudUploadFailures,
     strippedResourcesSize,
     totalFiles,
@@ -213,8 +215,15 @@ async function collectAndWrite(
     onProgress?.({ stage: 'error', percent: 0, message: `打包失败: ${error.message}` })
     throw error
   }
+  if (artifacts.leftOut.size > 0) {
+    onProgress?.({ stage: 'error', percent: 90, message: describeLeftOut([...artifacts.leftOut]) })
+  }
   onProgress?.({ stage: 'done', percent: 100, message: '保存完成', totalFiles, processedFiles: totalFiles })
   return strippedResourcesSize
+}
+
+function describeLeftOut(paths: readonly string[]): string {
+  return `有 ${paths.length} 个文件找不到或不是你选择的，没有存入流程单：${nameSome(paths)}`
 }
 
 async function writeArchive(

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { ImportTimings, PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
+import { noteChosenFiles } from '../files/chosen-files'
 import { countPdfPages, splitPdf } from './import/pdf-threads'
 import { stopwatch } from './import/stopwatch'
 import { pdfRunner } from './office-runner'
@@ -164,7 +165,7 @@ export async function selectPDFFile(parentWindow: BrowserWindow): Promise<string
     filters: [{ name: 'PDF 文件', extensions: ['pdf'] }],
     properties: ['openFile'],
   })
-  return filePaths[0] ?? null
+  return noteChosenFiles(filePaths)[0] ?? null
 }
 
 export const clearCache = (pdfId: string) => removePageFolder('pdf-cache', pdfId)

@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { readProgram } from '../../bridge/checks/read-program'
 import { listCloudReferences, replaceCloudReferences } from '../../bridge/cloud-references'
 import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
 import { BrowserWindow, dialog } from '../../shell'
@@ -47,7 +48,7 @@ export async function downloadPortableQZ(
 async function obtainProgramme(source: PortableSource): Promise<ProgramDocument> {
   if (source.url === undefined) {
     if (!source.content) throw new Error('缺少可下载的流程单内容')
-    return source.content
+    return readProgram(source.content).document
   }
   if (!isWebAddress(source.url)) throw new Error('下载地址无效')
   const slimFile = await makeTemporaryPath(`qz-slim-${Date.now()}.qz`)

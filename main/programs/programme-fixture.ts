@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import type { ProgramDocument, Slide } from '../../bridge/records'
 import { DEFAULT_STYLE } from '../../bridge/records/defaults'
+import { noteChosenFiles } from '../files/chosen-files'
 import { setDataFolders } from '../resources/resource-paths'
 
 export const plainStyle = DEFAULT_STYLE
@@ -41,11 +42,11 @@ export function setUpTestFolder() {
     await rm(folder, { recursive: true, force: true })
   })
 
-  /** A file whose content tells which one it is. */
+  /** A file that the user has chosen. Its content tells which one it is. */
   const media = async (name: string): Promise<string> => {
     await mkdir(dirname(at(name)), { recursive: true })
     await writeFile(at(name), `content of ${name}`)
-    return at(name)
+    return noteChosenFiles([at(name)])[0]
   }
   return { at, media }
 }

@@ -3,6 +3,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
+import { noteChosenFiles } from '../files/chosen-files'
 import { countPdfPages, splitPdf } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
@@ -150,7 +151,7 @@ export async function selectPPTFile(parentWindow: BrowserWindow): Promise<string
     filters: [{ name: 'PowerPoint 文件', extensions: ['pptx', 'ppt', 'odp'] }],
     properties: ['openFile'],
   })
-  return filePaths[0] ?? null
+  return noteChosenFiles(filePaths)[0] ?? null
 }
 
 export const clearCache = (pptId: string) => removePageFolder('ppt-cache', pptId)

@@ -4,6 +4,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bridge/records'
 import { dialog } from '../../shell'
+import { noteChosenFiles } from '../files/chosen-files'
 import { probeVideo, runMediaTool } from '../resources/media-tools'
 import { getUserDataPath } from '../resources/resource-paths'
 
@@ -148,7 +149,7 @@ export async function selectVideoFile(): Promise<string | null> {
     filters: SUPPORTED_VIDEO_FORMATS,
     properties: ['openFile'],
   })
-  return filePaths[0] ?? null
+  return noteChosenFiles(filePaths)[0] ?? null
 }
 
 /** The videos that the user has put into the folder for them. */

@@ -69,7 +69,7 @@ export function ColorSwatch({ label, value, hasAlpha = false, onChange }: ColorF
       }}
     >
       <button type="button" className={styles.swatch} aria-label={label}>
-        <span style={{ background: value }} />
+        <span style={{ backgroundColor: value }} />
       </button>
     </ColorPicker>
   )

@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { ProgramDocument, Slide, SlideStyle } from '../../bridge/records'
+import { noteChosenFiles } from '../../main/files/chosen-files'
 import { loadPackage } from '../../main/programs/package-reader'
 import { savePackage } from '../../main/programs/package-writer'
 import { setDataFolders } from '../../main/resources/resource-paths'
@@ -73,6 +74,7 @@ async function createProgramme(folder: string): Promise<ProgramDocument> {
       const path = join(folder, `${index}.mp4`)
       await writeFile(path, repeated(randomFillSync(Buffer.alloc(MB)), size / MB))
       const style = { background: { type: 'video', path } } as const
+      noteChosenFiles([path])
       return { type: 'announcement', id: `item${index}`, title: '', content: '', style }
     }),
   )

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { mkdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import { promisify } from 'node:util'
 import type {
   ImagePage,
@@ -9,6 +9,7 @@ import type {
   SermonProjectionSlide,
   Slide,
 } from '../../bridge/records'
+import { noteChosenFiles } from '../../main/files/chosen-files'
 import { type PackageOptions, savePackage } from '../../main/programs/package-writer'
 import { setDataFolders } from '../../main/resources/resource-paths'
 import { DEFAULT_STYLE } from '../../renderer/program/style'
@@ -236,6 +237,13 @@ export async function writeProgram(
   const log = console.log
   console.log = () => {}
   setDataFolders({ userData: join(file, '..') })
+  // Whoever writes a test has chosen its media.
+  const media: string[] = []
+  JSON.stringify(document, (_key, value) => {
+    if (typeof value === 'string' && isAbsolute(value)) media.push(value)
+    return value
+  })
+  noteChosenFiles(media)
   try {
     await savePackage(document, file, options)
     return file
