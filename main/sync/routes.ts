@@ -1,3 +1,4 @@
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import express, { type ErrorRequestHandler, type Express, type RequestHandler } from 'express'
 import { phoneFolder } from '../page-locations'
@@ -9,16 +10,30 @@ import {
 } from '../resources/resource-paths'
 import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
-import { sendFont, sendFontFaces } from './shown-fonts'
+import { forEveryPage, sendFont, sendFontFaces } from './shown-fonts'
 import uploadPage from './upload-page.html?raw'
 import { streamVideo } from './video-stream'
+
+/** Under this name phones find the computer again when its address has changed. */
+const NAME_HEADER = 'X-Selvane-Name'
+
+/** The name that computers call out themselves on a local network; none where it isn't a plain one. */
+function getLocalName(): string | undefined {
+  const [name] = hostname().split('.')
+  return /^[a-z\d-]+$/i.test(name) ? `${name}.local` : undefined
+}
 
 /** Everything that can be asked for over the network. Whatever isn't listed isn't there. */
 export function createRoutes(): Express {
   const routes = express()
   routes.disable('x-powered-by')
   routes.use(neverGuessTypes)
-  routes.get('/api/resource-base', (_request, response) => void response.json({ base: '/resources' }))
+  routes.get('/api/resource-base', (request, response) => {
+    response.set(forEveryPage).set('Access-Control-Expose-Headers', NAME_HEADER)
+    const name = getLocalName()
+    if (name) response.set(NAME_HEADER, `${name}:${request.socket.localPort}`)
+    response.json({ base: '/resources' })
+  })
   routes.get('/api/upload-config', (_request, response) => {
     response.set('Cache-Control', 'no-store').json({ passwordRequired: getPassword() !== '' })
   })

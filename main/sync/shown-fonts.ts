@@ -38,7 +38,7 @@ async function findShownFonts(): Promise<ShownFonts> {
 }
 
 /** The phone's page may come from another address than the service it follows. */
-const forEveryPage = { 'Access-Control-Allow-Origin': '*' }
+export const forEveryPage = { 'Access-Control-Allow-Origin': '*' }
 
 export const sendFontFaces: RequestHandler = async (_request, response) => {
   const { faces } = await findShownFonts()

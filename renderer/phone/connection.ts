@@ -16,6 +16,9 @@ const ANSWER_TIMEOUT_MS = 5000
 const PASSWORD_TIMEOUT_MS = 20_000
 
 let socket: WebSocket | undefined
+let isOpened = false
+/** The computer's name for its address and the other way round: when one doesn't answer, the other may. */
+const otherAddresses = new Map<string, string>()
 /** One at a time: waiting for the connection, for news, for an answer, or to connect again. */
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -125,6 +128,9 @@ function connect(host: string): void {
     listen(host)
     saveHostToHistory(host)
     change({ host, hosts: getHostHistory() })
+    isOpened = true
+    // Without its name the computer is looked for where it was.
+    learnName(host).catch(() => {})
   }
   opening.onmessage = ({ data }) => {
     listen(host)
@@ -143,10 +149,21 @@ function lose(host: string): void {
   console.log('[SyncClient] WebSocket 已断开')
   giveUp()
   change({ connection: 'disconnected' })
+  const next = isOpened ? host : (otherAddresses.get(host) ?? host)
+  isOpened = false
   later(RECONNECT_AFTER_MS, () => {
     change({ connection: 'connecting' })
-    connect(host)
+    connect(next)
   })
+}
+
+/** Networks hand out addresses anew, but the computer keeps its name. */
+async function learnName(host: string): Promise<void> {
+  const answer = await fetch(`${location.protocol}//${host}/api/resource-base`)
+  const name = answer.headers.get('X-Selvane-Name')
+  if (!name || name === host) return
+  otherAddresses.set(host, name)
+  otherAddresses.set(name, host)
 }
 
 /** Whatever the old connection still has to say no longer counts. */

@@ -1,0 +1,226 @@
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { PreviewState, ProjectionData, SyncControlMessage } from '../../bridge/records'
+// @ts-expect-error: the build is plain JavaScript
+import { buildPhonePage } from '../../scripts/build.mjs'
+// @ts-expect-error: so is the set-up
+import { inProduction } from '../../scripts/setup.mjs'
+import { findChromium } from '../../shell/browser/find'
+import { setUpTestFolder } from '../programs/programme-fixture'
+import { setEditorWindow } from '../windows/current-editor'
+import { BrowserWindow } from '../windows/fake-shell'
+import { broadcastPreviewState, broadcastProjectorState, setPassword, updateProfilesList } from './hub'
+import { startSyncServer, stopSyncServer } from './server'
+
+const { phoneFolder } = vi.hoisted(() => ({ phoneFolder: { path: '' } }))
+vi.mock('../../shell', () => import('../windows/fake-shell'))
+vi.mock('../page-locations', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  get phoneFolder() {
+    return phoneFolder.path
+  },
+}))
+
+setUpTestFolder()
+const editor = new BrowserWindow({})
+const commands = () =>
+  editor.webContents.received.splice(0).map(([, command]) => command as SyncControlMessage)
+
+let browser: Browser
+let port = 0
+
+beforeAll(async () => {
+  setEditorWindow(editor as never)
+  phoneFolder.path = mkdtempSync(join(tmpdir(), 'selvane-phone-page-'))
+  await inProduction(() => buildPhonePage({ outDir: phoneFolder.path }))
+  browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: [
+      '--host-resolver-rules=MAP *.local 127.0.0.1',
+      // One test has its page from an address on the internet.
+      '--disable-features=LocalNetworkAccessChecks',
+    ],
+  })
+})
+afterAll(async () => {
+  await browser?.close()
+  rmSync(phoneFolder.path, { recursive: true, force: true })
+})
+beforeEach(async () => {
+  ;({ port } = await startSyncServer(0))
+  broadcastProjectorState(page('你的话是我脚前的灯'))
+  broadcastPreviewState(null)
+  updateProfilesList([])
+})
+afterEach(async () => {
+  for (const context of browser.contexts()) await context.close()
+  await stopSyncServer()
+})
+
+const page = (content: string, more: Partial<ProjectionData> = {}) =>
+  ({ type: 'lyrics', title: '脚前的灯', content, ...more }) as ProjectionData
+
+const IPHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, locale: 'zh-CN' }
+
+async function open(address: string, options: BrowserContextOptions = {}): Promise<Page> {
+  const phone = await (await browser.newContext({ ...IPHONE, ...options })).newPage()
+  phone.setDefaultTimeout(15_000)
+  await phone.goto(address)
+  return phone
+}
+const ownAddress = () => `http://127.0.0.1:${port}/`
+
+test('the first picture is there after less than 300 KB', async () => {
+  const phone = await (await browser.newContext(IPHONE)).newPage()
+  const sizes: Promise<number>[] = []
+  phone.on('requestfinished', (request) => {
+    sizes.push(request.sizes().then(({ responseBodySize }) => responseBodySize))
+  })
+  await phone.goto(ownAddress())
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  const loaded = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  expect(loaded).toBeGreaterThan(50_000)
+  expect(loaded).toBeLessThan(300_000)
+})
+
+test('whoever opens the page without a computer chooses one, which is remembered', async () => {
+  const context = await browser.newContext(IPHONE)
+  // As installed from elsewhere: the page's own address has no port.
+  await context.route('http://phones.test/**', async (route) => {
+    const { pathname } = new URL(route.request().url())
+    await route.fulfill({ response: await context.request.get(`http://127.0.0.1:${port}${pathname}`) })
+  })
+  const phone = await context.newPage()
+  await phone.goto('http://phones.test/')
+  await phone.getByRole('button', { name: '连接' }).click()
+  await phone.getByRole('alert').filter({ hasText: '请输入主机地址' }).waitFor()
+  await phone.getByRole('textbox').fill(` 127.0.0.1:${port} `)
+  await phone.getByRole('button', { name: '连接' }).click()
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+
+  await phone.reload()
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  setPassword('lamp')
+  await phone.getByRole('button', { name: '返回主机列表' }).click()
+  await phone.getByRole('button', { name: `删除 127.0.0.1:${port}` }).click()
+  await phone.getByText('最近连接').waitFor({ state: 'detached' })
+})
+
+/** The way between a phone and the computer, which can go silent or away. */
+class Network {
+  private readonly sockets = new Set<Socket>()
+  private readonly server = createServer((phone) => {
+    const computer = connect(port, '127.0.0.1')
+    for (const [from, to] of [
+      [phone, computer],
+      [computer, phone],
+    ]) {
+      this.sockets.add(from)
+      from.on('error', () => {})
+      from.on('close', () => to.destroy())
+      from.on('data', (data) => this.isSilent || to.write(data))
+    }
+  })
+  isSilent = false
+
+  async opens(): Promise<string> {
+    await once(this.server.listen(0, '127.0.0.1'), 'listening')
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/`
+  }
+
+  goes(): void {
+    this.server.close()
+    for (const socket of this.sockets) socket.destroy()
+  }
+}
+
+test('a phone whose network went without a word notices, says so, and comes back', async () => {
+  const network = new Network()
+  const phone = await (await browser.newContext(IPHONE)).newPage()
+  await phone.clock.install()
+  await phone.goto(await network.opens())
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  network.isSilent = true
+  broadcastProjectorState(page('照亮我今天要走的路'))
+  await phone.clock.runFor(20_000)
+  await phone.clock.runFor(5000)
+  await phone.getByText('连接已断开').waitFor()
+  network.isSilent = false
+  await phone.clock.runFor(5000)
+  await phone.getByText('照亮我今天要走的路').waitFor()
+  network.goes()
+})
+
+test('a computer with a new address is found by its name', async () => {
+  const network = new Network()
+  const phone = await (await browser.newContext(IPHONE)).newPage()
+  await phone.clock.install()
+  const named = phone.waitForResponse(/resource-base/)
+  await phone.goto(await network.opens())
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  await (await named).finished()
+  network.goes()
+  await phone.getByText('连接已断开').waitFor()
+  await phone.clock.runFor(5000)
+  await phone.getByText('连接已断开').waitFor()
+  await phone.clock.runFor(5000)
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+})
+
+test('the page opens without the computer, where the browser keeps it', async () => {
+  const phone = await open(ownAddress())
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  await phone.evaluate('navigator.serviceWorker.ready')
+  // Scripts and styles are kept as they are loaded once more.
+  await phone.reload()
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  await stopSyncServer()
+  await phone.reload()
+  await phone.getByText('连接已断开').waitFor()
+})
+
+test('the interface speaks the language of the phone', async () => {
+  setPassword('lamp')
+  await (await open(ownAddress(), { locale: 'en-GB' })).getByText('Enter access password').waitFor()
+  await (await open(ownAddress(), { locale: 'zh-TW' })).getByText('請輸入訪問密碼').waitFor()
+})
+
+test('nothing that a programme brings along runs on phones', async () => {
+  const attack = '<b onclick="hacked = 1">爱</b><img src=x onerror="hacked = 1"><script>hacked = 1</script>'
+  broadcastProjectorState(page(attack, { type: 'announcement', title: attack }))
+  broadcastPreviewState({ slideType: 'announcement', slideTitle: attack, content: attack } as PreviewState)
+  const phone = await open(ownAddress())
+  await phone.locator('.slide-text b').click()
+  await phone.getByRole('button', { name: '预览' }).click()
+  await phone.locator('.single-text b').click()
+  expect(await phone.evaluate('"hacked" in window')).toBe(false)
+})
+
+test('a swipe turns pages, but scrolling through the manuscript does not', async () => {
+  const manuscript = Array.from({ length: 90 }, (_, index) => `第 ${index + 1} 段`).join('\n')
+  const sermon = { slideType: 'sermon', slideTitle: '光', content: '光', currentIndex: 0, totalSlides: 3 }
+  broadcastPreviewState({ ...sermon, sermonManuscript: manuscript } as PreviewState)
+  const phone = await open(ownAddress())
+  const session = await phone.context().newCDPSession(phone)
+  const swipeUp = async () => {
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+      session.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map((y) => ({ x: 200, y })) })
+    await touch('touchStart', 500)
+    await touch('touchMove', 440)
+    await touch('touchMove', 380)
+    await touch('touchEnd')
+  }
+  await phone.getByText('你的话是我脚前的灯').waitFor()
+  await swipeUp()
+  await expect.poll(commands).toEqual([{ action: 'next' }])
+  await phone.getByRole('button', { name: '预览' }).click()
+  await phone.getByText('第 1 段', { exact: true }).waitFor()
+  await swipeUp()
+  await phone.getByRole('button', { name: '下一页' }).click()
+  await expect.poll(commands).toEqual([{ action: 'next' }])
+})
