@@ -164,7 +164,7 @@ function openLine<Data extends string | Uint8Array<ArrayBuffer>>(
   receive: (data: unknown) => void,
   lose: () => void,
 ): Line<Data> {
-  const socket = new WebSocket(address)
+  const socket = new WebSocket(`${address}?${new URLSearchParams({ secret, ...hello })}`)
   socket.binaryType = 'arraybuffer'
   let isOpen = false
   let hasSent = false
@@ -178,7 +178,6 @@ function openLine<Data extends string | Uint8Array<ArrayBuffer>>(
     }
   }
   socket.onopen = () => {
-    socket.send(JSON.stringify({ secret, ...hello }))
     isOpen = true
     sendWaiting()
   }

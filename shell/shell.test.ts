@@ -296,9 +296,11 @@ test('foreign pages and frames get no bridge, and links leave through the system
 
   // Another program on this computer finds the port, but not the secret.
   const { WebSocket } = await import('ws')
-  const intruder = new WebSocket(bridgeServer.address, { origin: 'file://' })
-  intruder.on('open', () => intruder.send(JSON.stringify({ secret: 'guessed', carries: 'messages' })))
-  expect(await new Promise((resolve) => intruder.on('close', resolve))).toBe(1008)
+  const intruder = new WebSocket(`${bridgeServer.address}?secret=guessed&carries=messages`, {
+    origin: 'file://',
+  })
+  const refusal = new Promise((resolve) => intruder.on('error', ({ message }) => resolve(message)))
+  expect(await refusal).toContain('401')
 })
 
 test('dialogs are answered from a file, or by the shell’s own window', async () => {
@@ -341,7 +343,7 @@ test('dialogs are answered from a file, or by the shell’s own window', async (
   await eventually(() => ask(saving, press('.main')).catch(() => {})).toBe(0)
   await eventually(() => BrowserWindow.getAllWindows().length).toBe(2)
   const question = BrowserWindow.getAllWindows()[1]
-  await eventually(() => question.isFocused()).toBe(true)
+  await eventually(() => ask(question, `document.querySelectorAll('footer button').length`)).toBe(2)
   await ask(question, press('.main')).catch(() => {})
   await eventually(() => [question.isDestroyed(), saving.isFocused()]).toEqual([true, true])
   saving.destroy()

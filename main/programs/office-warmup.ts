@@ -1,6 +1,6 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { makeTemporaryPath } from '../files/temporary-files'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
 import { presentationRunner } from './office-runner'
@@ -40,23 +40,20 @@ async function convertWarmupDocument(): Promise<void> {
   const program = await presentationRunner.findLibreOffice()
   if (!program) return
 
-  const folder = path.join(tmpdir(), 'selvane-ppt-warmup')
-  const outFolder = path.join(folder, 'out')
-  const deck = path.join(folder, 'warmup.odp')
-  const pdf = path.join(outFolder, 'warmup.pdf')
+  let deck: string
   try {
-    await mkdir(outFolder, { recursive: true })
+    deck = await makeTemporaryPath('warmup.odp')
     await writeFile(deck, Buffer.from(WARMUP_ODP_BASE64, 'base64'))
   } catch (error) {
     profileLog('warmup write odp failed', { error: String(error) })
     return
   }
 
+  const folder = path.dirname(deck)
   const started = performance.now()
   const elapsedMs = () => performance.now() - started
   try {
-    await rm(pdf, { force: true }).catch(() => {})
-    await presentationRunner.runLibreOffice(program, ['--convert-to', 'pdf', '--outdir', outFolder, deck], {
+    await presentationRunner.runLibreOffice(program, ['--convert-to', 'pdf', '--outdir', folder, deck], {
       label: 'warmup ppt->pdf',
       timeoutMs: getWarmupTimeoutMs(),
     })
@@ -66,7 +63,7 @@ async function convertWarmupDocument(): Promise<void> {
     // The next request tries again.
     warmup = undefined
   } finally {
-    await Promise.all([deck, pdf].map((file) => rm(file, { force: true }).catch(() => {})))
+    await rm(folder, { recursive: true, force: true }).catch(() => {})
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Packed } from './wire'
 
-/** The first text on each of a page's two connections. */
+/** What each of a page's two connections asks for admission with, in its address. */
 export interface Hello {
   readonly secret: string
   readonly carries: 'messages' | 'bytes'

@@ -1,9 +1,9 @@
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { type WebSocket, WebSocketServer } from 'ws'
+import { WebSocketServer } from 'ws'
 import type { Hello } from './messages'
 import type { PageLink } from './page-link'
 
-const HELLO_LIMIT_MS = 5000
 /** A whole programme with its pictures inside, as text. */
 const LONGEST_MESSAGE = 512 * 1024 * 1024
 
@@ -23,12 +23,18 @@ class BridgeServer {
       port: 0,
       maxPayload: LONGEST_MESSAGE,
       perMessageDeflate: false,
+      verifyClient: ({ req }: { req: IncomingMessage }) => this.#recognise(req) !== undefined,
     })
     await new Promise<void>((resolve, reject) => {
       server.once('listening', resolve)
       server.once('error', reject)
     })
-    server.on('connection', (socket, request) => this.#greet(socket, request.headers.origin))
+    server.on('connection', (socket, request) => {
+      socket.on('error', () => socket.terminate())
+      const page = this.#recognise(request)
+      if (page) page.link.connect(socket, page.hello)
+      else socket.terminate()
+    })
     server.on('error', (error) => console.error('The bridge to the pages failed:', error))
     this.#server = server
   }
@@ -54,26 +60,11 @@ class BridgeServer {
     this.#server?.close()
   }
 
-  #greet(socket: WebSocket, origin: string | undefined): void {
-    const tooLate = setTimeout(() => socket.terminate(), HELLO_LIMIT_MS)
-    socket.on('error', () => socket.terminate())
-    socket.once('message', (data) => {
-      clearTimeout(tooLate)
-      const hello = readHello(String(data))
-      const entry = hello && this.#links.get(hello.secret)
-      if (!entry || entry.origin !== origin) socket.close(1008, 'Not admitted')
-      else entry.link.connect(socket, hello)
-    })
-    socket.once('close', () => clearTimeout(tooLate))
-  }
-}
-
-function readHello(text: string): Hello | undefined {
-  try {
-    const { secret, carries, pair } = JSON.parse(text)
-    return typeof secret === 'string' ? { secret, carries, pair } : undefined
-  } catch {
-    return undefined
+  /** Strangers are turned away at the door: nothing of what they send is read. */
+  #recognise({ url = '', headers }: IncomingMessage): { link: PageLink; hello: Hello } | undefined {
+    const hello = Object.fromEntries(new URLSearchParams(url.split('?')[1])) as unknown as Hello
+    const entry = this.#links.get(hello.secret)
+    return entry && entry.origin === headers.origin ? { link: entry.link, hello } : undefined
   }
 }
 

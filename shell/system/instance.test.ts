@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { claimInstance, type InstanceMessage, instanceAddress } from './instance'
 
@@ -31,6 +31,12 @@ test('of several launches at once, after an instance was killed, exactly one run
   const next = await claimInstance(address, { kind: 'open-file', path: '/a.qz' }, () => true)
   expect(next).toBeDefined()
   next?.()
+})
+
+test('a long data folder gets an address that the system allows, where nobody else can write', () => {
+  const address = instanceAddress(join(folder, 'a'.repeat(100)))
+  expect(address.length).toBeLessThan(100)
+  expect(statSync(dirname(address)).mode & 0o777).toBe(0o700)
 })
 
 test('a launch that meets an instance in its last moments waits and takes its place', async () => {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { closeSync, openSync, rmSync, statSync } from 'node:fs'
+import { closeSync, lstatSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -23,7 +23,17 @@ export function instanceAddress(userData: string): string {
   const name = createHash('sha256').update(userData).digest('hex').slice(0, 16)
   if (process.platform === 'win32') return `\\\\.\\pipe\\selvane-${name}`
   const path = join(userData, 'instance')
-  return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(tmpdir(), `selvane-${name}`)
+  return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(privateTemporaryFolder(), name)
+}
+
+/** Everybody can write to the common temporary folder, and could answer in our place. */
+function privateTemporaryFolder(): string {
+  const user = process.getuid?.()
+  const folder = join(tmpdir(), `selvane-${user}`)
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const { uid, mode } = lstatSync(folder)
+  if (uid !== user || (mode & 0o077) !== 0) throw new Error(`${folder} has to belong to you alone`)
+  return folder
 }
 
 /** Takes another launch's message; false when this instance is ending and nobody is left to act on it. */
