@@ -90,14 +90,42 @@ test('a person approves the waiting device on the web page and finds a space of 
   expect(spaces.body).toMatchObject({ personal: [{ type: 'personal', storageUsedBytes: 0 }], team: [] })
 })
 
-test('only whom the program sends to the approval page can sign in there', async () => {
-  const stranger = await startSignIn('guessed')
+test('whom the program has not sent needs a password, and nobody gets at an account without', async () => {
+  await signIn(ana)
+  const enter = async (fields: Record<string, string>) => {
+    const { userCode, deviceCode } = await startSignIn('guessed')
+    const page = await (await submitForm({ code: userCode, ...fields })).text()
+    return [/role="alert">([^<]*)/.exec(page)?.[1], (await poll(deviceCode)).body.session?.user.email]
+  }
+  // The key of another code opens nothing.
   const { key } = await startSignIn()
-  const page = await fetch(stranger.verificationUrl, { headers: { 'Accept-Language': 'en' } })
-  expect([page.status, await page.text()]).toEqual([403, expect.stringContaining('Open this page from')])
-  for (const tried of ['', key])
-    expect(await submitForm({ ...ana, key: tried, code: stranger.userCode })).toMatchObject({ status: 400 })
-  expect((await poll(stranger.deviceCode)).body).toEqual({ status: 'pending' })
+  expect(await enter({ ...ana, key, password: 'whatever it is' })).toEqual([
+    expect.stringContaining('This account has no password'),
+    undefined,
+  ])
+
+  const ben = { email: 'ben@example.org', password: 'bread & fish' }
+  expect(await enter({ ...ben, name: 'Ben', password: 'short' })).toEqual([
+    'Choose a password of at least 8 characters',
+    undefined,
+  ])
+  expect(await enter(ben)).toEqual(['Enter your name', undefined])
+  expect(await enter({ ...ben, name: 'Ben' })).toEqual([undefined, ben.email])
+  expect(await enter(ben)).toEqual([undefined, ben.email])
+
+  const guesses = []
+  for (let guess = 0; guess < 6; guess++)
+    guesses.push((await enter({ ...ben, password: `guess ${guess}` }))[0])
+  expect(guesses).toEqual([
+    ...Array(5).fill('This is not the password'),
+    'Too many attempts. Try again later',
+  ])
+  // The right one has to wait, too.
+  expect((await enter(ben))[0]).toBe('Too many attempts. Try again later')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  expect(await enter(ben)).toEqual([undefined, ben.email])
+  vi.useRealTimers()
+  expect(await readFile(join(folder, 'platform.db-wal'))).not.toContain('bread')
 })
 
 test('the approval page says what is wrong and keeps what was typed', async () => {

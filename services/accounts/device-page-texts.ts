@@ -5,16 +5,21 @@ export interface DevicePageTexts {
   readonly code: string
   readonly email: string
   readonly name: string
+  readonly password: string
   readonly approve: string
   readonly note: string
+  readonly passwordNote: string
   readonly approvedTitle: string
   readonly approvedText: string
-  readonly openFromProgram: string
   readonly errors: {
     readonly unknownCode: string
     readonly expiredCode: string
     readonly email: string
     readonly name: string
+    readonly shortPassword: string
+    readonly wrongPassword: string
+    readonly tooManyGuesses: string
+    readonly onlyFromProgram: string
   }
 }
 
@@ -25,16 +30,21 @@ const chinese: DevicePageTexts = {
   code: '授权码',
   email: '邮箱',
   name: '姓名',
+  password: '密码',
   approve: '授权登录',
   note: '账号和文件都保存在这台电脑上，无需密码',
+  passwordNote: '首次登录时设置密码，以后凭此密码登录。Selvane 不会看到它',
   approvedTitle: '登录成功！',
   approvedText: '可以关闭此页面，回到 Selvane 了',
-  openFromProgram: '请在 Selvane 的登录窗口中打开此页面',
   errors: {
     unknownCode: '没有这个授权码，请对照 Selvane 中显示的再输入一次',
     expiredCode: '授权码已过期。请在 Selvane 中重新登录，获取新的授权码',
     email: '请输入完整的邮箱地址',
     name: '请输入姓名',
+    shortPassword: '请设置至少 8 个字符的密码',
+    wrongPassword: '密码不正确',
+    tooManyGuesses: '尝试次数过多，请稍后再试',
+    onlyFromProgram: '此账号没有密码，只能在保存它的电脑上从 Selvane 登录',
   },
 }
 
@@ -45,16 +55,21 @@ const english: DevicePageTexts = {
   code: 'Code',
   email: 'E-mail',
   name: 'Your name',
+  password: 'Password',
   approve: 'Sign in',
   note: 'Your account and files stay on this computer. No password needed.',
+  passwordNote: 'The first time, choose a password. From then on it signs you in. Selvane never sees it.',
   approvedTitle: 'You are signed in',
   approvedText: 'You can close this page and go back to Selvane',
-  openFromProgram: 'Open this page from the sign-in window of Selvane',
   errors: {
     unknownCode: 'There is no such code. Compare it with the one Selvane shows',
     expiredCode: 'This code has expired. Sign in again in Selvane to get a new one',
     email: 'Enter a complete e-mail address',
     name: 'Enter your name',
+    shortPassword: 'Choose a password of at least 8 characters',
+    wrongPassword: 'This is not the password',
+    tooManyGuesses: 'Too many attempts. Try again later',
+    onlyFromProgram: 'This account has no password: sign in from Selvane on the computer that keeps it',
   },
 }
 

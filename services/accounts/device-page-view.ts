@@ -7,19 +7,23 @@ export interface FormState {
   readonly key: string
   readonly email: string
   readonly name: string
-  readonly errors: { readonly code?: string; readonly email?: string; readonly name?: string }
+  readonly needsPassword: boolean
+  readonly errors: Readonly<Partial<Record<FieldName, string>>>
 }
 
-export function approvalForm(texts: DevicePageTexts, { code, key, email, name, errors }: FormState): string {
-  // The first thing that still needs the person gets the cursor.
-  const focus =
-    errors.code || !code ? 'code' : errors.email || !email ? 'email' : errors.name || !name ? 'name' : ''
+type FieldName = 'code' | 'email' | 'name' | 'password'
 
-  const field = (id: 'code' | 'email' | 'name', value: string, attributes: string) => {
+export function approvalForm(texts: DevicePageTexts, form: FormState): string {
+  const { code, key, email, name, needsPassword, errors } = form
+  const values = { code, email, name, ...(needsPassword && { password: '' }) }
+  // The first thing that still needs the person gets the cursor.
+  const focus = (Object.keys(values) as FieldName[]).find((id) => errors[id] || !values[id])
+
+  const field = (id: FieldName, value: string, attributes: string) => {
     const error = errors[id]
     return `
       <label for="${id}">${escapeText(texts[id])}</label>
-      <input id="${id}" name="${id}" value="${escapeText(value)}" required ${attributes}
+      <input id="${id}" name="${id}" value="${escapeText(value)}" ${attributes}
         ${focus === id ? 'autofocus' : ''} ${error ? `aria-invalid="true" aria-describedby="${id}-error"` : ''}>
       ${error ? `<p class="error" id="${id}-error" role="alert">${escapeText(error)}</p>` : ''}`
   }
@@ -29,18 +33,15 @@ export function approvalForm(texts: DevicePageTexts, { code, key, email, name, e
     `<p class="dim">${escapeText(texts.intro)}</p>
     <form method="post" action="/device">
       <input type="hidden" name="key" value="${escapeText(key)}">
-      ${field('code', code, 'class="code" autocomplete="off" autocapitalize="characters" spellcheck="false" maxlength="20"')}
-      ${field('email', email, 'type="email" autocomplete="email" maxlength="254"')}
-      ${field('name', name, 'autocomplete="name" maxlength="60"')}
+      ${field('code', code, 'required class="code" autocomplete="off" autocapitalize="characters" spellcheck="false" maxlength="20"')}
+      ${field('email', email, 'required type="email" autocomplete="email" maxlength="254"')}
+      ${field('name', name, `${needsPassword ? '' : 'required'} autocomplete="name" maxlength="60"`)}
+      ${needsPassword ? field('password', '', 'required type="password" autocomplete="current-password" maxlength="200"') : ''}
       <button ${focus ? '' : 'autofocus'}>${escapeText(texts.approve)}</button>
     </form>
-    <p class="dim note">${escapeText(texts.note)}</p>`,
+    <p class="dim note">${escapeText(needsPassword ? texts.passwordNote : texts.note)}</p>`,
   )
 }
-
-/** For an address that doesn't come from the program. */
-export const strangerMessage = (texts: DevicePageTexts) =>
-  layout(texts, `<p role="alert">${escapeText(texts.openFromProgram)}</p>`)
 
 export function approvedMessage(texts: DevicePageTexts): string {
   return layout(

@@ -2,67 +2,113 @@ import express, { type Request, Router } from 'express'
 import { prefersChinese, sendPage } from '../page'
 import type { Platform } from '../platform'
 import { isApprovalKey } from './approval-key'
-import { devicePageTexts } from './device-page-texts'
-import { approvalForm, approvedMessage, type FormState, strangerMessage } from './device-page-view'
-import { approveCode, type CodeState, codeState, normaliseUserCode } from './devices'
+import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
+import { approvalForm, approvedMessage, type FormState } from './device-page-view'
+import { approveCode, type CodeState, codeState, findUserId, normaliseUserCode, signUp } from './devices'
+import { checkPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
 
 const ACCOUNT_COOKIE = 'selvane_account'
 const YEAR_MS = 365 * 24 * 60 * 60 * 1000
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
-/** The page on which a person approves a waiting device. It works without scripts. */
+/**
+ * The page on which a person approves a waiting device. It works without scripts. Whom the program has sent here is this
+ * computer's own user and needs no password; everybody else has one.
+ */
 export function devicePageRoutes(platform: Platform): Router {
   const router = Router()
 
   router.get('/device', (request, response) => {
     const code = normaliseUserCode(text(request.query.code))
     const key = text(request.query.key)
-    if (!isApprovalKey(platform, code, key)) {
-      response.status(403)
-      return sendPage(response, strangerMessage(textsFor(request)))
-    }
-    const state = codeState(platform, code)
+    const state = code ? codeState(platform, code) : 'pending'
     if (state === 'approved') return sendPage(response, approvedMessage(textsFor(request)))
     sendPage(
       response,
       approvalForm(textsFor(request), {
         code,
         key,
+        needsPassword: !isApprovalKey(platform, code, key),
         ...rememberedAccount(request),
         errors: codeErrors(request, state),
       }),
     )
   })
 
-  router.post('/device', express.urlencoded({ extended: false, limit: '10kb' }), (request, response) => {
-    const texts = textsFor(request)
-    const code = normaliseUserCode(text(request.body?.code))
-    const key = text(request.body?.key)
-    const email = text(request.body?.email).trim()
-    const name = text(request.body?.name).trim()
+  router.post(
+    '/device',
+    express.urlencoded({ extended: false, limit: '10kb' }),
+    async (request, response) => {
+      const texts = textsFor(request)
+      const code = normaliseUserCode(text(request.body?.code))
+      const key = text(request.body?.key)
+      const email = text(request.body?.email).trim()
+      const name = text(request.body?.name).trim()
+      const needsPassword = !isApprovalKey(platform, code, key)
 
-    const errors = {
-      ...codeErrors(request, isApprovalKey(platform, code, key) ? codeState(platform, code) : 'unknown'),
-      ...(!EMAIL.test(email) && { email: texts.errors.email }),
-      ...(!name && { name: texts.errors.name }),
-    }
-    if (Object.keys(errors).length > 0) {
-      response.status(400)
-      return sendPage(response, approvalForm(texts, { code, key, email, name, errors }))
-    }
+      const isKnown = findUserId(platform, email) !== undefined
+      let errors: FormState['errors'] = {
+        ...codeErrors(request, codeState(platform, code)),
+        ...(!EMAIL.test(email) && { email: texts.errors.email }),
+        ...(!name && !(needsPassword && isKnown) && { name: texts.errors.name }),
+      }
+      // Guesses count only where everything else is right.
+      if (needsPassword && Object.keys(errors).length === 0) {
+        errors = await passwordErrors(platform, texts, {
+          email,
+          name,
+          password: text(request.body?.password),
+        })
+      }
+      if (Object.keys(errors).length > 0) {
+        response.status(400)
+        return sendPage(response, approvalForm(texts, { code, key, needsPassword, email, name, errors }))
+      }
 
-    approveCode(platform, code, email, name)
-    response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name }), {
-      httpOnly: true,
-      sameSite: 'strict',
-      maxAge: YEAR_MS,
-      path: '/device',
-    })
-    // Reloading the page that follows must not send the form again.
-    response.redirect(303, `/device?${new URLSearchParams({ code, key })}`)
-  })
+      approveCode(platform, code, email, needsPassword ? '' : name)
+      response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name }), {
+        httpOnly: true,
+        sameSite: 'strict',
+        maxAge: YEAR_MS,
+        path: '/device',
+      })
+      // Reloading the page that follows must not send the form again.
+      response.redirect(303, `/device?${new URLSearchParams({ code, key })}`)
+    },
+  )
 
   return router
+}
+
+interface Credentials {
+  readonly email: string
+  readonly name: string
+  readonly password: string
+}
+
+/** Checks the password, or with the first sign-in of an address makes it the password of a new account. */
+async function passwordErrors(
+  platform: Platform,
+  { errors }: DevicePageTexts,
+  { email, name, password }: Credentials,
+): Promise<FormState['errors']> {
+  const userId = findUserId(platform, email)
+  if (!userId) {
+    if (password.length < SHORTEST_PASSWORD) return { password: errors.shortPassword }
+    await setPassword(platform, signUp(platform, email, name), password)
+    return {}
+  }
+  switch (await checkPassword(platform, userId, password)) {
+    case 'right':
+      return {}
+    case 'wrong':
+      return { password: errors.wrongPassword }
+    case 'too many':
+      return { password: errors.tooManyGuesses }
+    case 'none':
+      // Whoever comes first could otherwise make somebody's account their own.
+      return { email: errors.onlyFromProgram }
+  }
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -78,8 +124,8 @@ function codeErrors(request: Request, state: CodeState): FormState['errors'] {
 }
 
 /**
- * The account this browser signed in with last. Without a password, a mistyped address would quietly open a new,
- * empty account, so nobody should have to type it twice.
+ * The account this browser signed in with last. A mistyped address would quietly open a new, empty account, so nobody
+ * should have to type it twice.
  */
 function rememberedAccount(request: Request): { email: string; name: string } {
   const cookie = request.headers.cookie?.split('; ').find((entry) => entry.startsWith(`${ACCOUNT_COOKIE}=`))

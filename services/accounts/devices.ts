@@ -54,7 +54,8 @@ export function codeState(platform: Platform, userCode: string): CodeState {
 }
 
 /**
- * Binds the device that waits with this code to the account of the address, which is created at its first use.
+ * Binds the device that waits with this code to the account of the address, which is created at its first use. Without
+ * a name the person keeps the one they have.
  * Answers the state the code was in; only a pending one can be approved.
  */
 export function approveCode(platform: Platform, userCode: string, email: string, name: string): CodeState {
@@ -147,15 +148,22 @@ function findDevice(platform: Platform, deviceToken: string): DeviceRow | undefi
     .get(hashSecret(deviceToken)) as DeviceRow | undefined
 }
 
+export const findUserId = ({ database }: Platform, email: string) =>
+  database.prepare('SELECT id FROM users WHERE email = ?').pluck().get(email) as string | undefined
+
 function signUpOrRename(platform: Platform, email: string, name: string): string {
   const { database } = platform
-  const known = database
-    .prepare('UPDATE users SET display_name = ? WHERE email = ? RETURNING id')
-    .pluck()
-    .get(name, email) as string | undefined
-  if (known) return known
+  const known = findUserId(platform, email)
+  if (known) {
+    if (name) database.prepare('UPDATE users SET display_name = ? WHERE id = ?').run(name, known)
+    return known
+  }
+  return signUp(platform, email, name)
+}
+
+export function signUp(platform: Platform, email: string, name: string): string {
   const userId = randomUUID()
-  database
+  platform.database
     .prepare('INSERT INTO users (id, email, display_name, created_at) VALUES (?, ?, ?, ?)')
     .run(userId, email, name, new Date().toISOString())
   createPersonalSpace(platform, userId)

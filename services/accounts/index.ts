@@ -4,6 +4,7 @@ import type { Domain, Platform } from '../platform'
 import { approvalAddress } from './approval-key'
 import { devicePageRoutes } from './device-page'
 import { claimAuthorization, renewSession, revokeDevice, startAuthorization } from './devices'
+import { passwordSchema } from './passwords'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS users (
@@ -27,6 +28,7 @@ const schema = `
     expires_at INTEGER NOT NULL,
     device_id TEXT REFERENCES devices (id) ON DELETE CASCADE
   );
+  ${passwordSchema}
 `
 
 function openRoutes(platform: Platform): Router {
