@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -44,12 +44,8 @@ afterAll(async () => {
 })
 
 test('a new user signs in with a code in the browser', async () => {
-  const page = await program.editor()
-  await page.getByRole('button', { name: '登录' }).click()
-  const code = await until('the code to type', () => page.getByRole('status').first().textContent())
-  const opened = join(program.userData, 'opened-addresses')
-  const address = await until('the page to sign in on', () => readFile(opened, 'utf8').catch(() => ''))
-  const closeBrowser = await approveInBrowser(address.trim(), {
+  const { code, address } = await program.startSignIn()
+  const closeBrowser = await approveInBrowser(address, {
     code,
     email: 'lydia@example.org',
     name: '吕底亚',

@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { access, realpath, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { messageOf } from '../../bridge/message-of'
 import { isMediaBackground, sharedBackgrounds } from '../../bridge/program-media'
 import type {
   BackgroundConfig,
@@ -64,6 +65,8 @@ export interface CollectedResources {
   readonly leftOut: ReadonlySet<string>
   /** uploads that failed, so that their files are embedded instead */
   readonly cloudUploadFailures: number
+  /** what held up the first of them */
+  readonly cloudUploadError?: string
   /** bytes of the files that are referred to instead of being embedded */
   readonly strippedResourcesSize: number
 }
@@ -100,6 +103,7 @@ class AssetCollection implements CollectedResources {
   readonly resources: PackageResource[] = []
   readonly leftOut = new Set<string>()
   cloudUploadFailures = 0
+  cloudUploadError?: string
   strippedResourcesSize = 0
 
   private readonly seenPaths = new Set<string>()
@@ -200,6 +204,7 @@ class AssetCollection implements CollectedResources {
         await this.addResource({ ...resource, cloudRef, skipEmbed: true })
       } catch (error) {
         this.cloudUploadFailures += 1
+        this.cloudUploadError ??= messageOf(error)
         console.error(`[CAS] 云端资源处理失败 (${basename(absolutePath)}), 回退嵌入:`, error)
         this.canonicalPaths.delete(absolutePath) // the file may have gone meanwhile
         await this.addResource(resource)

@@ -11,8 +11,17 @@ export async function prepareCloudProgramPayload(
   options: PackageOptions,
 ): Promise<CloudProgramPayload> {
   const artifacts = await buildPackageArtifacts(programme, options)
-  const { manifestData: content, meta, cloudUploadFailures, strippedResourcesSize } = artifacts
-  if (cloudUploadFailures > 0) throw new Error(`有 ${cloudUploadFailures} 个资源上传云端失败，请稍后重试`)
+  const {
+    manifestData: content,
+    meta,
+    cloudUploadFailures,
+    cloudUploadError,
+    strippedResourcesSize,
+  } = artifacts
+  if (cloudUploadFailures > 0) {
+    // The reason decides what helps: more room, signing in again, or a better line.
+    throw new Error(`有 ${cloudUploadFailures} 个资源上传云端失败，请稍后重试\n${cloudUploadError}`)
+  }
 
   const size = Buffer.byteLength(JSON.stringify(content))
   return {

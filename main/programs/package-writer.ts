@@ -57,7 +57,7 @@ export async function buildPackageArtifacts(
     cloudRefs?.enabled ? cloudRefs : undefined,
   )
 
-  const { resources, cloudUploadFailures, strippedResourcesSize } = collected
+  const { resources, cloudUploadFailures, cloudUploadError, strippedResourcesSize } = collected
   const embeddedResources = resources.filter(({ skipEmbed }) => !skipEmbed)
   const cloudRefCount = resources.filter(({ skipEmbed, cloudRef }) => skipEmbed && cloudRef).length
   const aliasCount = resources.length - embeddedResources.length - cloudRefCount
@@ -97,6 +97,7 @@ export async function buildPackageArtifacts(
     embeddedResources,
     leftOut: collected.leftOut,
     cloudUploadFailures,
+    cloudUploadError,
     strippedResourcesSize,
     totalFiles,
   }

@@ -5,6 +5,8 @@ interface Account {
   readonly code: string
   readonly email: string
   readonly name: string
+  /** where the platform isn't this computer's own */
+  readonly password?: string
 }
 
 /** What a person does in the web page that the program opens for signing in. Answers how to close that browser. */
@@ -18,9 +20,10 @@ export async function approveInBrowser(address: string, account: Account): Promi
   return () => browser.close()
 }
 
-async function fill(page: Page, { code, email, name }: Account): Promise<void> {
+async function fill(page: Page, { code, email, name, password }: Account): Promise<void> {
   await page.getByLabel('授权码').fill('')
   await page.getByLabel('授权码').pressSequentially(code)
   await page.getByLabel('邮箱').fill(email)
   await page.getByLabel('姓名').fill(name)
+  if (password) await page.getByLabel('密码').fill(password)
 }

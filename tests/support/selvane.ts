@@ -243,11 +243,19 @@ export class Selvane {
 
   /** Signs in as a person does, except that the code is approved without a second browser. */
   async signIn(email = 'lydia@example.org', name = 'Lydia'): Promise<void> {
+    const { code } = await this.startSignIn()
+    await (await this.services()).approve(code, email, name)
+    await (await this.editor()).getByRole('tablist').first().waitFor()
+  }
+
+  /** What the program shows for the person at the browser, and the page that it opens there. */
+  async startSignIn(): Promise<{ code: string; address: string }> {
     const editor = await this.editor()
     await editor.getByRole('button', { name: '登录' }).click()
     const code = await until('the code to type', () => editor.getByRole('status').first().textContent())
-    await (await this.services()).approve(code.trim(), email, name)
-    await editor.getByRole('tablist').first().waitFor()
+    const opened = join(this.userData, 'opened-addresses')
+    const address = await until('the page to sign in on', () => readFile(opened, 'utf8').catch(() => ''))
+    return { code: code.trim(), address: address.trim() }
   }
 
   private get dialogs(): string {

@@ -1,0 +1,184 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ProgramDocument } from '../bridge/records'
+import { DEFAULT_STYLE } from '../renderer/program/style'
+import { approveInBrowser } from './support/approve-in-browser'
+import { CloudView } from './support/cloud-view'
+import { makeSampleMedia, type SampleMedia, writeProgram } from './support/sample-program'
+import { Selvane, until } from './support/selvane'
+
+const TEAM = '敬拜团队'
+
+let folder: string
+let media: SampleMedia
+let lydiasProgram: Selvane
+let bensProgram: Selvane
+let lydia: CloudView
+let ben: CloudView
+let team: { teamId: string; spaceId: string }
+
+const service = ({ dusk, waves, pages }: SampleMedia): ProgramDocument => ({
+  program: [
+    {
+      type: 'image',
+      id: 'pictures',
+      title: '短宣照片',
+      pages: pages.slice(0, 2).map((imageUrl, index) => ({
+        index,
+        imageUrl,
+        thumbnailUrl: imageUrl,
+        storageMode: 'external',
+      })),
+      currentPage: 0,
+      style: { ...DEFAULT_STYLE, background: { type: 'video', path: waves } },
+    },
+    { type: 'announcement', id: 'notice', title: '早堂', content: '愿你平安' },
+  ],
+  defaultStyle: { ...DEFAULT_STYLE, background: { type: 'image', path: dusk } },
+  profiles: [],
+  displayAssignments: {},
+})
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-cloud-'))
+  media = await makeSampleMedia(folder)
+  const file = await writeProgram(join(folder, '主日.qz'), service(media))
+  lydiasProgram = await Selvane.startSignedIn({ args: [file] })
+  lydia = await CloudView.of(lydiasProgram)
+  team = await lydia.ask('POST', '/api/teams', { name: TEAM })
+})
+afterAll(async () => {
+  await bensProgram?.dispose()
+  await lydiasProgram?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+test('a second person joins from another computer, with a password of their own', async () => {
+  const platform = await lydia.page.evaluate(() => environment.platformApiUrl)
+  bensProgram = await Selvane.start({ environment: { PLATFORM_API_URL: platform } })
+  const { code, address } = await bensProgram.startSignIn()
+  const account = { code, email: 'ben@example.org', name: 'Ben', password: 'bread & fish' }
+  await (await approveInBrowser(address, account))()
+  ben = await CloudView.of(bensProgram)
+  await (await lydiasProgram.services()).join(team.teamId, account.email, 'editor')
+})
+
+test('a service that one has saved opens at the other with every picture and film', async () => {
+  await lydia.savesAsNew(TEAM, '主日崇拜')
+  await lydia.editor.hears('已保存到云端')
+  await ben.visits(TEAM)
+  await ben.opens('主日崇拜.qz')
+  await ben.badge.waitFor()
+
+  const { program, defaultStyle } = await until('the programme with its media', async () => {
+    const opened = await ben.program().catch(() => null)
+    return opened?.program.length === 2 ? opened : null
+  })
+  const [pictures] = program
+  if (pictures.type !== 'image') throw new Error('The pictures are gone')
+  const arrived = [
+    ...pictures.pages.map(({ imageUrl }) => imageUrl),
+    pictures.style?.background?.path,
+    defaultStyle?.background?.path,
+  ]
+  const sent = [...media.pages.slice(0, 2), media.waves, media.dusk]
+  for (const [index, path] of arrived.entries()) {
+    expect(path).toContain(bensProgram.userData)
+    expect((await readFile(path!)).equals(await readFile(sent[index]))).toBe(true)
+  }
+})
+
+test('while one edits, the other is told who, and finds the changes afterwards', async () => {
+  await lydia.visits(TEAM)
+  await lydia.file('主日崇拜.qz').getByText('Ben 编辑中').waitFor()
+  const open = lydia.file('主日崇拜.qz').getByRole('button', { name: '在编辑器中打开' })
+  expect(await open.isDisabled()).toBe(true)
+
+  await ben.editor.renames('早堂', '晚堂')
+  await ben.savesNextVersion('改到晚上')
+  await ben.editor.hears('已保存为云端新版本')
+  // A new programme gives the lock back.
+  await ben.editor.choosesInFileMenu('新建')
+  await ben.badge.waitFor({ state: 'hidden' })
+
+  await until('the changed file, free again', async () => {
+    await lydia.visits(TEAM)
+    const row = lydia.file('主日崇拜.qz')
+    await row.getByText('改到晚上').waitFor()
+    return (await row.getByText('编辑中').count()) === 0
+  })
+  await lydia.opens('主日崇拜.qz')
+  await expect.poll(() => lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
+})
+
+test('a platform that fails, or a file that is damaged there, costs nothing', async () => {
+  const control = await lydiasProgram.services()
+  await control.fail({ path: '/api/spaces/*/files/*/versions', status: 503, body: '<h1>Maintenance</h1>' })
+  await lydia.savesNextVersion('谢幕')
+  const failure = lydia.page.getByRole('dialog').filter({ hasText: '保存到云端失败' })
+  await failure.getByText('建议操作').waitFor()
+  await failure.getByRole('button', { name: '关闭' }).click()
+  await lydia.saveDialog.getByRole('button', { name: '保存新版本' }).click()
+  await lydia.editor.hears('已保存为云端新版本')
+
+  const files = `/api/spaces/${team.spaceId}/files`
+  const place = await lydia.ask('POST', `${files}/upload-url`, { name: '坏了.qz', type: 'qz', size: 9 })
+  const damaged = { version: 1, size: 9, content: { program: [null] } }
+  await lydia.ask('POST', `${files}/${place.fileId}/versions`, damaged)
+  await lydia.visits(TEAM)
+  await lydia.opens('坏了.qz')
+  await lydia.editor.hears('第 1 项无法识别')
+  await lydia.page.getByRole('button', { name: '返回编辑器' }).first().click()
+  expect(await lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
+  // Nobody keeps the lock of a file that didn't open.
+  const { lock } = await ben.ask('POST', `${files}/${place.fileId}/lock`, {})
+  expect(lock.lockedBy.displayName).toBe('Ben')
+})
+
+test('an upload survives the end of the program, and its file stands there once', async () => {
+  const control = await lydiasProgram.services()
+  await control.fail({ path: '/storage/v1/upload/resumable/sign', drop: true, times: 1000 })
+  await ben.visits(TEAM)
+  const film = join(folder, '开场.mp4')
+  await writeFile(film, 'a film')
+  await ben.page.locator('input[type=file]').first().setInputFiles(film)
+  await ben.file('开场.mp4').getByText('上传中').waitFor()
+  await bensProgram.isKilled()
+
+  await control.reset()
+  bensProgram = await bensProgram.restart()
+  ben = await CloudView.of(bensProgram)
+  await ben.visits(TEAM)
+  const row = ben.file('开场.mp4')
+  await row.getByRole('button', { name: '下载文件' }).waitFor()
+  expect([await row.count(), await row.getByText('v1').count()]).toEqual([1, 1])
+})
+
+test('who is taken out of the team keeps their work, and can save it elsewhere', async () => {
+  await ben.visits(TEAM)
+  await ben.file('主日崇拜.qz').getByText('Lydia 编辑中').waitFor()
+  await lydia.editor.choosesInFileMenu('新建')
+  await until('the free file', async () => {
+    await ben.visits(TEAM)
+    await ben.file('主日崇拜.qz').waitFor()
+    return (await ben.file('主日崇拜.qz').getByText('编辑中').count()) === 0
+  })
+  await ben.opens('主日崇拜.qz')
+  await ben.badge.waitFor()
+  const { members } = await lydia.ask('GET', `/api/teams/${team.teamId}/members`)
+  const { user_id } = members.find(({ role }: { role: string }) => role === 'editor')
+  await lydia.ask('DELETE', `/api/teams/${team.teamId}/members/${user_id}`)
+
+  await ben.savesNextVersion('太晚了')
+  const failure = ben.page.getByRole('dialog').filter({ hasText: '保存到云端失败' })
+  await failure.getByText('空间不存在').first().waitFor()
+  await failure.getByRole('button', { name: '关闭' }).click()
+  await ben.saveDialog.getByText('另存为新的云端文件').click()
+  await ben.saveDialog.getByLabel('目标空间').click()
+  await ben.page.locator('.ant-select-dropdown:visible').getByTitle('我的空间').click()
+  await ben.saveDialog.getByRole('button', { name: '上传' }).click()
+  await ben.editor.hears('已保存到云端')
+  expect(await ben.editor.titles()).toEqual(['短宣照片', '晚堂'])
+})
