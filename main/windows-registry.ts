@@ -4,7 +4,7 @@ import { promisify } from 'node:util'
 const run = promisify(execFile)
 
 async function reg(...args: string[]): Promise<string> {
-  const { stdout } = await run('reg', args, { windowsHide: true })
+  const { stdout } = await run('reg', args, { windowsHide: true, timeout: 5000 })
   return stdout
 }
 

@@ -7,6 +7,7 @@ import { browser } from './browser/browser'
 import { Emitter } from './emitter'
 import { screen } from './screen'
 import { settings, userDataFolder } from './settings'
+import { endProcess } from './system/end-process'
 import { claimInstance, type InstanceMessage, instanceAddress } from './system/instance'
 import { locale, preferredLanguages } from './system/locale'
 import { BrowserWindow, windowEvents } from './window'
@@ -103,7 +104,7 @@ class App extends Emitter<AppEvents> {
     screen.stop()
     for (const window of BrowserWindow.getAllWindows()) window.destroy()
     bridgeServer.stop()
-    browser.stop().finally(() => process.exit(code))
+    browser.stop().finally(() => endProcess(code))
   }
 
   getVersion(): string {

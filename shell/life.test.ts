@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -18,6 +18,7 @@ const PATIENCE = 60_000
 vi.setConfig({ testTimeout: 2 * PATIENCE, hookTimeout: PATIENCE })
 
 const source = `
+import { readFile } from 'node:fs'
 import { app, BrowserWindow } from ${JSON.stringify(join(import.meta.dirname, 'index'))}
 import { browser } from ${JSON.stringify(join(import.meta.dirname, 'browser', 'browser'))}
 const say = (...words) => console.log(...words)
@@ -25,6 +26,8 @@ app.on('before-quit', () => say('before-quit'))
 app.on('will-quit', () => say('will-quit'))
 app.on('second-instance', (_event, args, folder) => say('second', args.at(-1), folder))
 app.on('browser-failed', (event) => process.argv.at(-1) === 'on-air' && event.preventDefault())
+// Nobody ever writes to it: the read hangs as from a network drive that has gone.
+if (process.argv.at(-1).endsWith('.pipe')) readFile(process.argv.at(-1), () => {})
 const whenReady = app.whenReady()
 if (await app.requestSingleInstanceLock()) {
   say('first')
@@ -106,11 +109,13 @@ test('a second launch hands over its arguments, and a signal ends the program in
   expect(isRunning(browserId)).toBe(false)
 })
 
-test('a killed program leaves no browser behind, and the next start takes its place', async () => {
+test('a killed program leaves no browser behind, and the next takes its place and ends in spite of a hanging read', async () => {
   const first = start('one')
   await vi.waitUntil(() => /browser \d+/.test(first.output), PATIENCE)
   first.child.kill('SIGKILL')
-  const next = start('two')
+  const pipe = join(folder, 'two.pipe')
+  execFileSync('mkfifo', [pipe])
+  const next = start(pipe)
   await vi.waitUntil(() => /browser \d+/.test(next.output), PATIENCE)
   expect(isRunning(Number(/browser (\d+)/.exec(first.output)?.[1]))).toBe(false)
   next.child.kill('SIGTERM')

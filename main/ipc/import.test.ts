@@ -1,7 +1,7 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ImportProgress } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { makePdf } from '../programs/import/test-documents'
@@ -63,3 +63,17 @@ test.each([
     expect(heard.at(-1)?.record).toMatchObject({ stage: 'error', message: failure.message })
   },
 )
+
+test('a tool that fails is told of without its command line', async () => {
+  vi.stubEnv('PPT_PPT_TO_PDF_TIMEOUT_MS', '1')
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const deck = path.join(folder, 'deck.pptx')
+  await writeFile(deck, 'PK')
+  const { context, heard } = openPage()
+  await expect(documentImportHandlers.importPPT(context, deck)).rejects.toThrow(
+    /^LibreOffice 转换超时（[\d.]+ms）。$/,
+  )
+  expect(heard.at(-1)?.record.message).toMatch(/^LibreOffice 转换超时（[\d.]+ms）。$/)
+  expect(String(log.mock.lastCall)).toContain('cmd=')
+  vi.unstubAllEnvs()
+})

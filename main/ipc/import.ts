@@ -4,6 +4,7 @@ import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
 import type { DocumentImportProgress, SlidePage } from '../../bridge/records'
 import type { WebContents } from '../../shell'
+import { ToolFailure } from '../programs/import/tool-failure'
 import { checkLibreOffice } from '../programs/office-runner'
 import { warmupPPTConversion } from '../programs/office-warmup'
 import { clearCache as clearPDFCache, importPDF, selectPDFFile } from '../programs/pdf-import'
@@ -64,7 +65,11 @@ async function importDocument(
     report({ stage: 'done', message: `导入完成：${pages.length} 页`, pageCount: pages.length, ...latest })
     return pages
   } catch (error) {
-    send({ filePath, stage: 'error', message: messageOf(error, `${kind} 导入失败`) })
-    throw error
+    const isToolFailure = error instanceof ToolFailure
+    // A command line and what the tool has said last help nobody in the middle of a service.
+    if (isToolFailure) console.error(`[import] ${filePath}:`, error)
+    const message = isToolFailure ? error.reason : messageOf(error, `${kind} 导入失败`)
+    send({ filePath, stage: 'error', message })
+    throw new Error(message, { cause: error })
   }
 }

@@ -7,6 +7,7 @@ import { endWithProgram } from '../end-with-program'
 import { getUserDataPath } from '../resources/resource-paths'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
+import { ToolFailure } from './import/tool-failure'
 
 export interface OfficeRunOptions {
   readonly timeoutMs?: number
@@ -130,9 +131,9 @@ function createRunner(settings: RunnerSettings) {
     const elapsed = () => (performance.now() - started).toFixed(1)
     let stdout = ''
     let stderr = ''
-    const describe = (first: string, ...more: string[]) =>
-      [
-        first,
+    const describe = (reason: string, ...more: string[]) => {
+      const details = [
+        reason,
         `cmd=${program}`,
         `args=${JSON.stringify(args)}`,
         ...more,
@@ -140,7 +141,9 @@ function createRunner(settings: RunnerSettings) {
         ...(stdout ? ['stdoutTail:', stdout] : []),
         ...(stderr ? ['stderrTail:', stderr] : []),
         '',
-      ].join('\n')
+      ]
+      return new ToolFailure(reason, details.join('\n'))
+    }
 
     return new Promise((resolve, reject) => {
       const child = spawn(program, args, {
@@ -165,7 +168,7 @@ function createRunner(settings: RunnerSettings) {
       endWithProgram(child, kill)
       const timer = setTimeout(() => {
         const message = `LibreOffice 转换超时（${elapsed()}ms）`
-        overrun = new Error(settings.detailed ? describe(`${message}。`) : message)
+        overrun = settings.detailed ? describe(`${message}。`) : new Error(message)
         kill()
         // Told when the process has let go of the profile, which the next run needs; that takes a moment at most.
         setTimeout(() => finish(overrun), 5000).unref()
@@ -181,7 +184,7 @@ function createRunner(settings: RunnerSettings) {
         if (label) profileLog(`${label} done`, { elapsedMs: Number(elapsed()) })
         if (overrun || code === 0) return finish(overrun)
         const times = settings.detailed ? [`elapsedMs=${elapsed()}`] : []
-        finish(new Error(describe(`LibreOffice 退出码异常: code=${code}`, ...times)))
+        finish(describe(`LibreOffice 退出码异常: code=${code}`, ...times))
       })
     })
   }

@@ -6,6 +6,7 @@ import { endWithProgram } from '../end-with-program'
 import { drawPdfPages, preparePdfThreads } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
+import { ToolFailure } from './import/tool-failure'
 import { commandExists, pdfRunner } from './office-runner'
 import { cleanupGeneratedFiles } from './page-collection'
 
@@ -172,7 +173,7 @@ export async function runExternal(
         ...(stderr ? ['stderrTail:', stderr.slice(-4000)] : []),
         '',
       ]
-      reject(new Error(lines.join('\n')))
+      reject(new ToolFailure(`外部命令失败: ${program}`, lines.join('\n')))
     })
     endWithProgram(child)
   })

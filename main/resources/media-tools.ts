@@ -15,7 +15,10 @@ interface ProbeAnswer {
   readonly format?: { readonly duration?: string; readonly bit_rate?: string }
 }
 
-/** Answers what ffmpeg or ffprobe prints. Fails when the tool isn't there, can't do it, or takes too long. */
+/** Far more than either tool has to say about a sound file. */
+const MAX_OUTPUT = 16 * 1024 * 1024
+
+/** Answers what ffmpeg or ffprobe prints. Fails when the tool isn't there, can't do it, or finds no end. */
 export async function runMediaTool(
   tool: string,
   args: readonly string[],
@@ -25,7 +28,7 @@ export async function runMediaTool(
     windowsHide: true,
     timeout: timeoutMs,
     killSignal: 'SIGKILL',
-    maxBuffer: Number.POSITIVE_INFINITY,
+    maxBuffer: MAX_OUTPUT,
   })
   endWithProgram(running.child)
   // ffmpeg would wait for keys.
