@@ -4,20 +4,16 @@ import { kitConfiguration, themeVariables } from '../ui/theme'
 import { POPUP_LEVEL } from './levels'
 import { SermonWriterApp } from './SermonWriterApp'
 
-const BACKGROUND = '#1e1e1e'
+const LOOK = { themeMode: 'dark', background: '#1e1e1e', primaryColor: '#1890ff', fontSize: 14 } as const
 
-const { theme, ...kit } = kitConfiguration(
-  { themeMode: 'dark', background: BACKGROUND, primaryColor: '#1890ff', fontSize: 14 },
-  true,
-  'zh-CN',
-)
+const { theme, ...kit } = kitConfiguration(LOOK, true, 'zh-CN')
 const token = { ...theme?.token, borderRadius: 4, zIndexPopupBase: POPUP_LEVEL }
 
-for (const [name, value] of Object.entries(themeVariables(BACKGROUND, true))) {
+for (const [name, value] of Object.entries(themeVariables(LOOK, true))) {
   document.documentElement.style.setProperty(name, value)
 }
 
-systemAPI.setTitleBarOverlay({ color: BACKGROUND, symbolColor: '#cccccc' })
+systemAPI.setTitleBarOverlay({ color: LOOK.background, symbolColor: '#cccccc' })
 
 /** The preacher's window has its own dark dress, whatever the editor looks like. */
 export function App() {

@@ -22,7 +22,7 @@ export function useTheme(language: string) {
   const appearance = useSettingsStore((state) => state.preferences.appearance)
   const updateAppearance = useSettingsStore((state) => state.updateAppearance)
   const systemIsDark = useSystemIsDark()
-  const { themeMode, background, primaryColor, fontSize } = appearance
+  const { themeMode, background } = appearance
   const isDark = isDarkScheme(themeMode, systemIsDark)
 
   useEffect(() => {
@@ -31,16 +31,15 @@ export function useTheme(language: string) {
 
   useEffect(() => {
     const root = document.documentElement
-    for (const [name, value] of Object.entries(themeVariables(background, isDark, fontSize))) {
+    for (const [name, value] of Object.entries(themeVariables(appearance, isDark))) {
       root.style.setProperty(name, value)
     }
     root.dataset.theme = isDark ? 'dark' : 'light'
-    systemAPI.setTitleBarOverlay({ color: background, symbolColor: isDark ? '#cccccc' : '#333333' })
-  }, [background, isDark, fontSize])
+  }, [appearance, isDark])
 
   useEffect(() => {
-    document.documentElement.style.setProperty('--qz-blue', primaryColor)
-  }, [primaryColor])
+    systemAPI.setTitleBarOverlay({ color: background, symbolColor: isDark ? '#cccccc' : '#333333' })
+  }, [background, isDark])
 
   return useMemo(() => kitConfiguration(appearance, isDark, language), [appearance, isDark, language])
 }

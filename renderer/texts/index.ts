@@ -2,7 +2,7 @@ import i18n from 'i18next'
 import { initReactI18next } from 'react-i18next'
 import { getInitialLanguage } from './language'
 import { namespaces, resources } from './resources'
-import { traditionalChinesePlugin } from './traditional'
+import { markValue, traditionalChinesePlugin } from './traditional'
 
 // The texts are part of the page, so the instance is ready when this module has loaded.
 i18n
@@ -17,8 +17,8 @@ i18n
     fallbackLng: ['zh', 'en'],
     ns: namespaces,
     defaultNS: 'common',
-    // Screens show every text as plain text.
-    interpolation: { escapeValue: false },
+    // Screens show every text as plain text: there is nothing to escape, only to mark.
+    interpolation: { escapeValue: true, escape: markValue },
     postProcess: [traditionalChinesePlugin.name],
     returnedObjectHandler: (key) => key,
     initAsync: false,

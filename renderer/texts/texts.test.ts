@@ -40,7 +40,7 @@ describe('a look-up', () => {
   test.each([
     ['zh-CN', '你正在编辑 · 讲台，锁定至 9:30'],
     ['en', 'You are editing · 讲台, locked until 9:30'],
-    ['zh-TW', '你正在編輯 · 講臺，鎖定至 9:30'],
+    ['zh-TW', '你正在編輯 · 讲台，鎖定至 9:30'],
   ])('in %s', async (language, expected) => {
     await i18n.changeLanguage(language)
     expect(i18n.language).toBe(language)

@@ -21,10 +21,25 @@ export function toTraditional(text: string): string {
   return convertToTraditional(text).replaceAll('隻讀', '只讀')
 }
 
-/** Shows the Simplified texts in Traditional characters, the values filled into them included. */
+// Two signs that no keyboard writes mark a value in a text until the text is shown.
+const [START, END] = ['\uE0F0', '\uE0F1']
+const VALUE = new RegExp(`(${START}[^${END}]*${END})`)
+
+/** Tells a title or name that is filled into a text from the words of the interface. */
+export const markValue = (value: unknown) => `${START}${value}${END}`
+
+/** Shows the Simplified texts in Traditional characters. What people wrote themselves stays as they wrote it. */
 export const traditionalChinesePlugin: PostProcessorModule = {
   type: 'postProcessor',
   name: 'traditionalChinese',
-  process: (text: string, _key, _options, translator: { language: string }) =>
-    translator.language === 'zh-TW' ? toTraditional(text) : text,
+  process: (text: string, _key, _options, translator: { language: string }) => {
+    if (typeof text !== 'string') return text
+    const parts = text.split(VALUE)
+    const isTraditional = translator.language === 'zh-TW'
+    return parts
+      .map((part) =>
+        part.startsWith(START) ? part.slice(1, -1) : isTraditional ? toTraditional(part) : part,
+      )
+      .join('')
+  },
 }

@@ -13,7 +13,9 @@ test.each([
 })
 
 test('a light theme darkens its planes and writes dark text', () => {
-  expect(themeVariables('#ffffff', false)).toMatchObject({
+  expect(
+    themeVariables({ background: '#ffffff', primaryColor: '#1890ff', fontSize: 14 }, false),
+  ).toMatchObject({
     '--qz-bg-elevated': '#f7f7f7',
     '--qz-bg-border': '#e1e1e1',
     '--qz-text': '#1f1f1f',

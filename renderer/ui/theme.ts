@@ -3,6 +3,7 @@ import enUS from 'antd/locale/en_US'
 import zhCN from 'antd/locale/zh_CN'
 import zhTW from 'antd/locale/zh_TW'
 import type { AppearancePreferences } from '../../bridge/records/settings'
+import { makeReadable } from './contrast'
 
 /** Shifts every channel of a "#rrggbb" colour by the same amount, within 0 to 255. */
 export function adjustColor(hex: string, amount: number): string {
@@ -13,17 +14,18 @@ export function adjustColor(hex: string, amount: number): string {
   return `#${channel(1)}${channel(3)}${channel(5)}`
 }
 
-/** The kit's size of letters unless the user chose another. */
+/** The size at which a rem is 10 px. */
 const USUAL_FONT_SIZE = 14
 
+type Look = Pick<AppearancePreferences, 'background' | 'primaryColor' | 'fontSize'>
+
 /**
- * What the root element gives the style sheets: the colours that derive from the background the user chose, and the
- * size of a rem, which is 10 px at the usual size of letters.
+ * What the root element gives the style sheets: the colours that derive from those the user chose, and the size of a
+ * rem, which grows with the letters.
  */
 export function themeVariables(
-  background: string,
+  { background, primaryColor, fontSize }: Look,
   dark: boolean,
-  fontSize = USUAL_FONT_SIZE,
 ): Record<string, string> {
   const shifted = (onDark: number, onLight: number) => adjustColor(background, dark ? onDark : onLight)
   return {
@@ -34,11 +36,20 @@ export function themeVariables(
     '--qz-bg-border': shifted(30, -30),
     '--qz-text': dark ? '#e0e0e0' : '#1f1f1f',
     '--qz-text-secondary': dark ? '#999999' : '#666666',
+    '--qz-text-soft': dark ? '#b4b4b4' : '#555555',
+    '--qz-blue': primaryColor,
+    ...accentVariables(primaryColor, shifted(21, -18)),
     '--qz-scrollbar': dark ? 'rgba(255, 255, 255, 0.1)' : 'rgba(0, 0, 0, 0.15)',
     '--qz-scrollbar-hover': dark ? 'rgba(255, 255, 255, 0.25)' : 'rgba(0, 0, 0, 0.3)',
     '--qz-hover': dark ? 'rgba(255, 255, 255, 0.05)' : 'rgba(0, 0, 0, 0.04)',
   }
 }
+
+/** The user's colour as text on any plane, and as a ground for white text. */
+const accentVariables = (primaryColor: string, plane: string) => ({
+  '--qz-blue-text': makeReadable(primaryColor, plane),
+  '--qz-blue-solid': makeReadable(primaryColor, '#ffffff'),
+})
 
 const locales = { 'zh-CN': zhCN, 'zh-TW': zhTW, en: enUS }
 
@@ -56,6 +67,8 @@ export function kitConfiguration(
   const edge = shifted(58, 52)
   const text = dark ? '#e0e0e0' : '#1f1f1f'
   const dim = dark ? '#999999' : '#666666'
+  const accent = accentVariables(primaryColor, raised)
+  const [accentText, accentSolid] = [accent['--qz-blue-text'], accent['--qz-blue-solid']]
   const float = `0 0 0 1px ${line}, 0 12px 32px rgba(0, 0, 0, ${dark ? 0.5 : 0.14})`
 
   return {
@@ -83,7 +96,8 @@ export function kitConfiguration(
         colorBorderSecondary: line,
         colorSplit: line,
         colorInfo: primaryColor,
-        colorLink: dark ? primaryColor : '#0a6fd0',
+        colorLink: accentText,
+        colorPrimaryText: accentText,
         boxShadow: float,
         boxShadowSecondary: float,
         boxShadowTertiary: 'none',
@@ -107,9 +121,20 @@ export function kitConfiguration(
           defaultHoverBg: line,
           defaultHoverBorderColor: line,
           defaultHoverColor: text,
+          colorPrimary: accentSolid,
+          colorPrimaryHover: adjustColor(accentSolid, dark ? 16 : -16),
+          colorPrimaryActive: adjustColor(accentSolid, -24),
+          colorLink: accentText,
         },
         Card: { headerHeight: 40, headerFontSize: 14, headerPadding: 16, bodyPadding: 16 },
-        Tabs: { itemColor: dim, horizontalItemGutter: 20 },
+        Tabs: {
+          itemColor: dim,
+          itemSelectedColor: accentText,
+          itemHoverColor: accentText,
+          itemActiveColor: accentText,
+          horizontalItemGutter: 20,
+        },
+        Radio: { colorPrimary: accentText },
         Slider: { railSize: 2, railBg: edge, trackBg: primaryColor, handleColor: primaryColor },
         Progress: { lineBorderRadius: 0 },
       },

@@ -73,10 +73,16 @@ function feedPhones(payload: ProjectionData | null, anyWindowOpen: boolean) {
 
 /** The programme as it was when it was last put on the screens. */
 let projected: ProgramState | undefined
+let onAirSince = 0
+
+/** When the item on the screens came there, in milliseconds as `Date.now` counts them. */
+export const getOnAirSince = () => onAirSince
 
 /** Shows the current page on every open output, and to the phones. */
 export async function projectCurrent(): Promise<void> {
+  const previous = projected && currentItem(projected)?.id
   projected = useProgramStore.getState()
+  if (currentItem(projected)?.id !== previous) onAirSince = Date.now()
   const payload = activePayload()
   const filled = fillScreens(payload)
   if (outputs().syncRunning) feedPhones(payload, hasScreens())

@@ -48,7 +48,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const isAtHand = !isEditing && !isDesigning && !isNew
   const grid = useKeptInView(!typed, slide.id, `${currentIndex} ${designingIndex}`)
 
-  if (sections.length === 0) return <EmptyPage text={t('preview.noProjectionContent')} />
+  if (sections.length === 0) return <EmptyPage isOnPicture text={t('preview.noProjectionContent')} />
   return (
     <>
       <header className={card.heading}>

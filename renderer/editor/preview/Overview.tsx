@@ -67,7 +67,7 @@ const OverviewGroup = memo(function OverviewGroup(props: OverviewGroupProps) {
           {kind.icon}
         </span>
         <strong className={styles.title}>{slide.title}</strong>
-        <span style={{ color: kind.color }}>{kind.label}</span>
+        <span style={{ color: `color-mix(in srgb, ${kind.color} 50%, var(--qz-text))` }}>{kind.label}</span>
         <span className={styles.position}>#{slideIndex + 1}</span>
       </header>
       <div className={styles.strip}>

@@ -29,7 +29,7 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
   const pages = slide.pages ?? []
   const currentPage = getPlace(slide)
   const grid = useKeptInView(!isEditing, slide.id, currentPage)
-  if (pages.length === 0) return <EmptyPage text={t(kind.noPages)} />
+  if (pages.length === 0) return <EmptyPage isOnPicture text={t(kind.noPages)} />
   return (
     <>
       <header className={card.heading}>

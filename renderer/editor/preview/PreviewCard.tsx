@@ -9,6 +9,7 @@ import { usePreviewKeys } from '../keyboard/use-preview-keys'
 import { BibleStrip } from './BibleStrip'
 import { DesignCanvas } from './DesignCanvas'
 import { getDisplayedSlide, useDisplayedSlide, useDisplayedStyle, useOutputKey } from './displayed'
+import { EmptyCanvas } from './EmptyCanvas'
 import { EmptyPage } from './EmptyPage'
 import { LyricsGrid } from './LyricsGrid'
 import { Overview } from './Overview'
@@ -125,10 +126,9 @@ function drawSlide(slide: Slide) {
 }
 
 function BiblePreview({ slide }: { readonly slide: BibleSlide }) {
-  const { t } = useTranslation('editor')
   const outputKey = useOutputKey()
   const style = useDisplayedStyle()
-  if (slide.passages.length === 0) return <EmptyPage text={t('preview.noProjectionContent')} />
+  if (slide.passages.length === 0) return <EmptyCanvas />
   return (
     <>
       <DesignCanvas>

@@ -7,7 +7,7 @@ import { useProgramStore } from '../../program/store'
 import { SermonSlideRenderer } from '../../slides'
 import { DesignCanvas } from './DesignCanvas'
 import { useActiveProfile, useDisplayedStyle } from './displayed'
-import { EmptyPage } from './EmptyPage'
+import { EmptyCanvas } from './EmptyCanvas'
 import { NumberHint } from './NumberHint'
 import { stepOn } from './navigation'
 import { SermonPageCard } from './SermonPageCard'
@@ -18,7 +18,6 @@ import strip from './strip.module.css'
 
 /** The page of a sermon that is on, and all its pages below. A click on the picture goes on. */
 export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
-  const { t } = useTranslation('editor')
   const pages = slide.projectionSlides ?? []
   const current = getPlace(slide)
 
@@ -33,9 +32,7 @@ export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
           <CurrentPage slide={slide} index={current} />
         </DesignCanvas>
       ) : (
-        <div className={styles.noPage}>
-          <EmptyPage text={t('preview.noProjectionContent')} />
-        </div>
+        <EmptyCanvas />
       )}
       {pages.length > 0 && <PageStrip key={slide.id} slide={slide} current={current} />}
     </>

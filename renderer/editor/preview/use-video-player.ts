@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import type { VideoPlaybackState, VideoSlide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
-import { isProjecting } from '../outputs/use-projector'
+import { getOnAirSince, isProjecting } from '../outputs/use-projector'
 
 /** While the video plays, its stored position may trail by this many seconds. */
 const POSITION_TOLERANCE = 0.5
@@ -34,6 +34,17 @@ export function getWorkingState(slide: VideoSlide): VideoPlaybackState {
   }
 }
 
+/** When each film's stored position was right, by item. */
+const heardAt = new Map<string, number>()
+
+/** Where a film is that runs on the screens while the player here stands still, as after a look at another item. */
+function estimatePosition(slide: VideoSlide): number {
+  const { currentTime, duration, playbackRate } = getWorkingState(slide)
+  const since = Math.max(heardAt.get(slide.id) ?? 0, getOnAirSince())
+  const elapsed = isProjecting() && since > 0 ? (Date.now() - since) / 1000 : 0
+  return Math.min(currentTime + elapsed * playbackRate, duration || Number.POSITIVE_INFINITY)
+}
+
 export function broadcastToProjector(state: VideoPlaybackState): void {
   if (isProjecting()) projectorAPI.broadcastVideoState(state)
 }
@@ -50,6 +61,7 @@ export function useVideoPlayer(slide: VideoSlide) {
     changes: Partial<VideoPlaybackState>,
     stored: Partial<VideoPlaybackState> | null = changes,
   ) => {
+    heardAt.set(slide.id, Date.now())
     if (stored) useProgramStore.getState().videoUpdateState(slide.id, stored)
     broadcastToProjector({ ...getPlaybackState(slide), ...changes })
   }
@@ -75,9 +87,16 @@ export function useVideoPlayer(slide: VideoSlide) {
 
     handlePlayPause: () =>
       steer((video) => {
-        // A file that can't be played says so by its error event.
-        if (video.paused) video.play().catch(() => {})
-        else video.pause()
+        if (!video.paused) {
+          video.pause()
+        } else if (getWorkingState(slide).isPlaying) {
+          const currentTime = estimatePosition(slide)
+          video.currentTime = currentTime
+          share({ isPlaying: false, currentTime })
+        } else {
+          // A file that can't be played says so by its error event.
+          video.play().catch(() => {})
+        }
       }),
     handleSeek(currentTime: number) {
       steer((video) => {

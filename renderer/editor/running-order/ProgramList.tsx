@@ -1,6 +1,6 @@
 import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design/icons'
-import { Button, Empty, theme } from 'antd'
-import { type CSSProperties, useState } from 'react'
+import { Button, Empty } from 'antd'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -83,7 +83,6 @@ function EmptyProgram({ isReading, onImport, onBrowseTemplates }: EmptyProgramPr
 
 function RunningOrder() {
   const { t } = useTranslation(['program', 'common'])
-  const { token } = theme.useToken()
   const items = useProgramStore(useState(createListedItems)[0])
   const currentIndex = useProgramStore((state) => state.currentIndex)
   const editingSlideId = useProgramStore((state) => state.editingSlideId)
@@ -95,12 +94,7 @@ function RunningOrder() {
 
   return (
     // A disabled group switches off the buttons of all rows without drawing the rows anew.
-    <fieldset
-      className={styles.order}
-      disabled={editingSlideId !== null}
-      style={{ '--primary': token.colorPrimary, '--primary-hover': token.colorPrimaryHover } as CSSProperties}
-      {...dragHandlers}
-    >
+    <fieldset className={styles.order} disabled={editingSlideId !== null} {...dragHandlers}>
       {batchSelectMode && <BatchHeader />}
       <ol className={styles.rows} aria-label={t('title')}>
         {items.map((slide, index) => (

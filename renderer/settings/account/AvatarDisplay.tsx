@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react'
+import { inkOn } from '../../ui/contrast'
 import styles from './account.module.css'
 import { getInitials, nameOf, nameToColor } from './initials'
 
@@ -31,8 +32,9 @@ function Face({ displayName, email, avatarUrl, size, style }: AvatarDisplayProps
       />
     )
   }
+  const background = nameToColor(nameOf(displayName, email))
   return (
-    <span className={styles.face} style={{ ...box, background: nameToColor(nameOf(displayName, email)) }}>
+    <span className={styles.face} style={{ ...box, background, color: inkOn(background) }}>
       {getInitials(displayName, email)}
     </span>
   )
