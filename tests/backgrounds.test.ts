@@ -65,11 +65,15 @@ test('a shipped picture and a shipped video reach the screen', async () => {
 test('a photo chosen from the disk and a video dropped on the dialog join the library', async () => {
   await program.answerDialogs({ filePaths: [at('我们的礼拜堂 #1.jpg')] })
   await library.importsChosenFile()
-  await library.background(/^我们的礼拜堂/).waitFor()
+  // The library asks at once what it is.
+  await library.metadata().getByRole('textbox', { name: '中文名称' }).fill('我们的礼拜堂')
+  await library.savesMetadata()
+  await library.background('我们的礼拜堂').waitFor()
 
   const picture = ['-f', 'lavfi', '-i', 'color=navy:size=320x180:rate=5:duration=2']
   await promisify(execFile)('ffmpeg', ['-v', 'error', ...picture, at('sea.webm')])
   await library.importsDroppedFile(at('sea.webm'))
+  await library.savesMetadata()
   await library.background(/^sea_/).waitFor()
 })
 
@@ -77,12 +81,13 @@ test('a damaged file says that it can’t be shown', async () => {
   await writeFile(at('broken.png'), 'no picture')
   await library.importsDroppedFile(at('broken.png'))
   await operator.editor.getByText('文件已导入，但无法显示').waitFor()
+  await library.savesMetadata()
   await library.shows('图片')
   await operator.editor.getByText('无法显示', { exact: true }).waitFor()
 })
 
 test('an own picture travels with the programme to another computer', async () => {
-  await library.background(/^我们的礼拜堂/).click()
+  await library.background('我们的礼拜堂').click()
   await hallShows(/^我们的礼拜堂 #1_/)
   await program.answerDialogs({ filePath: at('带走.qz') })
   await operator.press('ControlOrMeta+Shift+s')

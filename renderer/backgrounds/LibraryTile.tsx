@@ -14,15 +14,13 @@ import type { BackgroundResource } from '../../bridge/records'
 import { resourcesAPI } from '../system/resources'
 import { usePopup } from '../ui/use-popup'
 import { BackgroundTile, tileWidth } from './BackgroundTile'
+import { canEditMetadata } from './can-edit'
 import styles from './LibraryTile.module.css'
 import { ThumbnailImage } from './ThumbnailImage'
 import { useThumbnailUrl } from './thumbnail-url'
 import type { BackgroundLibrary } from './use-backgrounds'
 
 export const displayName = ({ metadata, filename }: BackgroundResource) => metadata?.nameZh || filename
-
-const canEdit = ({ canEditMetadata, source, downloadStatus }: BackgroundResource) =>
-  canEditMetadata ?? (source === 'user' || (source === 'cloud' && downloadStatus === 'downloaded'))
 
 interface LibraryTileProps {
   readonly resource: BackgroundResource
@@ -133,7 +131,7 @@ function TileButtons({ resource, library, onEditMetadata }: TileButtonsProps) {
       {type === 'video' && source === 'cloud' && downloadStatus === 'downloaded' && (
         <DeleteLocalCopy resource={resource} library={library} />
       )}
-      {onEditMetadata && canEdit(resource) && (
+      {onEditMetadata && canEditMetadata(resource) && (
         <button type="button" aria-label={t('common:edit')} onClick={() => onEditMetadata(resource)}>
           <EditOutlined />
         </button>

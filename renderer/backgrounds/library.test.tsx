@@ -42,6 +42,7 @@ const bridge = {
     tellDownload = listener
     return () => {}
   },
+  onSyncCatalogUpdated: () => () => {},
   onEscape: () => {},
   selectBackgroundFile: async () => '/photos/cross.png',
   onBackgroundImportProgress: vi.fn((listener: (progress: BackgroundImportProgress) => void) => {

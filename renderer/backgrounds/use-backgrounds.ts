@@ -62,6 +62,9 @@ export function useBackgrounds({
     if (autoLoad) void reload()
   }, [autoLoad, reload])
 
+  // After a sign-in the catalogue fills by itself.
+  useEffect(() => resourcesAPI.onSyncCatalogUpdated(reload), [reload])
+
   const change = useCallback((id: string, fields: Partial<BackgroundResource>) => {
     setResources((list) =>
       list.map((resource) => (resource.id === id ? { ...resource, ...fields } : resource)),

@@ -4,6 +4,7 @@ import {
   GlobalOutlined,
   InfoCircleOutlined,
   LogoutOutlined,
+  PictureOutlined,
   RobotOutlined,
   UserOutlined,
 } from '@ant-design/icons'
@@ -15,6 +16,7 @@ import { AppearanceSection } from './AppearanceSection'
 import { AboutSection } from './about/AboutSection'
 import { AccountInfoSection } from './account/AccountInfoSection'
 import { AISection } from './ai/AISection'
+import { BackgroundResourceSection } from './backgrounds/BackgroundResourceSection'
 import { DangerButton } from './DangerButton'
 import { LanguageSection } from './LanguageSection'
 import styles from './settings.module.css'
@@ -35,6 +37,7 @@ const tabs = [
   { key: 'language', icon: <GlobalOutlined aria-hidden />, children: <LanguageSection /> },
   { key: 'ai', icon: <RobotOutlined aria-hidden />, children: <AISection /> },
   { key: 'sync', icon: <CloudSyncOutlined aria-hidden />, children: <DataSyncSection /> },
+  { key: 'backgrounds', icon: <PictureOutlined aria-hidden />, children: <BackgroundResourceSection /> },
   { key: 'about', icon: <InfoCircleOutlined aria-hidden />, children: <AboutSection /> },
 ] as const
 

@@ -136,14 +136,14 @@ function routes(platform: Platform): Router {
 
 function openRoutes(platform: Platform): Router {
   const router = Router()
-  router.get(`${FILES}/:secret/:name`, (request, response, next) => {
+  router.get(`${FILES}/:secret/:name`, (request, response) => {
     const background = platform.database
       .prepare(`${BACKGROUNDS} WHERE secret = ?`)
       .get(request.params.secret) as BackgroundRow | undefined
     const object = background && findObject(platform, background)
     if (!object) throw new Refusal(404, '背景不存在')
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
-    response.sendFile(object.file, { cacheControl: false, lastModified: false }, next)
+    response.sendFile(object.file, { cacheControl: false, lastModified: false })
   })
   return router
 }

@@ -23,6 +23,19 @@ export class BackgroundLibrary {
     await dropFiles((await this.opensImporter()).getByRole('button', { name: /^拖放/ }), [path])
   }
 
+  /** What is known of a background: opened from its tile, and after an import by itself. */
+  readonly metadata = () => this.editor.getByRole('dialog', { name: /^编辑元数据/ })
+
+  async describes(name: string | RegExp): Promise<Locator> {
+    await this.background(name).locator('..').getByRole('button', { name: '编辑' }).click()
+    return this.metadata()
+  }
+
+  async savesMetadata(): Promise<void> {
+    await this.metadata().getByRole('button', { name: '保存', exact: true }).click()
+    await this.metadata().waitFor({ state: 'hidden' })
+  }
+
   private async opensImporter(): Promise<Locator> {
     const panel = this.editor.getByRole('tabpanel', { name: '背景' })
     await panel.getByRole('button', { name: '设置' }).click()

@@ -1,4 +1,4 @@
-import { BulbOutlined } from '@ant-design/icons'
+import { BulbOutlined, SaveOutlined } from '@ant-design/icons'
 import { Button, Dropdown, type MenuProps, Select, Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { StylePreset } from '../../../bridge/records/resources'
@@ -24,6 +24,9 @@ interface ContextBarProps extends ResetProps {
   readonly presets: readonly StylePreset[]
   readonly bestPreset: StylePreset | undefined
   onPresetApply(preset: StylePreset): void
+  readonly savingPreset: boolean
+  /** Absent where presets can't be kept. */
+  onPresetSave?(): void
 }
 
 const TONES = {
@@ -36,7 +39,7 @@ const TONES = {
 /** Says whose style the panel changes, and gives it back to the level below. */
 export function ContextBar(props: ContextBarProps) {
   const { t } = useTranslation('editor')
-  const { editingContext: context, presets, bestPreset, onPresetApply } = props
+  const { editingContext: context, presets, bestPreset, onPresetApply, savingPreset, onPresetSave } = props
   const list = usePopup()
   return (
     <MessageBar
@@ -71,6 +74,18 @@ export function ContextBar(props: ContextBarProps) {
             icon={<BulbOutlined aria-hidden />}
             aria-label={t('stylePanel.applyRecommendedPreset')}
             onClick={() => onPresetApply(bestPreset)}
+          />
+        </Tooltip>
+      )}
+      {onPresetSave && (
+        <Tooltip title={t('stylePanel.saveAsPresetTip')}>
+          <Button
+            type="text"
+            size="small"
+            icon={<SaveOutlined aria-hidden />}
+            loading={savingPreset}
+            aria-label={t('stylePanel.saveAsPresetTip')}
+            onClick={onPresetSave}
           />
         </Tooltip>
       )}

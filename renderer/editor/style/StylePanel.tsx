@@ -1,13 +1,15 @@
 import { Activity, useState } from 'react'
-import type { ImportedBackground } from '../../../bridge/records/resources'
+import type { BackgroundResource, ImportedBackground } from '../../../bridge/records/resources'
 import type { PartialSlideStyle, StylePart } from '../../../bridge/records/style'
 import { ResourceImporter } from '../../backgrounds/ResourceImporter'
 import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import { useBackgrounds } from '../../backgrounds/use-backgrounds'
+import { BackgroundMetadata } from './BackgroundMetadata'
 import { BackgroundTab } from './BackgroundTab'
 import { ContextBar, type ResetProps } from './ContextBar'
 import { LayoutTab } from './LayoutTab'
 import { PanelTabs } from './PanelTabs'
+import { usePresetKeeping } from './preset-keeping'
 import { useStylePresets } from './presets'
 import type { SectionBrowsing } from './SectionBackground'
 import { SectionStyle } from './SectionStyle'
@@ -38,9 +40,11 @@ export function StylePanel(props: StylePanelProps) {
   const [browsing, setBrowsing] = useState<SectionBrowsing>({ video: '', image: '', tileHeight: 80 })
   const [isImporting, setImporting] = useState(false)
   const [imported, setImported] = useState<ImportedBackground>()
+  const [described, setDescribed] = useState<BackgroundResource | null>(null)
   const library = useBackgrounds()
   const { bestPreset, applyPreset } = useStylePresets({ value, onChange })
   const resource = resolveBackgroundResource(value.background, library.resources)
+  const { savingPreset, canKeepPresets, savePreset } = usePresetKeeping(value, library.reload)
   const isSection = props.sectionMode && sectionIndex !== null
   const edited = { value, onChange }
 
@@ -52,6 +56,10 @@ export function StylePanel(props: StylePanelProps) {
           presets={resource?.stylePresets ?? []}
           bestPreset={bestPreset(resource?.stylePresets)}
           onPresetApply={applyPreset}
+          savingPreset={savingPreset}
+          onPresetSave={
+            resource && canKeepPresets(resource) ? () => savePreset(resource.id, 'create') : undefined
+          }
         />
         <PanelTabs tab={tab} onTabChange={setTab}>
           <Activity mode={visibleIf(tab === 'background')}>
@@ -60,6 +68,7 @@ export function StylePanel(props: StylePanelProps) {
               library={library}
               imported={imported}
               onImport={() => setImporting(true)}
+              onEditMetadata={setDescribed}
             />
           </Activity>
           {tab !== 'background' && (
@@ -85,14 +94,22 @@ export function StylePanel(props: StylePanelProps) {
       )}
       <ResourceImporter
         open={isImporting}
-        openMetadataEditor={false}
         onClose={() => setImporting(false)}
         onImported={(background) => {
           setImported(background)
+          setImporting(false)
+          setDescribed({ ...background, isFavorite: false, source: 'user' })
           // It is no favourite yet and would be hidden.
           if (library.filter.favoritesOnly) library.setFilter({})
           else void library.reload()
         }}
+      />
+      <BackgroundMetadata
+        resource={described}
+        library={library}
+        value={value}
+        onPresetApply={applyPreset}
+        onClose={() => setDescribed(null)}
       />
     </>
   )

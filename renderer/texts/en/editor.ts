@@ -189,6 +189,7 @@ export const enEditor: typeof zhCNEditor = {
       'Saves will write to local overrides, not modify cloud catalog defaults. Use "Reset Default" to undo.',
     nameZh: 'Chinese Name',
     nameZhPlaceholder: 'e.g., Starry Cross',
+    nameZhRequired: 'Enter a Chinese name',
     nameEn: 'English Name',
     keywordsZh: 'Chinese Keywords',
     keywordsPlaceholder: 'Enter keywords and press Enter',

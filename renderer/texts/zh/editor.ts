@@ -186,6 +186,7 @@ export const zhCNEditor = {
       '保存后会写入本地覆盖设置，不会修改云端 catalog 默认值；如需撤销，可使用「恢复默认」。',
     nameZh: '中文名称',
     nameZhPlaceholder: '例如：星空下的十字架',
+    nameZhRequired: '请输入中文名称',
     nameEn: '英文名称',
     keywordsZh: '中文关键词',
     keywordsPlaceholder: '输入关键词后按回车',

@@ -1,0 +1,99 @@
+import { App } from 'antd'
+import { useState } from 'react'
+import { messageOf } from '../../../bridge/message-of'
+import type {
+  BackgroundResource,
+  SlideStyle,
+  StylePreset,
+  StylePresetConfig,
+  StylePresetDraft,
+} from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
+import type { CanvasSize } from '../../program/canvas'
+import { without } from '../../program/plain-data'
+import { cloudAPI } from '../../system/cloud'
+import { useCanvasSize } from '../preview/displayed'
+
+/** Presets are kept for everybody, so only backgrounds that everybody has can carry them. */
+export const isPublished = ({ source, spaceId }: BackgroundResource) => source === 'cloud' && !spaceId
+
+/** The panel's style as a preset: all of it but which background it lies on. */
+export function toPresetDraft(
+  style: SlideStyle,
+  canvas: CanvasSize,
+  replaced?: StylePreset,
+): StylePresetDraft {
+  const { background, text, layout, transition } = style
+  const look = background ? without(background, 'type', 'path', 'resourceId', 'cloudRef') : {}
+  const style_config: StylePresetConfig = {
+    ...(Object.keys(look).length > 0 && { background: look }),
+    text,
+    layout,
+    transition,
+  }
+  if (replaced) {
+    return {
+      name: replaced.name,
+      description: replaced.description,
+      is_default: replaced.isDefault,
+      canvas_width: replaced.canvasWidth,
+      canvas_height: replaced.canvasHeight,
+      style_config,
+    }
+  }
+  return {
+    name: `${canvas.width}×${canvas.height} 样式`,
+    is_default: true,
+    canvas_width: canvas.width,
+    canvas_height: canvas.height,
+    style_config,
+  }
+}
+
+/** Saves the panel's style as a preset of a published background, and takes presets away again. */
+export function usePresetKeeping(style: SlideStyle, reload: () => Promise<void>) {
+  const { message } = App.useApp()
+  const canvas = useCanvasSize()
+  const isSignedIn = useAuthStore((state) => state.user !== null)
+  const [savingPreset, setSaving] = useState(false)
+
+  const keep = async (work: () => Promise<unknown>, success: string, explain: (reason: string) => string) => {
+    setSaving(true)
+    try {
+      await work()
+      message.success(success)
+      await reload()
+    } catch (error) {
+      message.error(explain(messageOf(error, '未知错误')))
+    }
+    setSaving(false)
+  }
+
+  const explainSave = (reason: string) => {
+    if (reason.includes('仅平台已发布背景支持保存样式预设')) return reason
+    if (!reason.includes('背景不存在')) return `保存失败: ${reason}`
+    void reload()
+    return '当前背景的目录映射已失效，请在背景面板重新点选该背景后再试'
+  }
+
+  return {
+    savingPreset,
+    canKeepPresets: (resource: BackgroundResource | undefined) =>
+      isSignedIn && resource !== undefined && isPublished(resource),
+    savePreset: (resourceId: string, mode: 'create' | 'update', selected?: StylePreset) => {
+      if (mode === 'update' && !selected) return void message.warning('请先选择需要更新的样式预设')
+      const draft = toPresetDraft(style, canvas, mode === 'update' ? selected : undefined)
+      const success = mode === 'update' ? '样式预设已更新' : '样式预设已保存到平台'
+      return keep(() => cloudAPI.saveBgStylePreset(resourceId, draft), success, explainSave)
+    },
+    deletePreset: (resourceId: string, preset: StylePreset) => {
+      const { id, name, canvasWidth, canvasHeight, isDefault } = preset
+      const key = { id, name, canvasWidth, canvasHeight, isDefault }
+      return keep(
+        () => cloudAPI.deleteBgStylePreset(resourceId, key),
+        '样式预设已删除',
+        (reason) => `删除失败: ${reason}`,
+      )
+    },
+  }
+}

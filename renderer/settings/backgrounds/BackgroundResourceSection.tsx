@@ -1,0 +1,128 @@
+import { CloudSyncOutlined, DeleteOutlined } from '@ant-design/icons'
+import { App, Button, Progress } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { authAPI } from '../../system/auth'
+import { resourcesAPI } from '../../system/resources'
+import { formatBytes } from '../../ui/format-bytes'
+import { DangerButton } from '../DangerButton'
+import { Question } from '../Question'
+import styles from './backgrounds.module.css'
+import { type BackgroundSyncProgress, downloadAll } from './download-run'
+import { UserBackgroundsPanel } from './UserBackgroundsPanel'
+import { useCatalogue } from './use-catalogue'
+
+/** Backgrounds from the cloud: those that are published for everybody, and the spaces' own. */
+export function BackgroundResourceSection() {
+  return (
+    <>
+      <PublishedBackgrounds />
+      <hr />
+      <UserBackgroundsPanel />
+    </>
+  )
+}
+
+function PublishedBackgrounds() {
+  const { t } = useTranslation('settings')
+  const { message } = App.useApp()
+  const { entries, read } = useCatalogue('background-image', 'background-video')
+  const [isAsking, setAsking] = useState(false)
+  const [isClearing, setClearing] = useState(false)
+  const [isRunning, setRunning] = useState(false)
+  const [progress, setProgress] = useState<BackgroundSyncProgress>()
+
+  const run = async () => {
+    if (!(await authAPI.getToken())) return void message.warning(t('backgrounds.loginRequired'))
+    setRunning(true)
+    try {
+      const { failed } = await resourcesAPI.syncCheck()
+      if (failed) throw new Error('The catalogue could not be asked')
+      const found = await read()
+      if (found.some(({ downloadStatus }) => downloadStatus === 'available')) {
+        await downloadAll(found, read, setProgress)
+      } else message.success(t('backgrounds.allUpToDate'))
+    } catch (error) {
+      console.error('The backgrounds were not fetched:', error)
+      message.error(t('backgrounds.syncResourcesFailed'))
+    }
+    setRunning(false)
+    setProgress(undefined)
+  }
+
+  const clear = async () => {
+    setClearing(true)
+    try {
+      const { cleared } = await resourcesAPI.syncClearAllCloudBackgrounds()
+      message.success(t('backgrounds.clearSuccess', { count: cleared }))
+      await read()
+    } catch {
+      message.error(t('backgrounds.clearFailed'))
+    }
+    setClearing(false)
+  }
+  const count = (type: string) => entries.filter(({ resourceType }) => resourceType === type).length
+  const used = entries
+    .filter(({ downloadStatus }) => downloadStatus === 'downloaded')
+    .reduce((sum, { size }) => sum + (size ?? 0), 0)
+  return (
+    <>
+      <section className={styles.status} aria-label={t('backgrounds.statusTitle')}>
+        <h3>{t('backgrounds.statusTitle')}</h3>
+        <dl className={styles.figures}>
+          <dt>{t('backgrounds.cloudTotal')}</dt>
+          <dd>{entries.length} 个</dd>
+          <dt>{t('backgrounds.cloudImages')}</dt>
+          <dd>{count('background-image')} 个</dd>
+          <dt>{t('backgrounds.cloudVideos')}</dt>
+          <dd>{count('background-video')} 个</dd>
+          <dt>{t('backgrounds.storageUsed')}</dt>
+          <dd>{formatBytes(used)}</dd>
+        </dl>
+        {isRunning && progress && progress.total > 0 && <RunProgress progress={progress} />}
+      </section>
+      <p className={styles.hint}>{t('backgrounds.clearHint')}</p>
+      <div className={styles.buttons}>
+        <DangerButton
+          icon={<DeleteOutlined aria-hidden />}
+          loading={isClearing}
+          onClick={() => setAsking(true)}
+        >
+          {t('backgrounds.clearAllBtn')}
+        </DangerButton>
+        <Button icon={<CloudSyncOutlined aria-hidden />} loading={isRunning} onClick={run}>
+          {t('backgrounds.syncResourcesBtn')}
+        </Button>
+      </div>
+      <Question
+        open={isAsking}
+        title={t('backgrounds.clearTitle')}
+        okText={t('backgrounds.clearBtn')}
+        onClose={() => setAsking(false)}
+        onConfirm={clear}
+      >
+        {t('backgrounds.clearConfirm')}
+      </Question>
+    </>
+  )
+}
+
+function RunProgress({ progress }: { readonly progress: BackgroundSyncProgress }) {
+  const { done, failed, total } = progress
+  const ended = done + failed
+  return (
+    <div className={styles.run} role="status">
+      <p>
+        正在下载背景资源...已完成 {done} 个{failed > 0 && `，失败 ${failed} 个`}（图片{' '}
+        {progress.doneImage + progress.failedImage}/{progress.totalImage}，视频{' '}
+        {progress.doneVideo + progress.failedVideo}/{progress.totalVideo}）
+      </p>
+      <Progress
+        size={{ height: 4 }}
+        percent={Math.round((ended / total) * 100)}
+        status={failed > 0 ? 'exception' : 'active'}
+        format={() => `${ended} / ${total}`}
+      />
+    </div>
+  )
+}
