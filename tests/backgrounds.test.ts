@@ -93,7 +93,7 @@ test('an own picture travels with the programme to another computer', async () =
   await operator.press('ControlOrMeta+Shift+s')
   const question = operator.editor.getByRole('dialog', { name: '另存为' })
   await question.getByRole('button', { name: '另存为' }).click()
-  await operator.editor.getByText('保存成功').waitFor()
+  await question.waitFor({ state: 'hidden' })
   await program.dispose()
 
   await sitsDown(at('带走.qz'))

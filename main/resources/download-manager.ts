@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import { createReadStream } from 'node:fs'
-import { mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { createReadStream, mkdirSync, statSync } from 'node:fs'
+import { type FileHandle, open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -133,10 +133,10 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
     for (let attempt = 1; !signal.aborted; attempt++) {
       try {
         this.report(task, 'downloading')
-        await mkdir(dirname(destPath), { recursive: true })
-        await this.transfer(task, partialPath, signal)
+        mkdirSync(dirname(destPath), { recursive: true })
+        const digest = await this.transfer(task, partialPath, signal)
         if (signal.aborted) break
-        await this.verify(task, partialPath)
+        await this.verify(task, partialPath, digest)
         await rename(partialPath, destPath)
         task.progress = 100
         this.report(task, 'done')
@@ -159,12 +159,14 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
     await rm(partialPath, { force: true }).catch(() => {})
   }
 
-  private async transfer(task: DownloadTask, partialPath: string, signal: AbortSignal): Promise<void> {
+  /** Answers the digest of the file, or nothing when its beginning was here before. */
+  private async transfer(
+    task: DownloadTask,
+    partialPath: string,
+    signal: AbortSignal,
+  ): Promise<string | undefined> {
     const { idleTimeoutMs } = this
-    const held = await stat(partialPath).then(
-      ({ size }) => size,
-      () => 0,
-    )
+    const held = statSync(partialPath, { throwIfNoEntry: false })?.size ?? 0
     const onMoved = (url: string) => {
       task.url = url
     }
@@ -172,33 +174,37 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
     const { body, offset, totalBytes } = answer
     task.bytesDownloaded = offset
     task.totalBytes = totalBytes || task.totalBytes
+    const hash = createHash(algorithmOf(task.expectedChecksum))
     const file = await open(partialPath, offset > 0 ? 'a' : 'w')
+    const writer = writeInBatches(file)
     try {
-      await writeFile(file, this.counted(task, body), { signal })
+      for await (const chunk of body as AsyncIterable<Buffer>) {
+        signal.throwIfAborted()
+        this.count(task, chunk.length)
+        hash.update(chunk)
+        await writer.write(chunk)
+      }
     } finally {
       body.destroy()
-      // The next attempt has to find the file at its true length.
-      await file.close()
+      // What has arrived counts, and the next attempt has to find the file at its true length.
+      await writer.end().finally(() => file.close())
     }
+    return offset > 0 ? undefined : hash.digest('hex')
   }
 
-  private async *counted(task: DownloadTask, body: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-    for await (const chunk of body) {
-      if (task.status === 'cancelled') return
-      task.bytesDownloaded += chunk.length
-      if (task.totalBytes > 0) {
-        task.progress = Math.min(100, Math.round((task.bytesDownloaded / task.totalBytes) * 100))
-      }
-      this.report(task)
-      yield chunk
+  private count(task: DownloadTask, bytes: number): void {
+    task.bytesDownloaded += bytes
+    if (task.totalBytes > 0) {
+      task.progress = Math.min(100, Math.round((task.bytesDownloaded / task.totalBytes) * 100))
     }
+    this.report(task)
   }
 
-  private async verify(task: DownloadTask, partialPath: string): Promise<void> {
+  private async verify(task: DownloadTask, partialPath: string, digest: string | undefined): Promise<void> {
     const { expectedChecksum: expected } = task
     if (!expected) return
     this.report(task, 'verifying')
-    const actual = await computeFileChecksum(partialPath, expected.length === 32 ? 'md5' : 'sha256')
+    const actual = digest ?? (await computeFileChecksum(partialPath, algorithmOf(expected)))
     if (actual === expected) return
     await rm(partialPath, { force: true })
     throw new Error(`Checksum mismatch: expected ${expected}, got ${actual}`)
@@ -211,10 +217,37 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
   }
 }
 
-async function computeFileChecksum(path: string, algorithm: 'md5' | 'sha256'): Promise<string> {
+type Algorithm = 'md5' | 'sha256'
+
+const algorithmOf = (checksum = ''): Algorithm => (checksum.length === 32 ? 'md5' : 'sha256')
+
+async function computeFileChecksum(path: string, algorithm: Algorithm): Promise<string> {
   const hash = createHash(algorithm)
   await pipeline(createReadStream(path), hash)
   return hash.digest('hex')
+}
+
+const BATCH_BYTES = 1024 * 1024
+
+/** The network brings small pieces, and each write takes a turn of its own: on a busy computer that adds up. */
+function writeInBatches(file: FileHandle) {
+  let waiting: Buffer[] = []
+  let size = 0
+  const end = async () => {
+    const [pieces, all] = [waiting, size]
+    waiting = []
+    size = 0
+    if (all === 0) return
+    const { bytesWritten } = await file.writev(pieces)
+    // A disk may take less at a time.
+    if (bytesWritten < all) await file.appendFile(Buffer.concat(pieces).subarray(bytesWritten))
+  }
+  const write = async (piece: Buffer) => {
+    waiting.push(piece)
+    size += piece.length
+    if (size >= BATCH_BYTES) await end()
+  }
+  return { write, end }
 }
 
 export const downloadManager = new DownloadManager()

@@ -184,6 +184,8 @@ export const videos = [
   },
   {
     ...film,
+    // Every flake is something new to write down.
+    quality: 33,
     animate: moving.snowfall,
     file: 'snowfall.webm',
     name: 'Quiet Snowfall',
@@ -257,15 +259,15 @@ export const videos = [
   },
   {
     ...film,
-    animate: moving.windInTheWheat,
-    file: 'wind-in-the-wheat.webm',
-    name: 'Wind in the Wheat',
-    chineseName: '麦浪',
-    searchKeywords: ['harvest', 'thanksgiving', 'wheat', 'mission', 'offering', 'wind'],
-    chineseSearchKeywords: ['收割', '感恩节', '麦浪', '庄稼', '宣教', '奉献', '风'],
-    textColors: colours('#FFDB9E', '#D9BFB4'),
+    animate: moving.flowingCloth,
+    file: 'flowing-cloth.webm',
+    name: 'Flowing Violet',
+    chineseName: '紫色流动',
+    searchKeywords: ['lent', 'advent', 'violet', 'purple', 'repentance', 'plain'],
+    chineseSearchKeywords: ['大斋期', '预苦期', '将临期', '紫色', '悔改', '简洁'],
+    textColors: colours('#EBCBFF', '#C3AEDA'),
     overallScore: 9,
-    notes: '适合感恩节、奉献与宣教主日。/ For thanksgiving, the offering and mission Sundays.',
+    notes: '没有图案，适合大斋期的诗歌和很长的经文。/ No motif; for the songs and long readings of Lent.',
   },
   {
     ...film,

@@ -9,12 +9,11 @@ import {
   adventCandles,
   adventFlames,
   bethlehem,
-  duskOverFields,
+  clothAt,
   snowyNight,
   stainedGlass,
   starOverBethlehem,
   waterAt,
-  wheatAtDusk,
 } from './year.mjs'
 
 const turn = (time, times = 1) => 2 * Math.PI * time * times
@@ -117,19 +116,8 @@ export function tonguesOfFire(width, height) {
 
 export const clearWater = (width, height) => (time) => waterAt(width, height, time)
 
-export function windInTheWheat(width, height) {
-  const sky = new Picture(width, height)
-  duskOverFields(sky)
-  return (time) => {
-    const frame = sky.copy()
-    wheatAtDusk(frame, {
-      isSkyDrawn: true,
-      sway: (x, near) =>
-        0.16 * Math.sin(turn(time, 2) - x * 3.4 + near) + 0.05 * Math.sin(turn(time, 5) - x * 9),
-    })
-    return frame
-  }
-}
+/** Lent: cloth that breathes. */
+export const flowingCloth = (width, height) => (time) => clothAt(width, height, ...circle(time, 0.3))
 
 /** Prayer: smoke that rises like incense. */
 export function risingIncense(width, height) {

@@ -396,12 +396,12 @@ function drawFir(pen, x, foot, height, roll) {
   }
 }
 
-/** Harvest: ripe ears in the last light. `sway` moves them like wind. */
-export function wheatAtDusk(picture, { sway = () => 0, isSkyDrawn = false } = {}) {
-  if (!isSkyDrawn) duskOverFields(picture)
+/** Harvest: ripe ears in the last light. */
+export function wheatAtDusk(picture) {
+  duskOverFields(picture)
   for (const row of wheatRows) {
     const ears = mask(picture, (pen) => {
-      for (const stalk of row.stalks) drawEar(pen, stalk, sway(stalk.x, row.near))
+      for (const stalk of row.stalks) drawEar(pen, stalk)
     })
     picture.cover(ears, (x, y) =>
       glow(
@@ -413,7 +413,7 @@ export function wheatAtDusk(picture, { sway = () => 0, isSkyDrawn = false } = {}
   }
 }
 
-export function duskOverFields(picture) {
+function duskOverFields(picture) {
   const sky = gradient([
     [0, '#0d0f1e'],
     [0.35, '#211a2e'],
@@ -433,7 +433,6 @@ const wheatRows = [0, 1, 2].map((near) => {
   const roll = dice(362 + near)
   const count = [190, 120, 64][near]
   return {
-    near,
     top: [
       [150, 92, 46],
       [92, 54, 30],
@@ -454,8 +453,7 @@ const wheatRows = [0, 1, 2].map((near) => {
   }
 })
 
-function drawEar(pen, { x, top, size, lean }, sway) {
-  const tilt = lean + sway
+function drawEar(pen, { x, top, size, lean: tilt }) {
   const [tx, ty] = [x + tilt * 0.1, top]
   pen.lineWidth = size * 0.035
   pen.beginPath()
