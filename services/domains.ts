@@ -8,6 +8,7 @@ import { sharedFiles } from './shared-files'
 import { spaces } from './spaces'
 import { storage } from './storage'
 import { teams } from './teams'
+import { usage } from './usage'
 import { users } from './users'
 import { webService } from './web'
 import { songs } from './web/songs'
@@ -27,5 +28,6 @@ export const domains: readonly Domain[] = [
   bibles,
   webService,
   songs,
+  usage,
   website,
 ]

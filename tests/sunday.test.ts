@@ -54,6 +54,27 @@ test('a new user signs in with a code in the browser', async () => {
   editor = await EditorPage.of(program)
 })
 
+test('the first steps lead to a first page, and can be taken again', async () => {
+  const { page } = editor
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).click()
+  await press('祷告会')
+  for (const name of ['下一步', '下一步', '开始引导']) await press(name)
+  await page.getByText('要编辑节目，请双击「开始诗歌」（第 1 项）').waitFor()
+  await press('下一步')
+  await page.getByText('歌词已填好了，你可以修改。').waitFor()
+  expect(await page.getByLabel('歌词内容').inputValue()).toMatch(/^奇异恩典 何其甘甜\n/)
+  for (let step = 2; step < 7; step++) await press('下一步')
+  await press('结束导览')
+  await press('完成修改')
+  expect(await editor.titles()).toContain('奇异恩典')
+
+  await press('帮助')
+  await page.getByRole('menuitem', { name: '重新开始新手引导' }).click()
+  await press('立即开始')
+  await program.skipsWelcome()
+  expect(await editor.titles()).toEqual([])
+})
+
 test('the service is prepared from a template, pasted songs and files that people sent', async () => {
   await editor.startsFromTemplate('主日崇拜')
   await editor.fillsReading('宣召经文', '诗 100:1-2')

@@ -1,5 +1,5 @@
 import { ConfigProvider, App as KitApp } from 'antd'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
 import { startFocusRules } from '../ui/input/focus-rules'
@@ -13,6 +13,9 @@ import { useUndoKeys } from './keyboard/use-undo-keys'
 import { LanguageNotice } from './language-notice/LanguageNotice'
 import { EditorLayout } from './layout/EditorLayout'
 import { LoginGate } from './login/LoginGate'
+import { FirstSteps } from './onboarding/FirstSteps'
+import { restartGuidance } from './onboarding/guidance'
+import { HelpButton } from './onboarding/HelpButton'
 import { ProfileManager } from './outputs/ProfileManager'
 import { useSyncControl } from './phones/use-sync-control'
 import { PreviewCard } from './preview/PreviewCard'
@@ -43,6 +46,12 @@ export function App() {
   useSyncControl()
   useSermonSaves()
   useArrowKeys()
+  const anchors = {
+    programList: useRef<HTMLDivElement>(null),
+    editorPanel: useRef<HTMLDivElement>(null),
+    sidePanel: useRef<HTMLDivElement>(null),
+    previewCard: useRef<HTMLDivElement>(null),
+  }
 
   return (
     <ConfigProvider {...kit}>
@@ -53,11 +62,13 @@ export function App() {
         <LoginGate>
           <TitleBar viewMode={viewMode} onViewModeChange={setViewMode} />
           <LanguageNotice effective={effective} detected={detected} />
+          <FirstSteps anchors={anchors} />
           {viewMode === 'space' ? (
             <SpaceBrowser onBack={() => setViewMode('editor')} />
           ) : (
             <EditorLayout
               zoomLevel={zoomLevel}
+              anchors={anchors}
               typeTabs={
                 <TypeTab selectedType={selectedType} onTypeChange={selectType} disabled={isEditing} />
               }
@@ -65,7 +76,7 @@ export function App() {
               preview={<PreviewCard />}
               profiles={<ProfileManager />}
               stylePanel={<StylePane />}
-              programTools={<ProgramToolbar />}
+              programTools={<ProgramToolbar help={<HelpButton onRestartTourNow={restartGuidance} />} />}
               programList={<ProgramList />}
             />
           )}

@@ -25,6 +25,33 @@ const chinese: Site = {
       intro: '专为教会敬拜设计的投影软件。把经文、诗歌、讲章和图片放进一张流程单，一个按键走完整场聚会。',
     },
     {
+      path: '/quick-start',
+      title: '快速上手',
+      intro: '十分钟，从空白到第一次投影。',
+      sections: [
+        {
+          heading: '1. 排好流程单',
+          text: '在右侧点“使用流程模板”，选一种聚会。每一行是聚会的一个环节，拖动就能改变次序。',
+        },
+        {
+          heading: '2. 填写内容',
+          text: [
+            '双击一行，在左侧填写：诗歌粘贴歌词，用空行分屏；经文输入“约 3:16”即可',
+            '讲章、PPT、PDF、图片和视频可以直接导入',
+            '中间的预览就是会众将看到的画面',
+          ],
+        },
+        {
+          heading: '3. 投影',
+          text: '接好投影机，按 F5。用 ↑ ↓ 翻页，F7 清屏，Esc 关闭投影。聚会前请从头到尾试投一遍。',
+        },
+        {
+          heading: '4. 保存',
+          text: '按 Ctrl+S 存成 .qz 文件，图片和视频都在里面，可以带到另一台电脑上打开。',
+        },
+      ],
+    },
+    {
       path: '/changelog',
       title: '更新日志',
       sections: [
@@ -83,6 +110,33 @@ const english: Site = {
       title: 'Website',
       intro:
         'Projection software made for church worship. Scripture, songs, sermons and pictures in one running order, and one key to walk through the whole service.',
+    },
+    {
+      path: '/quick-start',
+      title: 'Quick start',
+      intro: 'From an empty window to the first page on the wall in ten minutes.',
+      sections: [
+        {
+          heading: '1. Lay out the service',
+          text: 'At the right, start from a template. Each row is one part of the service; drag rows to change their order.',
+        },
+        {
+          heading: '2. Fill it',
+          text: [
+            'Double-click a row and write at the left: paste lyrics with an empty line between pages, type “John 3:16” for a passage',
+            'Sermons, slide decks, PDF files, pictures and videos are imported as they are',
+            'The preview in the middle is what the congregation will see',
+          ],
+        },
+        {
+          heading: '3. Project',
+          text: 'Connect the projector and press F5. ↑ and ↓ turn pages, F7 clears the screen, Esc closes the projection. Walk through everything once before the service.',
+        },
+        {
+          heading: '4. Save',
+          text: 'Ctrl+S writes a .qz file with all pictures and videos inside, ready for another computer.',
+        },
+      ],
     },
     {
       path: '/changelog',

@@ -246,6 +246,7 @@ export class Selvane {
     const { code } = await this.startSignIn()
     await (await this.services()).approve(code, email, name)
     await (await this.editor()).getByRole('tablist').first().waitFor()
+    await this.skipsWelcome()
   }
 
   /** What the program shows for the person at the browser, and the page that it opens there. */
@@ -256,6 +257,21 @@ export class Selvane {
     const opened = join(this.userData, 'opened-addresses')
     const address = await until('the page to sign in on', () => readFile(opened, 'utf8').catch(() => ''))
     return { code: code.trim(), address: address.trim() }
+  }
+
+  /** Whoever starts for the first time is welcomed; most stories are about those who know their way. */
+  async skipsWelcome(): Promise<void> {
+    const editor = await this.editor()
+    const isWelcomed = await editor.evaluate(() => {
+      const { preferences } = JSON.parse(localStorage.getItem('selvane-settings') ?? '{}').state ?? {}
+      return !preferences?.onboarding?.completed
+    })
+    if (!isWelcomed) return
+    await editor.getByRole('button', { name: '空白开始' }).click()
+    for (const button of ['下一步', '下一步', '跳过教程，直接开始']) {
+      await editor.getByRole('button', { name: button }).click()
+    }
+    await editor.getByRole('dialog').waitFor({ state: 'detached' })
   }
 
   private get dialogs(): string {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
+import type { TourAnchors } from '../onboarding/GuidedTour'
 import styles from './EditorLayout.module.css'
 import { useStylePanelHeight } from './panel-height'
 import { ResizableDivider } from './ResizableDivider'
@@ -15,10 +16,12 @@ interface EditorLayoutProps {
   stylePanel: ReactNode
   programTools: ReactNode
   programList: ReactNode
+  /** the panels, for whoever has to point at them */
+  anchors: TourAnchors
 }
 
 /** How the panels stand: what is being made at the left, the picture in the middle, the service at the right. */
-export function EditorLayout(props: EditorLayoutProps) {
+export function EditorLayout({ anchors, ...props }: EditorLayoutProps) {
   const { t } = useTranslation('program')
   const editorCollapsed = useProgramStore((state) => state.editorCollapsed)
   const stylePanelCollapsed = useProgramStore((state) => state.stylePanelCollapsed)
@@ -37,11 +40,17 @@ export function EditorLayout(props: EditorLayoutProps) {
     >
       <div className={styles.workArea}>
         <section className={styles.editorArea} data-collapsed={editorCollapsed} inert={editorCollapsed}>
-          {props.typeTabs}
-          <div className={styles.editorPanel}>{props.itemEditor}</div>
+          <div ref={anchors.sidePanel} className={styles.typeTabs}>
+            {props.typeTabs}
+          </div>
+          <div ref={anchors.editorPanel} className={styles.editorPanel}>
+            {props.itemEditor}
+          </div>
         </section>
         <section className={styles.previewArea}>
-          <div className={styles.preview}>{props.preview}</div>
+          <div ref={anchors.previewCard} className={styles.preview}>
+            {props.preview}
+          </div>
           <ResizableDivider onMove={moveDivider} onEnd={keepHeight} />
           {props.profiles}
           <div
@@ -60,7 +69,9 @@ export function EditorLayout(props: EditorLayoutProps) {
           <h2>{t('title')}</h2>
           {props.programTools}
         </header>
-        <div className={styles.programList}>{props.programList}</div>
+        <div ref={anchors.programList} className={styles.programList}>
+          {props.programList}
+        </div>
       </aside>
     </main>
   )

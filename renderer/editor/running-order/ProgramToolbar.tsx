@@ -8,7 +8,7 @@ import {
   StepBackwardOutlined,
 } from '@ant-design/icons'
 import { App, Dropdown, type MenuProps, Popconfirm } from 'antd'
-import { useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
@@ -19,8 +19,8 @@ import styles from './ProgramToolbar.module.css'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
 import { useProgramImport } from './use-program-import'
 
-/** What can be done with the running order as a whole. */
-export function ProgramToolbar() {
+/** What can be done with the running order as a whole, after the help for everything. */
+export function ProgramToolbar({ help }: { readonly help?: ReactNode }) {
   const { t } = useTranslation('program')
   const isEmpty = useProgramStore((state) => state.program.length === 0)
   const overviewMode = useProgramStore((state) => state.overviewMode)
@@ -29,6 +29,7 @@ export function ProgramToolbar() {
   const { toggleOverviewMode, setBatchSelectMode } = useProgramStore.getState()
   return (
     <div className={styles.toolbar}>
+      {help}
       <PlayFromStart disabled={isEmpty} />
       <IconButton
         label={t(overviewMode ? 'toolbar.exitOverview' : 'toolbar.overview')}

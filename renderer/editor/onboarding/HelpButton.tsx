@@ -1,0 +1,133 @@
+import {
+  BookOutlined,
+  InfoCircleOutlined,
+  MailOutlined,
+  QuestionCircleOutlined,
+  ReloadOutlined,
+  ThunderboltOutlined,
+} from '@ant-design/icons'
+import { Button, Dropdown, type MenuProps, Modal } from 'antd'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { openSite } from '../../settings/about/site'
+import { modKey } from '../../system/modifier-key'
+import { systemAPI } from '../../system/system'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { IconButton } from '../../ui/IconButton'
+import { usePopup } from '../../ui/use-popup'
+import { HelpCenter } from './HelpCenter'
+import styles from './HelpCenter.module.css'
+import { useOnboarding } from './use-onboarding'
+
+/** Which mailbox reads what users think is up to whoever builds the program. */
+const FEEDBACK_ADDRESS = import.meta.env.VITE_FEEDBACK_ADDRESS ?? 'feedback@selvane.invalid'
+
+const links = {
+  docs: { icon: <BookOutlined aria-hidden />, open: () => openSite('/quick-start') },
+  feedback: {
+    icon: <MailOutlined aria-hidden />,
+    open: () => systemAPI.openExternal(`mailto:${FEEDBACK_ADDRESS}`),
+  },
+  about: { icon: <InfoCircleOutlined aria-hidden />, open: () => openSite('/#about') },
+} as const
+
+interface HelpButtonProps {
+  onRestartTourNow(): void
+}
+
+/** The help menu: keys, the first steps once more, and where to read on. */
+export function HelpButton({ onRestartTourNow }: HelpButtonProps) {
+  const { t } = useTranslation('onboarding', { keyPrefix: 'helpCenter' })
+  const menu = usePopup()
+  const [shortcutsOpen, setShortcutsOpen] = useState(false)
+  const [restartOpen, setRestartOpen] = useState(false)
+
+  const items: MenuProps['items'] = [
+    {
+      key: 'shortcuts',
+      icon: <ThunderboltOutlined aria-hidden />,
+      label: `${t('shortcuts')} (${modKey}+/)`,
+      onClick: () => setShortcutsOpen(true),
+    },
+    {
+      key: 'restart-tour',
+      icon: <ReloadOutlined aria-hidden />,
+      label: t('restartTour'),
+      onClick: () => setRestartOpen(true),
+    },
+    { type: 'divider' },
+    ...(['docs', 'feedback', 'about'] as const).map((key) => ({
+      key,
+      icon: links[key].icon,
+      label: t(key),
+      onClick: () => void links[key].open(),
+    })),
+  ]
+  return (
+    <>
+      <Dropdown {...menu} trigger={['click']} placement="bottomRight" menu={{ items }}>
+        <IconButton
+          label={t('title')}
+          icon={<QuestionCircleOutlined aria-hidden />}
+          aria-haspopup="menu"
+          aria-expanded={menu.open}
+        />
+      </Dropdown>
+      <HelpCenter shortcutsOpen={shortcutsOpen} onShortcutsOpenChange={setShortcutsOpen} />
+      <RestartDialog
+        open={restartOpen}
+        onClose={() => setRestartOpen(false)}
+        onRestartTourNow={onRestartTourNow}
+      />
+    </>
+  )
+}
+
+interface RestartDialogProps extends HelpButtonProps {
+  readonly open: boolean
+  onClose(): void
+}
+
+function RestartDialog({ open, onClose, onRestartTourNow }: RestartDialogProps) {
+  const { t } = useTranslation(['onboarding', 'common'])
+  const { resetOnboarding } = useOnboarding()
+  useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
+  const text = (key: 'description' | 'startNowDescription' | 'nextLaunchDescription') => (
+    <p>{t(`helpCenter.restartTourDialog.${key}`)}</p>
+  )
+  const closeAfter = (action: () => void) => () => {
+    action()
+    onClose()
+  }
+  return (
+    <Modal
+      centered
+      width={560}
+      open={open}
+      className={styles.restart}
+      title={t('helpCenter.restartTourDialog.title')}
+      footer={
+        <>
+          <Button onClick={onClose}>{t('common:cancel')}</Button>
+          <Button onClick={closeAfter(resetOnboarding)}>
+            {t('helpCenter.restartTourDialog.nextLaunchAction')}
+          </Button>
+          <Button danger type="primary" onClick={closeAfter(onRestartTourNow)}>
+            {t('helpCenter.restartTourDialog.startNowAction')}
+          </Button>
+        </>
+      }
+      onCancel={onClose}
+    >
+      {text('description')}
+      <p>
+        <b>{t('helpCenter.restartTourDialog.startNowTitle')}</b>
+      </p>
+      {text('startNowDescription')}
+      <p>
+        <b>{t('helpCenter.restartTourDialog.nextLaunchTitle')}</b>
+      </p>
+      {text('nextLaunchDescription')}
+    </Modal>
+  )
+}

@@ -1,0 +1,49 @@
+import { create } from 'zustand'
+import { useProgramStore } from '../../program/store'
+import { useSettingsStore } from '../../settings/store/settings'
+import i18n from '../../texts'
+import { startNewProgram } from '../files/new-program'
+import { findOnboardingLyricsSlide, getBlankOnboardingDemoItems } from './sample-song'
+
+interface Guidance {
+  readonly welcomeOpen: boolean
+  readonly tourOpen: boolean
+}
+
+/** Which part of the first steps is on the window. How far somebody got stands in the settings. */
+export const useGuidance = create<Guidance>(() => ({ welcomeOpen: false, tourOpen: false }))
+
+/** The welcome has to be gone before the tour measures its panels. */
+const TOUR_DELAY_MS = 300
+
+export function openWelcomeAtFirstStart(): void {
+  const { completed, step } = useSettingsStore.getState().preferences.onboarding
+  if (!completed && step === 0) useGuidance.setState({ welcomeOpen: true })
+}
+
+export function finishWelcome(startTour: boolean): void {
+  useGuidance.setState({ welcomeOpen: false })
+  const settings = useSettingsStore.getState()
+  if (!startTour) {
+    settings.completeOnboarding()
+    return
+  }
+
+  const { program, loadTemplate } = useProgramStore.getState()
+  const isBlank = settings.preferences.onboarding.primaryUseCase === 'blank'
+  if (isBlank && !findOnboardingLyricsSlide(program)) {
+    loadTemplate(
+      getBlankOnboardingDemoItems(i18n.getFixedT(null, ['program', 'onboarding'])),
+      program.length === 0,
+    )
+  }
+  settings.setOnboardingStep(1)
+  setTimeout(() => useGuidance.setState({ tourOpen: true }), TOUR_DELAY_MS)
+}
+
+/** From the help menu, whose dialog has said that the running order goes. */
+export function restartGuidance(): void {
+  startNewProgram()
+  useSettingsStore.getState().resetOnboarding()
+  useGuidance.setState({ tourOpen: false, welcomeOpen: true })
+}

@@ -1,0 +1,48 @@
+import type { TFunction } from 'i18next'
+import type { LyricsSlide, Slide, SlideType } from '../../../bridge/records/program'
+import { useProgramStore } from '../../program/store'
+
+/** The song of the running order that the tour fills and shows, with its place. */
+export function findOnboardingLyricsSlide(
+  program: readonly Slide[],
+): { readonly slide: LyricsSlide; readonly index: number } | undefined {
+  const songs = program.flatMap((slide, index) => (slide.type === 'lyrics' ? [{ slide, index }] : []))
+  return songs.find(({ index }) => index === 1) ?? songs.find(({ slide }) => isEmpty(slide)) ?? songs[0]
+}
+
+const isEmpty = ({ placeholder, sections }: LyricsSlide) => placeholder === true || sections.length === 0
+
+/** A small service to show something with, for whoever begins with an empty one. */
+export const getBlankOnboardingDemoItems = (
+  t: TFunction<['program', 'onboarding']>,
+): readonly { readonly type: SlideType; readonly title: string }[] => [
+  { type: 'announcement', title: t('program:items.welcomeAnnouncements') },
+  { type: 'lyrics', title: t('onboarding:tour.sampleSongTitle') },
+  { type: 'bible', title: t('program:items.mainScripture') },
+]
+
+/** Puts the sample song into its item, unless somebody's own words are there, and opens it. */
+export function showSampleSong(t: TFunction<'onboarding'>): void {
+  const programme = useProgramStore.getState()
+  const found = findOnboardingLyricsSlide(programme.program)
+  if (!found) return
+  const { slide, index } = found
+  const draft = programme.editingSlideId === slide.id ? programme.editingDraft : null
+  const hasDraft = (draft?.sections?.length ?? 0) > 0
+  if (!hasDraft && isEmpty(slide)) {
+    programme.updateSlide(slide.id, {
+      title: t('tour.sampleSongTitle'),
+      sections: parseOnboardingLyricsSections(t('tour.sampleSongLyrics')),
+      currentSection: 0,
+      placeholder: false,
+    })
+  }
+  programme.setCurrentIndex(index)
+  if (!hasDraft) programme.startEditing(slide.id)
+}
+
+const parseOnboardingLyricsSections = (lyrics: string) =>
+  lyrics
+    .split(/\n\s*\n/)
+    .map((section) => section.trim())
+    .filter(Boolean)
