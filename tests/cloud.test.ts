@@ -61,6 +61,7 @@ test('a second person joins from another computer, with a password of their own'
   const { code, address } = await bensProgram.startSignIn()
   const account = { code, email: 'ben@example.org', name: 'Ben', password: 'bread & fish' }
   await (await approveInBrowser(address, account))()
+  await bensProgram.skipsWelcome()
   ben = await CloudView.of(bensProgram)
   await (await lydiasProgram.services()).join(team.teamId, account.email, 'editor')
 })
