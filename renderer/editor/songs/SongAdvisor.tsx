@@ -19,7 +19,7 @@ export function SongAdvisor({ advice, songs, onBack }: SongAdvisorProps) {
   const answer = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end stays in sight while the text grows
   useLayoutEffect(() => {
-    if (isRunning) answer.current?.scrollTo({ top: answer.current.scrollHeight })
+    answer.current?.scrollTo({ top: answer.current.scrollHeight })
   }, [text, isRunning])
 
   return (

@@ -8,18 +8,29 @@ export interface SongVectors {
   readonly lyrics: readonly number[]
 }
 
-/** What a song says, when it is sung, how people would ask for it, and its very words. */
+/**
+ * How alike two songs are is told by the distance of their summaries, on a scale made for language models. Words that
+ * are only counted lie further apart; shorter vectors bring them as near.
+ */
+const SUMMARY_LENGTH = 0.4
+
+/**
+ * What a song says, when it is sung, how people would ask for it, and its very words. Each tells everything and one
+ * thing twice more, since a song that is missing among the nearest of one kind falls far behind.
+ */
 export function makeSongVectors(song: CatalogueSong): SongVectors {
   const { title, otherTitle, summary, themes, occasions, keywords, lyrics } = song
+  const all = [title, otherTitle, summary, ...themes, ...occasions, ...keywords].join(', ')
+  const emphasise = (...texts: readonly (string | null)[]) => makeVector([all, ...texts, ...texts].join(', '))
   return {
-    summary: makeVector([title, summary, ...themes].join(', ')),
-    scenario: makeVector([...occasions, ...themes].join(', ')),
-    colloquial: makeVector([title, otherTitle, ...keywords, ...themes].join(', ')),
-    lyrics: makeVector(lyrics),
+    summary: emphasise(summary, ...themes).map((value) => value * SUMMARY_LENGTH),
+    scenario: emphasise(...occasions),
+    colloquial: emphasise(...keywords),
+    lyrics: makeVector([all, lyrics].join(', ')),
   }
 }
 
-const WEIGHTS = { summary: 0.3, scenario: 0.2, colloquial: 0.35, lyrics: 0.15 } as const
+const WEIGHTS = { summary: 0.75, scenario: 0.2, colloquial: 0.35, lyrics: 0.15 } as const
 
 export interface Hit {
   readonly song: CatalogueSong

@@ -8,9 +8,10 @@ const WORD_PLACES = 256
 export const DIMENSIONS = MEANING_PLACES + WORD_PLACES
 
 /** How much the meanings count beside the very words. */
-const MEANING_SHARE = 0.8
+const MEANING_SHARE = 0.7
 const LONGEST_CHINESE_WORD = 6
 const LONGEST_ENGLISH_PHRASE = 4
+const SHARE_OF_SINGLE_CHARACTERS = 0.3
 
 /** Words that say nothing about a song. */
 const FILLERS = new Set(
@@ -35,7 +36,7 @@ function normalise(text: string): string {
 /** "Praising" and "praises" are one word here; what is left of it need not be one. */
 function stem(word: string): string {
   return word
-    .replace(/ies$/, 'y')
+    .replace(/(?<=..)ie[sd]$/, 'y')
     .replace(/([^s])s$/, '$1')
     .replace(/(?<=...)(?:ing|edst|eth|est|ed|ly)$/, '')
     .replace(/(?<=...)e$/, '')
@@ -57,18 +58,21 @@ export const MODEL = `meanings-${RECIPE}-${createHash('sha256').update(table).di
 export function makeVector(text: string): number[] {
   const meanings = new Float64Array(MEANING_PLACES)
   const words = new Float64Array(WORD_PLACES)
-  const say = (term: string) => {
-    for (const meaning of meaningsOf.get(term) ?? []) meanings[meaning] += weights[meaning]
-  }
 
   for (const run of normalise(text).match(/\p{Script=Han}+|[a-z]+(?: [a-z]+)*/gu) ?? []) {
     const isChinese = /\p{Script=Han}/u.test(run)
     const parts = isChinese ? [...run] : run.split(' ')
-    const longest = isChinese ? LONGEST_CHINESE_WORD : LONGEST_ENGLISH_PHRASE
     const glue = isChinese ? '' : ' '
-    for (let start = 0; start < parts.length; start += 1) {
-      for (let end = start + 1; end <= Math.min(start + longest, parts.length); end += 1) {
-        say(parts.slice(start, end).join(glue))
+    const longest = isChinese ? LONGEST_CHINESE_WORD : LONGEST_ENGLISH_PHRASE
+    for (let start = 0, free = 0; start < parts.length; start += 1) {
+      // The longest word counts, not those that its parts would make.
+      for (let end = Math.min(start + longest, parts.length); start >= free && end > start; end -= 1) {
+        const known = meaningsOf.get(parts.slice(start, end).join(glue))
+        if (!known) continue
+        // A single character is part of many words that mean something else.
+        const share = isChinese && end === start + 1 ? SHARE_OF_SINGLE_CHARACTERS : 1
+        for (const meaning of known) meanings[meaning] += weights[meaning] * share
+        free = end
       }
       const word = isChinese ? parts.slice(start, start + 2) : [parts[start]]
       const isFiller = isChinese
