@@ -19,7 +19,10 @@ export interface Question {
   readonly body?: Record<string, unknown>
 }
 
-/** A web service that answers as the test tells it to, and a fresh folder for the databases. */
+/**
+ * A web service that answers as the test tells it to, with an Ollama server under `/ollama`, and a fresh folder for the
+ * databases.
+ */
 export function setUpSongCatalogue() {
   let answer: (question: Question) => Answer = () => 404
   const questions: string[] = []
@@ -27,7 +30,10 @@ export function setUpSongCatalogue() {
     const { pathname: path, searchParams: query } = new URL(request.url!, 'http://localhost')
     questions.push(request.url!)
     const body = request.method === 'POST' ? ((await json(request)) as Record<string, unknown>) : undefined
-    const answered = request.headers['x-api-key'] === 'the-key' ? answer({ path, query, body }) : 401
+    const answered =
+      path.startsWith('/ollama') || request.headers['x-api-key'] === 'the-key'
+        ? answer({ path, query, body })
+        : 401
     if (typeof answered === 'number') response.writeHead(answered).end()
     else response.end(typeof answered === 'string' ? answered : JSON.stringify(answered))
   })
@@ -37,6 +43,7 @@ export function setUpSongCatalogue() {
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     vi.stubEnv('PLATFORM_API_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
     vi.stubEnv('WEB_SERVICE_KEY', 'the-key')
+    vi.stubEnv('OLLAMA_BASE_URL', `${process.env.PLATFORM_API_URL}/ollama/`)
     await startPlatform('')
   })
   afterAll(() => {

@@ -6,6 +6,7 @@ import { pageOf, type Question, setUpSongCatalogue, songRow } from './song-catal
 import { getSongsDbPath, setSongMode } from './song-db'
 import { buildSimilarReason } from './song-queries'
 import {
+  checkOllamaStatus,
   getSimilarSongs,
   getSongAuthors,
   getSongDetail,
@@ -33,8 +34,10 @@ const vectorsOf = (id: number, vector: readonly number[]) => ({
 const vectors = [vectorsOf(1, [1, 0]), vectorsOf(2, [0.9, 0.1]), vectorsOf(3, [0, 1]), vectorsOf(9, [1, 0])]
 
 let embedding: object | number = { embedding: [1, 0] }
+let ollama: object | number = 404
 
 function answer({ path, query }: Question) {
+  if (path.startsWith('/ollama')) return ollama
   if (path === '/sync/songs') return pageOf(songs)
   if (path === '/sync/embedding/query') return embedding
   const model_info = { dimensions: 2, current_model: 'm', requires_full_resync: query.get('model') !== 'm' }
@@ -85,8 +88,14 @@ test('the meaning finds what the words do not, as far as there are vectors', asy
   // Vectors of another model.
   embedding = { embedding: [1, 0, 0] }
   expect(await ids(semanticSearchSongs('清晨的歌'))).toEqual([])
-  // Nobody makes vectors: then the words have to do.
+  // A server on this computer stands in for the web service.
   embedding = 503
+  ollama = { embeddings: [[1, 0]] }
+  expect(await checkOllamaStatus()).toBe(true)
+  expect(await ids(semanticSearchSongs('清晨的歌', 2))).toEqual([1])
+  // Nobody makes vectors: then the words have to do.
+  ollama = 404
+  expect(await checkOllamaStatus()).toBe(false)
   expect(await ids(semanticSearchSongs('恩典'))).toEqual([2, 1])
 })
 

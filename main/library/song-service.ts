@@ -1,5 +1,5 @@
 import type { SongAuthor, SongDetail, SongInfo } from '../../bridge/records'
-import { checkOllamaAvailability, DEFAULT_OLLAMA_BASE_URL, generateEmbedding } from './ollama'
+import { checkOllamaAvailability, generateEmbeddings, getOllamaBaseUrl } from '../../services/web/ollama'
 import {
   discardDamagedSongData,
   getEmbeddingsDbPath,
@@ -127,7 +127,7 @@ export async function getSimilarSongs(songId: number, topK = 10): Promise<readon
   }
 }
 
-export const checkOllamaStatus = (baseUrl = DEFAULT_OLLAMA_BASE_URL) =>
+export const checkOllamaStatus = (baseUrl = getOllamaBaseUrl()) =>
   checkOllamaAvailability(baseUrl.replace(/\/v1\/?$/, ''))
 
 /** The question as a vector: from the web service, else from an Ollama server on this computer, else none. */
@@ -138,7 +138,7 @@ export async function generateQueryEmbedding(text: string): Promise<readonly num
     // The one on this computer may still answer.
   }
   try {
-    return (await checkOllamaAvailability(DEFAULT_OLLAMA_BASE_URL)) ? await generateEmbedding(text) : null
+    return (await checkOllamaAvailability(getOllamaBaseUrl())) ? (await generateEmbeddings([text]))[0] : null
   } catch {
     return null
   }

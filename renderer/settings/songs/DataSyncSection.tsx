@@ -122,22 +122,31 @@ function Figures({ status, activity }: FiguresProps) {
         <dt>{t('dataSync.totalDbSize')}</dt>
         <dd>{formatBytes(status.totalDbSizeBytes)}</dd>
       </dl>
-      <p>
-        {t('dataSync.offlineSearch')}
-        <b>{hasOfflineAISearch(status) ? t('common:enabled') : t('dataSync.notDownloaded')}</b>
-      </p>
-      <p>
-        {t('dataSync.statusLabel')}
-        <b className={activity === 'idle' ? undefined : styles.running}>{t(`dataSync.${activity}`)}</b>
-      </p>
-      <p>
-        {t('dataSync.lastSync')}
-        <b>
-          {lastSyncAt
-            ? new Date(lastSyncAt).toLocaleString(i18n.language, { dateStyle: 'short', timeStyle: 'short' })
-            : t('dataSync.notSynced')}
-        </b>
-      </p>
+      <Fact label={t('dataSync.offlineSearch')}>
+        {hasOfflineAISearch(status) ? t('common:enabled') : t('dataSync.notDownloaded')}
+      </Fact>
+      <Fact label={t('dataSync.statusLabel')} isRunning={activity !== 'idle'}>
+        {t(`dataSync.${activity}`)}
+      </Fact>
+      <Fact label={t('dataSync.lastSync')}>
+        {lastSyncAt
+          ? new Date(lastSyncAt).toLocaleString(i18n.language, { dateStyle: 'short', timeStyle: 'short' })
+          : t('dataSync.notSynced')}
+      </Fact>
     </>
   )
 }
+
+interface FactProps {
+  readonly label: string
+  readonly isRunning?: boolean
+  readonly children: string
+}
+
+const Fact = ({ label, isRunning, children }: FactProps) => (
+  <p>
+    {/* A full-width colon brings its own space along. */}
+    {label.replace(/:$/, ': ')}
+    <b className={isRunning ? styles.running : undefined}>{children}</b>
+  </p>
+)

@@ -3,8 +3,8 @@ import { requireSecret } from '../../access'
 import { Refusal, requiredText } from '../../http'
 import type { Domain, Platform } from '../../platform'
 import { type CatalogueSong, readCatalogue, schema } from './catalogue'
-import { type Hit, makeSongVectors, type SongVectors, searchByMeaning, searchByWords } from './search'
-import { DIMENSIONS, MODEL, makeVector } from './vectors'
+import { type Hit, searchByMeaning, searchByWords } from './search'
+import { createVectorSets, schema as vectorSchema } from './vector-sets'
 
 const LARGEST_PAGE = 500
 
@@ -17,12 +17,7 @@ function openRoutes(platform: Platform): Router {
     catalogue ??= readCatalogue(platform)
     return catalogue
   }
-  const vectors = new Map<number, SongVectors>()
-  const vectorsOf = (song: CatalogueSong) => {
-    const made = vectors.get(song.id) ?? makeSongVectors(song)
-    vectors.set(song.id, made)
-    return made
-  }
+  const vectors = createVectorSets(platform.database, songs)
 
   const router = Router()
   router.use(['/sync', '/api/hymns'], allowed, express.json())
@@ -30,9 +25,12 @@ function openRoutes(platform: Platform): Router {
   router.get('/sync/songs', (request, response) => {
     response.json(pageOf(songs(), request, toRow))
   })
-  router.get('/sync/embeddings', (request, response) => {
+  router.get('/sync/embeddings', async (request, response) => {
+    // A single row is asked for to learn which model there is.
+    if (request.query.limit === '1') await vectors.prepare()
+    const set = vectors.setFor(request.query.model)
     const page = pageOf(songs(), request, (song) => {
-      const { summary, scenario, colloquial, lyrics } = vectorsOf(song)
+      const { summary, scenario, colloquial, lyrics } = set.of(song)
       return {
         song_id: song.id,
         version: song.version,
@@ -42,15 +40,16 @@ function openRoutes(platform: Platform): Router {
         lyrics_vector: lyrics,
       }
     })
+    const { model, dimensions } = vectors.best()
     const model_info = {
-      dimensions: DIMENSIONS,
-      current_model: MODEL,
-      requires_full_resync: request.query.model !== MODEL,
+      dimensions,
+      current_model: model,
+      requires_full_resync: request.query.model !== model,
     }
     response.json({ model_info, ...page })
   })
-  router.post('/sync/embedding/query', (request, response) => {
-    response.json({ embedding: makeVector(requiredText(request.body, 'text')) })
+  router.post('/sync/embedding/query', async (request, response) => {
+    response.json({ embedding: await vectors.embed(requiredText(request.body, 'text')) })
   })
 
   router.get('/api/hymns/artists', (_request, response) => {
@@ -73,7 +72,7 @@ function openRoutes(platform: Platform): Router {
     const { id: _, artist_name: __, ...row } = toRow(song)
     response.json({ ...toItem(song), ...row })
   })
-  router.post('/api/hymns/search', (request, response) => {
+  router.post('/api/hymns/search', async (request, response) => {
     const query = requiredText(request.body, 'query')
     const { search_mode, top_k, artist_names } = request.body
     const authors = Array.isArray(artist_names) && artist_names.length > 0 ? artist_names : undefined
@@ -81,7 +80,9 @@ function openRoutes(platform: Platform): Router {
     const found = searchByWords(among, query)
     if (search_mode !== 'keyword') {
       const known = new Set(found.map(({ song }) => song.id))
-      found.push(...searchByMeaning(among, vectorsOf, query).filter(({ song }) => !known.has(song.id)))
+      const set = vectors.best()
+      const byMeaning = searchByMeaning(among, set.of, await set.embed(query))
+      found.push(...byMeaning.filter(({ song }) => !known.has(song.id)))
     }
     response.json({ results: found.slice(0, countFrom(top_k, 50)).map(toResult) })
   })
@@ -145,4 +146,4 @@ function countFrom(value: unknown, otherwise: number): number {
   return count > 0 ? count : otherwise
 }
 
-export const songs: Domain = { schema, openRoutes }
+export const songs: Domain = { schema: schema + vectorSchema, openRoutes }

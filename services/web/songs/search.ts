@@ -1,11 +1,25 @@
 import type { CatalogueSong } from './catalogue'
 import { makeVector } from './vectors'
 
-export interface SongVectors {
-  readonly summary: readonly number[]
-  readonly scenario: readonly number[]
-  readonly colloquial: readonly number[]
-  readonly lyrics: readonly number[]
+/** What a song says, when it is sung, how people would ask for it, and its very words. */
+export const SONG_VECTORS = ['summary', 'scenario', 'colloquial', 'lyrics'] as const
+
+export type SongVectors = Readonly<Record<(typeof SONG_VECTORS)[number], readonly number[]>>
+
+/**
+ * The text behind each vector. Every one tells everything and one thing twice more, since a song that is missing among
+ * the nearest of one kind falls far behind.
+ */
+export function describeSong(song: CatalogueSong): Readonly<Record<keyof SongVectors, string>> {
+  const { title, otherTitle, summary, themes, occasions, keywords, lyrics } = song
+  const all = [title, otherTitle, summary, ...themes, ...occasions, ...keywords].join(', ')
+  const emphasise = (...texts: readonly string[]) => [all, ...texts, ...texts].join(', ')
+  return {
+    summary: emphasise(summary, ...themes),
+    scenario: emphasise(...occasions),
+    colloquial: emphasise(...keywords),
+    lyrics: `${all}, ${lyrics}`,
+  }
 }
 
 /**
@@ -14,23 +28,22 @@ export interface SongVectors {
  */
 const SUMMARY_LENGTH = 0.4
 
-/**
- * What a song says, when it is sung, how people would ask for it, and its very words. Each tells everything and one
- * thing twice more, since a song that is missing among the nearest of one kind falls far behind.
- */
 export function makeSongVectors(song: CatalogueSong): SongVectors {
-  const { title, otherTitle, summary, themes, occasions, keywords, lyrics } = song
-  const all = [title, otherTitle, summary, ...themes, ...occasions, ...keywords].join(', ')
-  const emphasise = (...texts: readonly (string | null)[]) => makeVector([all, ...texts, ...texts].join(', '))
+  const { summary, scenario, colloquial, lyrics } = describeSong(song)
   return {
-    summary: emphasise(summary, ...themes).map((value) => value * SUMMARY_LENGTH),
-    scenario: emphasise(...occasions),
-    colloquial: emphasise(...keywords),
-    lyrics: makeVector([all, lyrics].join(', ')),
+    summary: makeVector(summary).map((value) => value * SUMMARY_LENGTH),
+    scenario: makeVector(scenario),
+    colloquial: makeVector(colloquial),
+    lyrics: makeVector(lyrics),
   }
 }
 
-const WEIGHTS = { summary: 0.75, scenario: 0.2, colloquial: 0.35, lyrics: 0.15 } as const
+const WEIGHTS: Readonly<Record<keyof SongVectors, number>> = {
+  summary: 0.75,
+  scenario: 0.2,
+  colloquial: 0.35,
+  lyrics: 0.15,
+}
 
 export interface Hit {
   readonly song: CatalogueSong
@@ -56,18 +69,14 @@ export function searchByWords(songs: readonly CatalogueSong[], query: string): H
 export function searchByMeaning(
   songs: readonly CatalogueSong[],
   vectorsOf: (song: CatalogueSong) => SongVectors,
-  query: string,
+  wanted: readonly number[],
 ): Hit[] {
-  const wanted = makeVector(query)
   const closeness = (vector: readonly number[]) =>
     vector.reduce((sum, value, place) => sum + value * (wanted[place] ?? 0), 0)
   return songs
     .map((song): Hit => {
       const vectors = vectorsOf(song)
-      const score = Object.entries(WEIGHTS).reduce(
-        (sum, [kind, weight]) => sum + weight * closeness(vectors[kind as keyof SongVectors]),
-        0,
-      )
+      const score = SONG_VECTORS.reduce((sum, kind) => sum + WEIGHTS[kind] * closeness(vectors[kind]), 0)
       return { song, score, via: 'meaning' }
     })
     .filter(({ score }) => score > 0)

@@ -1,7 +1,10 @@
 import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { json } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type LocalServices, startLocalServices } from '../..'
 
 /** Few enough to know which one a question is after. */
@@ -102,4 +105,38 @@ test('a copy that is kept up to date gets what is new, and a mended song keeps i
   const { rows } = await readAll(first.since)
   expect(rows.map(({ source_id }) => source_id)).toEqual(['amazing-grace.zh', 'our-psalm'])
   expect(rows[0]).toMatchObject({ id: grace.id, lyrics: expect.stringContaining('奇妙恩典') })
+})
+
+test('an Ollama server on this computer reads the songs once and makes the better vectors', async () => {
+  let textsRead = 0
+  const ollama = createServer(async (request, response) => {
+    if (request.url !== '/api/embed') return response.end('Ollama is running')
+    const { input } = (await json(request)) as { input: string[] }
+    textsRead += input.length
+    response.end(JSON.stringify({ embeddings: input.map((text) => [text.includes('恩典') ? 1 : 0, 1, 0]) }))
+  })
+  await new Promise<void>((resolve) => ollama.listen(0, '127.0.0.1', resolve))
+  const ask = async (model: string) => (await call(`/sync/embeddings?model=${model}&limit=1`)).model_info
+  const dimensionsOfQuery = async () =>
+    (await call('/sync/embedding/query', { text: '恩典' })).embedding.length
+
+  const before = await ask('')
+  expect(await dimensionsOfQuery()).toBe(before.dimensions)
+  vi.stubEnv('OLLAMA_BASE_URL', `http://127.0.0.1:${(ollama.address() as AddressInfo).port}`)
+  const after = await ask(before.current_model)
+  expect(after).toEqual({ dimensions: 3, current_model: 'qwen3-embedding:0.6B', requires_full_resync: true })
+  // Until the new ones have been fetched, questions still have to fit the old ones.
+  expect(await dimensionsOfQuery()).toBe(before.dimensions)
+  const { data } = await call(`/sync/embeddings?model=${after.current_model}&limit=100`)
+  expect(data[0].summary_vector).toHaveLength(3)
+  expect(await dimensionsOfQuery()).toBe(3)
+
+  await services.stop()
+  services = await startLocalServices({ folder, songFolder: shippedSongs })
+  // The client needs a moment to see that its old connections are gone.
+  await vi.waitFor(async () => expect(await dimensionsOfQuery()).toBe(3))
+  const readBefore = textsRead
+  expect((await ask(after.current_model)).requires_full_resync).toBe(false)
+  expect(textsRead).toBe(readBefore)
+  ollama.close()
 })

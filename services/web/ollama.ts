@@ -1,6 +1,7 @@
 /** Where an Ollama server listens on the same computer unless told otherwise. */
-export const DEFAULT_OLLAMA_BASE_URL = process.env.OLLAMA_BASE_URL || 'http://127.0.0.1:11434'
-const DEFAULT_MODEL = 'qwen3-embedding:0.6B'
+export const getOllamaBaseUrl = () => process.env.OLLAMA_BASE_URL || 'http://127.0.0.1:11434'
+
+export const EMBEDDING_MODEL = 'qwen3-embedding:0.6B'
 
 const PROBE_TIMEOUT_MS = 3000
 /** The first question also loads the model. */
@@ -18,12 +19,12 @@ export async function checkOllamaAvailability(baseUrl: string): Promise<boolean>
   }
 }
 
-/** A vector for the text, made on this computer. */
-export async function generateEmbedding(text: string): Promise<number[]> {
-  const response = await fetch(`${DEFAULT_OLLAMA_BASE_URL.replace(/\/+$/, '')}/api/embed`, {
+/** A vector for each text, made by a language model on this computer. */
+export async function generateEmbeddings(texts: readonly string[]): Promise<number[][]> {
+  const response = await fetch(`${getOllamaBaseUrl().replace(/\/+$/, '')}/api/embed`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ model: DEFAULT_MODEL, input: [text] }),
+    body: JSON.stringify({ model: EMBEDDING_MODEL, input: texts }),
     signal: AbortSignal.timeout(EMBEDDING_TIMEOUT_MS),
   })
   if (!response.ok) {
@@ -31,5 +32,5 @@ export async function generateEmbedding(text: string): Promise<number[]> {
     throw new Error(`Ollama embedding 请求失败 (${response.status}): ${body}`)
   }
   const { embeddings } = (await response.json()) as { embeddings: number[][] }
-  return embeddings[0]
+  return embeddings
 }

@@ -1,0 +1,165 @@
+// How soon a song is found among 20,000, and whether the editor's window notices the search.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { closeAllDbs, openDb } from '../../main/db/gateway'
+import {
+  ensureEmbeddingsDb,
+  ensureSongsDb,
+  getEmbeddingsDbPath,
+  getSongsDbPath,
+  setCursor,
+  setMetadata,
+  VEC_TYPES,
+} from '../../main/library/song-db'
+import { disposeSongWorkers, searchWorker } from '../../main/library/song-workers'
+import { setDataFolders } from '../../main/resources/resource-paths'
+import { DIMENSIONS } from '../../services/web/songs/vectors'
+import { Selvane } from '../../tests/support/selvane'
+import { setup } from '../../tests/support/sign-in-once'
+import { type BenchRow, median } from './figures'
+
+const SONGS = 20_000
+const ROUNDS = 25
+const KEYWORDS = ['恩典', '光照', '星', '没有这样的一句', '你的爱']
+
+export async function benchSongs(): Promise<BenchRow[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))
+  const forget = await setup()
+  setDataFolders({ userData: folder })
+  const plain = new Database(join(folder, 'plain.db'))
+  try {
+    writeCatalogue(plain)
+    const rows = [await benchKeywords(plain), await benchMeaning()]
+    disposeSongWorkers()
+    closeAllDbs()
+    return [...rows, await benchWindow(folder)]
+  } finally {
+    disposeSongWorkers()
+    closeAllDbs()
+    plain.close()
+    setDataFolders({})
+    forget()
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+async function benchKeywords(plain: Database.Database): Promise<BenchRow> {
+  const scan = plain.prepare(
+    'SELECT * FROM hymns WHERE title LIKE @pattern OR lyrics LIKE @pattern ORDER BY title LIMIT 100',
+  )
+  const times = { ours: [] as number[], plain: [] as number[] }
+  for (let round = -5; round < ROUNDS; round += 1) {
+    const keyword = KEYWORDS[Math.abs(round) % KEYWORDS.length]
+    const ours = await time(() => searchWorker.ask({ kind: 'exact', keyword, songsDbPath: getSongsDbPath() }))
+    const scanned = await time(() => scan.all({ pattern: `%${keyword}%` }))
+    if (round < 0) continue
+    times.ours.push(ours)
+    times.plain.push(scanned)
+  }
+  return {
+    what: 'a keyword among 20,000 songs',
+    ours: `${median(times.ours).toFixed(0)} ms`,
+    yardstick: `plain SQLite scan ${median(times.plain).toFixed(0)} ms`,
+    aim: 'no slower',
+  }
+}
+
+async function benchMeaning(): Promise<BenchRow> {
+  const times: number[] = []
+  for (let round = -3; round < ROUNDS; round += 1) {
+    const query = {
+      kind: 'semantic',
+      embedding: randomVector(),
+      topK: 50,
+      songsDbPath: getSongsDbPath(),
+      embeddingsDbPath: getEmbeddingsDbPath(),
+    } as const
+    const taken = await time(() => searchWorker.ask(query))
+    if (round >= 0) times.push(taken)
+  }
+  return {
+    what: 'a meaning among 20,000 songs',
+    ours: `${median(times).toFixed(0)} ms`,
+    yardstick: '50 ms',
+    aim: 'below it',
+  }
+}
+
+/** Searches without a pause, and looks how long the window goes without a new picture. */
+async function benchWindow(userData: string): Promise<BenchRow> {
+  const program = await Selvane.startSignedIn({ userData })
+  try {
+    const page = await program.editor()
+    const gaps = await page.evaluate(
+      async (keywords) => {
+        const found: number[] = []
+        let isRunning = true
+        const watch = (last: number) =>
+          requestAnimationFrame((now) => {
+            found.push(now - last)
+            if (isRunning) watch(now)
+          })
+        watch(performance.now())
+        for (const keyword of keywords) {
+          await Promise.all([church.searchSongs(keyword), church.hybridSearchSongs(keyword)])
+        }
+        isRunning = false
+        return found.slice(1)
+      },
+      [...KEYWORDS, ...KEYWORDS],
+    )
+    const late = gaps.filter((gap) => gap > 34).length
+    return {
+      what: 'the window while songs are searched',
+      ours: `a picture every ${median(gaps).toFixed(0)} ms, ${late} of ${gaps.length} late`,
+      yardstick: 'one frame, 17 ms',
+      aim: 'none late',
+    }
+  } finally {
+    await program.quit()
+  }
+}
+
+async function time(task: () => unknown): Promise<number> {
+  const start = performance.now()
+  await task()
+  return performance.now() - start
+}
+
+const WORDS =
+  '恩典 慈爱 光照 黑夜 早晨 星光 大地 海洋 歌唱 赞美 你的爱 道路 平安 喜乐 羔羊 宝座 永远 应许 活水 高山'.split(
+    ' ',
+  )
+const pick = () => WORDS[Math.floor(Math.random() * WORDS.length)]
+const line = () => `${pick()}${pick()} ${pick()}${pick()}`
+const randomVector = () => Array.from({ length: DIMENSIONS }, () => Math.random() - 0.5)
+
+/** The same songs into our own databases and into a plain one. */
+function writeCatalogue(plain: Database.Database): void {
+  ensureSongsDb()
+  ensureEmbeddingsDb(DIMENSIONS)
+  const songs = openDb(getSongsDbPath(), false)
+  const vectors = openDb(getEmbeddingsDbPath(), false, true)
+  plain.exec('CREATE TABLE hymns (id INTEGER PRIMARY KEY, title TEXT, lyrics TEXT, artist_name TEXT)')
+  const insert = 'INSERT INTO hymns (id, title, lyrics, artist_name) VALUES (?, ?, ?, ?)'
+  const statements = [songs.prepare(insert), plain.prepare(insert)]
+  const insertVector = VEC_TYPES.map((type) =>
+    vectors.prepare(`INSERT INTO vec_${type} (embedding) VALUES (?)`),
+  )
+  const map = vectors.prepare('INSERT INTO embedding_map VALUES (?, ?, ?)')
+
+  for (const db of [songs, plain, vectors]) db.exec('BEGIN')
+  for (let id = 1; id <= SONGS; id += 1) {
+    const lyrics = Array.from({ length: 24 }, line).join('\n')
+    for (const statement of statements) statement.run(id, `${line()} ${id}`, lyrics, `作者 ${id % 300}`)
+    for (const [index, type] of VEC_TYPES.entries()) {
+      const vector = Buffer.from(new Float32Array(randomVector()).buffer)
+      map.run(id, type, insertVector[index].run(vector).lastInsertRowid)
+    }
+  }
+  for (const db of [songs, plain, vectors]) db.exec('COMMIT')
+  setMetadata(getSongsDbPath(), 'last_sync_at', new Date().toISOString())
+  setCursor(getEmbeddingsDbPath(), 'embeddings_version', 'embeddings_cursor_id', { version: 1, id: SONGS })
+}

@@ -1,0 +1,173 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ChatCall, type Reply, startChatService } from './support/chat-service'
+import { EditorPage } from './support/editor-page'
+import { Selvane, until } from './support/selvane'
+import { SongLibrary } from './support/song-library'
+
+const KEY = 'sk-only-for-this-story'
+
+let program: Selvane
+let library: SongLibrary
+let chat: Awaited<ReturnType<typeof startChatService>>
+let answer: (call: ChatCall) => Reply | Promise<Reply>
+
+beforeAll(async () => {
+  chat = await startChatService((call) => answer(call), KEY)
+  program = await Selvane.startSignedIn()
+  library = await SongLibrary.of(program)
+})
+afterAll(async () => {
+  await program?.dispose()
+  await chat.stop()
+})
+
+test('half a line is enough to find a song, and other words are when the search data is there', async () => {
+  const { dialog, settings, editor } = library
+  await library.opens()
+  await library.searches('没有这样的一句')
+  await dialog.getByText('未找到相关歌曲').waitFor()
+  await library.searches('盲眼重见')
+  await library.looksAt('奇异恩典')
+
+  // What is missing for the search by meaning lies one press away, and Escape leads back here.
+  await dialog.getByRole('button', { name: /前往设置/ }).click()
+  await settings.getByRole('button', { name: '下载离线 AI 搜索' }).click()
+  await editor.getByText('离线 AI 搜索数据下载完成').first().waitFor()
+  await editor.keyboard.press('Escape')
+  await settings.waitFor({ state: 'hidden' })
+
+  await library.searches('心里焦虑，担子太重', 'AI搜索')
+  await library.looksAt('有友如耶稣')
+  await dialog.getByRole('region', { name: '相似歌曲' }).getByRole('button').first().click()
+  const comparison = editor.getByRole('dialog', { name: '歌词对比' })
+  await comparison.getByRole('region', { name: '有友如耶稣' }).waitFor()
+  expect(await comparison.getByRole('region').count()).toBe(2)
+  await editor.keyboard.press('Escape')
+  await comparison.waitFor({ state: 'hidden' })
+  expect(await dialog.isVisible()).toBe(true)
+
+  await library.takesSong()
+  expect(await editor.getByLabel('歌曲名称').inputValue()).toBe('有友如耶稣')
+  await editor.getByRole('button', { name: '添加到流程单' }).click()
+  expect(await (await EditorPage.of(program)).titles()).toEqual(['有友如耶稣'])
+})
+
+test('the online catalogue answers too, and a bad day of the service is told in plain words', async () => {
+  const { dialog, settings, editor } = library
+  const services = await program.services()
+  await library.opens()
+  await library.searches('圣哉')
+  await library.song('圣哉 圣哉 圣哉').waitFor()
+  // The switch comes while an answer is under way: only that of the other catalogue counts.
+  await services.fail({ path: '/api/hymns/search', delayMs: 300 })
+  await dialog.getByRole('switch', { name: '在线' }).click()
+  await dialog.getByText('云端检索', { exact: false }).waitFor()
+  await dialog.getByRole('switch', { name: '在线' }).click()
+  await dialog.getByText('本地检索', { exact: false }).waitFor()
+  await library.looksAt('圣哉 圣哉 圣哉')
+  await editor.keyboard.press('Escape')
+
+  await library.opensSettings('数据同步')
+  for (const [fault, words] of [
+    [{ status: 503, body: '<h1>Maintenance</h1>' }, '服务暂时不可用，请稍后重试'],
+    [{ status: 200, body: '<h1>Welcome</h1>' }, '服务返回了无效数据，请稍后重试'],
+    [{ drop: true }, '无法连接到服务器，请检查网络连接'],
+  ] as const) {
+    await services.fail({ path: '/sync/songs', ...fault })
+    await settings.getByRole('button', { name: '同步曲库' }).click()
+    await editor.getByText(words).first().waitFor()
+  }
+  await settings.getByRole('button', { name: '同步曲库' }).click()
+  await editor.getByText('歌曲曲库同步完成').first().waitFor()
+  await editor.keyboard.press('Escape')
+})
+
+test('the advisor writes while one reads, and its key stays a secret', async () => {
+  const { dialog, settings, editor } = library
+  await library.setsUpChat(chat.url, 'sk-mistyped')
+  await settings.getByRole('button', { name: '获取' }).click()
+  await editor.getByText('Incorrect API key provided: ***').waitFor()
+  await settings.getByLabel('API Key').fill(KEY)
+  await editor.keyboard.press('Escape')
+
+  let goOn = () => {}
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  answer = () => [{ reasoning: '想一想' }, '先唱《圣哉》', { wait: held }, '，再唱《恩典》。']
+  await library.opens()
+  await library.searches('圣哉')
+  await library.ticks('圣哉 圣哉 圣哉', '圣哉 圣哉 圣哉 昔在今在以后永在')
+  await dialog.getByRole('button', { name: 'AI 推荐 (2)' }).click()
+  await dialog.getByRole('button', { name: '开始推荐' }).click()
+  const advice = dialog.getByRole('region', { name: 'AI 选歌顾问' })
+  await advice.getByText('先唱《圣哉》').waitFor()
+  goOn()
+  await advice.getByText('先唱《圣哉》，再唱《恩典》。').waitFor()
+  expect(chat.calls.at(-1)?.body.messages[1].content).toContain('1. 《圣哉 圣哉 圣哉》')
+  await editor.keyboard.press('Escape')
+
+  const files = await readdir(program.userData, { recursive: true, withFileTypes: true })
+  const texts = await Promise.all(
+    files.filter((file) => file.isFile()).map((file) => readFile(join(file.parentPath, file.name), 'latin1')),
+  )
+  expect([program.log, ...texts].some((text) => text.includes(KEY))).toBe(false)
+})
+
+test('a whole service is arranged from a passage, and one undo takes it back', async () => {
+  const { editor } = library
+  const intent = JSON.stringify({ search_queries: ['神爱世人', '光照在黑暗里'] })
+  const cancel = editor.getByRole('region', { name: 'AI 诗歌编排' }).getByRole('button')
+  const isAboutIntent = ({ body }: ChatCall) => body.messages[1].content.startsWith('用户输入')
+
+  // Given up while the model is still writing: the lyrics are back at once, and its end disturbs nobody.
+  let goOn = () => {}
+  answer = () => [{ wait: new Promise<void>((resolve) => (goOn = resolve)) }, intent]
+  await library.asksForArrangement('约翰福音 3:16')
+  await until('the question to the model', () => chat.calls.some(isAboutIntent))
+  await editor
+    .getByRole('region', { name: 'AI 诗歌编排' })
+    .getByRole('button', { name: /取\s?消/ })
+    .click()
+  await editor.getByLabel('歌曲名称').waitFor()
+
+  answer = (call) => {
+    if (isAboutIntent(call)) return ['当然可以！']
+    return []
+  }
+  await library.asksForArrangement('约翰福音 3:16')
+  await editor
+    .getByRole('alert')
+    .getByText(/不是有效的 JSON/)
+    .waitFor()
+  goOn()
+  await cancel.click()
+
+  answer = (call) => {
+    if (isAboutIntent(call)) return [intent]
+    const [first, second] = [...call.body.messages[1].content.matchAll(/^\[\d+\] (\d+) \| (.+?) \|/gm)]
+    const song = ([, id, title]: RegExpExecArray) => ({
+      song_id: Number(id),
+      title,
+      reason: '合适',
+      confidence: 1,
+    })
+    const worship_plan = [
+      { slot_id: 'call_to_worship', songs: [song(first)] },
+      { slot_id: 'sending', songs: [song(second), { song_id: 0, title: '编出来的歌' }] },
+    ]
+    return ['```json\n', JSON.stringify({ worship_plan, overall_narrative: '从光到光' }), '\n```']
+  }
+  await library.asksForArrangement('约翰福音 3:16')
+  const result = editor.getByRole('region', { name: 'AI 编排 — 传统礼拜' })
+  await result.getByText('从光到光').waitFor()
+  await result.getByRole('region', { name: '差遣/祝福' }).getByText('编出来的歌').waitFor()
+  await result.getByRole('button', { name: '添加 3 首到流程单' }).click()
+
+  const page = await EditorPage.of(program)
+  expect(await page.titles()).toHaveLength(4)
+  await editor.keyboard.press('ControlOrMeta+z')
+  await until('the running order as it was', async () => (await page.titles()).length === 1)
+})
