@@ -87,6 +87,16 @@ describe('opening a programme', () => {
     expect(held().program[0]).toMatchObject(expected)
   })
 
+  test('drops the null background of an item, which would look like a style of its own', () => {
+    const text = { fontSize: 40 }
+    const program = [
+      notice('a', { style: { background: null } }),
+      notice('b', { style: { background: null, text } }),
+    ]
+    openProgram({}).loadProgram(document({ program }))
+    expect(held().program.map(({ style }) => style)).toEqual([undefined, { text }])
+  })
+
   test.each<[string, StyleOverrides, StyleOverrides | undefined]>([
     ['beside a text', { background: null, text: { fontSize: 40 } }, { text: { fontSize: 40 } }],
     ['alone', { background: null }, undefined],

@@ -15,17 +15,24 @@ export function readDocument(data: unknown): Required<ProgramDocument> {
   if (warning) console.warn('[program]', warning)
   return {
     ...document,
-    program: document.program.map(startSermon).map(placeCursor),
+    program: document.program.map(startSermon).map(tidyItem),
     profiles: document.profiles.map(dropNullBackgrounds),
     globalWidgets: document.globalWidgets ?? [],
   }
 }
 
 /** The items of another programme, to be taken over where they stand. Throws on a damaged one. */
-export const readItems = (data: unknown): readonly Slide[] =>
-  readProgram(data).document.program.map(placeCursor)
+export const readItems = (data: unknown): readonly Slide[] => readProgram(data).document.program.map(tidyItem)
 
 const startSermon = (slide: Slide): Slide => (slide.type === 'sermon' ? setPlace(slide, 0) : slide)
+
+const tidyItem = (slide: Slide): Slide => placeCursor(dropMeaninglessStyle(slide))
+
+/** Files write null where an item has no background of its own, which would look like something to reset. */
+function dropMeaninglessStyle(slide: Slide): Slide {
+  if (slide.style?.background !== null) return slide
+  return withoutMissing({ ...slide, style: unlessEmpty(without(slide.style, 'background')) })
+}
 
 /** Files may have been left at a place that their items no longer have. */
 function placeCursor(stored: Slide): Slide {

@@ -146,3 +146,18 @@ test('the style of what is being worked on', () => {
   setCreationDraft({ ...bible('b'), id: '__creation_draft__' })
   expect(getCurrentStyle()).toMatchObject({ text: { fontSize: 99 }, layout: { horizontalAlign: 'left' } })
 })
+
+test('an item being edited is shown as it is typed, and as it was after a cancel', () => {
+  openProgram({ program: [song('a', ['x', 'y'], 1), notice('b')] })
+  const shown = () => held().getCurrentProjectionData()
+  const before = shown()
+  held().startEditing('a')
+  expect(shown()).toEqual(before)
+  held().updateEditingDraft({ title: 'Typed', sections: ['new'] })
+  expect(shown()).toMatchObject({ title: 'Typed', content: 'new', slideIndex: 0, totalSlides: 1 })
+  held().stopEditing()
+  expect(shown()).toEqual(before)
+  held().startEditing('b')
+  held().updateEditingDraft({ title: 'Typed' })
+  expect(shown()).toEqual(before)
+})

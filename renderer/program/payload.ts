@@ -3,12 +3,13 @@ import type { LyricsSlide, ProjectionProfile, SermonSlide, Slide } from '../../b
 import type { SlideStyle } from '../../bridge/records/style'
 import type { Widget, WidgetStates } from '../../bridge/records/widgets'
 import { getBibleMaxFrameCount } from './bible-frames'
-import { getPlace } from './cursors'
-import { clamp, withoutMissing } from './plain-data'
+import { countPlaces, getPlace, setPlace } from './cursors'
+import { clamp, clampIndex, withoutMissing } from './plain-data'
 import { getSlideOverride } from './profiles'
 import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
 import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from './sections'
 import { getSermonPageContent, getSermonRevealCount } from './sermon'
+import type { EditingDraft } from './state'
 import { applySectionStyle, computeEffectiveSlideStyle, withBibleDefaultAlignment } from './style'
 
 /** What a payload is made of beside the item itself. */
@@ -18,6 +19,8 @@ export interface PayloadSource {
   readonly defaultStyle: SlideStyle
   readonly globalWidgets: readonly Widget[]
   readonly widgetStates: WidgetStates
+  readonly editingSlideId?: string | null
+  readonly editingDraft?: EditingDraft | null
 }
 
 /** An item's style on one output, without the styles of its sections. No profile: the built-in output. */
@@ -30,13 +33,22 @@ export function getSlideStyle(
   return computeEffectiveSlideStyle(base, slide.style, profile, slide.id)
 }
 
+/** The current item as the operator has it: what is being typed into it counts before it is saved. */
+function getItemOnAir(source: PayloadSource): Slide | undefined {
+  const slide = source.program[source.currentIndex]
+  if (!source.editingDraft || slide?.id !== source.editingSlideId) return slide
+  const typed = { ...slide, ...source.editingDraft } as Slide
+  // The last section stays on the screens while those behind it are taken away.
+  return typed.type === 'lyrics' ? setPlace(typed, clampIndex(getPlace(typed), countPlaces(typed))) : typed
+}
+
 /** What an output shows right now, or null without a current item. `outputKey` names its Bible screens. */
 export function buildProjectionData(
   source: PayloadSource,
   profile: ProjectionProfile | null,
   outputKey: string,
 ): ProjectionData | null {
-  const slide = source.program[source.currentIndex]
+  const slide = getItemOnAir(source)
   if (!slide) return null
   const page = describePage(slide, profile, outputKey)
   const widgets = [...(slide.widgets ?? []), ...source.globalWidgets]

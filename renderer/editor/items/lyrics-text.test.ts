@@ -16,6 +16,14 @@ test.each([
   expect(mergeSectionsWithOriginalStyles(texts, [women, large, 'C'])).toEqual(expected)
 })
 
+test('one of two like choruses keeps its singers when it is rewritten', () => {
+  expect(mergeSectionsWithOriginalStyles(['A', 'C', 'A2'], [women, 'C', women])).toEqual([
+    women,
+    'C',
+    { ...women, content: 'A2' },
+  ])
+})
+
 test.each([
   ['天还未亮，我来到', '天还未亮 我来到'],
   ['Lord, I come', 'Lord I come'],

@@ -9,6 +9,8 @@ export function mergeSectionsWithOriginalStyles(
   texts: readonly string[],
   stored: readonly LyricsSection[],
 ): LyricsSection[] {
+  const storedTexts = stored.map(getSectionContent)
+  const count = (list: readonly string[], wanted: string) => list.filter((text) => text === wanted).length
   return texts.map((text, index) => {
     const inPlace = stored[index]
     if (inPlace !== undefined && getSectionContent(inPlace) === text) return inPlace
@@ -16,8 +18,10 @@ export function mergeSectionsWithOriginalStyles(
     if (moved !== undefined) return moved
 
     const isPlain = inPlace === undefined || typeof inPlace === 'string' || !(inPlace.label || inPlace.style)
-    // A section that stands elsewhere now has taken its singers and style along.
-    if (isPlain || texts.includes(inPlace.content)) return text
+    // A section that stands elsewhere now has taken its singers and style along. One of two like choruses hasn't.
+    const hasMoved = () =>
+      count(texts, getSectionContent(inPlace)) >= count(storedTexts, getSectionContent(inPlace))
+    if (isPlain || hasMoved()) return text
     return { ...inPlace, content: text }
   })
 }

@@ -47,12 +47,14 @@ export function editingContext(): EditingContext {
 export function storedStyles() {
   const { draft, profile, slide } = editedLevel()
   const { background, text, layout, transition } = profile?.styleOverrides ?? {}
+  const own = (draft ?? slide)?.style
   return {
     hasProfileOverride: background !== undefined || Boolean(text || layout || transition),
     hasProfileSlideOverride: Boolean(
       profile && slide && store().hasProfileSlideOverride(profile.id, slide.id),
     ),
-    hasSlideStyle: unlessEmpty((draft ?? slide)?.style) !== undefined,
+    // An item can't take the background away: null is nothing of its own.
+    hasSlideStyle: unlessEmpty({ ...own, background: own?.background ?? undefined }) !== undefined,
   }
 }
 
