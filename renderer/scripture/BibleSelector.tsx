@@ -205,6 +205,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
     </div>
   )
 
+  const place = t('bibleSelector.chapterReference', { book: selectedBook, chapter: selectedChapter })
   const version = bible.selectedVersionName || t('bibleSelector.loadingVersion')
   return (
     <Modal
@@ -273,12 +274,14 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
                 disabled: !selectedBook || !selectedChapter,
                 children: (
                   <VerseTab
-                    place={t('bibleSelector.chapterReference', {
-                      book: selectedBook,
-                      chapter: selectedChapter,
-                    })}
+                    place={place}
                     verses={verses}
                     isLoading={bible.chapterLoading}
+                    emptyText={
+                      bible.isChapterLoaded && !bible.chapterFailed
+                        ? t('bible.notInVersion', { version: bible.selectedVersionName, reference: place })
+                        : undefined
+                    }
                     selection={verseSelection}
                     typed={typedVerses}
                     onSelect={setVerseSelection}

@@ -104,13 +104,13 @@ export function PanelHeader({
   )
 }
 
-export function NoVerses() {
+export function NoVerses({ text }: { readonly text?: string }) {
   const { t } = useTranslation('editor')
   return (
     <Empty
       className={styles.nothing}
       image={Empty.PRESENTED_IMAGE_SIMPLE}
-      description={t('bibleSelector.noVerses')}
+      description={text ?? t('bibleSelector.noVerses')}
     />
   )
 }

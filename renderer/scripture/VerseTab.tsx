@@ -12,6 +12,8 @@ interface VerseTabProps {
   readonly place: string
   readonly verses: readonly ScriptureVerse[]
   readonly isLoading: boolean
+  /** why there are no verses, if that is known */
+  readonly emptyText?: string
   /** verse numbers */
   readonly selection: ReadonlySet<number>
   /** verse numbers being typed */
@@ -20,7 +22,16 @@ interface VerseTabProps {
   readonly onBack: () => void
 }
 
-export function VerseTab({ place, verses, isLoading, selection, typed, onSelect, onBack }: VerseTabProps) {
+export function VerseTab({
+  place,
+  verses,
+  isLoading,
+  emptyText,
+  selection,
+  typed,
+  onSelect,
+  onBack,
+}: VerseTabProps) {
   const { t } = useTranslation('editor')
   const hasAll = verses.every(({ Verse }) => selection.has(Verse))
   const selectedCount = verses.filter(({ Verse }) => selection.has(Verse)).length
@@ -54,7 +65,7 @@ export function VerseTab({ place, verses, isLoading, selection, typed, onSelect,
       {isLoading && verses.length === 0 ? (
         <Spin className={styles.waiting} description={t('bibleSelector.loadingVerses')} />
       ) : verses.length === 0 ? (
-        <NoVerses />
+        <NoVerses text={emptyText} />
       ) : (
         <VerseList verses={verses} selection={selection} onSelect={onSelect} />
       )}

@@ -26,6 +26,10 @@ test.each([
   ['1 Sam 3:16', '1 Samuel 3:16', [16]],
   ['太 2', '马太福音 2', []],
   ['太 29:1', '马太福音 29:1', [1]],
+  ['John 3:16', '约翰福音 3:16', [16]],
+  ['Jn 3:16', '约翰福音 3:16', [16]],
+  ['matt. 2', '马太福音 2', []],
+  ['撒上 3:16', '1 Samuel 3:16', [16]],
 ])('%s', (text, reference, verses) => {
   expect(parseReference(text, books)).toMatchObject({ reference, verses })
 })

@@ -1,4 +1,5 @@
 import type { BibleBook } from '../../bridge/records'
+import { findByUsualName } from './book-names'
 
 /** A reference as typed, found in the books of a version. */
 export interface ParsedReference {
@@ -22,12 +23,12 @@ export function parseReference(text: string, books: readonly BibleBook[]): Parse
   if (withVerses) {
     const [, bookText, chapterText, verseText] = withVerses
     const verses = parseVerseNumbers(verseText)
-    return verses.length > 0 ? createReference(findBook(bookText, books), Number(chapterText), verses) : null
+    return verses.length > 0 ? createReference(findNamed(bookText, books), Number(chapterText), verses) : null
   }
 
   const wholeChapter = /^(.+?)\s+(\d+)$/s.exec(trimmed)
   if (!wholeChapter) return null
-  const book = findBook(wholeChapter[1], books)
+  const book = findNamed(wholeChapter[1], books)
   const chapter = Number(wholeChapter[2])
   return book && chapter <= book.ChapterCount ? createReference(book, chapter, []) : null
 }
@@ -52,6 +53,9 @@ function createReference(
   const place = verses.length > 0 ? `${chapter}:${formatVerseRange(verses)}` : chapter
   return { bookName, bookAbbName, chapter, verses, reference: `${bookName} ${place}` }
 }
+
+const findNamed = (text: string, books: readonly BibleBook[]) =>
+  findBook(text, books) ?? findByUsualName(text, books)
 
 /** A full name wins over a short one, and a whole name over its beginning. */
 export function findBook(text: string, books: readonly BibleBook[]): BibleBook | null {

@@ -15,6 +15,7 @@ interface LoadedChapter {
   readonly book: string
   readonly chapter: number
   readonly verses: readonly ScriptureVerse[]
+  readonly hasFailed?: boolean
 }
 
 const NO_CHAPTER: LoadedChapter = { version: '', book: '', chapter: 0, verses: [] }
@@ -128,7 +129,7 @@ export function useBible() {
         return verses
       } catch (error) {
         // A chapter that can't be read shows as one without verses.
-        if (isNewest()) setLoadedChapter({ ...place, verses: [] })
+        if (isNewest()) setLoadedChapter({ ...place, verses: [], hasFailed: true })
         throw error
       } finally {
         if (isNewest()) setChapterLoading(false)
@@ -152,6 +153,7 @@ export function useBible() {
     chapterVerses: loadedChapter.verses,
     chapterLoading,
     /** false while the verses held are still those of another version, book or chapter */
+    chapterFailed: loadedChapter.hasFailed === true,
     isChapterLoaded:
       loadedChapter.version === selectedVersion &&
       loadedChapter.book === selectedBook &&

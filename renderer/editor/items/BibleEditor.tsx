@@ -97,13 +97,17 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     }
     // Free for the next reference while these are read; and a second Enter doesn't add them twice.
     setManualInput('')
-    const found = await readPassages(references, selectedVersion).catch(() => [])
-    if (found.length === 0) {
-      setManualInput((current) => current || manualInput)
-      return message.warning(t('bible.fetchFailed'))
+    const read = await readPassages(references, selectedVersion).catch(() => null)
+    if (!read?.passages.length) setManualInput((current) => current || manualInput)
+    if (!read) return message.warning(t('bible.fetchFailed'))
+    const { passages: found, missing } = read
+    if (found.length > 0) {
+      setPassages((current) => [...current, ...found])
+      message.success(t('bible.addSuccess', { count: found.length }))
     }
-    setPassages((current) => [...current, ...found])
-    message.success(t('bible.addSuccess', { count: found.length }))
+    if (missing.length > 0) {
+      message.warning(t('bible.notInVersion', { version: versionName, reference: missing.join('、') }))
+    }
   }
 
   const finish = () => {

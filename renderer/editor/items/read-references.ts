@@ -1,23 +1,35 @@
 import type { BibleBook, BiblePassage } from '../../../bridge/records'
 import { createPassage } from '../../scripture/build-passage'
-import { type ParsedReference, parseMultipleReferences, splitReferences } from '../../scripture/reference'
+import { type ParsedReference, parseReference, splitReferences } from '../../scripture/reference'
 import { bibleAPI } from '../../system/bible'
 import { toSimplified } from '../../texts/traditional'
 
-/** Finds the references as they are typed, or else in Simplified characters, whichever the version understands. */
+/**
+ * Finds the references as they are typed, or else in Simplified characters, whichever the version understands. A chapter
+ * that its book doesn't have is found too, so that it can be named.
+ */
 export function findReferences(input: string, books: readonly BibleBook[]): readonly ParsedReference[] {
-  const asTyped = parseMultipleReferences(input, books)
-  if (asTyped.length === splitReferences(input).length) return asTyped
-  const converted = parseMultipleReferences(toSimplified(input), books)
-  return converted.length > asTyped.length ? converted : asTyped
+  const read = (piece: string) => parseReference(piece, books) ?? readMissingChapter(piece, books)
+  return splitReferences(input).flatMap((piece) => read(piece) ?? read(toSimplified(piece)) ?? [])
 }
 
-/** The passages that the version has. */
+function readMissingChapter(piece: string, books: readonly BibleBook[]): ParsedReference | null {
+  const place = /\s\d+\s*$/.test(piece) ? parseReference(`${piece}:1`, books) : null
+  return place && { ...place, verses: [], reference: `${place.bookName} ${place.chapter}` }
+}
+
+interface ReadPassages {
+  readonly passages: readonly BiblePassage[]
+  /** the references of which the version has no verse */
+  readonly missing: readonly string[]
+}
+
 export async function readPassages(
   references: readonly ParsedReference[],
   version: string,
-): Promise<readonly BiblePassage[]> {
+): Promise<ReadPassages> {
   const passages: BiblePassage[] = []
+  const missing: string[] = []
   for (const reference of references) {
     const { bookName, chapter, verses } = reference
     const found =
@@ -25,6 +37,7 @@ export async function readPassages(
         ? await bibleAPI.getVersesByList(version, bookName, chapter, verses)
         : await bibleAPI.getChapterVerses(version, bookName, chapter)
     if (found.length > 0) passages.push(createPassage(reference, found))
+    else missing.push(reference.reference)
   }
-  return passages
+  return { passages, missing }
 }

@@ -350,6 +350,7 @@ export const enEditor: typeof zhCNEditor = {
     parseError: 'Cannot parse scripture reference, please check format',
     addSuccess: 'Successfully added {{count}} passages',
     fetchFailed: 'Failed to fetch scripture content',
+    notInVersion: '{{version}} has no {{reference}}',
     selectFirst: 'Please select or enter scripture first',
     autoSplit: 'Long text auto-split into {{count}} slides',
     multiPassageTitle: '{{reference}} and {{count}} more',

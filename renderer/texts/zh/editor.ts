@@ -345,6 +345,7 @@ export const zhCNEditor = {
     parseError: '无法解析输入的经文引用，请检查格式',
     addSuccess: '成功添加 {{count}} 段经文',
     fetchFailed: '未能获取到经文内容',
+    notInVersion: '{{version}}没有{{reference}}',
     selectFirst: '请先选择或输入经文',
     autoSplit: '经文较长，已自动切分为 {{count}} 个幻灯片',
     multiPassageTitle: '{{reference}} 等 {{count}} 段',
