@@ -12,8 +12,10 @@ import {
 } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { chromium } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentImportProgress } from '../../bridge/records'
+import { findChromium } from '../../shell/browser/find'
 import { buildWorkerForTests } from '../workers/build-for-tests'
 import { lookAt, makePdf } from './import/test-documents'
 import { importPDF } from './pdf-import'
@@ -30,6 +32,7 @@ beforeAll(async () => {
   await makePdf(at('three.pdf'))
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => vi.unstubAllEnvs())
 
 async function keepDataInFolder() {
@@ -104,6 +107,36 @@ test.each([
   const { pages } = await run(at(name))
   expect(pages).toHaveLength(3)
   expect((await lookAt(pages[2].imageUrl, [0.1, 0.1])).colours).toEqual([RED])
+})
+
+test('pages printed by a browser look as on its screen', async () => {
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const page = await browser.newPage()
+  const veil = 'linear-gradient(to right, rgba(0, 0, 0, 1), rgba(0, 0, 0, 0))'
+  await page.setContent(`<style>
+      * { margin: 0; -webkit-print-color-adjust: exact }
+      body > * { width: 800px; height: 450px; break-after: page; overflow: hidden; font: 60px sans-serif }
+      div div { height: 50% }
+    </style>
+    <div style="background: #0000ff; color: white; text-shadow: 0 0 20px black">Amazing Grace</div>
+    <div style="background: ${veil}, #ff0000"></div>
+    <div style="background: #00ff00"><div style="background: ${veil}; opacity: 0.5"></div></div>
+    <div style="background: conic-gradient(#ff0000 50%, #0000ff 50%)"></div>`)
+  await page.pdf({ path: at('printed.pdf'), width: '800px', height: '450px', printBackground: true })
+  await browser.close()
+
+  const { pages } = await run(at('printed.pdf'))
+  const colours = async (index: number, ...places: [number, number][]) =>
+    (await lookAt(pages[index].imageUrl, ...places)).colours
+  const BLUE = '0,0,255/255'
+  expect(await colours(0, [0.9, 0.1], [0.1, 0.9])).toEqual([BLUE, BLUE])
+  expect(await colours(1, [0.01, 0.5], [0.5, 0.5], [0.99, 0.5])).toEqual(['0,0,0/255', '128,0,0/255', RED])
+  expect(await colours(2, [0.01, 0.2], [0.99, 0.2], [0.5, 0.8])).toEqual([
+    '0,128,0/255',
+    '0,255,0/255',
+    '0,255,0/255',
+  ])
+  expect(await colours(3, [0.9, 0.5], [0.1, 0.5])).toEqual([RED, BLUE])
 })
 
 test.each([

@@ -87,7 +87,8 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
     onProgress,
   ).catch((error) => {
     // The operator can mend a damaged file, but not the tool that stumbled over it.
-    throw damage ? new Error(damage, { cause: error }) : error
+    console.error('PDF 绘制失败:', error)
+    throw new Error(damage ?? '此 PDF 文件有页面无法显示，可能已损坏', { cause: error })
   })
   if (!rendererUsed && (await drawWithOffice(rendering, pageCount))) rendererUsed = 'libreoffice'
   let step2Ms = step2()

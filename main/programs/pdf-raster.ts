@@ -101,13 +101,16 @@ export async function renderPdfToPngFast(
 }
 
 async function drawInThreads(
-  { log }: RasterSettings,
+  settings: RasterSettings,
   pdfPath: string,
   outputDir: string,
   pageCount: number,
   dpi: number,
   onProgress: ProgressListener,
 ): Promise<void> {
+  const { log } = settings
+  const target = (index: number) => path.join(outputDir, `page-${index}.png`)
+  let hasMutool: Promise<boolean> | undefined
   let written = 0
   let totalPageMs = 0
   let totalEncodeMs = 0
@@ -116,7 +119,16 @@ async function drawInThreads(
     file: pdfPath,
     pageCount,
     scale: dpi / POINTS_PER_INCH,
-    target: (index) => path.join(outputDir, `page-${index}.png`),
+    target,
+    redraw: async ({ width, height }, index) => {
+      hasMutool ??= allows(settings, 'mutool') ? commandExists('mutool') : Promise.resolve(false)
+      if (!(await hasMutool)) return
+      const size = ['-w', String(width), '-h', String(height), '-f']
+      const args = ['draw', '-q', '-o', target(index), '-r', String(dpi), ...size, '-F', 'png', pdfPath]
+      await runExternal('mutool', [...args, String(index + 1)], { settings }).catch((error) =>
+        log('a page keeps a shading that is missing', { page: index + 1, error: String(error) }),
+      )
+    },
     onPage: (page, index) => {
       written++
       totalPageMs += page.pageMs

@@ -1,13 +1,17 @@
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ZipFile } from 'yazl'
 import type { DocumentImportProgress } from '../../bridge/records'
 import { setDataFolders } from '../resources/resource-paths'
 import { buildWorkerForTests } from '../workers/build-for-tests'
 import { lookAt, makeDeck } from './import/test-documents'
 import { warmupPPTConversion } from './office-warmup'
 import { importPPT } from './slide-deck-import'
+
+const OLE_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 
 let folder: string
 const at = (name: string) => path.join(folder, name)
@@ -51,6 +55,36 @@ test('a deck asked for during the warm-up becomes one sharp image for each slide
     '导入完成（ms）',
   ])
 }, 60_000)
+
+test('a name as long as the system allows is no obstacle', async () => {
+  const deck = at(`${'奇'.repeat(83)}.pptx`)
+  await makeDeck(deck, 1)
+  expect(await importPPT(deck)).toHaveLength(1)
+}, 60_000)
+
+test.each([
+  [
+    '.pptx',
+    () => Buffer.concat([OLE_FILE, Buffer.alloc(5_000_000), Buffer.from('EncryptedPackage', 'utf16le')]),
+  ],
+  [
+    '.ppt',
+    () =>
+      Buffer.concat([OLE_FILE, Buffer.alloc(4 * 1024 * 1024 - 12), Buffer.from('14000000dfc4d1f3', 'hex')]),
+  ],
+  [
+    '.odp',
+    async () => {
+      const archive = new ZipFile()
+      archive.addBuffer(Buffer.from('<manifest:encryption-data/>'), 'META-INF/manifest.xml')
+      archive.end()
+      return buffer(archive.outputStream)
+    },
+  ],
+])('a %s with a password says that it has one', async (ending, make) => {
+  await writeFile(at(`locked${ending}`), await make())
+  await expect(importPPT(at(`locked${ending}`))).rejects.toThrow('此文件需要密码才能打开')
+})
 
 test('what cannot become slides fails and says why', async () => {
   await expect(importPPT(at('gone.pptx'))).rejects.toThrow(`文件不存在: ${at('gone.pptx')}`)

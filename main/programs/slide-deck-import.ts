@@ -1,9 +1,10 @@
-import { existsSync } from 'node:fs'
-import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { constants, existsSync } from 'node:fs'
+import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
 import { noteChosenFiles } from '../files/chosen-files'
+import { hasPassword } from './deck-password'
 import { countPdfPages, splitPdf } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
@@ -20,6 +21,8 @@ import {
 import { type ProgressListener, prepareRendering, presentationRaster, renderPdfToPngFast } from './pdf-raster'
 
 const OFFICE_TIMEOUT_MS = 600_000
+/** bytes */
+const LONGEST_NAME = 200
 
 /**
  * Turns a presentation into one image for each slide. Slides that can't be drawn are left out; only when there
@@ -34,6 +37,7 @@ export async function importPPT(
   if (!existsSync(filePath)) throw new Error(`文件不存在: ${filePath}`)
   // The office suite makes a blank slide of it.
   if ((await stat(filePath)).size === 0) throw new Error('文件是空的，可能还没有下载完')
+  if (await hasPassword(filePath)) throw new Error('此文件需要密码才能打开，请先另存为没有密码的文件')
 
   const pptId = await generatePageCacheId(filePath)
   const outputDir = path.join(getCacheDir('ppt-cache'), pptId)
@@ -52,18 +56,19 @@ interface Conversion {
   readonly onProgress: ProgressListener
 }
 
-async function convertDeck({ filePath, soffice, outputDir, workFolder, onProgress }: Conversion) {
+async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conversion }: Conversion) {
   const total = stopwatch()
+  const filePath = await underShortName(conversion.filePath, workFolder)
 
   onProgress({ stage: 'ppt->pdf', message: '正在将 PPT 转为 PDF（LibreOffice）...' })
   const step1 = stopwatch()
-  const conversion = presentationRunner.runLibreOffice(
+  const makingPdf = presentationRunner.runLibreOffice(
     soffice,
     ['--convert-to', 'pdf', '--outdir', workFolder, filePath],
     { label: 'step1 ppt->pdf', timeoutMs: positiveSetting('PPT_PPT_TO_PDF_TIMEOUT_MS', OFFICE_TIMEOUT_MS) },
   )
   prepareRendering(presentationRaster)
-  await conversion
+  await makingPdf
   const step1Ms = step1()
   onProgress({ stage: 'ppt->pdf', message: `PPT→PDF 完成（${step1Ms}ms）`, timings: { step1Ms } })
 
@@ -120,6 +125,15 @@ async function convertDeck({ filePath, soffice, outputDir, workFolder, onProgres
     timings: { ...timings, totalMs },
   })
   return pages
+}
+
+/** The suite adds to a file's name for files of its own, and the system allows 255 bytes: 85 Chinese characters. */
+async function underShortName(filePath: string, workFolder: string): Promise<string> {
+  const { base, ext } = path.parse(filePath)
+  if (Buffer.byteLength(base) <= LONGEST_NAME) return filePath
+  const copy = path.join(workFolder, `deck${ext}`)
+  await copyFile(filePath, copy, constants.COPYFILE_FICLONE)
+  return copy
 }
 
 async function drawWithOffice(

@@ -59,7 +59,9 @@ function loadLibrary() {
   library ??= (async () => {
     const pdfjs = await import('pdfjs-dist/legacy/build/pdf.mjs')
     const { nameFontsOfThisComputer } = await import('../programs/import/canvas-fonts')
+    const { mendCanvases } = await import('../programs/import/canvas-mends')
     nameFontsOfThisComputer(`${libraryFolder}standard_fonts/`)
+    mendCanvases()
     return pdfjs
   })()
   return library
@@ -83,7 +85,9 @@ async function open(job: number, file: string) {
 
 async function load(bytes: Buffer): Promise<PDFDocumentLoadingTask> {
   const { getDocument, VerbosityLevel } = await loadLibrary()
+  const { MaskFilters } = await import('../programs/import/canvas-mends')
   return getDocument({
+    FilterFactory: MaskFilters,
     data: new Uint8Array(bytes),
     // Files that only forbid changes open with an empty password.
     password: '',
@@ -134,6 +138,7 @@ async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<
 
 async function drawAsPng(page: PDFPageProxy, scale: number) {
   const { createCanvas } = await import('@napi-rs/canvas')
+  const { askForMissingShading } = await import('../programs/import/canvas-mends')
   const { width: fullWidth, height: fullHeight } = page.getViewport({ scale })
   const viewport = page.getViewport({
     scale: scale * Math.min(1, Math.sqrt(MAX_PIXELS / (fullWidth * fullHeight))),
@@ -153,7 +158,7 @@ async function drawAsPng(page: PDFPageProxy, scale: number) {
   const drawn = performance.now()
   const png = encodeRgbaToPngFast(width, height, canvas.data())
   page.cleanup()
-  return { width, height, png, encodeMs: performance.now() - drawn }
+  return { width, height, png, lacksShading: askForMissingShading(), encodeMs: performance.now() - drawn }
 }
 
 async function loadForSplitting(file: string) {

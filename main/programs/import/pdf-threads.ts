@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { availableParallelism } from 'node:os'
+import { availableParallelism, freemem, totalmem } from 'node:os'
 import { setImmediate } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { workerUrl } from '../../workers/worker-url'
@@ -30,6 +30,8 @@ export interface DrawTask {
 export interface DrawnPage {
   readonly width: number
   readonly height: number
+  /** the page has a kind of shading that the library doesn't know */
+  readonly lacksShading: boolean
   readonly pageMs: number
   readonly encodeMs: number
 }
@@ -99,29 +101,50 @@ export interface DrawOptions {
   readonly scale: number
   /** Where the page at a position goes. */
   readonly target: (index: number) => string
+  /** Draws a page again that the library can't draw as it was made. */
+  readonly redraw: (page: DrawnPage, index: number) => Promise<void>
   /** Pages become ready in any order. */
   readonly onPage: (page: DrawnPage, index: number) => void
 }
 
 /** Draws all pages, several at a time. Fails with the first page that can't be drawn, once no thread writes any more. */
-export async function drawPdfPages({ file, pageCount, scale, target, onPage }: DrawOptions): Promise<void> {
+export async function drawPdfPages({
+  file,
+  pageCount,
+  scale,
+  target,
+  redraw,
+  onPage,
+}: DrawOptions): Promise<void> {
   await inJob(async (job) => {
     let next = 0
     let failure: unknown
+    let drawing = 0
     const drawNext = async () => {
+      drawing += 1
       while (next < pageCount && !failure) {
+        // Some pages take more than any estimate, and other programs want their share.
+        if (drawing > 1 && freeMemory() < RESERVED_MEMORY) {
+          drawing -= 1
+          return endIdleThread()
+        }
         const index = next++
         const task: DrawTask = { type: 'draw', job, file, index, scale, target: target(index) }
-        await run<DrawnPage>(task).then(
-          (page) => onPage(page, index),
-          (error) => {
-            failure ??= error
-          },
-        )
+        try {
+          const page = await run<DrawnPage>(task)
+          if (page.lacksShading) await redraw(page, index)
+          onPage(page, index)
+        } catch (error) {
+          failure ??= error
+        }
       }
     }
     const { size } = await stat(file)
-    const laneCount = Math.min(MAX_THREADS, Math.ceil(pageCount / PAGES_PER_THREAD), fitting(size))
+    const laneCount = Math.min(
+      MAX_THREADS,
+      Math.ceil(pageCount / PAGES_PER_THREAD),
+      countFittingThreads(size),
+    )
     const lanes: Promise<void>[] = []
     while (lanes.length < laneCount) {
       lanes.push(drawNext())
@@ -133,9 +156,23 @@ export async function drawPdfPages({ file, pageCount, scale, target, onPage }: D
   })
 }
 
-/** Each thread holds the whole file: a large scanned book is drawn by fewer, but never by one alone. */
-function fitting(fileSize: number): number {
-  return Math.max(2, Math.floor((512 * 1024 * 1024) / (fileSize + 1)))
+const MB = 1024 * 1024
+/** What a thread takes for the pages of a book, beside the file itself, of which it holds two copies at times. */
+const MEMORY_PER_THREAD = 350 * MB
+/** For the windows, and whatever else runs on this computer. */
+const RESERVED_MEMORY = 1024 * MB
+
+function countFittingThreads(fileSize: number): number {
+  const fitting = (freeMemory() - RESERVED_MEMORY) / (MEMORY_PER_THREAD + 2 * fileSize)
+  return Math.max(1, Math.floor(fitting))
+}
+
+/** macOS counts as free only what nothing has ever used; the rest is given back when it is needed. */
+const freeMemory = () => (process.platform === 'darwin' ? totalmem() / 3 : freemem())
+
+function endIdleThread(): void {
+  const idle = [...threads].find(({ busy }) => !busy)
+  if (idle) end(idle)
 }
 
 /** The threads keep a job's file open until the job ends. */
