@@ -17,6 +17,7 @@ import type {
 } from '../records/program'
 import type { BackgroundConfig, PartialSlideStyle, SlideStyle } from '../records/style'
 import type { CountdownWidget, Widget } from '../records/widgets'
+import { isShallowMarkup } from './markup-depth'
 
 /**
  * The records of a programme as files may hold them. A field with a default may be missing; fields that aren't named
@@ -27,7 +28,7 @@ type Check<T> = v.GenericSchema<unknown, T>
 /** Far beyond anything that is drawn, and near enough that no browser stumbles over it. */
 const LARGEST = 1_000_000
 
-const text = v.union([v.string(), v.pipe(v.number(), v.transform(String))])
+const text = v.pipe(v.union([v.string(), v.pipe(v.number(), v.transform(String))]), v.check(isShallowMarkup))
 const flag = v.boolean()
 /** Media lie on this computer or in the cloud: an address of the web would tell its owner who shows it, and when. */
 const mediaPath = v.pipe(

@@ -15,11 +15,20 @@ const EVERYWHERE = ['Noto Sans SC Variable', 'PingFang SC', 'Noto Sans CJK SC']
  */
 export function fontFamilyList(family: string | undefined): string {
   const name = family?.trim()
-  // Programmes may hold a whole list in place of a name.
-  const first = !name ? [] : name.includes(',') ? [name] : [name, ...(RELATIVES[name] ?? [])].map(quote)
+  const relatives = name && Object.hasOwn(RELATIVES, name) ? RELATIVES[name] : []
+  const first = name ? [quote(name), ...relatives.map(quote), ...readList(name)] : []
   return [...first, ...EVERYWHERE.map(quote), 'sans-serif'].join(', ')
 }
 
+const GENERAL_FAMILIES = ['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']
+
+/** Programmes may hold a whole list in place of a name, and an imported font may have a comma in its own. */
+function readList(name: string): string[] {
+  if (!name.includes(',')) return []
+  const names = name.split(',').map((part) => part.trim().replace(/^(['"])(.*)\1$/, '$2'))
+  return names.filter(Boolean).map((part) => (GENERAL_FAMILIES.includes(part) ? part : quote(part)))
+}
+
 function quote(family: string): string {
-  return `"${family.replace(/["\\]/g, '\\$&')}"`
+  return `"${family.replace(/\p{Cc}/gu, ' ').replace(/["\\]/g, '\\$&')}"`
 }

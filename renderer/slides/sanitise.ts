@@ -36,7 +36,9 @@ export function sanitiseMarkup(markup: string): string {
   if (!/[<&]/.test(markup.replace(VERSE_TAGS, ''))) return markup
   pagePurifier ??= createPagePurifier()
   // A "<" that nothing closes is a character: read as a tag, it would swallow the rest of the line.
-  return pagePurifier.sanitize(markup.replace(/<(?=[^>]*$)/g, '&lt;'), PAGE_MARKUP)
+  const end = markup.lastIndexOf('>') + 1
+  const closed = markup.slice(0, end) + markup.slice(end).replaceAll('<', '&lt;')
+  return pagePurifier.sanitize(closed, PAGE_MARKUP)
 }
 
 /**

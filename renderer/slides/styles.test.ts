@@ -44,7 +44,8 @@ test.each([
   ['Microsoft YaHei', /^"Microsoft YaHei", .*"Noto Sans SC Variable".*, sans-serif$/],
   ['KaiTi', /^"KaiTi", "Kaiti SC", /],
   [`O'Hara "x`, /^"O'Hara \\"x", /],
-  ['Lato, serif', /^Lato, serif, "Noto/],
+  ['Lato, serif', /^"Lato, serif", "Lato", serif, "Noto/],
+  ['Li, 2nd "Xu"', /^"Li, 2nd \\"Xu\\"", "Li", "2nd \\"Xu\\"", "Noto/],
   [undefined, /^"Noto Sans SC Variable"/],
 ])('the family %s has others behind it', (family, list) => {
   expect(fontFamilyList(family)).toMatch(list)
