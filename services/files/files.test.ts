@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
 
@@ -200,6 +201,32 @@ test('a copy takes its media along, so that its new readers see them', async () 
 
   await owner.call('POST', `${space}/files/move`, request)
   expect((await owner.call('GET', file)).status).toBe(404)
+})
+
+test('media count once, as long as a programme shows them', async () => {
+  const own = await personalSpace(viewer)
+  const spaceId = own.split('/').at(-1)
+  const used = async () => (await viewer.call('GET', '/api/spaces')).body.personal[0].storageUsedBytes
+  const bytes = 'a picture of five thousand people'
+  const checksum = createHash('md5').update(bytes).digest('hex')
+  const place = async () => {
+    const announced = { checksum, ext: '.png', size: bytes.length, mimeType: 'image/png', spaceId }
+    const { action, signedUrl } = (await viewer.call('POST', '/api/resources/upload-shared', announced)).body
+    if (action === 'upload') await fetch(signedUrl, { method: 'PUT', body: bytes })
+    const placed = { checksum, spaceId, resourceName: 'crowd.png' }
+    return (await viewer.call('POST', '/api/resources/confirm-upload', placed)).body.fileId
+  }
+  const fileId = await place()
+  expect(await place()).toBe(fileId)
+  const shown = programme('x', { a: { cloudRef: { fileId, spaceId } } })
+  const saved = [await saveNew(viewer, 'one.qz', shown, own), await saveNew(viewer, 'two.qz', shown, own)]
+  expect(await used()).toBe(200 + bytes.length)
+  await viewer.call('DELETE', saved[0])
+  expect(await used()).toBe(100 + bytes.length)
+  await viewer.call('DELETE', saved[1])
+  expect(await used()).toBe(0)
+  // A program that has placed it before still finds it.
+  expect((await viewer.call('GET', `${own}/files/${fileId}/download`)).body.url).toBeTruthy()
 })
 
 test('a full space takes nothing more, and deleting makes room', async () => {

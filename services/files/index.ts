@@ -51,6 +51,12 @@ const schema = `
     content TEXT,
     UNIQUE (file_id, version)
   );
+  CREATE TABLE IF NOT EXISTS version_media (
+    version_id TEXT NOT NULL REFERENCES file_versions (id) ON DELETE CASCADE,
+    media_id TEXT NOT NULL REFERENCES files (id) ON DELETE CASCADE,
+    PRIMARY KEY (version_id, media_id)
+  );
+  CREATE INDEX IF NOT EXISTS versions_with_medium ON version_media (media_id);
   CREATE INDEX IF NOT EXISTS versions_of_object ON file_versions (bucket, object_path);
   CREATE TABLE IF NOT EXISTS file_locks (
     file_id TEXT PRIMARY KEY REFERENCES files (id) ON DELETE CASCADE,

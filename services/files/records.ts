@@ -126,6 +126,12 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
         'duplicate key value violates unique constraint "file_versions_file_id_version_key"',
       )
     }
+    const noteMedium = database.prepare(
+      'INSERT OR IGNORE INTO version_media SELECT ?, id FROM files WHERE id = ? AND is_listed = 0',
+    )
+    for (const [, mediaId] of version.content?.matchAll(/"fileId":"([^"]+)"/g) ?? []) {
+      noteMedium.run(row.id, mediaId)
+    }
     database
       .prepare(
         `UPDATE files SET current_version = MAX(current_version, :version),
@@ -142,6 +148,22 @@ export interface VersionRow extends Omit<NewVersion, 'object' | 'content' | 'met
   readonly content: string | null
   readonly meta: string | null
 }
+
+/**
+ * The medium of a space that holds this object already, for one more programme. Backgrounds come and go by themselves,
+ * so they don't count.
+ */
+export const reuseMedium = ({ database }: Platform, spaceId: string, { bucket, path }: ObjectName) =>
+  database
+    .prepare(
+      `UPDATE files SET updated_at = ? WHERE id = (
+         SELECT files.id FROM files JOIN file_versions ON file_id = files.id AND version = current_version
+         WHERE space_id = ? AND is_listed = 0 AND bucket = ? AND object_path = ?
+           AND NOT EXISTS (SELECT 1 FROM space_backgrounds WHERE space_backgrounds.file_id = files.id)
+       ) RETURNING id`,
+    )
+    .pluck()
+    .get(new Date().toISOString(), spaceId, bucket, path) as string | undefined
 
 /** With `version` absent the newest one. */
 export function findVersion({ database }: Platform, file: FileRow, version?: number): VersionRow | undefined {

@@ -1,9 +1,16 @@
 import type { Platform } from '../platform'
 import { dropUnusedObjects } from '../storage/objects'
 import type { FileRow } from './records'
+import { IS_ABANDONED } from './room'
 
-/** Removes a file with all its versions, and the bytes that nothing else refers to. */
+/** A program that has placed a medium refers to it in later saves, too, as long as it runs. */
+const ABANDONED_MS = 30 * 24 * 60 * 60 * 1000
+
+/** Removes a file with all its versions, and what nothing else refers to. */
 export async function removeFile(platform: Platform, file: FileRow): Promise<void> {
   platform.database.prepare('DELETE FROM files WHERE id = ?').run(file.id)
+  platform.database
+    .prepare(`DELETE FROM files WHERE updated_at < ? AND ${IS_ABANDONED}`)
+    .run(new Date(Date.now() - ABANDONED_MS).toISOString())
   await dropUnusedObjects(platform)
 }

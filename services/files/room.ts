@@ -2,11 +2,21 @@ import type { SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 
+/**
+ * For queries on `files`: media that no programme and no list of backgrounds refers to any more. Nobody sees them, so
+ * nobody could make room by deleting them.
+ */
+export const IS_ABANDONED = `(
+  files.is_listed = 0
+  AND NOT EXISTS (SELECT 1 FROM version_media WHERE media_id = files.id)
+  AND NOT EXISTS (SELECT 1 FROM space_backgrounds WHERE file_id = files.id)
+)`
+
 /** For queries on `spaces`: everything that lies in a space counts, older versions too. */
 export const USED_BYTES = `(
   SELECT COALESCE(SUM(file_versions.size_bytes), 0)
   FROM files JOIN file_versions ON file_versions.file_id = files.id
-  WHERE files.space_id = spaces.id
+  WHERE files.space_id = spaces.id AND NOT ${IS_ABANDONED}
 )`
 
 const SIZES = ['B', 'KB', 'MB', 'GB', 'TB']

@@ -10,6 +10,7 @@ import {
   findFile,
   findVersion,
   reserveVersion,
+  reuseMedium,
   type VersionRow,
 } from './records'
 import { removeFile } from './remove'
@@ -98,13 +99,8 @@ function placeMedium(
   version: VersionRow,
   to: SpaceAccess,
 ): string {
-  const there = platform.database
-    .prepare(
-      `SELECT files.id FROM files JOIN file_versions ON file_id = files.id AND version = current_version
-       WHERE space_id = ? AND is_listed = 0 AND bucket = ? AND object_path = ?`,
-    )
-    .pluck()
-    .get(to.id, version.bucket, version.path) as string | undefined
+  const { bucket, path } = version
+  const there = bucket && path && reuseMedium(platform, to.id, { bucket, path })
   if (there) return there
   requireRoom(platform, to, version.size)
   const { name, type } = file

@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import { Router } from 'express'
 import { accessSpace, type SpaceAccess, signedInPerson } from '../access'
-import { addVersion, createFile, reserveVersion } from '../files/records'
+import { addVersion, createFile, reserveVersion, reuseMedium } from '../files/records'
 import { requireRoom } from '../files/room'
 import { Refusal, requiredText } from '../http'
 import type { Domain, Platform } from '../platform'
@@ -78,7 +78,7 @@ function routes(platform: Platform): Router {
     const space = accessSpace(platform, response, requiredText(body, 'spaceId'), 'editor')
     const object = objectOf(requiredText(body, 'checksum'), String(body.ext ?? ''))
     if (!Number.isSafeInteger(body.size) || body.size < 0) throw new Refusal(400, '缺少参数：size')
-    requireRoom(platform, space, body.size)
+    if (!reuseMedium(platform, space.id, object)) requireRoom(platform, space, body.size)
     if (findObject(platform, object)?.isSealed) response.json({ action: 'exists' })
     else response.json({ action: 'upload', ...permitUpload(platform, object, body.size) })
   })
@@ -86,10 +86,14 @@ function routes(platform: Platform): Router {
   router.post('/api/resources/confirm-upload', async (request, response) => {
     const { body } = request
     const space = accessSpace(platform, response, requiredText(body, 'spaceId'), 'editor')
-    const { fileId } = await placeSharedFile(platform, signedInPerson(response).userId, space, {
-      checksum: requiredText(body, 'checksum'),
-      name: requiredText(body, 'resourceName'),
-    })
+    const checksum = requiredText(body, 'checksum')
+    const name = requiredText(body, 'resourceName')
+    const shared = findShared(platform, checksum)
+    // Programmes of one space share their media, or each save would fill it a little more.
+    const known = shared && reuseMedium(platform, space.id, shared)
+    if (known) return void response.json({ fileId: known })
+    const { userId } = signedInPerson(response)
+    const { fileId } = await placeSharedFile(platform, userId, space, { checksum, name })
     response.json({ fileId })
   })
   return router
