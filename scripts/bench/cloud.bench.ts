@@ -146,7 +146,7 @@ async function timeVisit({ space, expected }: { space: string; expected: string 
   const buttons = [...document.querySelectorAll<HTMLElement>('aside nav button')]
   const started = performance.now()
   buttons.find((button) => button.textContent === space)?.click()
-  while (!document.querySelector('table')?.textContent?.includes(expected)) await nextFrame()
+  while (!document.querySelector('main')?.textContent?.includes(expected)) await nextFrame()
   await nextFrame()
   return performance.now() - started
 }

@@ -42,10 +42,12 @@ export function UploadNameCell({ upload, onCopyDetails }: UploadNameCellProps) {
         format={(percent) => `${percent ?? 0}%`}
         status={isFailed ? 'exception' : 'active'}
       />
-      <div className={isFailed ? `${styles.status} ${styles.failed}` : styles.status}>{description}</div>
-      {isFailed && (errorMessage || debug?.length) && (
-        <UploadErrorDetails upload={upload} onCopy={onCopyDetails} />
-      )}
+      <div className={styles.status}>
+        <span className={isFailed ? styles.failed : undefined}>{description}</span>
+        {isFailed && (errorMessage || debug?.length) && (
+          <UploadErrorDetails upload={upload} onCopy={onCopyDetails} />
+        )}
+      </div>
     </>
   )
 }
