@@ -1,14 +1,15 @@
 import { StopOutlined } from '@ant-design/icons'
 import { Button, Empty } from 'antd'
-import { memo, useEffect, useRef } from 'react'
+import { memo, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, BackgroundSort, ResourceType } from '../../bridge/records'
 import { useNetworkStore } from '../system/network-store'
 import { Notice } from '../ui/Notice'
 import styles from './BackgroundGrid.module.css'
-import { BackgroundTile } from './BackgroundTile'
+import { BackgroundTile, tileSize } from './BackgroundTile'
 import { LibraryTile } from './LibraryTile'
 import type { BackgroundLibrary } from './use-backgrounds'
+import { useTileWindow } from './use-tile-window'
 
 interface BackgroundGridProps {
   readonly type: ResourceType
@@ -34,11 +35,17 @@ export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGrid
   useShownOnce(chosenTile, chosenId)
   useBeginning(firstTile, keyword, library.sort)
 
+  const shown = useMemo(() => all.filter((resource) => filterByKeyword(resource, keyword)), [all, keyword])
+  const grid = useRef<HTMLDivElement>(null)
+  // The tile for no background is the first one.
+  const tiles = useTileWindow(grid, all.length === 0 ? 0 : shown.length + 1, tileSize(tileHeight))
+
   if (all.length === 0) return <EmptyLibrary type={type} library={library} />
   return (
-    <div className={styles.grid}>
+    <div ref={grid} className={styles.grid} style={tiles.style}>
       <BackgroundTile
         ref={firstTile}
+        place={tiles.placeOf(0)}
         label={t('stylePanel.none')}
         height={tileHeight}
         isChosen={!hasBackground}
@@ -46,12 +53,15 @@ export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGrid
       >
         <StopOutlined />
       </BackgroundTile>
-      {all
-        .filter((resource) => filterByKeyword(resource, keyword))
-        .map((resource) => (
+      {shown.map((resource, index) => {
+        // These two are looked for wherever they stand.
+        const isWanted = resource.id === importedId || resource.id === chosenId
+        if (!isWanted && !tiles.isNear(index + 1)) return null
+        return (
           <LibraryTile
             key={resource.id}
             ref={resource.id === importedId ? reveal : resource.id === chosenId ? chosenTile : undefined}
+            place={tiles.placeOf(index + 1)}
             resource={resource}
             library={library}
             height={tileHeight}
@@ -59,7 +69,8 @@ export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGrid
             onChoose={() => onChoose(resource)}
             onEditMetadata={props.onEditMetadata}
           />
-        ))}
+        )
+      })}
     </div>
   )
 })

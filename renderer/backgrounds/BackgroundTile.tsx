@@ -1,11 +1,14 @@
 import { Tooltip } from 'antd'
-import type { ReactNode, Ref } from 'react'
+import type { CSSProperties, ReactNode, Ref } from 'react'
 import styles from './BackgroundTile.module.css'
 
 /** px; as the style sheet has it */
 const NAME_HEIGHT = 22
 
 export const tileWidth = (height: number) => Math.round((height * 16) / 9)
+
+/** With the name below the picture. */
+export const tileSize = (height: number) => ({ width: tileWidth(height), height: height + NAME_HEIGHT })
 
 interface BackgroundTileProps {
   readonly label: string
@@ -20,6 +23,8 @@ interface BackgroundTileProps {
   readonly children: ReactNode
   /** marks and buttons on the picture; pressing them doesn't choose the tile */
   readonly extras?: ReactNode
+  /** where the tile stands in its grid */
+  readonly place?: CSSProperties
   readonly ref?: Ref<HTMLDivElement>
 }
 
@@ -33,14 +38,14 @@ export function BackgroundTile({
   isFaint = false,
   children,
   extras,
+  place,
   ref,
 }: BackgroundTileProps) {
-  const width = tileWidth(height)
   return (
     <div
       ref={ref}
       className={styles.tile}
-      style={{ width, height: height + NAME_HEIGHT }}
+      style={{ ...place, ...tileSize(height) }}
       data-chosen={isChosen}
       data-faint={isFaint}
     >

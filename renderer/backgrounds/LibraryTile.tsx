@@ -8,7 +8,7 @@ import {
   StarOutlined,
 } from '@ant-design/icons'
 import { App, Popconfirm } from 'antd'
-import { type Ref, useState } from 'react'
+import { type CSSProperties, type Ref, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource } from '../../bridge/records'
 import { resourcesAPI } from '../system/resources'
@@ -29,12 +29,13 @@ interface LibraryTileProps {
   readonly isChosen: boolean
   onChoose(): void
   onEditMetadata?(resource: BackgroundResource): void
+  readonly place?: CSSProperties
   readonly ref?: Ref<HTMLDivElement>
 }
 
 /** A background of the library: to choose, to mark as favourite, and to fetch when it is still in the cloud. */
 export function LibraryTile(props: LibraryTileProps) {
-  const { resource, library, height, isChosen, onChoose, onEditMetadata, ref } = props
+  const { resource, library, height, isChosen, onChoose, onEditMetadata, place, ref } = props
   const { t } = useTranslation('editor')
   const toThumbnailUrl = useThumbnailUrl()
   const [brokenUrl, setBrokenUrl] = useState<string>()
@@ -59,6 +60,7 @@ export function LibraryTile(props: LibraryTileProps) {
   return (
     <BackgroundTile
       ref={ref}
+      place={place}
       label={name}
       height={height}
       isChosen={isChosen}

@@ -145,7 +145,9 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
     const unsubscribe = resourcesAPI.onSyncDownloadProgress(
       ({ taskId, status, progress }: DownloadProgress) => {
         if (status === 'downloading' || status === 'verifying') {
-          setDownloadProgress((table) => ({ ...table, [taskId]: progress }))
+          setDownloadProgress((table) =>
+            table[taskId] === progress ? table : { ...table, [taskId]: progress },
+          )
         } else if (status !== 'pending') forget(taskId)
         if (status === 'done') {
           clearTimeout(reloading)

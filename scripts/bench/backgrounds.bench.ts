@@ -2,7 +2,7 @@
 import { type ChildProcess, execFile, fork } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { copyFile, link, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { copyFile, cp, link, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -115,13 +115,17 @@ export async function benchLargeLibrary(): Promise<BenchRow[]> {
   const forget = await setup()
   let program: Selvane | undefined
   try {
+    // The library joins what a signed-in user has already.
+    await cp(process.env.SELVANE_SIGNED_IN_FOLDER ?? '', userData, { recursive: true })
     await fillLibrary(userData, LIBRARY)
     program = await Selvane.startSignedIn({ userData })
     const editor = await program.editor()
     const library = new BackgroundLibrary(editor)
     await library.shows('视频')
-    const opening = await editor.evaluate(longestFrame, { isScrolling: false })
+    const watching = editor.evaluate(longestFrame, { isScrolling: false })
+    await library.shows('图片')
     await library.background('照片 1').waitFor()
+    const opening = await watching
     const scrolling = await editor.evaluate(longestFrame, { isScrolling: true })
     const row = (what: string, ms: number) => ({
       what: `${what} a library of ${LIBRARY} pictures, longest frame`,
@@ -142,7 +146,6 @@ async function fillLibrary(userData: string, count: number): Promise<void> {
   setDataFolders({ userData })
   const folder = join(userData, 'user-resources', 'image')
   await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, 'first.jpg'), '')
   ensureUserResourceDb()
   const insert = writeUserDb().prepare(`
     INSERT INTO resources (id, package_id, filename, type, local_path, thumbnail_path, created_at, updated_at,
@@ -158,7 +161,7 @@ async function fillLibrary(userData: string, count: number): Promise<void> {
       id: `user:image:${number}`,
       name,
       path: `user:image/${name}`,
-      time: Date.now() - number,
+      time: count - number + 1,
       title: `照片 ${number}`,
     })
   }
@@ -166,38 +169,18 @@ async function fillLibrary(userData: string, count: number): Promise<void> {
   setDataFolders({})
 }
 
-/** Runs in the page: opens the pictures, or scrolls them from end to end, and answers the longest pause. */
+/** Runs in the page: the longest pause between two pictures of the screen, in ms, while the list scrolls or rests. */
 async function longestFrame({ isScrolling }: { isScrolling: boolean }): Promise<number> {
-  const nextFrame = () => new Promise<number>(requestAnimationFrame)
-  const panel = document.querySelector('[role=tabpanel] [role=tablist]')
+  let list = document.querySelector<HTMLElement>('[aria-label="照片 1"]')
+  while (list && list.scrollHeight < list.clientHeight * 3) list = list.parentElement
   let longest = 0
-  let last = await nextFrame()
-  const watch = async () => {
-    const now = await nextFrame()
+  let last = performance.now()
+  for (let frame = 0; frame < 240; frame++) {
+    if (isScrolling && list) list.scrollTop += 300
+    await new Promise(requestAnimationFrame)
+    const now = performance.now()
     longest = Math.max(longest, now - last)
     last = now
-  }
-  for (let i = 0; i < 10; i++) await watch()
-  longest = 0
-  if (!isScrolling) {
-    const tab = [...(panel?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])].find((element) =>
-      element.textContent?.includes('图片'),
-    )
-    tab?.click()
-    for (let i = 0; i < 60; i++) await watch()
-    return longest
-  }
-  let list = document.querySelector<HTMLElement>('[aria-pressed][aria-label]')
-  while (
-    list &&
-    !(list.scrollHeight > list.clientHeight + 100 && getComputedStyle(list).overflowY !== 'visible')
-  ) {
-    list = list.parentElement
-  }
-  if (!list) throw new Error('Nothing scrolls')
-  for (let i = 0; i < 240; i++) {
-    list.scrollTop += 300
-    await watch()
   }
   return longest
 }
