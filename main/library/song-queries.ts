@@ -2,8 +2,11 @@ import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { SongAuthor, SongInfo } from '../../bridge/records'
 import { openDb } from '../db/gateway'
 
-/** In KiB. The whole of a vector table has to fit in, or it is decrypted again for every question. */
-const PAGES_KEPT = 'cache_size = -100000'
+/**
+ * In KiB; only what is read takes room. All vectors of a large catalogue have to fit in, or they are decrypted again for
+ * every question.
+ */
+const PAGES_KEPT = 'cache_size = -400000'
 /** More neighbours are refused by the vector extension. */
 const MOST_NEIGHBOURS = 4096
 /** Room for the song itself and for vectors whose song is gone. */
@@ -162,9 +165,10 @@ interface Neighbour {
 function findNeighbours(db: Database, type: string, wanted: Buffer, count: number): Neighbour[] {
   return db
     .prepare<[Buffer, number, string], Neighbour>(
-      `WITH found AS (SELECT rowid, distance FROM vec_${type} WHERE embedding MATCH ? AND k = ?)
+      // Materialized and crossed: else the neighbours would be looked for anew for each song there is.
+      `WITH found AS MATERIALIZED (SELECT rowid, distance FROM vec_${type} WHERE embedding MATCH ? AND k = ?)
        SELECT hymn_id AS songId, distance FROM found
-       JOIN embedding_map ON vec_type = ? AND vec_rowid = found.rowid ORDER BY distance`,
+       CROSS JOIN embedding_map ON vec_type = ? AND vec_rowid = found.rowid ORDER BY distance`,
     )
     .all(wanted, Math.min(count, MOST_NEIGHBOURS), type)
 }

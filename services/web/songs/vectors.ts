@@ -4,7 +4,7 @@ import { readMeanings } from './meanings'
 
 /** The first places are for meanings, one each; the others are shared by everything else that is said. */
 const MEANING_PLACES = 128
-const WORD_PLACES = 256
+const WORD_PLACES = 128
 export const DIMENSIONS = MEANING_PLACES + WORD_PLACES
 
 /** How much the meanings count beside the very words. */
