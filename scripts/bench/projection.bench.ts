@@ -3,27 +3,19 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
-import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
-import type { ProgramDocument, Slide } from '../../bridge/records'
-import { DEFAULT_STYLE } from '../../renderer/program/style'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { bridgeServer } from '../../shell/bridge/server'
 import { browser } from '../../shell/browser/browser'
 import { app, BrowserWindow, ipcMain, screen } from '../../shell/index'
 import { Operator } from '../../tests/support/operator'
-import {
-  HALL,
-  makeSampleMedia,
-  SAMPLE_OUTPUTS,
-  STAGE,
-  writeProgram,
-} from '../../tests/support/sample-program'
-import { Selvane, THREE_SCREENS, until } from '../../tests/support/selvane'
+import { HALL, STAGE } from '../../tests/support/sample-program'
+import { Selvane, THREE_SCREENS } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
 import { type BenchRow, median } from './figures'
+import { measureMemory, type Setting, signed, stepThrough, timeStep, watch, writeLongProgram } from './steps'
 
 const STEPS = 100
 const LONG_SERVICE = 10_000
-const MB = 1024 * 1024
 
 export async function benchProjection(): Promise<BenchRow[]> {
   const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))
@@ -43,8 +35,8 @@ export async function benchProjection(): Promise<BenchRow[]> {
     for (let step = -10; step < STEPS; step++) {
       const [own, other] = [await timeStep(ours), await timeStep(bare)]
       if (step < 0) continue
-      times.ours.push(own)
-      times.bare.push(other)
+      times.ours.push(Math.max(...own))
+      times.bare.push(Math.max(...other))
     }
     const frames = await watchPicture(screens[0], () => stepThrough(ours.keys, 60, 40))
 
@@ -80,37 +72,6 @@ export async function benchProjection(): Promise<BenchRow[]> {
     forget()
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
-}
-
-/** 200 songs over a bright video, so that a black picture would stand out. */
-async function writeLongProgram(folder: string): Promise<string> {
-  const media = await makeSampleMedia(folder)
-  const program = Array.from(
-    { length: 200 },
-    (_, index): Slide => ({
-      type: 'lyrics',
-      id: `song-${index}`,
-      title: `第 ${index + 1} 首`,
-      sections: Array.from(
-        { length: 4 },
-        (_, section) => `第 ${index + 1} 首 第 ${section + 1} 段\n照亮我今天要走的路`,
-      ),
-      currentSection: 0,
-    }),
-  )
-  const document: ProgramDocument = {
-    program,
-    defaultStyle: { ...DEFAULT_STYLE, background: { type: 'video', path: media.film } },
-    profiles: SAMPLE_OUTPUTS.map((output) => ({ ...output, styleOverrides: {} })),
-    displayAssignments: {},
-  }
-  return writeProgram(join(folder, 'long.qz'), document)
-}
-
-/** Where keys are pressed, and where the text appears. */
-interface Setting {
-  readonly keys: Page
-  readonly screens: readonly Page[]
 }
 
 /** Two windows that show the text of a payload and nothing else, sent by a third over the same bridge. */
@@ -166,86 +127,6 @@ async function openBarePages(folder: string): Promise<Setting & { close(): Promi
   }
 }
 
-declare global {
-  interface Window {
-    /** when the last key was pressed, or the last new text painted; in ms since 1970 */
-    happened?: number
-  }
-}
-
-async function watch({ keys, screens }: Setting): Promise<void> {
-  await keys.evaluate(() => {
-    const listen = (event: KeyboardEvent) => {
-      window.happened = performance.timeOrigin + event.timeStamp
-    }
-    addEventListener('keydown', listen, true)
-  })
-  for (const page of screens) await page.evaluate(noticeNewText)
-}
-
-/** Runs in the page. Its transition doesn't count: the text is there when it begins to appear. */
-function noticeNewText(): void {
-  const afterPainting = (act: () => void) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = act
-    port2.postMessage('')
-  }
-  let lastFrame: unknown
-  const followFrames = () => {
-    afterPainting(() => {
-      lastFrame = document.timeline.currentTime
-    })
-    requestAnimationFrame(followFrames)
-  }
-  followFrames()
-
-  let shown = ''
-  const look = () => {
-    const layer = document.querySelector<HTMLElement>('.current')
-    const text = layer?.querySelector('p')?.textContent ?? ''
-    if (text === shown || layer?.style.opacity !== '1') return
-    shown = text
-    const notice = () =>
-      afterPainting(() => {
-        window.happened = performance.timeOrigin + performance.now()
-      })
-    // A change made while a frame is prepared is painted with it, any other with the next.
-    if (document.timeline.currentTime === lastFrame) requestAnimationFrame(notice)
-    else notice()
-  }
-  new MutationObserver(look).observe(document.documentElement, {
-    subtree: true,
-    childList: true,
-    characterData: true,
-    attributes: true,
-    attributeFilter: ['style', 'class'],
-  })
-}
-
-async function timeStep({ keys, screens }: Setting): Promise<number> {
-  for (const page of screens) {
-    await page.evaluate(() => {
-      window.happened = undefined
-    })
-  }
-  await keys.keyboard.press('ArrowDown')
-  const pressed = await keys.evaluate(() => window.happened!)
-  const painted = await Promise.all(
-    screens.map((page) => until('the new text', () => page.evaluate(() => window.happened))),
-  )
-  // The transition ends before the next step.
-  await new Promise((resolve) => setTimeout(resolve, 300))
-  return Math.max(...painted) - pressed
-}
-
-async function stepThrough(page: Page, count: number, pause: number): Promise<void> {
-  for (let step = 0; step < count; step++) {
-    // There and back again, a song at a time.
-    await page.keyboard.press(step % 8 < 4 ? 'ArrowDown' : 'ArrowUp')
-    if (pause) await new Promise((resolve) => setTimeout(resolve, pause))
-  }
-}
-
 /** The mean brightness of each picture that the page shows meanwhile, 0 to 255. */
 async function watchPicture(page: Page, during: () => Promise<void>): Promise<number[]> {
   const session = await page.context().newCDPSession(page)
@@ -268,21 +149,3 @@ async function measureBrightness(picture: string): Promise<number> {
   const { data } = context.getImageData(0, 0, image.width, image.height)
   return data.reduce((sum, value, index) => (index % 4 === 3 ? sum : sum + value), 0) / (data.length * 0.75)
 }
-
-/** What is really in use, in MB: garbage is collected first where that can be asked for. */
-async function measureMemory(program: Selvane, { keys, screens }: Setting): Promise<Record<string, number>> {
-  const readHeap = async (page: Page) => {
-    const session: CDPSession = await page.context().newCDPSession(page)
-    await session.send('HeapProfiler.collectGarbage')
-    const { usedSize } = await session.send('Runtime.getHeapUsage')
-    await session.detach()
-    return usedSize / MB
-  }
-  return {
-    editor: await readHeap(keys),
-    screen: await readHeap(screens[0]),
-    'main process': program.memory / MB,
-  }
-}
-
-const signed = (size: number) => `${size < 0 ? '−' : '+'}${Math.abs(size).toFixed(0)}`

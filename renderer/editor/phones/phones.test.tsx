@@ -1,0 +1,206 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Slide, SyncControlMessage } from '../../../bridge/records'
+import {
+  bible,
+  deck,
+  held,
+  notice,
+  openProgram,
+  output,
+  screens,
+  sermon,
+  song,
+  video,
+} from '../../program/samples'
+import { useProgramStore } from '../../program/store'
+import { closeEditor, show } from '../items/form.fixture'
+import { useProjectorStore } from '../outputs/projector-store'
+import { buildPreviewStateForProfile } from './preview-state'
+import { initPreviewSync } from './preview-sync'
+import { useSyncControl } from './use-sync-control'
+
+let command: (message: SyncControlMessage) => void = () => {}
+const sent: [name: string, ...args: unknown[]][] = []
+const record =
+  (name: string) =>
+  async (...args: unknown[]) => {
+    sent.push([name, ...args])
+  }
+vi.stubGlobal('church', {
+  onSyncControl: (listener: typeof command) => {
+    command = listener
+    return () => {}
+  },
+  projectSlide: record('project'),
+})
+vi.stubGlobal('sync', {
+  updateProjectorState: record('page'),
+  updateProjectorStateForProfile: record('page of'),
+  updatePreviewState: record('preview'),
+  updatePreviewStateForProfile: record('preview of'),
+  updateProfiles: record('profiles'),
+})
+
+beforeEach(() => {
+  sent.length = 0
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+})
+afterEach(closeEditor)
+
+function Phones() {
+  useSyncControl()
+  return null
+}
+
+const place = (field: string) => (slide: Slide) => (slide as unknown as Record<string, unknown>)[field]
+const goTo = (targetIndex: number): SyncControlMessage => ({ action: 'goto', targetIndex })
+
+test.each<[string, Slide, SyncControlMessage, (slide: Slide) => unknown, unknown, boolean]>([
+  ['a section', song('a', ['1', '2']), goTo(1), place('currentSection'), 1, true],
+  ['a section that is not there', song('a', ['1', '2']), goTo(2), place('currentSection'), 0, false],
+  ['a page', deck('a', 3), goTo(2), place('currentPage'), 2, true],
+  [
+    'a hidden sermon page',
+    sermon('a', [{}, { hidden: true }]),
+    goTo(1),
+    place('currentProjectionIndex'),
+    1,
+    true,
+  ],
+  ['an announcement', notice('a'), goTo(0), place('currentPage'), undefined, false],
+  ['a step on', song('a', ['1', '2']), { action: 'next' }, place('currentSection'), 1, true],
+  ['a step past the end', notice('a'), { action: 'next' }, place('id'), 'a', false],
+  [
+    'a film too fast',
+    video('a'),
+    { action: 'video-rate', playbackRate: 3 },
+    (slide) => slide.type === 'video' && slide.playbackState.playbackRate,
+    2,
+    true,
+  ],
+  [
+    'a film command for a song',
+    song('a', ['1']),
+    { action: 'video-play' },
+    place('playbackState'),
+    undefined,
+    false,
+  ],
+  ['nonsense', song('a', ['1']), { action: 'dance' as never }, place('currentSection'), 0, false],
+])('a phone asks for %s', async (_name, slide, message, read, expected, isProjected) => {
+  openProgram({ program: [slide] })
+  await show(<Phones />)
+  await act(async () => command(message))
+  await act(async () => new Promise((resolve) => setTimeout(resolve, 0)))
+  expect(read(held().program[0])).toBe(expected)
+  expect(sent.some(([name]) => name === 'project')).toBe(isProjected)
+})
+
+test('all outputs of a passage go along, each as far as it has screens', async () => {
+  openProgram({ program: [bible('a', { hall: screens(5), stage: screens(3) })] })
+  await show(<Phones />)
+  command(goTo(4))
+  const [slide] = held().program
+  const frames = slide.type === 'bible' ? Object.values(slide.framesByProfile ?? {}) : []
+  expect(frames.map(({ currentFrame }) => currentFrame)).toEqual([4, 2])
+})
+
+test('the first step of a service selects its first item', async () => {
+  openProgram({ program: [notice('a')], currentIndex: -1 })
+  await show(<Phones />)
+  command({ action: 'prev' })
+  expect(held().currentIndex).toBe(-1)
+  command({ action: 'next' })
+  expect(held().currentIndex).toBe(0)
+})
+
+test('phones see the current item, with what is being typed into it', () => {
+  openProgram({ program: [song('a', ['one', { content: 'two', style: { text: { color: '#fff' } } }])] })
+  expect(buildPreviewStateForProfile(null)).toMatchObject({
+    slideType: 'lyrics',
+    slideTitle: 'Song a',
+    content: 'one',
+    currentIndex: 0,
+    totalSlides: 2,
+    items: [
+      { index: 0, content: 'one' },
+      { index: 1, content: 'two', style: { text: { color: '#fff' } } },
+    ],
+  })
+  const draft = { title: 'New', sections: ['three'] }
+  useProgramStore.setState({ editingSlideId: 'a', editingDraft: draft })
+  expect(buildPreviewStateForProfile(null)).toMatchObject({
+    slideTitle: 'New',
+    content: 'three',
+    totalSlides: 1,
+  })
+  useProgramStore.setState({ editingSlideId: 'b' })
+  expect(buildPreviewStateForProfile(null)).toMatchObject({ slideTitle: 'Song a', totalSlides: 2 })
+  openProgram({ program: [] })
+  expect(buildPreviewStateForProfile(null)).toBeNull()
+})
+
+test('a passage shows the screens of the output that is followed, and the whole text where it has none', () => {
+  openProgram({
+    program: [bible('a', { hall: screens(6, 1), stage: screens(2, 1) })],
+    profiles: [output('hall'), output('stage'), output('new')],
+    activeProfileId: 'stage',
+  })
+  const stage = { currentIndex: 1, totalSlides: 6, currentFrameTitle: '' }
+  expect(buildPreviewStateForProfile('stage')).toMatchObject(stage)
+  expect(buildPreviewStateForProfile(null)).toMatchObject(stage)
+  expect(buildPreviewStateForProfile('hall')?.items?.[3]).toEqual({
+    index: 3,
+    content: 'verse 3:4',
+    label: '约 3:4',
+  })
+  const fresh = buildPreviewStateForProfile('new')
+  expect(fresh).toMatchObject({ currentIndex: 0, totalSlides: 1, items: null })
+  expect(fresh?.content).toMatch(/^<sup>1<\/sup> verse 3:1 <sup>2<\/sup> verse 3:2/)
+  expect(fresh).not.toHaveProperty('currentFrameContent')
+})
+
+test('a sermon has its headings, its pages and no markup', () => {
+  openProgram({
+    program: [
+      sermon('a', [
+        { projectionType: 'title', title: '<b>Light</b>' },
+        { projectionType: 'heading', title: 'First', sourceLineStart: 0 },
+        { projectionType: 'heading', title: 'Second', sourceLineStart: 4 },
+        {
+          projectionType: 'verse',
+          content: '<sup>5</sup>God is light',
+          verseRef: { book: '约翰一书', chapter: 1, verseStart: 5, verseEnd: 7 },
+        },
+        { projectionType: 'points', items: ['<i>Walk</i>'], hidden: true },
+      ]),
+    ],
+  })
+  const preview = buildPreviewStateForProfile(null)
+  expect(preview?.sermonOutline).toEqual([
+    { level: 1, text: 'Light', projectionIndex: 0 },
+    { level: 1, text: 'First', projectionIndex: 1 },
+    { level: 2, text: 'Second', projectionIndex: 2 },
+  ])
+  expect(preview?.sermonProjectionItems?.slice(3)).toEqual([
+    { index: 3, projectionType: 'verse', content: '5God is light', verseRef: '约翰一书 1:5-7' },
+    { index: 4, projectionType: 'points', items: ['Walk'] },
+  ])
+})
+
+test('phones hear of every step, and of outputs that come or go', () => {
+  openProgram({ program: [notice('a'), notice('b')], profiles: [output('hall')] })
+  const stop = initPreviewSync()
+  const names = () => sent.splice(0).map(([name]) => name)
+  expect(names()).toEqual(['profiles', 'preview', 'preview of'])
+  useProgramStore.getState().setCurrentIndex(1)
+  expect(names()).toEqual(['preview', 'preview of'])
+  useProgramStore.setState({ profiles: [] })
+  expect(names()).toEqual(['profiles'])
+  stop()
+  useProgramStore.getState().setCurrentIndex(0)
+  expect(names()).toEqual([])
+})

@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectionData } from '../../bridge/records'
+import { DEFAULT_STYLE } from '../program/style'
+import { EMPTY_DISPLAY } from '../slides/live'
+import { findDirection } from './display/use-swipe-gesture'
+import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
+import { findClosestProfile } from './profile-choice'
+import { showOnPhone } from './projection'
+import { convertResourceUrl, getFilmUrl } from './resource-url'
+
+const ORIGIN = 'http://192.168.1.20:3456'
+
+test.each([
+  ['', ''],
+  ['https://example.org/a.png', 'https://example.org/a.png'],
+  ['user:image/a.jpg', `${ORIGIN}/user-resources/image/a.jpg`],
+  ['image/dawn.jpg', `${ORIGIN}/resources/image/dawn.jpg`],
+  ['C:\\Users\\me\\app\\ppt-cache\\d41\\slide3.png', `${ORIGIN}/resources/ppt-cache/d41/slide3.png`],
+  [
+    '/home/me/qz-packages/a1/assets/image-slides/0.png',
+    `${ORIGIN}/resources/qz-packages/a1/assets/image-slides/0.png`,
+  ],
+  ['/home/me/cloud-cache/5f.jpg', `${ORIGIN}/resources/cloud-cache/5f.jpg`],
+  ['D:\\photos\\x.jpg', `${ORIGIN}/resources/x.jpg`],
+  // The name of a file, or an address that is encoded already
+  ['user:image/#1 100%.jpg', `${ORIGIN}/user-resources/image/%231 100%25.jpg`],
+  ['file:///C:/app/resources/video/%231.mp4', `${ORIGIN}/resources/video/%231.mp4`],
+])('%s is loaded from %s', (reference, address) => {
+  expect(convertResourceUrl(reference, `${ORIGIN}/resources`)).toBe(address)
+})
+
+test('films have a stream of their own', () => {
+  expect(getFilmUrl('D:\\影 #1.mp4', `${ORIGIN}/resources`)).toBe(
+    `${ORIGIN}/video-stream?path=D%3A%5C%E5%BD%B1%20%231.mp4`,
+  )
+  expect(getFilmUrl('', `${ORIGIN}/resources`)).toBe('')
+})
+
+const canvas = (id: string, canvasWidth: number, canvasHeight: number) => ({
+  id,
+  name: id,
+  canvasWidth,
+  canvasHeight,
+})
+
+test.each([
+  ['nearer to 4:3', [canvas('a', 1920, 1080), canvas('b', 1024, 768)], 'b'],
+  ['of equals the first', [canvas('a', 1024, 768), canvas('b', 2048, 1536)], 'a'],
+  ['none', [], undefined],
+])('a screen of 1000 × 700 follows %s', (_name, profiles, expected) => {
+  expect(findClosestProfile(profiles, 1000, 700)?.id).toBe(expected)
+})
+
+test.each([
+  [-60, 10, 'left'],
+  [60, -10, 'right'],
+  [0, -80, 'up'],
+  [20, 80, 'down'],
+  [-49, 0, undefined],
+  [60, 60, undefined],
+])('a finger that moves by %i, %i goes %s', (dx, dy, direction) => {
+  expect(findDirection(dx, dy, 50)).toBe(direction)
+})
+
+beforeEach(() => localStorage.clear())
+
+test('five computers are remembered, the latest first', () => {
+  vi.useFakeTimers()
+  for (const host of ['1', '2', '3', '4', '5', '6', '3']) {
+    vi.advanceTimersByTime(1)
+    saveHostToHistory(host)
+  }
+  vi.useRealTimers()
+  const hosts = () => getHostHistory().map(({ host }) => host)
+  expect(hosts()).toEqual(['3', '6', '5', '4', '2'])
+  removeHostFromHistory('6')
+  expect(hosts()).toEqual(['3', '5', '4', '2'])
+  localStorage.setItem('selvane_sync_hosts', '{"host":')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(hosts()).toEqual([])
+})
+
+const dusk = { type: 'image', path: 'image/dusk.jpg', overlay: 20 } as const
+const page = (more: Partial<ProjectionData>): ProjectionData => ({
+  type: 'sermon',
+  title: '',
+  content: '',
+  style: { ...DEFAULT_STYLE, background: dusk },
+  ...more,
+})
+
+test('a page of points is changed where it stands; the next one comes as a new page', () => {
+  const points = (slideIndex: number, content: string) =>
+    page({ sermonProjectionType: 'points', slideIndex, content })
+  const first = showOnPhone(EMPTY_DISPLAY, points(3, 'a'))
+  const changed = showOnPhone(first, points(3, 'b'))
+  expect([changed.current?.id, changed.current?.data.content, changed.exiting]).toEqual([1, 'b', undefined])
+  expect(showOnPhone(changed, points(4, 'c')).current?.id).toBe(2)
+})
+
+test('a new tint alone leaves the background as it is', () => {
+  const tinted = (overlayColor: string, blur = 0) =>
+    page({ content: overlayColor, style: { ...DEFAULT_STYLE, background: { ...dusk, overlayColor, blur } } })
+  const first = showOnPhone(EMPTY_DISPLAY, tinted('#000000'))
+  expect(showOnPhone(first, tinted('#ff0000')).background).toBe(first.background)
+  expect(showOnPhone(first, tinted('#ff0000', 4)).background?.overlayColor).toBe('#ff0000')
+})
