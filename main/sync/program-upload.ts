@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 import type { Request, Response } from 'express'
 import { messageOf } from '../../bridge/message-of'
+import type { FileProgress } from '../../bridge/records'
 import { isQZFile } from '../opened-files'
 import { loadPackage } from '../programs/package-reader'
 import { getUserDataPath } from '../resources/resource-paths'
@@ -96,7 +97,11 @@ function refuseWriting(error: unknown): never {
 }
 
 async function openInEditor(path: string): Promise<number> {
-  const program = await loadPackage(path).catch((error) => {
+  // Of its progress the editor only hears what went wrong: a damaged picture doesn't keep the rest from opening.
+  const tellDamage = (progress: FileProgress) => {
+    if (progress.stage === 'error') pushToEditor('onLoadProgress', progress)
+  }
+  const program = await loadPackage(path, tellDamage).catch((error) => {
     console.error('[Sync] Upload processing failed:', error)
     throw new Refusal(500, `加载失败: ${messageOf(error, '未知错误')}`)
   })

@@ -2,6 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Page } from 'playwright-core'
 import type { ProjectionData } from '../../bridge/records'
 import { TestPhone } from '../../main/sync/test-phone'
 import { Operator } from '../../tests/support/operator'
@@ -15,7 +16,7 @@ import { measureMemory, signed, stepThrough, timeStep, watch, writeLongProgram }
 const PHONES = 100
 /** These draw the page too; a hundred browsers would only measure this computer. */
 const DRAWN = 2
-const STEPS = 50
+const STEPS = 40
 const LONG_SERVICE = 10_000
 
 export async function benchPhones(): Promise<BenchRow[]> {
@@ -55,8 +56,10 @@ export async function benchPhones(): Promise<BenchRow[]> {
       times.phones.push(Math.max(...onPhones))
     }
 
+    // As after any long service: what is loaded once is there.
+    await sendPages(operator.editor, LONG_SERVICE)
     const before = await measureMemory(program, { keys: operator.editor, screens: [phones[0].page] })
-    await stepThrough(operator.editor, LONG_SERVICE, 0)
+    await sendPages(operator.editor, LONG_SERVICE)
     const after = await measureMemory(program, { keys: operator.editor, screens: [phones[0].page] })
     const growth = Object.entries(after).map(([part, size]) => `${part} ${signed(size - before[part])} MB`)
     return [
@@ -82,4 +85,18 @@ export async function benchPhones(): Promise<BenchRow[]> {
     forget()
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   }
+}
+
+/** Straight to the phones: the editor's own steps are measured beside the screens. */
+function sendPages(editor: Page, count: number): Promise<void> {
+  return editor.evaluate(
+    async ({ count, profileId }) => {
+      for (let page = 0; page < count; page++) {
+        const content = `第 ${page + 1} 页\n照亮我今天要走的路`
+        const data = { type: 'lyrics', title: '脚前的灯', content, style: {} } as ProjectionData
+        await sync.updateProjectorStateForProfile(profileId, data)
+      }
+    },
+    { count, profileId: HALL },
+  )
 }

@@ -1,10 +1,11 @@
 import { CopyOutlined, MobileOutlined, PoweroffOutlined, WifiOutlined } from '@ant-design/icons'
 import { App, Button, Input, Modal, QRCode, Space, Spin, Tag } from 'antd'
-import { type ReactNode, useId } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SyncServerStatus } from '../../../bridge/records'
 import { DangerButton } from '../../settings/DangerButton'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { Field } from '../../ui/Field'
 import { IconButton } from '../../ui/IconButton'
 import styles from './SyncPanel.module.css'
 import { type SyncService, useSyncService } from './use-sync-service'
@@ -67,7 +68,6 @@ interface RunningServiceProps {
 function RunningService({ service, status }: RunningServiceProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
-  const addressId = useId()
   const { serverUrl, connectedClients = 0 } = status
   const copyAddress = async () => {
     if (!serverUrl) return
@@ -87,19 +87,20 @@ function RunningService({ service, status }: RunningServiceProps) {
           bgColor="#ffffff"
         />
       )}
-      <label className={styles.label} htmlFor={addressId}>
-        {t('syncPanel.serverUrl')}
-      </label>
-      <Space.Compact block>
-        <Input id={addressId} readOnly className={styles.address} value={serverUrl ?? ''} />
-        <IconButton
-          type="default"
-          size="middle"
-          label={t('syncPanel.copyLink')}
-          icon={<CopyOutlined aria-hidden />}
-          onClick={copyAddress}
-        />
-      </Space.Compact>
+      <Field label={t('syncPanel.serverUrl')}>
+        {(id) => (
+          <Space.Compact block>
+            <Input id={id} readOnly className={styles.address} value={serverUrl ?? ''} />
+            <IconButton
+              type="default"
+              size="middle"
+              label={t('syncPanel.copyLink')}
+              icon={<CopyOutlined aria-hidden />}
+              onClick={copyAddress}
+            />
+          </Space.Compact>
+        )}
+      </Field>
       <p className={styles.devices} data-any={connectedClients > 0} role="status">
         <MobileOutlined aria-hidden />
         {t('syncPanel.connectedDevices', { count: connectedClients })}
@@ -133,23 +134,23 @@ interface PasswordFieldProps {
 
 function PasswordField({ service, label, hint, onPressEnter, children }: PasswordFieldProps) {
   const { t } = useTranslation('editor')
-  const fieldId = useId()
   return (
     <>
-      <label className={styles.label} htmlFor={fieldId}>
-        {label}
-      </label>
-      <Space.Compact block>
-        <Input.Password
-          id={fieldId}
-          autoComplete="off"
-          placeholder={t('syncPanel.passwordPlaceholder')}
-          value={service.passwordInput}
-          onChange={({ target }) => service.typePassword(target.value)}
-          onPressEnter={onPressEnter}
-        />
-        {children}
-      </Space.Compact>
+      <Field label={label}>
+        {(id) => (
+          <Space.Compact block>
+            <Input.Password
+              id={id}
+              autoComplete="off"
+              placeholder={t('syncPanel.passwordPlaceholder')}
+              value={service.passwordInput}
+              onChange={({ target }) => service.typePassword(target.value)}
+              onPressEnter={onPressEnter}
+            />
+            {children}
+          </Space.Compact>
+        )}
+      </Field>
       <p className={styles.hint}>{hint}</p>
     </>
   )

@@ -34,7 +34,7 @@ function WaitingHint() {
   )
   if (!isEmpty) return null
   return (
-    <div className="waiting" role="status">
+    <div className="waiting" data-mode={mode} role="status">
       <strong>{t('waitingForContent')}</strong>
       {t(mode === 'projector' ? 'noProjectionContent' : 'noPreviewContent')}
     </div>
