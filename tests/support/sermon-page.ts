@@ -15,10 +15,33 @@ export class SermonPage {
     return this.page.getByRole('textbox', { name: '讲章内容' })
   }
 
+  /** The pages in the projection tab, each as it says itself. */
+  get pages() {
+    return this.page.getByRole('region', { name: '投影预览' }).getByRole('listitem')
+  }
+
+  async beginsWith(template: string): Promise<void> {
+    await this.page.getByRole('button', { name: template }).click()
+    await this.text.waitFor()
+  }
+
   /** Opens the file that the next dialog answers. */
   async opensFile(): Promise<void> {
     await this.page.getByRole('button', { name: '打开讲章 (.md)' }).click()
     await this.text.waitFor()
+  }
+
+  /** Puts these lines in place of all there is, key by key. */
+  async writes(...lines: string[]): Promise<void> {
+    await this.text.press('ControlOrMeta+a')
+    await this.continues(...lines)
+  }
+
+  async continues(...lines: string[]): Promise<void> {
+    for (const [index, line] of lines.entries()) {
+      if (index > 0) await this.page.keyboard.press('Enter')
+      await this.page.keyboard.type(line)
+    }
   }
 
   /** Waits until the running order has everything that was written. */
@@ -31,5 +54,13 @@ export class SermonPage {
     const width = await this.page.evaluate(() => innerWidth)
     await this.page.mouse.click(width - 20, 15)
     await until('the end of the sermon window', () => this.page.isClosed())
+  }
+
+  /** Ends the page's process, as a fault in it would. */
+  async crashes(): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page)
+    // The answer never comes.
+    session.send('Page.crash').catch(() => {})
+    await until('the end of the crashed page', () => this.page.isClosed())
   }
 }

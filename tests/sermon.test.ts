@@ -1,0 +1,101 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { EditorPage } from './support/editor-page'
+import { Operator } from './support/operator'
+import { OutputPage } from './support/output-page'
+import { Selvane, until } from './support/selvane'
+import { SermonPage } from './support/sermon-page'
+
+let program: Selvane
+let editor: EditorPage
+
+beforeAll(async () => {
+  program = await Selvane.startSignedIn()
+  editor = await EditorPage.of(program)
+})
+afterAll(() => program?.dispose())
+
+/** The manuscripts of the running order, each by its title, as they would outlive a crash. */
+const manuscripts = () =>
+  editor.page.evaluate(async () => {
+    const copy = await workingCopy.recover()
+    const items = copy?.document.program.flatMap((slide) => (slide.type === 'sermon' ? [slide] : [])) ?? []
+    return Object.fromEntries(items.map(({ title, manuscript }) => [title, manuscript.split('---\n\n')[1]]))
+  })
+
+test('what a preacher writes becomes pages for the wall, and saves itself', async () => {
+  await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
+  await editor.page.getByRole('button', { name: '写讲章' }).click()
+  const writer = await SermonPage.of(program)
+  await writer.beginsWith('空白讲章')
+  await writer.page.getByLabel('讲章标题').fill('在光中行走')
+  await writer.writes('# 神就是光', '上个月停电。', '/要点')
+  await writer.page.keyboard.press('Enter')
+  await writer.continues('光显出真相', '光引我们相交', '', '/经文')
+  await writer.page.keyboard.press('Enter')
+  await writer.continues('约翰福音 3:16')
+
+  await writer.page.getByRole('tab', { name: '投影' }).click()
+  await expect
+    .poll(() => writer.pages.allTextContents())
+    .toEqual([
+      expect.stringContaining('在光中行走'),
+      expect.stringContaining('神就是光'),
+      expect.stringContaining('光显出真相'),
+      expect.stringContaining('约翰福音 3:16'),
+    ])
+  await writer.pages.nth(1).hover()
+  await writer.pages.nth(1).getByRole('button', { name: '隐藏此投影页' }).click()
+  await writer.isSaved()
+
+  const operator = await Operator.sitsDownAt(program)
+  await editor.addsOutput('主堂')
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.choosesItem('在光中行走')
+  const hall = new OutputPage(
+    await until('the hall’s screen', () => program.pages.find((page) => page.url().includes('profileId='))),
+  )
+  await hall.shows({ text: expect.stringContaining('在光中行走') })
+  await operator.press('ArrowRight', 'ArrowRight', 'ArrowRight')
+  await hall.shows({ text: expect.stringContaining('光引我们相交') })
+  await operator.press('ArrowRight')
+  await hall.shows({ text: expect.stringContaining('神爱世人') })
+
+  // The last letters count, too.
+  await writer.text.press('ControlOrMeta+End')
+  await writer.continues('', '', '阿们')
+  await writer.closes()
+  await expect.poll(manuscripts).toEqual({ 在光中行走: expect.stringMatching(/阿们$/) })
+})
+
+test('each text stays in its own item, also when its page is lost in the midst of a word', async () => {
+  const operator = await Operator.sitsDownAt(program)
+  for (const title of ['早堂', '晚堂']) {
+    await editor.page.getByRole('button', { name: '写讲章' }).click()
+    const writer = await SermonPage.of(program)
+    await writer.beginsWith('空白讲章')
+    await writer.page.getByLabel('讲章标题').fill(title)
+    await writer.writes('零')
+    await writer.closes()
+    await operator.item(title).waitFor()
+  }
+  await operator.startsEditing('晚堂')
+  const writer = await SermonPage.of(program)
+  for (const [title, text] of [
+    ['早堂', '一'],
+    ['晚堂', '二'],
+    ['早堂', '三'],
+    ['晚堂', '四'],
+  ]) {
+    await editor.page.getByRole('button', { name: '完成修改' }).click()
+    await operator.startsEditing(title)
+    await expect.poll(() => writer.page.getByLabel('讲章标题').inputValue()).toBe(title)
+    await writer.text.press('ControlOrMeta+End')
+    await writer.continues(text)
+  }
+  await expect.poll(manuscripts).toMatchObject({ 早堂: '# 零一三', 晚堂: '# 零二四' })
+  await writer.continues('五')
+  await writer.isSaved()
+  await writer.continues('六')
+  await writer.crashes()
+  await expect.poll(manuscripts).toMatchObject({ 晚堂: expect.stringContaining('# 零二四五') })
+})
