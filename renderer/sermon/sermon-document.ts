@@ -253,8 +253,9 @@ function change(changes: Partial<SermonState>): void {
 function keepDraft(): void {
   draftTimer = undefined
   const state = get()
-  const { item, projectionSlides } = state
-  if (item) sermonAPI.keepDraft(isChanged(state) ? { ...describe(state), ...item, projectionSlides } : null)
+  // The editor can make the pages from the text.
+  const draft = isChanged(state) && state.item && { ...describe(state), ...state.item, projectionSlides: [] }
+  sermonAPI.keepDraft(draft || null)
 }
 
 // ---- Writing ----

@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
 import type { SermonSavePayload, SermonWindowData } from '../../../bridge/records'
-import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
-import { followPages } from '../../manuscript/merge-pages'
+import type { SermonProjectionSlide, SermonSlide, Slide } from '../../../bridge/records/program'
+import { carryOver, followPages } from '../../manuscript/merge-pages'
+import { parseManuscript } from '../../manuscript/parse-manuscript'
 import { isSlideOf } from '../../program/items'
 import { withoutMissing } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
@@ -31,11 +32,12 @@ export function openSermonWindow(slide: SermonSlide | null): Promise<void> {
 }
 
 /** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. */
-function takeSermon({ slideId, draftId, ...saved }: SermonSavePayload): void {
+function takeSermon({ slideId, draftId, ...payload }: SermonSavePayload): void {
   const { program, addSlide, rewriteSermon } = useProgramStore.getState()
-  const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
   const ids = [slideId, itemsOfDrafts.get(draftId)]
   const slide = program.find((candidate) => ids.includes(candidate.id))
+  const saved = { ...payload, projectionSlides: completePages(payload, slide) }
+  const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
   let id = slide?.id
 
   if (isSlideOf(slide, 'sermon')) {
@@ -58,6 +60,16 @@ function takeSermon({ slideId, draftId, ...saved }: SermonSavePayload): void {
   itemsOfDrafts.set(draftId, id)
   sharedPages.set(id, saved.projectionSlides)
   sermonAPI.notifySlideId(id, draftId)
+}
+
+/** A window that was lost in the midst of writing leaves its text, but no pages. */
+function completePages(
+  { projectionSlides, manuscript }: Pick<SermonSavePayload, 'projectionSlides' | 'manuscript'>,
+  slide?: Slide,
+): Pages {
+  if (projectionSlides.length > 0) return projectionSlides
+  const made = parseManuscript(manuscript).projectionSlides
+  return isSlideOf(slide, 'sermon') ? carryOver(made, slide.projectionSlides) : made
 }
 
 /** Looks are given to pages here alone, and pages can be hidden in both windows. */

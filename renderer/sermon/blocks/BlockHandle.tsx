@@ -28,8 +28,13 @@ export function BlockHandle({ editor, area, pinnedTexts, onForceSlide }: BlockHa
 
   useEffect(() => {
     const element = area.current!
+    let lastPlace = ''
     const follow = ({ clientX, clientY, target, buttons }: globalThis.PointerEvent) => {
-      if (buttons > 0 || (target as Element).closest(`.${styles.handle}`)) return
+      // The browser repeats the last place whenever the text changes, and then it costs a look at the layout.
+      const place = `${clientX} ${clientY}`
+      if (buttons > 0 || place === lastPlace) return
+      lastPlace = place
+      if ((target as Element).closest(`.${styles.handle}`)) return
       const found = findBlockAt(editor, clientX, clientY)
       if (found) setBlock(found)
     }

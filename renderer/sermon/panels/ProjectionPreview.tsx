@@ -48,7 +48,7 @@ export function ProjectionPreview({ slides, activeIndex, ...actions }: Projectio
       <ol className={styles.pages}>
         {slides.map((page, index) => (
           <PageCard
-            key={page.id}
+            key={index}
             page={page}
             index={index}
             number={page.hidden ? null : ++number}
@@ -130,7 +130,20 @@ const PageCard = memo(function PageCard(props: PageCardProps) {
       )}
     </li>
   )
-})
+}, looksSame)
+
+/** A page's place changes with every letter before it; its card doesn't. */
+function looksSame(before: PageCardProps, after: PageCardProps): boolean {
+  const { page: old, ...rest } = before
+  const { page, ...next } = after
+  return (
+    Object.entries(rest).every(([name, value]) => value === next[name as keyof typeof next]) &&
+    (['projectionType', 'title', 'content', 'imageCaption', 'hidden'] as const).every(
+      (field) => old[field] === page[field],
+    ) &&
+    old.items?.join('\n') === page.items?.join('\n')
+  )
+}
 
 /** Pages come from files and clouds of others: what they hold is cleaned wherever it is shown. */
 const clean = (html: string) => ({ __html: sanitizeHtml(html) })
