@@ -57,6 +57,7 @@ test('the globals are frozen, and a language that the system did not tell is an 
     'secrets',
     'files',
     'workingCopy',
+    'sermonDesk',
     'environment',
   ])
   expect(Object.values(bridge).every(Object.isFrozen)).toBe(true)

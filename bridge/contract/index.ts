@@ -13,6 +13,7 @@ import {
 } from './resources'
 import type { Row } from './rows'
 import { secrets } from './secrets'
+import { sermonDesk } from './sermon-desk'
 import { environment, givenFiles, network, openedFiles, sermon, system } from './system'
 import { updater } from './updater'
 import { workingCopy } from './working-copy'
@@ -49,6 +50,7 @@ export const domains = {
   secrets,
   givenFiles,
   workingCopy,
+  sermonDesk,
 }
 
 /** The members of the page-global `church`: a fixed set, new operations go on objects of their own. */
@@ -101,6 +103,7 @@ export const pageGlobals = {
   secrets,
   files: givenFiles,
   workingCopy,
+  sermonDesk,
   environment,
 }
 
@@ -138,6 +141,7 @@ export {
   scripture,
   secrets,
   sermon,
+  sermonDesk,
   shortcuts,
   songs,
   spaceResources,

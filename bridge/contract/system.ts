@@ -67,8 +67,6 @@ export const sermon = {
   onSermonWindowLoadData: push<[data: SermonWindowData]>('SERMON_WINDOW_LOAD_DATA'),
   /** Fails when there is no editor to take it. */
   saveSermonToProgram: request<(payload: SermonSavePayload) => void>('SERMON_WINDOW_SAVE'),
-  /** What isn't saved yet, for the case that the page can't save it any more; null when everything is. */
-  keepSermonDraft: message<(draft: SermonSavePayload | null) => void>('KEEP_SERMON_DRAFT'),
   onSermonWindowSave: push<[payload: SermonSavePayload]>('SERMON_WINDOW_SAVE'),
   onSermonWindowClosed: push('SERMON_WINDOW_CLOSED'),
   onSermonWindowBeforeClose: push('SERMON_WINDOW_BEFORE_CLOSE'),

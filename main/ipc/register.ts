@@ -22,7 +22,7 @@ import {
 } from './resources'
 import { scriptureHandlers } from './scripture'
 import { secretHandlers } from './secrets'
-import { sermonHandlers } from './sermon'
+import { sermonDeskHandlers, sermonHandlers } from './sermon'
 import { songHandlers } from './songs'
 import { systemHandlers } from './system'
 import { updaterHandlers } from './updater'
@@ -62,6 +62,7 @@ export function registerIpcHandlers(): void {
     secrets: secretHandlers,
     givenFiles: givenFileHandlers,
     workingCopy: workingCopyHandlers,
+    sermonDesk: sermonDeskHandlers,
   })
   relayDownloadProgress()
 }

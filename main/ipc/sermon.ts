@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
-import type { sermon } from '../../bridge/contract'
+import type { sermon, sermonDesk } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
 import { replaceSafely } from '../files/replace-safely'
+import { fetchWebPicture } from '../files/web-pictures'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
 import {
   confirmSermonClose,
@@ -18,10 +19,8 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
   saveSermonToProgram: (_page, payload) => {
     if (!pushToEditor('onSermonWindowSave', payload)) throw new Error('编辑窗口不在，讲章还没有保存')
   },
-  keepSermonDraft: ({ sender }, draft) => keepSermonDraft(sender, draft),
   sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
   notifySermonSlideId: (_page, slideId, draftId) => notifySermonSlideId(slideId, draftId),
-
   saveSermonMarkdown: async ({ sender }, content, suggestedPath) => {
     const { filePath } = await dialog.showSaveDialog(windowOf(sender), {
       title: '保存讲章',
@@ -42,6 +41,11 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
     if (!filePath) return null
     return { content: decodeText(await readFile(filePath)), filePath }
   },
+}
+
+export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
+  keepDraft: ({ sender }, draft) => keepSermonDraft(sender, draft),
+  fetchPicture: (_page, address) => fetchWebPicture(address),
 }
 
 /**

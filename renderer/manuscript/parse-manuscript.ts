@@ -32,11 +32,21 @@ const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 
 /** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
 export function parseManuscript(markdown: string): ManuscriptParseResult {
+  const { pages, ...manuscript } = scan(markdown)
+  return { ...manuscript, projectionSlides: pages.map((make) => make()) }
+}
+
+/** Only the figures, for whoever asks at every pause in writing. */
+export const measureManuscript = (markdown: string): ManuscriptStats => scan(markdown).stats
+
+/** The pages are found, but their Markdown isn't rendered yet: that takes most of the time. */
+function scan(markdown: string) {
   const { meta, bodyStartLine, body } = parseFrontMatter(markdown)
   const lines = body.split('\n')
-  const pages: SermonProjectionSlide[] = meta.title
-    ? [{ ...makeTitlePage(meta), sourceLineEnd: Math.max(bodyStartLine - 1, 0) }]
-    : []
+  const pages: (() => SermonProjectionSlide)[] = []
+  if (meta.title) {
+    pages.push(() => ({ ...makeTitlePage(meta), sourceLineEnd: Math.max(bodyStartLine - 1, 0) }))
+  }
   const outline: OutlineEntry[] = []
 
   for (let index = 0; index < lines.length; ) {
@@ -48,21 +58,21 @@ export function parseManuscript(markdown: string): ManuscriptParseResult {
     if (heading) {
       const entry = { level: heading[1].length, text: heading[2].trim(), line }
       outline.push(entry)
-      pages.push(makeHeadingPage(entry))
+      pages.push(() => makeHeadingPage(entry))
     } else if (QUOTATION.test(text)) {
       const quotation = takeRun(lines, index, QUOTATION)
       length = quotation.length
-      pages.push(makeVersePage(quotation, line))
+      pages.push(() => makeVersePage(quotation, line))
     } else if (BULLET.test(text)) {
       const points = takeRun(lines, index, BULLET).map((point) => point.trim())
       length = points.length
-      pages.push(makePointsPage(points, line))
+      pages.push(() => makePointsPage(points, line))
     } else if (image) {
-      pages.push(makeImagePage(image[2], image[1], line))
+      pages.push(() => makeImagePage(image[2], image[1], line))
     }
     index += length
   }
-  return { meta, projectionSlides: pages, outline, stats: measure(markdown, body, pages.length) }
+  return { meta, pages, outline, stats: measure(markdown, body, pages.length) }
 }
 
 /** The lines from there on that begin alike, without their marks. */

@@ -47,10 +47,12 @@ beforeEach(() => {
         answer(id, payload.draftId)
       }, ANSWER_MS)
     },
-    keepSermonDraft: (unsaved: SermonSavePayload | null) => {
+    getBibleVerses: () => lookUp(),
+  })
+  vi.stubGlobal('sermonDesk', {
+    keepDraft: (unsaved: SermonSavePayload | null) => {
       draft = unsaved
     },
-    getBibleVerses: () => lookUp(),
   })
   stop = listenForItems()
 })

@@ -11,12 +11,13 @@ import {
   splitMarkdown,
 } from '../manuscript/manuscript'
 import { carryOver, mergeSlideUserState, sortPages } from '../manuscript/merge-pages'
-import { type ManuscriptStats, parseManuscript } from '../manuscript/parse-manuscript'
+import { type ManuscriptStats, measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
 import { sermonAPI } from '../system/sermon'
 import type { OutlineEntry } from './blocks/outline'
 import { replaceBody } from './blocks/replace-body'
+import { locatePictures } from './picture-files'
 import { allSaved, type SermonItem, saveInTurn } from './save-queue'
 import { completePages, isPinned, type Pages, renewPages } from './sermon-pages'
 
@@ -204,7 +205,8 @@ async function compose({ meta, body, manuscriptFilePath, projectionSlides, doc, 
     ? renewPages(projectionSlides, doc, meta, known)
     : carryOver(parseManuscript(text.manuscript).projectionSlides, projectionSlides)
   const giveUp = new Promise<Pages>((resolve) => setTimeout(() => resolve(made), lookUpLimit))
-  return { ...text, projectionSlides: await Promise.race([completePages(made, known), giveUp]) }
+  const pages = await Promise.race([completePages(made, known), giveUp])
+  return { ...text, projectionSlides: locatePictures(pages, manuscriptFilePath) }
 }
 
 /** The sermon as its item holds it, without the pages. */
@@ -255,7 +257,7 @@ function keepDraft(): void {
   const state = get()
   // The editor can make the pages from the text.
   const draft = isChanged(state) && state.item && { ...describe(state), ...state.item, projectionSlides: [] }
-  sermonAPI.keepDraft(draft || null)
+  sermonDesk.keepDraft(draft || null)
 }
 
 // ---- Writing ----
@@ -279,10 +281,10 @@ function parseSoon(): void {
 function parse(): void {
   clearTimeout(parseTimer)
   const { meta, body, projectionSlides } = get()
-  const { stats, projectionSlides: pages } = parseManuscript(combineMarkdown(meta, body))
-  set({ stats, settledBody: body })
+  const manuscript = combineMarkdown(meta, body)
+  set({ stats: measureManuscript(manuscript), settledBody: body })
   if (editor) renewAllPages()
-  else set({ projectionSlides: carryOver(pages, projectionSlides) })
+  else set({ projectionSlides: carryOver(parseManuscript(manuscript).projectionSlides, projectionSlides) })
 }
 
 /** Makes the pages of the document anew. Scripture that has to be looked up comes in later. */

@@ -4,6 +4,7 @@ import type {
   Environment,
   FilesAPI,
   SecretsAPI,
+  SermonDeskAPI,
   SyncAPI,
   UpdaterAPI,
   WorkingCopyAPI,
@@ -20,4 +21,5 @@ declare global {
   var files: FilesAPI
   var environment: Environment
   var workingCopy: WorkingCopyAPI
+  var sermonDesk: SermonDeskAPI
 }

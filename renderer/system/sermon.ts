@@ -6,7 +6,6 @@ export const sermonAPI = bridgeMembers({
   openWindow: 'openSermonWindow',
   onWindowLoadData: 'onSermonWindowLoadData',
   saveToProgram: 'saveSermonToProgram',
-  keepDraft: 'keepSermonDraft',
   onWindowSave: 'onSermonWindowSave',
   onWindowClosed: 'onSermonWindowClosed',
   onWindowBeforeClose: 'onSermonWindowBeforeClose',

@@ -3,6 +3,7 @@ import { Placeholder } from '@tiptap/extensions'
 import { Slice } from '@tiptap/pm/model'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
+import { Pictures } from './pictures'
 import { QuotationFolding } from './quotation-folding'
 import { contentExtensions } from './schema'
 
@@ -21,7 +22,7 @@ export function createEditor(
 ): Editor {
   const editor: Editor = new Editor({
     element,
-    extensions: [...contentExtensions, placeholder, QuotationFolding],
+    extensions: [...contentExtensions, placeholder, QuotationFolding, Pictures],
     editorProps: {
       attributes: {
         spellcheck: 'false',

@@ -1,0 +1,34 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { app } from '../../shell'
+import { replaceSafely } from './replace-safely'
+import { isWebAddress } from './temporary-files'
+
+const TIMEOUT_MS = 20_000
+const LARGEST = 50 * 1024 * 1024
+
+/**
+ * Brings a picture from the web onto this computer, where the screens find it also without a network. Pages load none
+ * themselves: an address can carry words away. null when there is no picture.
+ */
+export async function fetchWebPicture(address: string): Promise<string | null> {
+  if (!isWebAddress(address)) return null
+  const folder = join(app.getPath('userData'), 'web-pictures')
+  const name = createHash('sha256').update(address).digest('hex').slice(0, 32)
+  await mkdir(folder, { recursive: true })
+  const known = (await readdir(folder)).find((file) => file.startsWith(`${name}.`))
+  if (known) return join(folder, known)
+  try {
+    const response = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) })
+    const [, kind] = /^image\/([a-z]+)/.exec(response.headers.get('content-type') ?? '') ?? []
+    if (!response.ok || !kind || Number(response.headers.get('content-length')) > LARGEST) return null
+    const bytes = new Uint8Array(await response.arrayBuffer())
+    const path = join(folder, `${name}.${kind}`)
+    await replaceSafely(path, (file) => file.writeFile(bytes))
+    return path
+  } catch (error) {
+    console.warn('网络图片下载失败:', (error as Error).message)
+    return null
+  }
+}

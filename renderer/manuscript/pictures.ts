@@ -1,0 +1,21 @@
+import { toFileUrl } from '../../bridge/file-url'
+import { isAbsoluteFilePath } from '../../bridge/resource-paths'
+
+const WEB_ADDRESS = /^[a-z][a-z\d+.-]+:/i
+
+/** A manuscript names its pictures as they lie beside it; the screens know nothing of that folder. */
+export function locatePicture(address: string, manuscriptPath: string): string {
+  if (!address || WEB_ADDRESS.test(address)) return address
+  const path = decodeAddress(address)
+  if (isAbsoluteFilePath(path)) return toFileUrl(path)
+  return manuscriptPath ? toFileUrl(manuscriptPath.replace(/[^\\/]*$/, '') + path) : address
+}
+
+/** Other editors write blanks and Chinese letters of a file name as "%20" and the like. */
+function decodeAddress(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
