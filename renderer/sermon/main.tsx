@@ -8,7 +8,6 @@ import { App } from './App'
 import '../ui/window.css'
 import './sermon.css'
 
-
 const root = createRoot(document.getElementById('root')!)
 // The sermon comes soon after the page: whoever listens later waits for ever.
 flushSync(() =>
