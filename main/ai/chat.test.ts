@@ -54,7 +54,7 @@ test('characters and lines that are cut in two come out whole', async () => {
   const bytes = Buffer.from(event({ content: '恩典' }).replaceAll('\n', '\r\n'))
   const cut = bytes.indexOf('恩') + 1
   const { result } = await ask([
-    { bytes: ': a note\n\n' },
+    { bytes: ': a note\n\ndata:\n\n' },
     { bytes: bytes.subarray(0, cut) },
     { bytes: bytes.subarray(cut, -3) },
     { bytes: bytes.subarray(-3) },

@@ -11,5 +11,7 @@ export async function* readEventStream(body: ReadableStream<Uint8Array>): AsyncG
 }
 
 function* readData(line: string): Generator<string> {
-  if (line.startsWith('data:')) yield line.slice('data:'.length).trim()
+  const data = line.startsWith('data:') && line.slice('data:'.length).trim()
+  // Some services keep the connection awake with empty ones.
+  if (data) yield data
 }

@@ -87,13 +87,17 @@ export function checkDimensions(dimensions: unknown): asserts dimensions is numb
     throw new Error(`[SongSync] Invalid vector dimension from server: ${dimensions}`)
 }
 
-/** The dimension of the vectors in the file; null when it has none. */
+/** The dimension of the vectors in the file; null when none can be read. */
 export function getTableDimensions(): number | null {
-  const table = openEmbeddingsDb()
-    ?.prepare<[], string>("SELECT sql FROM sqlite_master WHERE name = 'vec_summary'")
-    .pluck()
-    .get()
-  return Number(/float\[(\d+)\]/i.exec(table ?? '')?.[1]) || null
+  try {
+    const table = openEmbeddingsDb()
+      ?.prepare<[], string>("SELECT sql FROM sqlite_master WHERE name = 'vec_summary'")
+      .pluck()
+      .get()
+    return Number(/float\[(\d+)\]/i.exec(table ?? '')?.[1]) || null
+  } catch {
+    return null
+  }
 }
 
 let fetchSongsAnew = () => {}

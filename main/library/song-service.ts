@@ -98,7 +98,7 @@ export async function getSongDetail(songId: number): Promise<SongDetail | null> 
   if (!isOnline()) return openSongsDb() ? readSongDetail(songId) : null
   try {
     const song = await apiFetch<OnlineSong | null>(`/api/hymns/songs/${songId}`)
-    if (!song) return null
+    if (!song?.hymn_id) return null
     return {
       id: song.hymn_id,
       title: song.title,

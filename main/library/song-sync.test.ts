@@ -1,6 +1,6 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { closeAllDbs, openDb } from '../db/gateway'
+import { openDb } from '../db/gateway'
 import { pageOf, setUpSongCatalogue, songRow } from './song-catalogue.fixture'
 import { getSyncStatus, resetSongSyncData, resetSongsDbInPlace } from './song-data'
 import {
@@ -155,12 +155,13 @@ test('songs are due when they are missing or six hours old, unless they are sear
   expect(shouldRunInitialSongSync()).toBe(false)
 })
 
-test('a damaged database is replaced', async () => {
+test('damaged databases are replaced', async () => {
+  for (const path of [getSongsDbPath(), getEmbeddingsDbPath()])
+    writeFileSync(path, 'no database at all '.repeat(500))
   service.answerWith(() => pageOf([songRow(1)]))
   await syncSongs()
-  closeAllDbs()
-  writeFileSync(getSongsDbPath(), 'no database at all '.repeat(500))
-  await syncSongs()
   expect(titles()).toEqual(['歌 1'])
-  expect(existsSync(getEmbeddingsDbPath())).toBe(false)
+  vectors('one', 2, [{ song_id: 7, summary_vector: [1, 0] }])
+  await syncEmbeddings()
+  expect(mapped()).toEqual(['summary'])
 })

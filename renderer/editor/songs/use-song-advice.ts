@@ -28,31 +28,36 @@ export function writeAdviceQuestion(theme: string, songs: readonly SongDetail[])
   ].join('\n\n')
 }
 
-/**
- * What a language model says about the ticked songs, as it is written. One question at a time, since the pieces of
- * two answers couldn't be told apart: the next one waits until the last has ended, also when nobody reads it.
- */
+/** The pieces of two answers couldn't be told apart, so a question waits until the one before it has been answered. */
+let lastAnswer: Promise<unknown> = Promise.resolve()
+
+/** What a language model says about the ticked songs, as it is written. */
 export function useSongAdvice(songs: readonly SongInfo[]) {
   const { t } = useTranslation('editor')
   const [theme, setTheme] = useState('')
   const [text, setText] = useState('')
   const [isRunning, setRunning] = useState(false)
-  const isAbandoned = useRef(false)
+  /** the question whose answer is still wanted */
+  const current = useRef<object>(null)
 
   const ask = async () => {
     const provider = getAIProviderForFeature('sermon')
-    if (!provider || songs.length < 2 || isRunning) return
-    isAbandoned.current = false
+    if (!provider || songs.length < 2) return
+    const question = {}
+    const isWanted = () => current.current === question
+    current.current = question
     setRunning(true)
     setText('')
+    await lastAnswer
+    if (!isWanted()) return
+
     let answer = ''
-    const show = (next: string) => !isAbandoned.current && setText(next)
     const stopListening = aiAPI.onSermonChatStream((chunk) => {
-      if (chunk.type !== 'delta' || !chunk.content || isAbandoned.current) return
+      if (chunk.type !== 'delta' || !chunk.content) return
       answer += chunk.content
-      setText(answer)
+      if (isWanted()) setText(answer)
     })
-    try {
+    const request = async () => {
       const details = await Promise.all(songs.map(({ id }) => songAPI.getDetail(id)))
       const { apiKey, baseUrl, model } = provider.config
       await aiAPI.sermonChat({
@@ -71,11 +76,16 @@ export function useSongAdvice(songs: readonly SongInfo[]) {
         baseUrl,
         model,
       })
-      if (!answer) show(t('songSelector.aiNoResult'))
-    } catch {
-      show(answer || t('songSelector.aiRequestFailed'))
     }
+    const outcome = request().then(
+      () => 'aiNoResult' as const,
+      () => 'aiRequestFailed' as const,
+    )
+    lastAnswer = outcome
+    const explanation = await outcome
     stopListening()
+    if (!isWanted()) return
+    if (!answer) setText(t(`songSelector.${explanation}`))
     setRunning(false)
   }
 
@@ -86,8 +96,10 @@ export function useSongAdvice(songs: readonly SongInfo[]) {
     isRunning,
     ask,
     clearText: () => setText(''),
+    /** Nobody reads it any more. */
     abandon() {
-      isAbandoned.current = true
+      current.current = null
+      setRunning(false)
       setTheme('')
       setText('')
     },
