@@ -3,10 +3,16 @@ import { WebSocket } from 'ws'
 import { ipcMain } from './bridge/ipc-main'
 import { PageLink } from './bridge/page-link'
 import { bridgeServer } from './bridge/server'
+import { pack } from './bridge/wire'
 import { openTransport } from './page-transport'
 import type { WebContents } from './web-contents'
 
-const link = new PageLink({} as WebContents)
+/** Lets a new window's page in. */
+function admitPage() {
+  const link = new PageLink({} as WebContents)
+  bridgeServer.admit(link, 'file:///page.html')
+  return { link, start: { address: bridgeServer.address, secret: link.secret, values: {} } }
+}
 
 beforeAll(async () => {
   class PageSocket extends WebSocket {
@@ -19,14 +25,32 @@ beforeAll(async () => {
   vi.stubGlobal('WebSocket', PageSocket)
   vi.stubGlobal('document', { readyState: 'complete' })
   await bridgeServer.start()
-  bridgeServer.admit(link, 'file:///page.html')
 })
 
 afterAll(() => bridgeServer.stop())
 
+test('a reply reaches only the document that asked', async () => {
+  const replies: ((text: string) => void)[] = []
+  ipcMain.handle('wait', () => new Promise((resolve) => replies.push(resolve)))
+  const { link, start } = admitPage()
+  const query = new URLSearchParams({ secret: link.secret, carries: 'messages', pair: 'before the reload' })
+  const before = new WebSocket(`${bridgeServer.address}?${query}`, { origin: 'file://' })
+  const request = { type: 'request', id: 1, channel: 'wait', ...pack([], () => 0) }
+  before.on('open', () => before.send(JSON.stringify(request)))
+  await vi.waitFor(() => expect(replies).toHaveLength(1))
+
+  // Documents count their requests from one, each for itself.
+  const answer = openTransport(start).invoke('wait')
+  await vi.waitFor(() => expect(replies).toHaveLength(2))
+  replies[0]('for the document before')
+  replies[1]('for this one')
+  expect(await answer).toBe('for this one')
+})
+
 test('a large array cut off on its way fails its request and does no harm to the next one', async () => {
   ipcMain.handle('sum', (_event, bytes: Uint8Array) => bytes.reduce((sum, byte) => sum + byte, 0))
-  const page = openTransport({ address: bridgeServer.address, secret: link.secret, values: {} })
+  const { link, start } = admitPage()
+  const page = openTransport(start)
   expect(await page.invoke('sum', Uint8Array.of(3, 4))).toBe(7)
 
   const cutOff = page.invoke('sum', new Uint8Array(5_000_000).fill(9))

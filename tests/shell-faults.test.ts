@@ -67,9 +67,12 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
 
 test('when the system takes the memory of every page, all of them come back', async () => {
   await operator.isSafeFromCrashes('"currentSection":2')
+  // Since this page was projected.
+  await operator.restartsCountdown()
   await program.losesPages()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 3 / 3' })
+  await expect.poll(() => hall.page.textContent('.widget-countdown-time')).toMatch(/^09:5/)
   await stage.shows({ header: '脚前的灯 3 / 3' })
 })
 

@@ -166,6 +166,18 @@ test('a renewal that arrives after the user has signed out does not sign in agai
   expect(await calls('/api/auth/device-revoke')).toBe(0)
 })
 
+test('a poll that is answered after the user has signed out does not sign in', async () => {
+  const program = await startProgram()
+  const { userCode, deviceCode } = await program.initiateLogin()
+  await control.approve(userCode, 'ana@example.org', 'Ana')
+  await control.fail({ path: '/api/auth/device-token', delayMs: 100 })
+  const poll = program.pollForAuthorization(deviceCode)
+  await vi.waitFor(async () => expect(await calls('/api/auth/device-token')).toBe(1))
+  await program.logout()
+  expect(await poll).toBe(false)
+  expect(await program.getAuthState()).toEqual(signedOut)
+})
+
 test('unbinding gives the device up on the platform, and signs out even when that cannot be reached', async () => {
   const program = await startProgram()
   await signIn(program)

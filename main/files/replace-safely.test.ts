@@ -10,6 +10,8 @@ test('a failed or cut-off write leaves the old file as it was', async () => {
   const path = await media('old/file')
   const failed = replaceSafely(path, async (file) => {
     await file.writeFile('half')
+    // A power cut at this moment would find it, too.
+    expect(await readFile(path, 'utf8')).toBe('content of old/file')
     throw new Error('full')
   })
   await expect(failed).rejects.toThrow('full')

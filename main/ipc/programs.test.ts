@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readdir, readFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { CloudResourceRef } from '../../bridge/records'
 import type { WebContents } from '../../shell'
@@ -30,8 +29,6 @@ const cloud = createCloudProgramHandlers({
     throw new Error('offline')
   },
 })
-const temporaryFolders = async () =>
-  (await readdir(tmpdir())).filter((name) => /^selvane-(?!test)/.test(name))
 
 test('progress goes to the page that asked, also without an editor window', async () => {
   expect(await programFileHandlers.saveProgram(page, programmeOf())).toBe(false)
@@ -52,20 +49,23 @@ test('uploads made at the same moment get files of their own', async () => {
   const unsent = { spaceId: 's', authToken: 't', platformUrl: 'u', enabled: true }
   const programme = programmeOf([announcement('a', await media('lake.jpg'))])
   expect(await cloud.prepareCloudProgram(page, programme, { cloudRefs: unsent })).toEqual({
-    error: '有 1 个资源上传云端失败，请稍后重试',
+    error: '有 1 个资源上传云端失败，请稍后重试\noffline',
   })
 })
 
 test('bytes from elsewhere open, whatever their name, and leave no temporary file', async () => {
   await savePackage(programmeOf([announcement('a')]), at('bytes.qz'))
   const bytes = await readFile(at('bytes.qz'))
-  const before = await temporaryFolders()
+  // Other tests make folders in the common one.
+  await mkdir(at('temporary'))
+  vi.stubEnv('TMPDIR', at('temporary'))
   for (const name of ['', '主日 (1).qz', '../../x']) {
     expect(await cloud.loadProgramFromBuffer(page, bytes, name)).toEqual(programmeOf([announcement('a')]))
   }
   expect(await cloud.loadProgramFromBuffer(page, new Uint8Array(9), 'broken.qz')).toBeNull()
   expect(await cloud.loadProgramFromUrl(page, 'file:///etc/passwd')).toBeNull()
-  expect(await temporaryFolders()).toEqual(before)
+  expect(await readdir(at('temporary'))).toEqual([])
+  vi.unstubAllEnvs()
 })
 
 test('a portable download carries the cloud media inside', async () => {

@@ -6,6 +6,7 @@ import {
   clearOnOutput,
   closeOutput,
   createProjectorOnDisplay,
+  getOutputPages,
   getOutputWindow,
   getOutputWindows,
   showOnOutput,
@@ -16,6 +17,7 @@ import {
   createProjectorWindow,
   getProjectorWindow,
   isProjectorOpen,
+  projectorPage,
   showOnProjector,
 } from '../windows/projector-window'
 import { noteWidgetState } from '../windows/running-countdowns'
@@ -78,14 +80,20 @@ export const projectionHandlers: Handlers<typeof projection> = {
   },
 
   broadcastVideoState: (_page, state) => {
+    for (const page of getPages()) page.takeVideoState(state)
     for (const window of getScreens()) safeSendToWindow(window, 'onVideoStateUpdate', state)
     broadcastVideoState(state)
   },
   broadcastWidgetState: (_page, widgetId, state) => {
     noteWidgetState(widgetId, state)
+    for (const page of getPages()) page.takeWidgetState(widgetId, state)
     for (const window of getScreens()) safeSendToWindow(window, 'onWidgetStateUpdate', widgetId, state)
     broadcastWidgetState(widgetId, state)
   },
+}
+
+function getPages() {
+  return [projectorPage, ...getOutputPages()]
 }
 
 function getScreens() {

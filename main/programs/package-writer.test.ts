@@ -200,6 +200,8 @@ test('for the cloud, media go into the space and the programme refers to them', 
     ['3', 1, 'background'],
   ])
   expect(meta.cloudRefCount).toBe(3)
+  // What lies in the space isn't carried along a second time.
+  expect((await buildPackageArtifacts(programme, { cloudRefs })).embeddedResources).toEqual([])
   expect(size).toBe(Buffer.byteLength(JSON.stringify(content)))
   const localSize = 'content of space/local.jpg'.length
   expect(portableSize - size).toBe(2 * localSize + 'content of resources/image/lake.jpg'.length)

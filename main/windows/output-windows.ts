@@ -1,6 +1,7 @@
 import type { ProjectionData, ProjectorInstanceStatus } from '../../bridge/records'
 import { type BrowserWindow, type KeyRow, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
+import { LastPage } from './last-page'
 import { openPageWindow } from './page-window'
 import { hasExternalDisplay, placeOutput } from './placement'
 import { closeProjectorWindow, createProjectorWindow, isProjectorOpen } from './projector-window'
@@ -18,7 +19,7 @@ interface Output {
 const outputs = new Map<string, Output>()
 
 /** By profile id, also for outputs that aren't open yet. */
-const lastInstanceData = new Map<string, ProjectionData>()
+const lastPages = new Map<string, LastPage>()
 
 /** Opens the window of one output; nothing happens when it is open already, on whichever display. */
 export function createProjectorOnDisplay(profileId: string, displayId: number): void {
@@ -42,14 +43,14 @@ export function closeOutput(profileId: string): void {
   const output = outputs.get(profileId)
   if (!output) return
   outputs.delete(profileId)
-  lastInstanceData.delete(profileId)
+  lastPages.delete(profileId)
   pushStatus({ profileId, isOpen: false })
   output.life.close()
 }
 
 export function closeAllOutputs(): void {
   for (const profileId of [...outputs.keys()]) closeOutput(profileId)
-  lastInstanceData.clear()
+  lastPages.clear()
 }
 
 /** Takes the outputs off a display that has been unplugged, or their windows would jump to the operator's. */
@@ -65,12 +66,14 @@ export function closeOutputsOnDisplay(displayId: number): void {
 }
 
 export function showOnOutput(profileId: string, data: ProjectionData): void {
-  lastInstanceData.set(profileId, data)
+  const page = lastPages.get(profileId) ?? new LastPage()
+  page.show(data)
+  lastPages.set(profileId, page)
   safeSendToWindow(getOutputWindow(profileId), 'onShowSlide', data)
 }
 
 export function clearOnOutput(profileId: string): void {
-  lastInstanceData.delete(profileId)
+  lastPages.delete(profileId)
   safeSendToWindow(getOutputWindow(profileId), 'onClearSlide')
 }
 
@@ -82,6 +85,8 @@ export function reportOutputs(): void {
 export function getOutputWindow(profileId: string): BrowserWindow | null {
   return outputs.get(profileId)?.life.window ?? null
 }
+
+export const getOutputPages = (): LastPage[] => [...lastPages.values()]
 
 export function getOutputWindows(): BrowserWindow[] {
   return [...outputs.values()].flatMap(({ life }) => life.window ?? [])
@@ -122,7 +127,7 @@ function openWindow(profileId: string, displayId: number, takesFocus: boolean): 
   })
   window.webContents.on(
     'did-finish-load',
-    refill(window, () => lastInstanceData.get(profileId)),
+    refill(window, () => lastPages.get(profileId)?.read()),
   )
   window.on('unresponsive', () => {
     console.warn(`投影窗口无响应 [${profileId}]`)

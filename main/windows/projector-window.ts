@@ -1,6 +1,7 @@
 import type { ProjectionData, ProjectorOptions } from '../../bridge/records'
 import { type BrowserWindow, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
+import { LastPage } from './last-page'
 import { openPageWindow } from './page-window'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
@@ -9,7 +10,7 @@ import { refill, ScreenWindow } from './screen-window'
 let projector: ScreenWindow | null = null
 
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
-let lastProjectorData: ProjectionData | null = null
+export const projectorPage = new LastPage()
 
 /** The single projector window; null while there is none. */
 export function getProjectorWindow(): BrowserWindow | null {
@@ -49,12 +50,12 @@ export function closeProjectorWindow(): void {
 }
 
 export function showOnProjector(data: ProjectionData): void {
-  lastProjectorData = data
+  projectorPage.show(data)
   safeSendToWindow(getProjectorWindow(), 'onShowSlide', data)
 }
 
 export function clearOnProjector(): void {
-  lastProjectorData = null
+  projectorPage.clear()
   safeSendToWindow(getProjectorWindow(), 'onClearSlide')
 }
 
@@ -76,7 +77,7 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
   const fillOnceLoaded = () => {
     window.webContents.once(
       'did-finish-load',
-      refill(window, () => lastProjectorData),
+      refill(window, () => projectorPage.read()),
     )
   }
   fillOnceLoaded()

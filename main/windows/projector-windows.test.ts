@@ -95,6 +95,15 @@ test('an open output stays where it is', () => {
   expect(news()).toEqual([{ profileId: 'stage', isOpen: true }])
 })
 
+test('an output that was closed opens without the slide it had', () => {
+  createProjectorOnDisplay('stage', 1)
+  showOnOutput('stage', slide)
+  closeOutput('stage')
+  createProjectorOnDisplay('stage', 1)
+  load(projectors()[0])
+  expect(projectors()[0].webContents.received).toEqual([])
+})
+
 test('F5 closes every projector window; the next F5 opens the single one with its last slide', () => {
   showOnProjector(slide)
   showOnOutput('stage', slide)

@@ -75,7 +75,7 @@ export class ScreenWindow {
 }
 
 /** For the end of a window's load: without the page that is on, it would stay black until the next key press. */
-export function refill(window: BrowserWindow, readPage: () => ProjectionData | null | undefined): () => void {
+export function refill(window: BrowserWindow, readPage: () => ProjectionData | undefined): () => void {
   return () => {
     setTimeout(() => {
       const page = readPage()

@@ -74,10 +74,20 @@ export class Operator {
   }
 
   async startsCountdown(): Promise<void> {
+    await (await this.opensCountdown()).getByRole('button', { name: '开始' }).click()
+  }
+
+  async restartsCountdown(): Promise<void> {
+    const countdown = await this.opensCountdown()
+    await countdown.getByRole('button', { name: '重置' }).click()
+    await countdown.getByRole('button', { name: '开始' }).click()
+  }
+
+  private async opensCountdown(): Promise<Locator> {
     await this.editor.getByRole('tab', { name: '小组件' }).click()
     const widgets = this.editor.getByRole('region', { name: '全局小组件' })
     await widgets.getByRole('button', { name: '倒计时' }).click()
-    await widgets.getByRole('button', { name: '开始' }).click()
+    return widgets
   }
 
   /** Puts an output on a display, and projects there. */

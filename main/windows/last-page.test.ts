@@ -1,0 +1,39 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectionData, VideoPlaybackState } from '../../bridge/records'
+import { LastPage } from './last-page'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const film: VideoPlaybackState = {
+  isPlaying: true,
+  currentTime: 10,
+  duration: 60,
+  volume: 1,
+  playbackRate: 2,
+  muted: false,
+}
+const page = (more: Partial<ProjectionData>) => ({ type: 'video', title: '见证', ...more }) as ProjectionData
+
+test('a window that returns finds the film where the others have it', () => {
+  const last = new LastPage()
+  last.show(page({ videoState: { ...film, isPlaying: false, currentTime: 0 } }))
+  vi.advanceTimersByTime(5000)
+  expect(last.read()?.videoState?.currentTime).toBe(0)
+  last.takeVideoState(film)
+  vi.advanceTimersByTime(5000)
+  expect(last.read()?.videoState).toEqual({ ...film, currentTime: 20 })
+  vi.advanceTimersByTime(60_000)
+  expect(last.read()?.videoState?.currentTime).toBe(60)
+})
+
+test('a countdown started after its page was projected runs in a window that returns, too', () => {
+  const last = new LastPage()
+  const [waiting, running] = [false, true].map((isRunning) => ({ isRunning, remainingTime: 600 }))
+  last.show(page({ type: 'announcement', widgetStates: { start: waiting, break: waiting } }))
+  last.takeWidgetState('start', running)
+  expect(last.read()?.widgetStates).toEqual({ start: running, break: waiting })
+  last.clear()
+  last.takeWidgetState('start', running)
+  expect(last.read()).toBeUndefined()
+})
