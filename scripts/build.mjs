@@ -38,7 +38,7 @@ async function buildAll({ minify = true } = {}) {
       emptyOutDir: true,
       sourcemap: true,
       rolldownOptions: {
-        input: { app: join(projectRoot, 'main/app.ts'), ...Object.fromEntries(workers) },
+        input: { app: join(projectRoot, 'main/start.ts'), ...Object.fromEntries(workers) },
         external: isExternal,
         output: { entryFileNames: '[name].js', format: 'esm' },
       },

@@ -37,7 +37,11 @@ const SIGNAL_PATIENCE_MS = 4000
 
 /** The life of the program, from its start to its end. */
 class App extends Emitter<AppEvents> {
-  #ready?: Promise<void>
+  #prepared?: Promise<void>
+  #announceReady = () => {}
+  readonly #ready = new Promise<void>((resolve) => {
+    this.#announceReady = resolve
+  })
   #isReady = false
   #claim?: Promise<boolean>
   #isQuitting = false
@@ -64,9 +68,23 @@ class App extends Emitter<AppEvents> {
     return this.#isReady
   }
 
-  /** Starts the browser; windows, displays and dialogs can be used from then on. */
+  /**
+   * Starts the browser, which takes longest, while the rest of the program still loads. Nothing is announced before
+   * somebody asks for `whenReady()`.
+   */
+  prepare(): Promise<void> {
+    this.#prepared ??= this.#start()
+    return this.#prepared
+  }
+
+  /** Settles when windows, displays and dialogs can be used. */
   whenReady(): Promise<void> {
-    this.#ready ??= this.#start()
+    void this.prepare().then(() => {
+      if (this.#isReady) return
+      this.#isReady = true
+      this.#announceReady()
+      this.emit('ready')
+    })
     return this.#ready
   }
 
@@ -144,15 +162,13 @@ class App extends Emitter<AppEvents> {
       process.exit(1)
     }
     await screen.watch()
-    this.#isReady = true
-    this.emit('ready')
   }
 
   /** False while the program ends: the new launch waits for that and starts one of its own. */
   #takeLaunch(message: InstanceMessage): boolean {
     if (this.#isQuitting) return false
     // A launch during our own start waits for it: before that there is no window to bring forward.
-    void this.whenReady().then(() => {
+    void this.#ready.then(() => {
       if (message.kind === 'open-file') this.emit('open-file', message.path)
       else this.emit('second-instance', message.args, message.workingDirectory)
     })

@@ -294,6 +294,8 @@ export class Page {
     await Promise.all([
       this.#ask('Page.enable'),
       this.#ask('Runtime.enable'),
+      // For the place of an error object the browser would read the page's whole program a second time.
+      this.#call('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       this.#ask('Runtime.addBinding', { name: 'report', executionContextName: WORLD }),
       this.#addWindowScript(),
       this.#ask('Page.addScriptToEvaluateOnNewDocument', { source: pageOpenScript }),

@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProgramDocument } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
@@ -47,6 +46,14 @@ async function everybodyLooksAgain(): Promise<void> {
   stage = await operator.output(STAGE)
 }
 
+async function countdownsAgree(): Promise<void> {
+  const [inEditor, inHall] = [operator.editor, hall.page].map((page) =>
+    page.locator('.widget-countdown-time'),
+  )
+  await expect.poll(async () => (await inEditor.textContent()) === (await inHall.textContent())).toBe(true)
+  expect(await inHall.textContent()).not.toBe('10:00')
+}
+
 test('a crash of the editor leaves the screens alone, and the service goes on where it was', async () => {
   await operator.choosesItem('脚前的灯')
   await operator.press('ArrowDown')
@@ -58,8 +65,7 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await everybodyLooksAgain()
   expect(await operator.currentItem.textContent()).toContain('脚前的灯')
   await operator.item('本周周报').waitFor()
-  const time = (page: Page) => page.textContent('.widget-countdown-time')
-  await expect.poll(async () => (await time(operator.editor)) === (await time(hall.page))).toBe(true)
+  await countdownsAgree()
   await operator.press('ArrowDown')
   await hall.shows({ header: '脚前的灯 3 / 3' })
   await stage.shows({ header: '脚前的灯 3 / 3' })
@@ -72,7 +78,7 @@ test('when the system takes the memory of every page, all of them come back', as
   await program.losesPages()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 3 / 3' })
-  await expect.poll(() => hall.page.textContent('.widget-countdown-time')).toMatch(/^09:5/)
+  await countdownsAgree()
   await stage.shows({ header: '脚前的灯 3 / 3' })
 })
 

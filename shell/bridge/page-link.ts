@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { WebSocket } from 'ws'
+import { WebSocket } from 'ws'
 import type { WebContents } from '../web-contents'
 import { answerRequest, deliverMessage } from './ipc-main'
 import { type Hello, type MainMessage, type PageMessage, PIECE_TAKEN } from './messages'
@@ -23,7 +23,8 @@ export class PageLink {
 
   push(channel: string, args: unknown[]): void {
     const text = this.#write({ type: 'push', channel }, args)
-    if (this.#messages) this.#messages.send(text)
+    // One that is closing belongs to the document before a reload.
+    if (this.#messages?.readyState === WebSocket.OPEN) this.#messages.send(text)
     else this.#waitingTexts.push(text)
   }
 
