@@ -87,39 +87,42 @@ async function benchMeaning(): Promise<BenchRow> {
   }
 }
 
-/** Searches without a pause, and looks how long the window goes without a new picture. */
+/** Searches without a pause, and looks how often the window has to wait for its next picture. */
 async function benchWindow(userData: string): Promise<BenchRow> {
   const program = await Selvane.startSignedIn({ userData })
   try {
     const page = await program.editor()
-    const gaps = await page.evaluate(
-      async (keywords) => {
-        const found: number[] = []
-        let isRunning = true
-        const watch = (last: number) =>
-          requestAnimationFrame((now) => {
-            found.push(now - last)
-            if (isRunning) watch(now)
-          })
-        watch(performance.now())
-        for (const keyword of keywords) {
-          await Promise.all([church.searchSongs(keyword), church.hybridSearchSongs(keyword)])
-        }
-        isRunning = false
-        return found.slice(1)
-      },
-      [...KEYWORDS, ...KEYWORDS],
-    )
-    const late = gaps.filter((gap) => gap > 34).length
+    const [searching, idle] = [
+      await page.evaluate(countPictures, KEYWORDS),
+      await page.evaluate(countPictures, []),
+    ]
     return {
-      what: 'the window while songs are searched',
-      ours: `a picture every ${median(gaps).toFixed(0)} ms, ${late} of ${gaps.length} late`,
-      yardstick: 'one frame, 17 ms',
-      aim: 'none late',
+      what: 'late pictures in the window while songs are searched',
+      ours: `${searching.late} of ${searching.all}`,
+      yardstick: `without a search ${idle.late} of ${idle.all}`,
+      aim: 'no more',
     }
   } finally {
     await program.quit()
   }
+}
+
+/** Runs in the page, for five seconds. */
+async function countPictures(keywords: readonly string[]): Promise<{ late: number; all: number }> {
+  const end = performance.now() + 5000
+  const gaps: number[] = []
+  const watch = (last: number) =>
+    requestAnimationFrame((now) => {
+      gaps.push(now - last)
+      if (now < end) watch(now)
+    })
+  watch(performance.now())
+  while (performance.now() < end) {
+    if (keywords.length === 0) await new Promise((resolve) => setTimeout(resolve, 100))
+    for (const keyword of keywords)
+      await Promise.all([church.searchSongs(keyword), church.hybridSearchSongs(keyword)])
+  }
+  return { late: gaps.filter((gap) => gap > 34).length, all: gaps.length }
 }
 
 async function time(task: () => unknown): Promise<number> {

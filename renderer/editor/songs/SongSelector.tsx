@@ -94,13 +94,20 @@ export function SongSelector({ open, onClose, onSelect, onStartArrangement }: So
   const canSelect = isSearching && !isAdvising && !preview.isLoading && preview.song !== null
   const footer = (
     <div className={styles.footer}>
-      {isSearching && !isAdvising && preview.song && (
-        <Button type="link" className={styles.back} onClick={preview.clear}>
+      {!isAdvising && preview.song && (
+        <Button
+          type="link"
+          className={styles.back}
+          onClick={() => {
+            preview.clear()
+            setTab('search')
+          }}
+        >
           {t('songSelector.backToList')}
         </Button>
       )}
       <span />
-      {ticked.length > 1 && isSearching && (
+      {ticked.length > 1 && (
         <Tooltip title={hasAdvisor ? '' : t('songSelector.aiConfigMissing')}>
           <Button
             icon={<BulbOutlined aria-hidden />}
@@ -108,6 +115,7 @@ export function SongSelector({ open, onClose, onSelect, onStartArrangement }: So
             onClick={() => {
               advice.clearText()
               setAdvising(true)
+              setTab('search')
             }}
           >
             {t('songSelector.aiRecommendBtn', { count: ticked.length })}

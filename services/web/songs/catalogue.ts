@@ -5,7 +5,7 @@ import { readSongFolder } from './song-folder'
 
 export const schema = `
   CREATE TABLE IF NOT EXISTS songs (
-    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    id INTEGER PRIMARY KEY,
     source_id TEXT NOT NULL UNIQUE,
     fingerprint TEXT NOT NULL,
     version INTEGER NOT NULL,
@@ -39,10 +39,13 @@ export function readCatalogue({ database, songFolders }: Platform): CatalogueSon
     const known = new Map(
       database.prepare<[], [string, string]>('SELECT source_id, fingerprint FROM songs').raw().all(),
     )
+    const ids = new Set(database.prepare<[], number>('SELECT id FROM songs').pluck().all())
     const lastVersion = database.prepare<[], number>('SELECT MAX(version) FROM songs').pluck().get() ?? 0
+    // By the clock, so that copies also hear of a catalogue that had to begin anew.
+    const version = Math.max(lastVersion + 1, Date.now())
     const remove = database.prepare('DELETE FROM songs WHERE source_id = ?')
     const write = database.prepare(`
-      INSERT INTO songs (source_id, fingerprint, version, updated_at, song) VALUES (?, ?, ?, ?, ?)
+      INSERT INTO songs (id, source_id, fingerprint, version, updated_at, song) VALUES (?, ?, ?, ?, ?, ?)
       ON CONFLICT (source_id) DO UPDATE SET fingerprint = excluded.fingerprint, version = excluded.version,
         updated_at = excluded.updated_at, song = excluded.song`)
     const now = new Date().toISOString()
@@ -51,7 +54,8 @@ export function readCatalogue({ database, songFolders }: Platform): CatalogueSon
     for (const [sourceId, song] of songs) {
       const text = JSON.stringify(song)
       const fingerprint = createHash('sha256').update(text).digest('hex')
-      if (known.get(sourceId) !== fingerprint) write.run(sourceId, fingerprint, lastVersion + 1, now, text)
+      if (known.get(sourceId) === fingerprint) continue
+      write.run(known.has(sourceId) ? null : takeId(sourceId, ids), sourceId, fingerprint, version, now, text)
     }
   })()
 
@@ -67,4 +71,15 @@ export function readCatalogue({ database, songFolders }: Platform): CatalogueSon
       version,
       updatedAt: updated_at,
     }))
+}
+
+/**
+ * A free number that follows from the file's name: a catalogue that had to begin anew gives its songs the old ones, and
+ * no copy of it has a song twice. Short, since language models have to repeat it.
+ */
+function takeId(sourceId: string, taken: Set<number>): number {
+  let id = createHash('sha256').update(sourceId).digest().readUIntBE(0, 3) + 1
+  while (taken.has(id)) id += 1
+  taken.add(id)
+  return id
 }

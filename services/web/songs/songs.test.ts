@@ -105,6 +105,14 @@ test('a copy that is kept up to date gets what is new, and a mended song keeps i
   const { rows } = await readAll(first.since)
   expect(rows.map(({ source_id }) => source_id)).toEqual(['amazing-grace.zh', 'our-psalm'])
   expect(rows[0]).toMatchObject({ id: grace.id, lyrics: expect.stringContaining('奇妙恩典') })
+
+  // The services have lost their database.
+  await services.stop()
+  await rm(join(folder, 'platform.db'))
+  services = await startLocalServices({ folder, songFolder: shippedSongs })
+  const again = await readAll(first.since)
+  expect(again.rows).toHaveLength(first.rows.length + 1)
+  expect(again.rows.find(({ source_id }) => source_id === 'amazing-grace.zh').id).toBe(grace.id)
 })
 
 test('an Ollama server on this computer reads the songs once and makes the better vectors', async () => {
