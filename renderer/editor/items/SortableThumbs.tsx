@@ -1,13 +1,7 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core'
+import { DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { horizontalListSortingStrategy, SortableContext, useSortable } from '@dnd-kit/sortable'
 import { type RefObject, useState } from 'react'
+import { DraggedCopy, sorting } from '../../ui/sorting'
 import { zoomOf } from '../../ui/zoom-of'
 import { Thumb, type ThumbPage, type ThumbStripProps } from './Thumb'
 import styles from './ThumbStrip.module.css'
@@ -36,8 +30,8 @@ export function SortableThumbs<Page extends ThumbPage>({ row, onReorder, ...prop
 
   return (
     <DndContext
+      {...sorting}
       sensors={sensors}
-      collisionDetection={closestCenter}
       onDragStart={() => setDragging(true)}
       onDragCancel={() => setDragging(false)}
       onDragEnd={drop}
@@ -55,6 +49,7 @@ export function SortableThumbs<Page extends ThumbPage>({ row, onReorder, ...prop
           ))}
         </div>
       </SortableContext>
+      <DraggedCopy />
     </DndContext>
   )
 }

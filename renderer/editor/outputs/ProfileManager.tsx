@@ -10,6 +10,7 @@ import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { walkTabs } from '../../ui/input/walk-tabs'
+import { DraggedCopy } from '../../ui/sorting'
 import { ProfileDialog } from './ProfileDialog'
 import styles from './ProfileManager.module.css'
 import { FrameBadge, SortableProfileTab } from './SortableProfileTab'
@@ -76,6 +77,7 @@ export function ProfileManager() {
               />
             ))}
           </SortableContext>
+          <DraggedCopy />
         </DndContext>
         <Tooltip title={t('profile.addTooltip')}>
           <button

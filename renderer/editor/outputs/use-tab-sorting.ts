@@ -1,5 +1,4 @@
 import {
-  closestCenter,
   type DndContextProps,
   type DragEndEvent,
   KeyboardSensor,
@@ -11,7 +10,7 @@ import { sortableKeyboardCoordinates } from '@dnd-kit/sortable'
 import { useState } from 'react'
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
-import { grip, silent } from '../../ui/sorting'
+import { grip, sorting } from '../../ui/sorting'
 
 const arrowKeys = { coordinateGetter: sortableKeyboardCoordinates }
 
@@ -35,9 +34,8 @@ export function useTabSorting(): DndContextProps {
   }
 
   return {
+    ...sorting,
     sensors,
-    collisionDetection: closestCenter,
-    accessibility: silent,
     onDragStart: () => setDragging(true),
     onDragCancel: () => setDragging(false),
     onDragEnd: drop,

@@ -1,15 +1,8 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  PointerSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core'
+import { DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { rectSortingStrategy, SortableContext } from '@dnd-kit/sortable'
 import { type ReactNode, useMemo } from 'react'
 import { useProgramStore } from '../../program/store'
-import { grip, silent } from '../../ui/sorting'
+import { DraggedCopy, grip, sorting } from '../../ui/sorting'
 
 /** Sections have no identity of their own: the place is all that names one. */
 export const sortableId = (index: number) => `section-${index}`
@@ -31,15 +24,11 @@ export function SortableSections({ slideId, count, children }: SortableSectionsP
     useProgramStore.getState().moveSection(slideId, indexOf(active.id), indexOf(over.id))
   }
   return (
-    <DndContext
-      sensors={sensors}
-      collisionDetection={closestCenter}
-      accessibility={silent}
-      onDragEnd={onDragEnd}
-    >
+    <DndContext {...sorting} sensors={sensors} onDragEnd={onDragEnd}>
       <SortableContext items={ids} strategy={rectSortingStrategy}>
         {children}
       </SortableContext>
+      <DraggedCopy />
     </DndContext>
   )
 }
