@@ -131,9 +131,9 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
   socket.on('pong', () => {
     phone.isThere = true
   })
-  socket.on('message', async (frame) => {
+  socket.on('message', (frame) => {
     try {
-      await handleClientMessage(phone, JSON.parse(String(frame)))
+      handleClientMessage(phone, JSON.parse(String(frame)))
     } catch (error) {
       console.error('[Sync] 解析消息失败:', (error as Error).message)
     }
@@ -153,31 +153,42 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
 /** Everything a phone may send, before it has been looked at. */
 type PhoneMessage = Readonly<Partial<Record<string, unknown>>>
 
-async function handleClientMessage(phone: Phone, message: PhoneMessage): Promise<void> {
+function handleClientMessage(phone: Phone, message: PhoneMessage): void {
   if (!phones.has(phone.socket)) return
   switch (message.type) {
-    case 'auth':
-      return authenticate(phone, message.password)
+    case 'auth': {
+      const answer = isRightPassword(message.password, phone.address)
+      if (typeof answer === 'boolean') answerPassword(phone, answer)
+      else void answer.then((isRight) => answerPassword(phone, isRight))
+      break
+    }
     case 'subscribe':
-      if (!phone.authenticated) return refuse(phone)
-      phone.mode = message.mode === 'preview' ? 'preview' : 'projector'
-      phone.profileId = typeof message.profileId === 'string' ? message.profileId || null : null
-      return sendCurrentState(phone)
+      if (phone.authenticated) follow(phone, message)
+      else refuse(phone)
+      break
     case 'control':
-      if (!phone.authenticated) return refuse(phone)
-      return forwardControl(message)
+      if (phone.authenticated) forwardControl(message)
+      else refuse(phone)
+      break
     default:
       console.warn('[Sync] 未知消息类型:', message.type)
   }
 }
 
-async function authenticate(phone: Phone, password: unknown): Promise<void> {
-  if (!(await isRightPassword(password, phone.address))) {
-    return send(phone, { type: 'auth_result', success: false, error: '密码错误' })
+function answerPassword(phone: Phone, isRight: boolean): void {
+  if (!isRight) {
+    send(phone, { type: 'auth_result', success: false, error: '密码错误' })
+    return
   }
   phone.authenticated = true
   send(phone, { type: 'auth_result', success: true })
   welcome(phone)
+}
+
+function follow(phone: Phone, { mode, profileId }: PhoneMessage): void {
+  phone.mode = mode === 'preview' ? 'preview' : 'projector'
+  phone.profileId = typeof profileId === 'string' ? profileId || null : null
+  sendCurrentState(phone)
 }
 
 const refuse = (phone: Phone) => send(phone, { type: 'error', message: '未认证' })

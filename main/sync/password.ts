@@ -27,26 +27,34 @@ export function changePassword(password: string): void {
   triesByAddress.clear()
 }
 
-/** Whether a device knows the password. After some wrong ones the answer comes later each time, also to a right one. */
-export async function isRightPassword(password: unknown, address = ''): Promise<boolean> {
+/**
+ * Whether a device knows the password: answered at once, but after some wrong ones later each time, also to a right one.
+ */
+export function isRightPassword(password: unknown, address = ''): boolean | Promise<boolean> {
   if (!currentPassword) return password === ''
-  const tries = triesByAddress.get(address) ?? { failed: 0, waiting: 0, latest: 0, turn: Promise.resolve() }
   forgetOldTries()
+  const tries = triesByAddress.get(address) ?? { failed: 0, waiting: 0, latest: 0, turn: Promise.resolve() }
   triesByAddress.set(address, tries)
   tries.latest = Date.now()
+  const judge = () => {
+    const isRight = typeof password === 'string' && isSame(password, currentPassword)
+    tries.failed = isRight ? 0 : tries.failed + 1
+    return isRight
+  }
+  if (tries.failed < FREE_TRIES && tries.waiting === 0) return judge()
   if (tries.waiting >= MOST_WAITING) return false
   tries.waiting++
   const answer = tries.turn.then(async () => {
-    const wrong = tries.failed - FREE_TRIES
-    if (wrong >= 0) await wait(Math.min(FIRST_WAIT_MS * 2 ** wrong, LONGEST_WAIT_MS), null, { ref: false })
-    const isRight = isSame(String(password), currentPassword)
-    tries.failed = isRight ? 0 : tries.failed + 1
+    await wait(getDelay(tries.failed), null, { ref: false })
     tries.waiting--
-    return isRight
+    return judge()
   })
   tries.turn = answer
   return answer
 }
+
+const getDelay = (failed: number) =>
+  Math.min(FIRST_WAIT_MS * 2 ** Math.max(0, failed - FREE_TRIES), LONGEST_WAIT_MS)
 
 function forgetOldTries(): void {
   const limit = Date.now() - FORGOTTEN_AFTER_MS

@@ -338,7 +338,7 @@ const ODD_VALUES: readonly unknown[] = [
 const odd = (index: number) => ODD_VALUES[index % ODD_VALUES.length]
 
 function makeHostileMessage(index: number): string | Buffer {
-  const types = ['subscribe', 'control', 'profiles_list', odd(index * 3)]
+  const types = ['subscribe', 'control', 'auth', odd(index * 3)]
   const message = {
     type: types[index % 4],
     mode: odd(index),

@@ -178,6 +178,7 @@ function giveUp(): void {
 function listen(host: string): void {
   later(SILENCE_MS, () => {
     if (read().connection === 'connected') ask(host)
+    if (read().connection === 'connecting') lose(host)
   })
 }
 

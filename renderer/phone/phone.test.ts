@@ -5,8 +5,9 @@ import { DEFAULT_STYLE } from '../program/style'
 import { EMPTY_DISPLAY } from '../slides/live'
 import { findDirection } from './display/use-swipe-gesture'
 import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
+import { usePhone } from './phone-store'
 import { findClosestProfile } from './profile-choice'
-import { showOnPhone } from './projection'
+import { holdProjection, holdVideoState, showOnPhone } from './projection'
 import { convertResourceUrl, getFilmUrl } from './resource-url'
 
 const ORIGIN = 'http://192.168.1.20:3456'
@@ -97,6 +98,15 @@ test('a page of points is changed where it stands; the next one comes as a new p
   const changed = showOnPhone(first, points(3, 'b'))
   expect([changed.current?.id, changed.current?.data.content, changed.exiting]).toEqual([1, 'b', undefined])
   expect(showOnPhone(changed, points(4, 'c')).current?.id).toBe(2)
+})
+
+test('a page that is sent again does not take a film back to where it was', () => {
+  const state = { isPlaying: true, currentTime: 0, duration: 90, volume: 1, playbackRate: 1, muted: false }
+  const film = page({ type: 'video', videoUrl: '/film.mp4', videoState: state })
+  holdProjection(film)
+  holdVideoState({ ...state, isPlaying: false, currentTime: 63 })
+  holdProjection({ ...film })
+  expect(usePhone.getState().projection?.videoState?.currentTime).toBe(63)
 })
 
 test('a new tint alone leaves the background as it is', () => {

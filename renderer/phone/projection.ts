@@ -35,7 +35,14 @@ export function startProjection(): Display {
   return projection ? showOnPhone(EMPTY_DISPLAY, projection) : EMPTY_DISPLAY
 }
 
+/** The last page as it was sent, without what has been changed on it since. */
+let lastSent = ''
+
+/** A page that is only sent again is older than the state of its film and countdowns here. */
 export function holdProjection(projection: ProjectionData | null): void {
+  const sent = JSON.stringify(projection)
+  if (sent === lastSent) return
+  lastSent = sent
   usePhone.setState({ projection })
   tell((display) => (projection ? showOnPhone(display, projection) : clearDisplay(display)))
 }
