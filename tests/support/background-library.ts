@@ -10,6 +10,9 @@ export class BackgroundLibrary {
     return this.editor.getByRole('button', { name, exact: true }).and(this.editor.locator('[aria-pressed]'))
   }
 
+  /** A background's tile with its marks and buttons. */
+  readonly tile = (name: string | RegExp) => this.background(name).locator('..')
+
   async shows(kind: '图片' | '视频'): Promise<void> {
     await this.editor.getByRole('tabpanel', { name: '背景' }).getByRole('tab', { name: kind }).click()
   }
@@ -27,7 +30,7 @@ export class BackgroundLibrary {
   readonly metadata = () => this.editor.getByRole('dialog', { name: /^编辑元数据/ })
 
   async describes(name: string | RegExp): Promise<Locator> {
-    await this.background(name).locator('..').getByRole('button', { name: '编辑' }).click()
+    await this.tile(name).getByRole('button', { name: '编辑' }).click()
     return this.metadata()
   }
 
