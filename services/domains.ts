@@ -4,10 +4,12 @@ import { publishedBackgrounds } from './backgrounds/published'
 import { bibles } from './bibles'
 import { files } from './files'
 import type { Domain } from './platform'
+import { schedule } from './schedule'
 import { sharedFiles } from './shared-files'
 import { spaces } from './spaces'
 import { storage } from './storage'
 import { teams } from './teams'
+import { serviceRoles } from './teams/service-roles'
 import { usage } from './usage'
 import { users } from './users'
 import { webService } from './web'
@@ -22,6 +24,8 @@ export const domains: readonly Domain[] = [
   spaces,
   storage,
   files,
+  serviceRoles,
+  schedule,
   sharedFiles,
   spaceBackgrounds,
   publishedBackgrounds,

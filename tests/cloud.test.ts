@@ -157,6 +157,32 @@ test('an upload survives the end of the program, and its file stands there once'
   expect([await row.count(), await row.getByText('v1').count()]).toEqual([1, 1])
 })
 
+test('they plan who serves, and are warned of whoever can’t', async () => {
+  const { page } = lydia
+  const dialog = page.getByRole('dialog')
+  await lydia.visits(TEAM)
+  await page.getByRole('tab', { name: '成员' }).click()
+  const row = page.getByRole('row').filter({ hasText: 'Ben' })
+  await row.getByTitle('服事角色').click()
+  await dialog.getByText('司琴/键盘').click()
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await row.getByText('司琴/键盘').waitFor()
+
+  const today = await ben.page.evaluate(() => new Date().toLocaleDateString('sv'))
+  const { members } = await ben.ask('GET', `/api/teams/${team.teamId}/members`)
+  const { user_id } = members.find(({ role }: { role: string }) => role === 'editor')
+  await ben.ask('PUT', `/api/teams/${team.teamId}/members/${user_id}/availability`, { dates: [today] })
+
+  await page.getByRole('tab', { name: '排班' }).click()
+  await page.getByRole('button', { name: '新建排班' }).click()
+  await dialog.getByLabel('标题').fill('感恩聚会')
+  await dialog.getByRole('combobox', { name: '司琴/键盘' }).click()
+  await page.locator('.ant-select-dropdown:visible').getByTitle('Ben').click()
+  await dialog.getByRole('button', { name: '保存' }).click()
+  await page.getByText(`Ben 在 ${today} 不可用`).waitFor()
+  await page.getByRole('button', { name: /感恩聚会.*Ben/ }).waitFor()
+})
+
 test('who is taken out of the team keeps their work, and can save it elsewhere', async () => {
   await ben.visits(TEAM)
   await ben.file('主日崇拜.qz').getByText('Lydia 编辑中').waitFor()

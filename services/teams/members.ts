@@ -1,6 +1,6 @@
 import { Router } from 'express'
 import { accessTeam, type Role, requireRole, signedInPerson } from '../access'
-import { Refusal } from '../http'
+import { Refusal, requiredText } from '../http'
 import type { Platform } from '../platform'
 import { avatarAddress } from '../users/avatars'
 
@@ -48,6 +48,23 @@ export function memberRoutes(platform: Platform): Router {
       })),
       myRole: team.role,
     })
+  })
+
+  router.post('/api/teams/:teamId/invite-by-email', (request, response) => {
+    const team = accessTeam(platform, response, request.params.teamId, 'admin')
+    const role = requiredRole(request.body)
+    const userId = database
+      .prepare('SELECT id FROM users WHERE email = ?')
+      .pluck()
+      .get(requiredText(request.body, 'email')) as string | undefined
+    if (!userId) throw new Refusal(404, '没有使用此邮箱注册的用户')
+    if (
+      database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?').get(team.id, userId)
+    ) {
+      throw new Refusal(409, '此人已是团队成员')
+    }
+    addMember(platform, team.id, userId, role)
+    response.json({})
   })
 
   router.patch('/api/teams/:teamId/members/:userId', (request, response) => {

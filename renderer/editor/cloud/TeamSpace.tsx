@@ -1,10 +1,12 @@
-import { FolderOutlined } from '@ant-design/icons'
+import { CalendarOutlined, FolderOutlined, TeamOutlined } from '@ant-design/icons'
 import { Tabs } from 'antd'
 import type { SpaceInfo } from '../../../bridge/records'
 import { FileList } from './files/FileList'
 import type { OpenInEditor } from './open/use-open-in-editor'
 import styles from './SpaceBrowser.module.css'
+import { WorshipSchedule } from './schedule/WorshipSchedule'
 import { TeamMenu } from './TeamMenu'
+import { TeamManager } from './team/TeamManager'
 
 interface TeamSpaceProps {
   readonly space: SpaceInfo
@@ -21,6 +23,22 @@ export function TeamSpace({ space, onOpenInEditor }: TeamSpaceProps) {
       label: '文件',
       children: <FileList spaceId={id} teamId={teamId} onOpenInEditor={onOpenInEditor} />,
     },
+    ...(teamId === undefined
+      ? []
+      : [
+          {
+            key: 'members',
+            icon: <TeamOutlined aria-hidden />,
+            label: '成员',
+            children: <TeamManager teamId={teamId} />,
+          },
+          {
+            key: 'schedule',
+            icon: <CalendarOutlined aria-hidden />,
+            label: '排班',
+            children: <WorshipSchedule spaceId={id} teamId={teamId} />,
+          },
+        ]),
   ]
   return (
     <>

@@ -5,6 +5,7 @@ import {
   FolderOpenOutlined,
   HistoryOutlined,
   SwapOutlined,
+  TeamOutlined,
 } from '@ant-design/icons'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../../ui/IconButton'
@@ -17,6 +18,8 @@ interface ActionsCellProps {
   /** the file that is being opened just now */
   readonly openingId: string | null
   readonly onOpen: () => void
+  /** of a team's programmes */
+  readonly onAssignRoles?: () => void
   readonly onRename: () => void
   readonly onTransfer: () => void
   readonly onDownload: () => void
@@ -40,6 +43,13 @@ export function ActionsCell({ file, openingId, ...actions }: ActionsCellProps) {
           loading={openingId === file.id}
           disabled={isTaken || (openingId !== null && openingId !== file.id)}
           onClick={actions.onOpen}
+        />
+      )}
+      {file.type === 'qz' && actions.onAssignRoles && (
+        <IconButton
+          label={t('fileList.assignRoles')}
+          icon={<TeamOutlined aria-hidden />}
+          onClick={actions.onAssignRoles}
         />
       )}
       <IconButton

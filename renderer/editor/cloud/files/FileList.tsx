@@ -5,6 +5,10 @@ import { useTranslation } from 'react-i18next'
 import { useNetworkStore } from '../../../system/network-store'
 import { formatBytes } from '../../../ui/format-bytes'
 import { type OpenInEditor, useOpenInEditor } from '../open/use-open-in-editor'
+import { FileRoleAssignmentModal } from '../team/FileRoleAssignmentModal'
+import { useFileRoles } from '../team/use-file-roles'
+import { useWorshipRoles } from '../team/use-worship-roles'
+import { FileRoleSummaryTags } from '../team/WorshipRoleTags'
 import { UploadActionsCell, UploadNameCell } from '../uploads/LocalUploadCells'
 import { isLocalUploadRecord, type LocalUploadRecord } from '../uploads/local-upload'
 import { useFileUploads } from '../uploads/use-file-uploads'
@@ -33,7 +37,7 @@ interface FileListProps {
 }
 
 /** The files of a space, and above them what this device is still sending there. */
-export function FileList({ spaceId, onOpenInEditor }: FileListProps) {
+export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
   const { t } = useTranslation('common')
   const online = useNetworkStore((state) => state.online)
   const isNarrow = useNarrowWindow()
@@ -43,11 +47,14 @@ export function FileList({ spaceId, onOpenInEditor }: FileListProps) {
   const { editors, loadRecentEditors } = useRecentEditors(spaceId)
   const fileUploads = useFileUploads(spaceId, loadFiles)
   const uploads = useLocalUploads(fileUploads)
+  const { allRoles } = useWorshipRoles(teamId)
+  const { fileRoles, loadFileRoles } = useFileRoles(spaceId, teamId)
 
   const [search, setSearch] = useState('')
   const [filter, setFilter] = useState<FileFilter>('all')
   const [selectedIds, setSelectedIds] = useState<readonly string[]>([])
   const [versionsOf, setVersionsOf] = useState<CloudFile | null>(null)
+  const [assigning, setAssigning] = useState<CloudFile | null>(null)
   const [renaming, setRenaming] = useState<CloudFile | null>(null)
   const [transferring, setTransferring] = useState<readonly CloudFile[]>([])
   const rows = useMemo(
@@ -82,7 +89,12 @@ export function FileList({ spaceId, onOpenInEditor }: FileListProps) {
         isLocalUploadRecord(row) ? (
           <UploadNameCell upload={row} onCopyDetails={() => uploads.copyDetails(row)} />
         ) : (
-          <NameCell file={row} />
+          <NameCell
+            file={row}
+            people={
+              fileRoles[row.id] && <FileRoleSummaryTags summary={fileRoles[row.id]} allRoles={allRoles} />
+            }
+          />
         ),
     },
     {
@@ -122,6 +134,7 @@ export function FileList({ spaceId, onOpenInEditor }: FileListProps) {
             file={row}
             openingId={openingId}
             onOpen={() => openInEditor(row)}
+            onAssignRoles={teamId === undefined ? undefined : () => setAssigning(row)}
             onRename={() => setRenaming(row)}
             onTransfer={() => setTransferring([row])}
             onDownload={() => download(row)}
@@ -229,6 +242,17 @@ export function FileList({ spaceId, onOpenInEditor }: FileListProps) {
           ),
         }}
       />
+      {assigning && teamId !== undefined && (
+        <FileRoleAssignmentModal
+          open
+          spaceId={spaceId}
+          teamId={teamId}
+          fileId={assigning.id}
+          fileName={assigning.name}
+          onClose={() => setAssigning(null)}
+          onSaved={loadFileRoles}
+        />
+      )}
       {versionsOf && (
         <VersionHistory
           key={versionsOf.id}

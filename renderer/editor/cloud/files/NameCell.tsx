@@ -33,8 +33,14 @@ export function FileTitle({ file: { name, type, current_version }, children }: F
   )
 }
 
-/** The file, who is editing it, and what its newest version is about. */
-export function NameCell({ file }: { readonly file: CloudFile }) {
+interface NameCellProps {
+  readonly file: CloudFile
+  /** tags of the people who served with it */
+  readonly people?: ReactNode
+}
+
+/** The file, who is editing it, what its newest version is about, and who served with it. */
+export function NameCell({ file, people }: NameCellProps) {
   const { t } = useTranslation('common')
   const { lock } = file
   const summary = getFileSummary(file)
@@ -51,11 +57,14 @@ export function NameCell({ file }: { readonly file: CloudFile }) {
           </Tooltip>
         )}
       </FileTitle>
-      {summary && (
+      {(summary || people) && (
         <div className={styles.more}>
-          <Tooltip title={summary.full} placement="bottomLeft">
-            <span className={styles.summary}>{summary.inline}</span>
-          </Tooltip>
+          {summary && (
+            <Tooltip title={summary.full} placement="bottomLeft">
+              <span className={styles.summary}>{summary.inline}</span>
+            </Tooltip>
+          )}
+          {people}
         </div>
       )}
     </>

@@ -1,0 +1,187 @@
+import { CalendarOutlined, PlusOutlined, ReloadOutlined, UserOutlined } from '@ant-design/icons'
+import { App, Badge, Button, Calendar, Spin, Tag } from 'antd'
+import dayjs, { type Dayjs } from 'dayjs'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { WorshipRole } from '../team/roles'
+import { useWorshipRoles } from '../team/use-worship-roles'
+import { EventDetailModal } from './EventDetailModal'
+import { asDate, loadEvents, type ServiceEvent } from './events'
+import { MemberAvailabilityPanel } from './MemberAvailabilityPanel'
+import { MonthHeader } from './MonthHeader'
+import styles from './schedule.module.css'
+
+/** The calendar shows a few days of the months on either side. */
+const DAYS_AROUND = 7
+const MOST_TAGS = 3
+
+interface WorshipScheduleProps {
+  readonly spaceId: string
+  readonly teamId: string
+}
+
+/** When the team serves, and who does what. */
+export function WorshipSchedule({ spaceId, teamId }: WorshipScheduleProps) {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const [month, setMonth] = useState(() => dayjs())
+  const [events, setEvents] = useState<readonly ServiceEvent[]>([])
+  const [isLoading, setLoading] = useState(false)
+  const [newDay, setNewDay] = useState<string | null>(null)
+  const [edited, setEdited] = useState<ServiceEvent | null>(null)
+  const [showsAvailability, setShowsAvailability] = useState(false)
+  const { allRoles } = useWorshipRoles(teamId)
+  const from = asDate(month.startOf('month').subtract(DAYS_AROUND, 'day'))
+  const to = asDate(month.endOf('month').add(DAYS_AROUND, 'day'))
+
+  const load = useCallback(async () => {
+    setLoading(true)
+    try {
+      const listed = await loadEvents(spaceId, from, to)
+      if (listed) setEvents(listed)
+    } catch (error) {
+      message.error((error as Partial<Error>).message || t('schedule.loadFailed'))
+    } finally {
+      setLoading(false)
+    }
+  }, [spaceId, from, to, message, t])
+  useEffect(() => void load(), [load])
+  useUpcomingNotice(spaceId)
+
+  const eventsByDay = useMemo(() => Map.groupBy(events, (event) => event.event_date), [events])
+  const closeDialogs = () => {
+    setNewDay(null)
+    setEdited(null)
+  }
+  const drawCell = (day: Dayjs, { type }: { readonly type: string }) => {
+    if (type === 'month') {
+      const count = events.filter(({ event_date }) => event_date.startsWith(day.format('YYYY-MM'))).length
+      return count > 0 && <Badge count={count} />
+    }
+    return eventsByDay
+      .get(asDate(day))
+      ?.map((event) => (
+        <EventCard
+          key={event.id}
+          event={event}
+          allRoles={allRoles}
+          isOpen={event === edited}
+          onOpen={() => setEdited(event)}
+        />
+      ))
+  }
+  return (
+    <Spin spinning={isLoading} classNames={{ root: styles.schedule, container: styles.calendarBox }}>
+      <Calendar
+        className={styles.calendar}
+        value={month}
+        cellRender={drawCell}
+        headerRender={({ value, type, onChange, onTypeChange }) => (
+          <MonthHeader value={value} view={type} onChange={onChange} onViewChange={onTypeChange}>
+            <Button
+              type="primary"
+              icon={<PlusOutlined aria-hidden />}
+              onClick={() => setNewDay(asDate(dayjs()))}
+            >
+              {t('schedule.createEvent')}
+            </Button>
+            <Button icon={<ReloadOutlined aria-hidden />} loading={isLoading} onClick={load}>
+              {t('refresh')}
+            </Button>
+            <Button icon={<UserOutlined aria-hidden />} onClick={() => setShowsAvailability(true)}>
+              {t('schedule.memberAvailability')}
+            </Button>
+          </MonthHeader>
+        )}
+        onPanelChange={setMonth}
+        onSelect={(day, { source }) => {
+          if (source === 'date') setNewDay(asDate(day))
+        }}
+      />
+      {(newDay || edited) && (
+        <EventDetailModal
+          open
+          mode={edited ? 'edit' : 'create'}
+          spaceId={spaceId}
+          teamId={teamId}
+          initialDate={newDay ?? undefined}
+          event={edited ?? undefined}
+          allRoles={allRoles}
+          onClose={closeDialogs}
+          onSaved={() => {
+            closeDialogs()
+            void load()
+          }}
+        />
+      )}
+      <MemberAvailabilityPanel
+        open={showsAvailability}
+        teamId={teamId}
+        onClose={() => setShowsAvailability(false)}
+      />
+    </Spin>
+  )
+}
+
+interface EventCardProps {
+  readonly event: ServiceEvent
+  readonly allRoles: readonly WorshipRole[]
+  readonly isOpen: boolean
+  onOpen(): void
+}
+
+function EventCard({ event, allRoles, isOpen, onOpen }: EventCardProps) {
+  const { title, start_time, roleAssignments = [] } = event
+  return (
+    <button
+      type="button"
+      className={styles.event}
+      aria-pressed={isOpen}
+      onClick={(click) => {
+        // The day under it would open a new one.
+        click.stopPropagation()
+        onOpen()
+      }}
+    >
+      <span className={styles.title} title={title}>
+        {start_time && <small>{start_time.slice(0, 5)} </small>}
+        {title}
+      </span>
+      {roleAssignments.length > 0 && (
+        <span className={styles.people}>
+          {roleAssignments.slice(0, MOST_TAGS).map(({ roleId, userId, displayName }) => {
+            const role = allRoles.find(({ id }) => id === roleId)
+            return (
+              <Tag key={`${roleId} ${userId}`} color={role?.color ?? 'default'} variant="filled">
+                {displayName || (role?.name ?? roleId).slice(0, 4)}
+              </Tag>
+            )
+          })}
+          {roleAssignments.length > MOST_TAGS && <small>+{roleAssignments.length - MOST_TAGS}</small>}
+        </span>
+      )}
+    </button>
+  )
+}
+
+/** Reminds of what comes within a week, once for each space. */
+function useUpcomingNotice(spaceId: string): void {
+  const { t } = useTranslation('common')
+  const { notification } = App.useApp()
+  useEffect(() => {
+    const today = dayjs()
+    loadEvents(spaceId, asDate(today), asDate(today.add(7, 'day')))
+      .then((events) => {
+        if (!events?.length) return
+        notification.info({
+          key: 'upcoming-events',
+          icon: <CalendarOutlined aria-hidden style={{ color: 'var(--qz-blue)' }} />,
+          title: t('schedule.upcomingEvents'),
+          description: t('schedule.upcomingEventsDesc'),
+          duration: 5,
+        })
+      })
+      // The calendar itself says when it can't be loaded.
+      .catch(() => {})
+  }, [spaceId, notification, t])
+}

@@ -1,0 +1,89 @@
+import { Modal, Spin } from 'antd'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
+import { usePlatformChange } from '../use-platform-change'
+import { useMemberOptions } from './members'
+import { RoleTable } from './RoleTable'
+import { flattenAssignments, groupByRole, type RolePeople } from './role-people'
+import { type RoleAssignment, useWorshipRoles } from './use-worship-roles'
+
+interface FileRoleAssignmentModalProps {
+  readonly open: boolean
+  readonly spaceId: string
+  readonly teamId: string
+  readonly fileId: string
+  readonly fileName: string
+  onClose(): void
+  onSaved(): void
+}
+
+/** Records who served in which role with one programme. */
+export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
+  const { open, spaceId, teamId, fileId, fileName, onClose, onSaved } = props
+  const { t } = useTranslation('common')
+  const { allRoles, loading } = useWorshipRoles(teamId)
+  const members = useMemberOptions(teamId, open)
+  const [people, setPeople] = useState<RolePeople>()
+  const { isBusy, change } = usePlatformChange()
+  const path = pathOf('spaces', spaceId, 'files', fileId, 'role-assignments')
+  useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
+
+  useEffect(() => {
+    let isCurrent = true
+    setPeople(undefined)
+    askPlatform<{ readonly assignments?: readonly RoleAssignment[] }>(path)
+      // The pickers then start empty.
+      .catch(() => undefined)
+      .then((reply) => isCurrent && setPeople(groupByRole(reply?.assignments ?? [])))
+    return () => {
+      isCurrent = false
+    }
+  }, [path])
+
+  const save = async () => {
+    const isSaved = await change({
+      request: () => askPlatform(path, 'PUT', { assignments: flattenAssignments(people ?? new Map()) }),
+      success: t('fileList.rolesSaved'),
+      failure: t('fileList.rolesSaveFailed'),
+    })
+    if (!isSaved) return
+    onSaved()
+    onClose()
+  }
+  return (
+    <Modal
+      centered
+      destroyOnHidden
+      width={560}
+      open={open}
+      title={t('fileList.roleAssignmentTitle', { fileName })}
+      okText={t('save')}
+      cancelText={t('cancel')}
+      okButtonProps={{ disabled: !people }}
+      confirmLoading={isBusy}
+      onOk={save}
+      onCancel={onClose}
+    >
+      {loading || members.isLoading || !people ? (
+        <Spin style={{ display: 'block', margin: '40px auto' }} />
+      ) : (
+        <>
+          <p>{t('fileList.roleAssignmentDesc')}</p>
+          <RoleTable
+            roles={allRoles}
+            people={people}
+            options={members.options}
+            headings={{
+              role: t('fileList.roleName'),
+              people: t('fileList.assignedMembers'),
+              placeholder: t('fileList.selectMembers'),
+            }}
+            onChange={setPeople}
+          />
+        </>
+      )}
+    </Modal>
+  )
+}

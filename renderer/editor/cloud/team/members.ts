@@ -1,0 +1,41 @@
+import { useCallback, useEffect, useState } from 'react'
+import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import type { PlatformProfile } from '../files/records'
+
+export interface TeamMember {
+  readonly user_id: string
+  /** one of `MemberRole`, or a newer one */
+  readonly role: string
+  /** ISO 8601 */
+  readonly joined_at: string
+  readonly profiles?: PlatformProfile
+}
+
+export interface MemberList {
+  readonly members?: readonly TeamMember[]
+  /** the signed-in person's own */
+  readonly myRole?: string
+}
+
+export const askForMembers = (teamId: string) => askPlatform<MemberList>(pathOf('teams', teamId, 'members'))
+
+export const memberLabel = ({ user_id, profiles }: Pick<TeamMember, 'user_id' | 'profiles'>) =>
+  profiles?.display_name || user_id.slice(0, 8)
+
+/** The members for a choice among them, as long as it is open. One that can't be loaded offers nobody. */
+export function useMemberOptions(teamId: string, isOpen: boolean) {
+  const [options, setOptions] = useState<readonly { value: string; label: string }[]>([])
+  const [isLoading, setLoading] = useState(isOpen)
+  const load = useCallback(async () => {
+    setLoading(true)
+    const reply = await askForMembers(teamId).catch(() => undefined)
+    setOptions(
+      (reply?.members ?? []).map((member) => ({ value: member.user_id, label: memberLabel(member) })),
+    )
+    setLoading(false)
+  }, [teamId])
+  useEffect(() => {
+    if (isOpen) void load()
+  }, [isOpen, load])
+  return { options, isLoading }
+}

@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
+
+let services: ServicesForTest
+let owner: Person
+let viewer: Person
+let team: string
+let space: string
+
+beforeAll(async () => {
+  services = await startServicesForTest()
+  owner = await services.signIn('owner@example.org')
+  viewer = await services.signIn('viewer@example.org')
+  const { teamId, spaceId } = (await owner.call('POST', '/api/teams', { name: '敬拜团队' })).body
+  team = `/api/teams/${teamId}`
+  space = `/api/spaces/${spaceId}`
+})
+afterAll(() => services.dispose())
+
+const ask = async (person: Person, method: string, path: string, body?: object) => {
+  const reply = await person.call(method, path, body)
+  return reply.status === 200 ? reply.body : reply
+}
+
+test('people are invited by address, and only those who are known', async () => {
+  const invite = (email: string) => ask(owner, 'POST', `${team}/invite-by-email`, { email, role: 'viewer' })
+  expect(await invite('nobody@example.org')).toMatchObject({ status: 404 })
+  expect(await invite('viewer@example.org')).toEqual({})
+  expect(await invite('viewer@example.org')).toMatchObject({ status: 409 })
+  expect(await ask(viewer, 'POST', `${team}/invite-by-email`, { email: 'x', role: 'viewer' })).toMatchObject({
+    status: 403,
+  })
+})
+
+test('a role of the team’s own is gone everywhere once it is deleted', async () => {
+  await ask(owner, 'POST', `${team}/worship-roles`, { name: '灯光' })
+  const [{ id }] = (await ask(viewer, 'GET', `${team}/worship-roles`)).roles
+  const roles = [
+    { roleId: 'keys', isPrimary: false },
+    { roleId: id, isPrimary: true },
+  ]
+  await ask(owner, 'PUT', `${team}/members/${viewer.id}/worship-roles`, { roles })
+  const listed = async () => (await ask(viewer, 'GET', `${team}/member-worship-roles`)).assignments
+  expect(await listed()).toEqual({ [viewer.id]: roles })
+  await ask(owner, 'DELETE', `${team}/worship-roles/${id}`)
+  expect(await listed()).toEqual({ [viewer.id]: [roles[0]] })
+})
+
+test('an event asks people to serve, and warns of whoever is away', async () => {
+  await ask(viewer, 'GET', `${team}/availability?from=2026-03-01&to=2026-03-31`)
+  await ask(viewer, 'PUT', `${team}/members/${viewer.id}/availability`, { dates: ['2026-03-15'] })
+  const written = {
+    title: '主日敬拜',
+    eventDate: '2026-03-15',
+    startTime: '10:00:00',
+    recurrenceRule: { type: 'weekly' },
+  }
+  expect(await ask(viewer, 'POST', `${space}/events`, written)).toMatchObject({ status: 403 })
+  const { event } = await ask(owner, 'POST', `${space}/events`, written)
+  const assignments = [{ userId: viewer.id, roleId: 'keys' }]
+  expect(await ask(owner, 'PUT', `${space}/events/${event.id}/role-assignments`, { assignments })).toEqual({
+    warnings: [expect.stringContaining('在 2026-03-15 不可用')],
+  })
+  const { events } = await ask(viewer, 'GET', `${space}/events?from=2026-03-15&to=2026-03-15`)
+  expect(events).toEqual([
+    {
+      id: event.id,
+      title: '主日敬拜',
+      event_date: '2026-03-15',
+      start_time: '10:00:00',
+      recurrence_rule: { type: 'weekly' },
+      roleAssignments: [{ ...assignments[0], displayName: expect.any(String) }],
+    },
+  ])
+  expect(await ask(owner, 'POST', `${space}/events`, { ...written, eventDate: '15.3.' })).toMatchObject({
+    status: 400,
+  })
+})
+
+test('marking one month leaves the others alone, and nobody marks for others', async () => {
+  const mark = (dates: string[]) => ask(viewer, 'PUT', `${team}/members/${viewer.id}/availability`, { dates })
+  const look = async (from: string, to: string) =>
+    (await ask(viewer, 'GET', `${team}/availability?from=${from}&to=${to}`)).entries.map(
+      (entry: { unavailable_date: string }) => entry.unavailable_date,
+    )
+  await look('2026-04-01', '2026-04-30')
+  await mark(['2026-04-05', '2026-05-01'])
+  await mark([])
+  expect(await look('2026-03-01', '2026-05-31')).toEqual(['2026-03-15', '2026-05-01'])
+  expect(await ask(owner, 'PUT', `${team}/members/${viewer.id}/availability`, { dates: [] })).toMatchObject({
+    status: 403,
+  })
+})
