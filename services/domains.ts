@@ -12,6 +12,7 @@ import { teams } from './teams'
 import { serviceRoles } from './teams/service-roles'
 import { usage } from './usage'
 import { users } from './users'
+import { invitations } from './users/invitations'
 import { webService } from './web'
 import { songs } from './web/songs'
 import { website } from './website'
@@ -32,6 +33,7 @@ export const domains: readonly Domain[] = [
   bibles,
   webService,
   songs,
+  invitations,
   usage,
   website,
 ]

@@ -1,6 +1,7 @@
 import express, { type Request, Router } from 'express'
 import { prefersChinese, sendPage } from '../page'
 import type { Platform } from '../platform'
+import { redeemInvitation } from '../users/invitations'
 import { isApprovalKey } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
 import { approvalForm, approvedMessage, type FormState } from './device-page-view'
@@ -66,6 +67,7 @@ export function devicePageRoutes(platform: Platform): Router {
       }
 
       approveCode(platform, code, email, needsPassword ? '' : name)
+      if (!isKnown) redeemInvitation(platform, request, findUserId(platform, email)!)
       response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name }), {
         httpOnly: true,
         sameSite: 'strict',

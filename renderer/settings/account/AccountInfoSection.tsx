@@ -1,10 +1,12 @@
 import { CalendarOutlined, DesktopOutlined, MailOutlined } from '@ant-design/icons'
+import { Divider } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAuthStore } from '../../cloud/auth'
 import { getSystemLanguageSnapshot } from '../../texts/language'
 import styles from './account.module.css'
 import { ChangeableAvatar } from './ChangeableAvatar'
+import { InvitationSection } from './InvitationSection'
 import { loadProfile, type Profile } from './profile'
 import { UnbindDevice } from './UnbindDevice'
 
@@ -51,6 +53,10 @@ export function AccountInfoSection() {
           ))}
         </dl>
       </div>
+      <Divider titlePlacement="start" plain>
+        {t('account.inviteFriends')}
+      </Divider>
+      <InvitationSection />
       <hr />
       <UnbindDevice />
     </>

@@ -4,7 +4,7 @@ import { useState } from 'react'
 interface Change<Reply> {
   readonly request: () => Promise<Reply | undefined>
   /** said once the platform has done it */
-  readonly success: string
+  readonly success: string | ((reply: Reply) => string)
   /** said when it refuses without a word of its own */
   readonly failure: string
 }
@@ -18,8 +18,9 @@ export function usePlatformChange() {
   async function change<Reply>({ request, success, failure }: Change<Reply>): Promise<boolean> {
     setBusy(true)
     try {
-      if ((await request()) === undefined) return false
-      message.success(success)
+      const reply = await request()
+      if (reply === undefined) return false
+      message.success(typeof success === 'function' ? success(reply) : success)
       return true
     } catch (error) {
       message.error((error as Partial<Error>).message || failure)
