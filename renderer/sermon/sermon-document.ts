@@ -15,7 +15,7 @@ import { type ManuscriptStats, measureManuscript, parseManuscript } from '../man
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
 import { sermonAPI } from '../system/sermon'
-import type { OutlineEntry } from './blocks/outline'
+import { extractOutlineFromDoc, type OutlineEntry } from './blocks/outline'
 import { replaceBody } from './blocks/replace-body'
 import { locatePictures } from './picture-files'
 import { allSaved, type SermonItem, saveInTurn } from './save-queue'
@@ -305,7 +305,10 @@ function renewAllPages(): void {
 /** Puts another text in place of this one; the editor can take it back. */
 function replaceText(changes: Partial<SermonState> & Pick<SermonState, 'meta' | 'body'>): void {
   change(changes)
-  if (editor) replaceBody(editor, changes.body)
+  if (editor) {
+    replaceBody(editor, changes.body)
+    set({ outline: extractOutlineFromDoc(editor.state.doc) })
+  }
   parse()
 }
 

@@ -36,6 +36,11 @@ test.each([
     '<td>a</td><div style="position: fixed; inset: 0; background-color: red">x</div>',
     'a<div style="background-color: red">x</div>',
   ],
+  [
+    'white text on a pale cell',
+    '<table><tbody><tr><td style="background-color:#fffb8f">x</td></tr></tbody></table>',
+    '<table><tbody><tr><td style="background-color: rgb(255, 251, 143); color: #000000; text-shadow: none">x</td></tr></tbody></table>',
+  ],
   ['a style that loads an address', '<p style="background: url(http://x.example/a.png)">x</p>', '<p>x</p>'],
 ])('%s does nothing', async (_name, markup, expected) => {
   expect(await page.evaluate((markup) => subject.sanitiseMarkup(markup), markup)).toBe(expected)

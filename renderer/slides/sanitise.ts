@@ -1,4 +1,5 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
+import { inkOn } from '../program/contrast'
 
 const PAGE_MARKUP: Config = {
   ALLOWED_TAGS: [
@@ -78,12 +79,12 @@ function createPagePurifier(): DOMPurify {
   purifier.addHook('afterSanitizeAttributes', (element) => {
     if (!element.hasAttribute('style')) return
     const { style } = element as HTMLElement
-    if (style.length === 1 && style.backgroundColor) return
-    if (style.backgroundColor && style.backgroundColor !== 'initial') {
-      element.setAttribute('style', `background-color: ${style.backgroundColor}`)
-    } else {
-      element.removeAttribute('style')
-    }
+    const { backgroundColor: colour } = style
+    if (!colour || colour === 'initial') element.removeAttribute('style')
+    // The page's white text can't be read in a yellow cell.
+    else if (/^T[DH]$/.test(element.tagName) && colour.startsWith('rgb(')) {
+      element.setAttribute('style', `background-color: ${colour}; color: ${inkOn(colour)}; text-shadow: none`)
+    } else if (style.length > 1) element.setAttribute('style', `background-color: ${colour}`)
   })
   return purifier
 }

@@ -3,7 +3,7 @@ import enUS from 'antd/locale/en_US'
 import zhCN from 'antd/locale/zh_CN'
 import zhTW from 'antd/locale/zh_TW'
 import type { AppearancePreferences } from '../../bridge/records/settings'
-import { makeReadable } from './contrast'
+import { makeReadable } from '../program/contrast'
 
 /** Shifts every channel of a "#rrggbb" colour by the same amount, within 0 to 255. */
 export function adjustColor(hex: string, amount: number): string {

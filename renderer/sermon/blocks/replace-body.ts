@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import { readMarkdown } from './markdown/read'
 import { writeMarkdown } from './markdown/write'
 import { schema } from './schema'
@@ -11,5 +12,6 @@ export function replaceBody(editor: Editor, body: string): void {
   const { doc, tr } = editor.state
   const next = readMarkdown(body, editor.schema)
   if (writeMarkdown(next) === writeMarkdown(doc)) return
-  editor.view.dispatch(tr.replaceWith(0, doc.content.size, next.content).setMeta('preventUpdate', true))
+  tr.replaceWith(0, doc.content.size, next.content).setMeta('preventUpdate', true)
+  editor.view.dispatch(tr.setSelection(Selection.atStart(tr.doc)))
 }

@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { inkOn } from '../../ui/contrast'
+import { inkOn } from '../../program/contrast'
 import styles from './account.module.css'
 import { getInitials, nameOf, nameToColor } from './initials'
 

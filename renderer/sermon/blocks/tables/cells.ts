@@ -1,5 +1,6 @@
 import type { Attributes } from '@tiptap/core'
 import { TableCell, TableHeader } from '@tiptap/extension-table'
+import { inkOn } from '../../../program/contrast'
 
 const STORED_COLOR = 'data-background-color'
 
@@ -8,7 +9,7 @@ const backgroundColor: Attributes = {
     default: null,
     parseHTML: (cell) => cell.getAttribute(STORED_COLOR) || cell.style.backgroundColor || null,
     renderHTML: ({ backgroundColor: color }) =>
-      color ? { [STORED_COLOR]: color, style: `background-color: ${color}` } : {},
+      color ? { [STORED_COLOR]: color, style: `background-color: ${color}; color: ${inkOn(color)}` } : {},
   },
 }
 

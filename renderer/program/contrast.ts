@@ -1,7 +1,10 @@
 type Channels = readonly [red: number, green: number, blue: number]
 
-const read = (hex: string) =>
-  [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16)) as unknown as Channels
+/** "#rrggbb", or "rgb(…)" as browsers write it. */
+const read = (colour: string) =>
+  (colour.startsWith('#')
+    ? [1, 3, 5].map((start) => Number.parseInt(colour.slice(start, start + 2), 16))
+    : (colour.match(/[\d.]+/g) ?? []).slice(0, 3).map(Number)) as unknown as Channels
 
 const write = (channels: readonly number[]) =>
   `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`
