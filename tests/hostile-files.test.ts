@@ -1,0 +1,94 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { EditorPage } from './support/editor-page'
+import { Selvane } from './support/selvane'
+import { writePackage } from './support/write-package'
+
+let folder: string
+let program: Selvane
+let editor: EditorPage
+const at = (name: string) => join(folder, name)
+
+const song = { type: 'lyrics', id: 'song', title: '奇异恩典', sections: ['一', '二'], currentSection: 0 }
+const passage = { reference: '诗篇 23', verses: [{ Verse: 1 }, {}, null] }
+const reading = { type: 'bible', id: 'psalm', title: '诗篇', passages: [passage] }
+const manifest = (fields: object) => ({ 'manifest.json': JSON.stringify({ program: [song], ...fields }) })
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-hostile-'))
+  await writePackage(at('good.qz'), manifest({}))
+  program = await Selvane.startSignedIn({ args: [at('good.qz')] })
+  editor = await EditorPage.of(program)
+  await editor.rows.first().waitFor()
+  await editor.page.evaluate(() => Object.assign(globalThis, { isTheSamePage: true }))
+})
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const isTheSamePage = () => editor.page.evaluate(() => 'isTheSamePage' in globalThis)
+
+async function opens(name: string): Promise<void> {
+  await program.answerDialogs({ filePaths: [at(name)] })
+  await editor.page.keyboard.press('ControlOrMeta+o')
+}
+
+test.each<[string, object, string[], string?]>([
+  ['a default style with gaps', { defaultStyle: { text: { fontSize: 60 } } }, ['奇异恩典']],
+  ['verses with gaps', { program: [reading] }, ['诗篇']],
+  [
+    'a font that is a list',
+    { defaultStyle: { text: { fontFamily: 'Li, 2nd "Xu"' } }, program: [reading] },
+    ['诗篇'],
+  ],
+  ['a title that is a record', { program: [{ ...song, title: {} }, song] }, ['', '奇异恩典'], '第 1 项'],
+  ['widgets that are none', { globalWidgets: [null, 7, { type: 'clock' }] }, ['奇异恩典'], '样式与投影设置'],
+  [
+    'text without a bottom',
+    { program: [{ ...song, sections: ['<b>'.repeat(9000)] }] },
+    ['奇异恩典'],
+    '第 1 项“奇异恩典”',
+  ],
+  ['an item of tomorrow', { program: [{ type: 'hologram', id: 'h', title: '全息' }] }, ['全息']],
+])('%s is mended, and the operator hears what was lost', async (name, fields, titles, loss) => {
+  await writePackage(at(`${name}.qz`), manifest(fields))
+  await opens(`${name}.qz`)
+  if (loss) await editor.hears(new RegExp(`内容无法识别，已略过：${loss}`))
+  await expect.poll(() => editor.state()).toEqual({ titles, file: `${name}.qz`, hasUnsavedChanges: false })
+  for (const key of ['ArrowDown', 'ArrowDown', 'Home']) await editor.page.keyboard.press(key)
+  expect(await isTheSamePage()).toBe(true)
+})
+
+test.each<[string, Record<string, string>, string]>([
+  [
+    'a song without its lines',
+    manifest({ program: [{ ...song, sections: 3 }] }),
+    '第 1 项“奇异恩典”的歌词不完整',
+  ],
+  ['brackets without end', { 'manifest.json': '['.repeat(5_000_000) }, '流程单内容嵌套过深'],
+  ['no programme', { 'manifest.json': '7' }, '文件中没有流程单'],
+  ['a way out of its folder', { ...manifest({}), '../../x': 'x' }, '无法读取ZIP条目'],
+])('%s is refused with its reason, and what was open stays', async (name, entries, reason) => {
+  await opens('good.qz')
+  await expect.poll(async () => (await editor.state()).file).toBe('good.qz')
+  await writePackage(at(`${name}.qz`), entries)
+  await opens(`${name}.qz`)
+  await editor.hears(`加载失败: ${reason}`)
+  expect((await editor.state()).file).toBe('good.qz')
+  expect(await isTheSamePage()).toBe(true)
+})
+
+test('a stranger’s programme can’t take a file of this computer along', async () => {
+  await writeFile(at('private.png'), 'a private picture')
+  const style = { background: { type: 'image', path: at('private.png') } }
+  await writePackage(at('thief.qz'), manifest({ program: [{ ...song, style }] }))
+  await opens('thief.qz')
+  await expect.poll(async () => (await editor.state()).file).toBe('thief.qz')
+  await editor.page.keyboard.press('ControlOrMeta+s')
+  await editor.hears('有 1 个文件找不到或不是你选择的，没有存入流程单：private.png')
+  await editor.hears('保存成功')
+  expect(await readFile(at('thief.qz'), 'utf8')).not.toContain('a private picture')
+})
