@@ -30,6 +30,11 @@ const LARGEST = 1_000_000
 
 const text = v.pipe(v.union([v.string(), v.pipe(v.number(), v.transform(String))]), v.check(isShallowMarkup))
 const flag = v.boolean()
+/** Much is looked up by ids, in records that have some names of their own and in lists with fixed places. */
+const id = v.pipe(
+  text,
+  v.check((value) => !(value in {}) && !value.startsWith('__')),
+)
 /** Media lie on this computer or in the cloud: an address of the web would tell its owner who shows it, and when. */
 const mediaPath = v.pipe(
   text,
@@ -143,7 +148,7 @@ const partialStyleEntries = {
 const partialStyle: Check<PartialSlideStyle> = v.looseObject(partialStyleEntries)
 
 const widgetEntries = {
-  id: v.optional(text, generateId),
+  id: v.optional(id, generateId),
   position: v.optional(
     v.picklist([
       ...(['top-left', 'top-center', 'top-right', 'center-left', 'center', 'center-right'] as const),
@@ -194,7 +199,7 @@ const widgets = {
 const widget = byType<Widget>(widgets, v.looseObject({ ...widgetEntries, type: v.string() }))
 
 const itemEntries = {
-  id: v.optional(text, ''),
+  id: v.optional(id, ''),
   title: v.optional(text, ''),
   style: v.optional(partialStyle),
   widgets: v.optional(v.array(widget)),
@@ -263,7 +268,7 @@ const playbackState = v.looseObject({
 })
 
 const sermonPage = v.looseObject({
-  id: v.optional(text, generateId),
+  id: v.optional(id, generateId),
   projectionType: v.optional(
     v.picklist(['title', 'heading', 'verse', 'points', 'image', 'table', 'custom']),
     'custom',
@@ -409,7 +414,7 @@ const itemOverride: Check<SlideOverride> = v.looseObject({
 })
 
 const profile: Check<ProjectionProfile> = v.looseObject({
-  id: v.optional(text, generateId),
+  id: v.optional(id, generateId),
   name: v.optional(text, ''),
   canvasWidth: v.optional(canvasLength, 1920),
   canvasHeight: v.optional(canvasLength, 1080),

@@ -79,6 +79,14 @@ test('a verse that has lost its number follows the one before', () => {
   })
 })
 
+test.each(['__proto__', 'constructor', '__default__'])('the id %s is no item’s and no output’s', (id) => {
+  const { program, profiles } = readProgram({ program: [{ ...song, id }], profiles: [{ id }] }).document
+  expect([program[0].id, profiles[0].id]).toEqual([
+    expect.stringMatching(/^\w{9}$/),
+    expect.stringMatching(/^\w{9}$/),
+  ])
+})
+
 test('no two items share an id', () => {
   const ids = readProgram({ program: [song, song, { ...song, id: '' }] }).document.program.map(({ id }) => id)
   expect(ids[0]).toBe('song')

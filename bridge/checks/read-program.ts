@@ -1,5 +1,5 @@
 import { generateId } from '../generate-id'
-import type { ProgramDocument, Slide } from '../records/program'
+import type { ProgramDocument } from '../records/program'
 import { DamagedProgram } from './damaged-program'
 import { type DataPath, mend } from './mend'
 import { programSchema } from './program-schema'
@@ -20,7 +20,11 @@ export function readProgram(data: unknown): ReadProgram {
     refuseWithoutContent(data, path, value),
   )
   return {
-    document: { ...document, program: withOwnIds(document.program) },
+    document: {
+      ...document,
+      program: withOwnIds(document.program),
+      profiles: withOwnIds(document.profiles),
+    },
     ...(dropped.length > 0 && { warning: describeLoss(data, dropped) }),
   }
 }
@@ -43,11 +47,11 @@ function refuseWithoutContent(data: unknown, path: DataPath, value: unknown): vo
   if (lost && value !== null) throw new DamagedProgram(`${nameItem(data, index)}的${lost}不完整`)
 }
 
-/** Items are told apart by their ids, so none may stand twice. */
-function withOwnIds(program: readonly Slide[]): readonly Slide[] {
+/** Items and outputs are told apart by their ids, so none may stand twice. */
+function withOwnIds<T extends { readonly id: string }>(list: readonly T[]): readonly T[] {
   const taken = new Set<string>()
-  return program.map((slide) => {
-    const own = slide.id && !taken.has(slide.id) ? slide : { ...slide, id: generateId() }
+  return list.map((entry) => {
+    const own = entry.id && !taken.has(entry.id) ? entry : { ...entry, id: generateId() }
     taken.add(own.id)
     return own
   })
