@@ -1,5 +1,5 @@
 import type { Slide, SlideType } from '../../bridge/records/program'
-import { getBibleLogicalCursor, getBibleMaxFrameCount, showBibleFrame } from './bible-frames'
+import { getBibleLogicalCursor, getBibleMaxFrameCount, showBibleFrame } from './frame-states'
 import { amend, clampIndex, without } from './plain-data'
 import type { SlideOf } from './records'
 

@@ -1,7 +1,7 @@
 import type { BibleSlide, ProjectionProfile, Slide } from '../../bridge/records/program'
 import { DEFAULT_OUTPUT } from '../../bridge/records/program'
-import { changeFrameStates } from './bible-frames'
 import { getCanvasSize } from './canvas'
+import { changeFrameStates } from './frame-states'
 import type { UndoState } from './history'
 import { getSlideStyle } from './payload'
 import { sameJson } from './plain-data'

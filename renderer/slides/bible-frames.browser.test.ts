@@ -5,13 +5,13 @@ import type { SlideStyle } from '../../bridge/records/style'
 import { openWithModule } from '../../tests/support/real-page'
 import { DEFAULT_STYLE, withBibleDefaultAlignment } from '../program/style'
 
-declare const subject: typeof import('../program/draw-screen.fixture')
+declare const subject: typeof import('./draw-screen.fixture')
 
 let page: Page
 let close: () => Promise<void>
 
 beforeAll(async () => {
-  ;({ page, close } = await openWithModule(new URL('../program/draw-screen.fixture.tsx', import.meta.url)))
+  ;({ page, close } = await openWithModule(new URL('./draw-screen.fixture.tsx', import.meta.url)))
 })
 afterAll(() => close())
 

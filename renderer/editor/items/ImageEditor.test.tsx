@@ -2,11 +2,11 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImageSlide, ImportedBackground } from '../../../bridge/records'
-import { toExternalImagePage } from '../../program/image-pages'
 import { held, openProgram } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 import { ImageEditor } from './ImageEditor'
+import { toExternalImagePage } from './picture-files'
 
 const outing: ImageSlide = {
   id: 'outing',

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeAll, expect, test } from 'vitest'
 import type { ImportedBackground } from '../../../bridge/records'
-import { toExternalImagePage } from '../../program/image-pages'
 import i18n from '../../texts'
 import {
   addPages,
@@ -23,6 +22,7 @@ import {
   toggleSelected,
   toImagePage,
 } from './image-pages'
+import { toExternalImagePage } from './picture-files'
 
 const external = (name: string) => toExternalImagePage(`/photos/${name}`, 0)
 

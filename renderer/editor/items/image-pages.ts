@@ -1,6 +1,6 @@
 import type { ImagePage, ImportedBackground } from '../../../bridge/records'
-import { getBaseFileName, normalizePages } from '../../program/image-pages'
 import { clampIndex } from '../../program/plain-data'
+import { getBaseFileName, normalizePages } from './picture-files'
 
 /** The pages of a picture set in the operator's hands. Pages are named by their position. */
 export interface PageList {

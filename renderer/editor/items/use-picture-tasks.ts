@@ -1,9 +1,9 @@
 import { App } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { ImagePage } from '../../../bridge/records'
-import { getBaseFileName, toExternalImagePage } from '../../program/image-pages'
 import { resourcesAPI } from '../../system/resources'
 import { isExternal, type PageList, replacePages, selectedPages, toImagePage } from './image-pages'
+import { getBaseFileName, toExternalImagePage } from './picture-files'
 import { importDroppedFile, importPagePicture, importPastedFile, usePictureFiles } from './use-picture-files'
 
 interface PictureSet {

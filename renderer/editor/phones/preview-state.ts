@@ -13,7 +13,7 @@ import type {
   SermonOutlineEntry,
   SermonProjectionItem,
 } from '../../../bridge/records/sync'
-import { getBibleMaxFrameCount } from '../../program/bible-frames'
+import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { withoutMissing } from '../../program/plain-data'
 import { escapeHtml, getBibleFrameTitle, getBibleSlideContent } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'

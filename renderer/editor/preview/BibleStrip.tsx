@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { BibleFrame, BibleSlide } from '../../../bridge/records/program'
-import { getBibleLogicalCursor, getBibleMaxFrameCount } from '../../program/bible-frames'
+import { getBibleLogicalCursor, getBibleMaxFrameCount } from '../../program/frame-states'
 import { useProgramStore } from '../../program/store'
 import styles from './BibleStrip.module.css'
 import { getFrameLabel } from './bible-frame-label'

@@ -7,8 +7,8 @@ import {
   type SermonSlide,
   type Slide,
 } from '../../../bridge/records/program'
-import { getBibleMaxFrameCount } from '../../program/bible-frames'
 import { countPlaces } from '../../program/cursors'
+import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { getSubPageNav, stepInside } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'

@@ -1,6 +1,6 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
-import { changeFrameStates, storeBibleFrames } from '../bible-frames'
 import { setPlace } from '../cursors'
+import { changeFrameStates, storeBibleFrames } from '../frame-states'
 import { changeSlideOf } from '../items'
 import { stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'

@@ -1,5 +1,5 @@
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
-import { changeFrameStates } from '../bible-frames'
+import { changeFrameStates } from '../frame-states'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
 import { clampIndex } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'

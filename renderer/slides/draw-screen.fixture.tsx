@@ -2,11 +2,11 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { BibleSlide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
-import { SlideContentRenderer } from '../slides/SlideContentRenderer'
-import type { CanvasSize } from './canvas'
-import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
+import type { CanvasSize } from '../program/canvas'
+import { getBibleFrameTitle, getBibleSlideContent } from '../program/scripture-html'
+import { SlideContentRenderer } from './SlideContentRenderer'
 
-export { calculateAllFrames, calculatePassageFrames } from '../slides/bible-frames'
+export { calculateAllFrames, calculatePassageFrames } from './bible-frames'
 
 /** Draws what an output shows and tells which verses are there and how far they stick out of the paddings. */
 export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideStyle, canvas: CanvasSize) {

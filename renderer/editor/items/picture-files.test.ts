@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import i18n from '../texts'
-import { getBaseFileName, getPageFileName, toExternalImagePage } from './image-pages'
+import i18n from '../../texts'
+import { getBaseFileName, getPageFileName, toExternalImagePage } from './picture-files'
 
 test.each([
   ['C:\\photos\\a.png', 'a.png', 'a'],

@@ -1,6 +1,6 @@
-import type { ImagePage } from '../../bridge/records'
-import { fileNameOf } from '../system/file-name'
-import i18n from '../texts'
+import type { ImagePage } from '../../../bridge/records'
+import { fileNameOf } from '../../system/file-name'
+import i18n from '../../texts'
 
 /** A page that shows an image file where it lies. */
 export function toExternalImagePage(filePath: string, index: number): ImagePage {
