@@ -1,14 +1,12 @@
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
-import { hasScreens, logFailure, useProjector } from '../outputs/use-projector'
+import { closeAll, hasScreens, logFailure } from '../outputs/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
 const SECTION_DESIGN = 45
 
 /** What Escape leaves, one layer at a press: the section design, the edit, the new item, the batch, the projection. */
 export function useEscapeLayers(): void {
-  const { closeAll } = useProjector()
-
   useEscapeHandler(
     'stop-designing-section',
     () => {

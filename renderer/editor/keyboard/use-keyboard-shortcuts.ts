@@ -33,6 +33,24 @@ function digitOf(event: KeyboardEvent): string | undefined {
   return /^\d$/.test(event.key) ? event.key : /^Numpad(\d)$/.exec(event.code)?.[1]
 }
 
+/** What a key does, if it does anything. */
+function findAction(event: KeyboardEvent, shortcuts: KeyboardShortcuts): (() => void) | undefined {
+  const { onNumberEnter, maxNumber } = shortcuts
+  const digit = digitOf(event)
+  if (digit !== undefined) return onNumberEnter && (() => appendDigitToBuffer(digit))
+  if (event.key !== 'Enter') {
+    return event.key in steps ? shortcuts[steps[event.key as keyof typeof steps]] : undefined
+  }
+  const typed = getGlobalNumberBuffer()
+  if (!onNumberEnter || !typed) return undefined
+  return () => {
+    event.stopPropagation()
+    const number = Number.parseInt(typed, 10)
+    if (number > 0 && (!maxNumber || number <= maxNumber)) onNumberEnter(number)
+    clearGlobalNumberBuffer()
+  }
+}
+
 /** The keys with which the operator runs the service, while nothing that has the focus works with them. */
 export function useKeyboardShortcuts(options: KeyboardShortcuts) {
   const latest = useRef(options)
@@ -40,31 +58,11 @@ export function useKeyboardShortcuts(options: KeyboardShortcuts) {
 
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      if (isKeyTaken(event)) return
-      const shortcuts = latest.current
-
-      const digit = digitOf(event)
-      if (digit !== undefined) {
-        if (!shortcuts.onNumberEnter) return
-        event.preventDefault()
-        appendDigitToBuffer(digit)
-        return
-      }
-      if (event.key === 'Enter') {
-        const typed = getGlobalNumberBuffer()
-        if (!shortcuts.onNumberEnter || !typed) return
-        event.preventDefault()
-        event.stopPropagation()
-        const number = Number.parseInt(typed, 10)
-        const isPossible = number > 0 && (!shortcuts.maxNumber || number <= shortcuts.maxNumber)
-        if (isPossible) shortcuts.onNumberEnter(number)
-        clearGlobalNumberBuffer()
-        return
-      }
-      const step = event.key in steps && shortcuts[steps[event.key as keyof typeof steps]]
-      if (!step) return
+      const act = findAction(event, latest.current)
+      // Whose key it is takes a walk through the page: it is only asked for a key that means something here.
+      if (!act || isKeyTaken(event)) return
       event.preventDefault()
-      step()
+      act()
     }
     window.addEventListener('keydown', handleKey)
     return () => window.removeEventListener('keydown', handleKey)

@@ -4,13 +4,12 @@ import { systemAPI } from '../../system/system'
 import { useNewest } from '../../ui/use-newest'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
-import { hasScreens, logFailure, useProjector } from '../outputs/use-projector'
+import { clearAll, hasScreens, logFailure, projectCurrent } from '../outputs/use-projector'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
 export function useShortcuts(toggleCloud: () => void): void {
   const newestToggleCloud = useNewest(toggleCloud)
   const { handleLoad, handleSaveClick, handleSaveAsClick } = useFileOperations()
-  const { projectCurrent, clearAll } = useProjector()
 
   useEffect(() => {
     const programme = useProgramStore.getState
@@ -34,5 +33,5 @@ export function useShortcuts(toggleCloud: () => void): void {
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()
     }
-  }, [handleLoad, handleSaveClick, handleSaveAsClick, projectCurrent, clearAll, newestToggleCloud])
+  }, [handleLoad, handleSaveClick, handleSaveAsClick, newestToggleCloud])
 }

@@ -118,13 +118,13 @@ async function openAllAssigned(autoProject = true) {
   }
 }
 
-async function closeAll() {
+export async function closeAll() {
   if (outputs().isOpen) await closeProjector()
   for (const id of liveOutputs()) await projectorAPI.closeInstance(id)
 }
 
 /** The phones go dark with the screens, whichever output they follow. */
-async function clearAll() {
+export async function clearAll() {
   projected = undefined
   for (const { id } of useProgramStore.getState().profiles) {
     syncClientAPI.updateProjectorStateForProfile(id, null).catch(ignoreFailure)

@@ -60,6 +60,7 @@ export const SectionCard = memo(function SectionCard({
   const [isHovered, setHovered] = useState(false)
   const [hasKeys, setKeys] = useState(false)
   const [isMenuOpen, setMenuOpen] = useState(false)
+  const label = getSectionLabel(section)
   const style = useMemo(() => layerSectionStyles(getSectionStyle(section), override), [section, override])
   return (
     <SortableLyricsThumbnail id={sortableId(index)} disabled={!isAtHand}>
@@ -86,7 +87,7 @@ export const SectionCard = memo(function SectionCard({
             {...sortable.listeners}
           >
             <span className={card.number}>{index + 1}</span>
-            {!isPlain && <Badges label={getSectionLabel(section)} isStyled={style !== undefined} />}
+            {!isPlain && (label || style) && <Badges label={label} isStyled={style !== undefined} />}
             <span className={styles.words} style={isPlain ? undefined : getCardText(style?.text)}>
               {getSectionContent(section)}
             </span>

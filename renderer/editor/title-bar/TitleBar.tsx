@@ -30,7 +30,6 @@ interface TitleBarProps {
 /** The window's own title bar: the file, its history, the panels and the way to the outputs. */
 export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
   const { t } = useTranslation('common')
-  const { undo, redo, canUndo, canRedo } = useUndoRedo()
   const isInCloud = viewMode === 'space'
   const toggleCloud = () => onViewModeChange(isInCloud ? 'editor' : 'space')
   useShortcuts(toggleCloud)
@@ -41,18 +40,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
         {!isMac && <ProgramIcon />}
         <FileMenu />
         <span className={styles.divider} />
-        <IconButton
-          label={t('titleBar.undo', { modKey })}
-          icon={<UndoOutlined aria-hidden />}
-          disabled={!canUndo}
-          onClick={undo}
-        />
-        <IconButton
-          label={t('titleBar.redo', { modKey })}
-          icon={<RedoOutlined aria-hidden />}
-          disabled={!canRedo}
-          onClick={redo}
-        />
+        <HistoryButtons />
       </div>
 
       <div className={styles.centre}>
@@ -83,6 +71,28 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
       <ResumePrompt />
       <SettingsModal />
     </header>
+  )
+}
+
+/** By themselves, since the whole title bar would be drawn anew with them. */
+function HistoryButtons() {
+  const { t } = useTranslation('common')
+  const { undo, redo, canUndo, canRedo } = useUndoRedo()
+  return (
+    <>
+      <IconButton
+        label={t('titleBar.undo', { modKey })}
+        icon={<UndoOutlined aria-hidden />}
+        disabled={!canUndo}
+        onClick={undo}
+      />
+      <IconButton
+        label={t('titleBar.redo', { modKey })}
+        icon={<RedoOutlined aria-hidden />}
+        disabled={!canRedo}
+        onClick={redo}
+      />
+    </>
   )
 }
 
