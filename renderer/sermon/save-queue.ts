@@ -1,8 +1,8 @@
 import type { SermonSavePayload } from '../../bridge/records'
 import { sermonAPI } from '../system/sermon'
 
-/** How long the editor may take to say that it holds a sermon. */
-const ANSWER_TIMEOUT_MS = 5000
+/** How long the editor may take to say that it holds a sermon; it may have a service to run. */
+const ANSWER_TIMEOUT_MS = 15_000
 
 /** One sermon in the hands of this window. */
 export interface SermonItem {

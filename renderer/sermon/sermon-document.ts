@@ -368,7 +368,12 @@ export async function openMarkdown(): Promise<boolean> {
   const file = await sermonAPI.openMarkdown()
   // Another sermon may have come in while the dialog was open.
   if (!file || get().item !== item) return false
-  replaceText({ ...splitMarkdown(normaliseManuscript(file.content)), manuscriptFilePath: file.filePath })
+  replaceText({
+    ...splitMarkdown(normaliseManuscript(file.content)),
+    manuscriptFilePath: file.filePath,
+    // Else the chooser would come back over a text that is deleted to be written anew, and end its history.
+    wantsTemplate: false,
+  })
   return true
 }
 

@@ -19,11 +19,17 @@ export const QuotationFolding = Extension.create({
   ],
 })
 
+/** Tells the heights of all that have changed at once: asking each for its own would lay out the text for each. */
+const heights = new ResizeObserver((entries) => {
+  for (const { target, borderBoxSize } of entries) {
+    quotations.get(target.parentNode!)?.measure(borderBoxSize[0].blockSize)
+  }
+})
+
 class Quotation implements NodeView {
   readonly dom = document.createElement('blockquote')
   readonly contentDOM = document.createElement('div')
   private readonly label = document.createElement('button')
-  private readonly observer = new ResizeObserver(() => this.measure())
   /** Whoever has folded or unfolded it decides, from the first time it is long. */
   private isDecided = false
 
@@ -34,8 +40,8 @@ class Quotation implements NodeView {
     this.label.addEventListener('mousedown', (event) => event.preventDefault())
     this.label.addEventListener('click', () => this.fold(!this.isFolded))
     this.dom.append(this.contentDOM, this.label)
-    this.observer.observe(this.contentDOM)
     quotations.set(this.dom, this)
+    heights.observe(this.contentDOM)
     this.fold(false)
   }
 
@@ -46,11 +52,10 @@ class Quotation implements NodeView {
   fold(isFolded: boolean): void {
     this.dom.dataset.fold = isFolded ? 'closed' : 'open'
     this.label.textContent = isFolded ? '展开经文 ▼' : '收起 ▲'
-    this.dom.scrollTop = 0
   }
 
-  private measure(): void {
-    const isLong = this.contentDOM.offsetHeight > COLLAPSED_HEIGHT + TOLERANCE
+  measure(height: number): void {
+    const isLong = height > COLLAPSED_HEIGHT + TOLERANCE
     this.label.hidden = !isLong
     if (!isLong) {
       if (this.isFolded) this.fold(false)
@@ -71,7 +76,7 @@ class Quotation implements NodeView {
     mutation.type !== 'selection' && !this.contentDOM.contains(mutation.target)
 
   destroy(): void {
-    this.observer.disconnect()
+    heights.unobserve(this.contentDOM)
   }
 }
 

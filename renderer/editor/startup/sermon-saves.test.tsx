@@ -1,0 +1,119 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SermonSavePayload } from '../../../bridge/records'
+import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
+import { generateStableSlideId } from '../../manuscript/projection-slides'
+import { held, openProgram, sermon } from '../../program/samples'
+import { closeEditor, show } from '../items/form.fixture'
+import { openSermonWindow, useSermonSaves } from './sermon-saves'
+
+const red = { text: { color: '#ff0000' } }
+const blue = { text: { color: '#0000ff' } }
+
+const page = (title: string, pmPos: number, state: Partial<SermonProjectionSlide> = {}) =>
+  ({
+    id: generateStableSlideId('heading', pmPos, title),
+    projectionType: 'heading',
+    title,
+    pmPos,
+    ...state,
+  }) satisfies SermonProjectionSlide
+
+const payload = (changes: Partial<SermonSavePayload>): SermonSavePayload => ({
+  slideId: null,
+  draftId: 'draft',
+  title: '在光中行走',
+  manuscript: '# 光',
+  manuscriptMeta: { title: '在光中行走' },
+  manuscriptFilePath: '',
+  projectionSlides: [page('光', 0)],
+  ...changes,
+})
+
+let save: (payload: SermonSavePayload) => Promise<void>
+let answers: [slideId: string, draftId: string][]
+
+function Saves() {
+  useSermonSaves()
+  return null
+}
+
+beforeEach(async () => {
+  answers = []
+  vi.stubGlobal('church', {
+    onSermonWindowSave: (listener: typeof save) => {
+      save = (payload) => act(() => listener(payload))
+      return () => {}
+    },
+    notifySermonSlideId: (...answer: (typeof answers)[number]) => answers.push(answer),
+    openSermonWindow: async () => {},
+  })
+  await show(<Saves />)
+  return closeEditor
+})
+
+test('a new sermon becomes one item, also when it is saved again before its window knows', async () => {
+  openProgram({ program: [] })
+  await save(payload({}))
+  await save(payload({ title: '更新' }))
+  expect(held().program.map(({ title }) => title)).toEqual(['更新'])
+  const { id } = held().program[0]
+  expect(answers).toEqual([
+    [id, 'draft'],
+    [id, 'draft'],
+  ])
+})
+
+test('a sermon whose item was deleted meanwhile comes back', async () => {
+  openProgram({ program: [sermon('a', [])] })
+  await save(payload({ slideId: 'gone' }))
+  expect(held().program.map(({ title }) => title)).toEqual(['Sermon a', '在光中行走'])
+})
+
+test('pages keep what was set on them here, wherever they are now', async () => {
+  const item = {
+    ...sermon('a', []),
+    projectionSlides: [page('一', 0), page('二', 9), page('三', 20)],
+  } as SermonSlide
+  const output = {
+    id: 'hall',
+    name: 'Hall',
+    canvasWidth: 1920,
+    canvasHeight: 1080,
+    styleOverrides: { slideOverrides: { a: { sectionOverrides: { 1: blue, 2: red } } } },
+  }
+  openProgram({ program: [item], profiles: [output] })
+  await openSermonWindow(item)
+  held().updateSermonProjectionStyle('a', 1, red)
+  held().toggleSermonSlideHidden('a', 1)
+
+  // Written meanwhile: a page before them, another word in the second; the third was hidden there, and one has gone.
+  const written = [page('零', 0), page('二', 12), page('三', 25, { hidden: true })]
+  await save(payload({ slideId: 'a', projectionSlides: written }))
+  expect(held().program[0]).toMatchObject({
+    currentProjectionIndex: 0,
+    projectionSlides: [
+      { title: '零' },
+      { title: '二', style: red, hidden: true },
+      { title: '三', hidden: true },
+    ],
+  })
+  expect(held().profiles[0].styleOverrides?.slideOverrides?.a.sectionOverrides).toEqual({ 1: blue, 2: red })
+
+  // Shown again there: that counts, too.
+  await save(payload({ slideId: 'a', projectionSlides: [page('二', 0), page('三', 25)] }))
+  const { projectionSlides } = held().program[0] as SermonSlide
+  expect(projectionSlides.map(({ hidden }) => hidden)).toEqual([true, undefined])
+  expect(held().profiles[0].styleOverrides?.slideOverrides?.a.sectionOverrides).toEqual({ 0: blue, 1: red })
+})
+
+test('of a window that was lost the text comes without pages, which are made here', async () => {
+  openProgram({
+    program: [{ ...sermon('a', []), projectionSlides: [page('光', 0, { hidden: true })] } as SermonSlide],
+  })
+  await save(payload({ slideId: 'a', projectionSlides: [], manuscript: '# 光\n\n# 盐' }))
+  expect(held().program[0]).toMatchObject({
+    projectionSlides: [{ title: '光', hidden: true }, { title: '盐' }],
+  })
+})
