@@ -166,6 +166,7 @@ function AuthorFilter({ library: { authors, isSyncing }, chosen, onChange }: Aut
       maxTagCount={3}
       maxTagTextLength={6}
       showSearch={{ optionFilterProp: 'label' }}
+      optionLabelProp="value"
       notFoundContent={nothing}
       value={chosen}
       onChange={onChange}
