@@ -95,7 +95,7 @@ export async function hybridSearchSongs(
 export async function getSongDetail(songId: number): Promise<SongDetail | null> {
   // It becomes part of an address.
   if (!Number.isInteger(songId)) return null
-  if (!isOnline()) return openSongsDb() ? readSongDetail(songId) : null
+  if (!isOnline()) return readSongDetail(songId)
   try {
     const song = await apiFetch<OnlineSong | null>(`/api/hymns/songs/${songId}`)
     if (!song?.hymn_id) return null

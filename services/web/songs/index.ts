@@ -80,8 +80,8 @@ function openRoutes(platform: Platform): Router {
     const found = searchByWords(among, query)
     if (search_mode !== 'keyword') {
       const known = new Set(found.map(({ song }) => song.id))
-      const set = vectors.best()
-      const byMeaning = searchByMeaning(among, set.of, await set.embed(query))
+      const { vectorsOf, wanted } = await vectors.ask(query)
+      const byMeaning = searchByMeaning(among, vectorsOf, wanted)
       found.push(...byMeaning.filter(({ song }) => !known.has(song.id)))
     }
     response.json({ results: found.slice(0, countFrom(top_k, 50)).map(toResult) })

@@ -146,5 +146,9 @@ test('an Ollama server on this computer reads the songs once and makes the bette
   const readBefore = textsRead
   expect((await ask(after.current_model)).requires_full_resync).toBe(false)
   expect(textsRead).toBe(readBefore)
-  ollama.close()
+
+  // It has been ended since: then counted words have to do.
+  ollama.closeAllConnections()
+  await new Promise((resolve) => ollama.close(resolve))
+  expect(await search('心里很焦虑，担子太重')).toContain('有友如耶稣')
 })

@@ -63,6 +63,12 @@ export function createVectorSets(database: PlatformDatabase, songs: () => readon
       learning ??= learn()
       await Promise.race([learning, wait(LONGEST_WAIT_MS, undefined, { ref: false })])
     },
+    /** A question with vectors to compare it to: the language model's, unless it has gone. */
+    async ask(text: string) {
+      const answer = async ({ of, embed }: VectorSet) => ({ vectorsOf: of, wanted: await embed(text) })
+      return learned ? answer(learned).catch(() => answer(counted)) : answer(counted)
+    },
+    /** A question for whoever keeps a copy. */
     async embed(text: string): Promise<readonly number[]> {
       const model = readSetting(database, LAST_MODEL)
       // After a restart the language model's vectors are still known by whoever keeps a copy of them.
