@@ -47,6 +47,7 @@ export function LibraryTile(props: LibraryTileProps) {
   const isInCloud = resource.source === 'cloud' && resource.downloadStatus !== 'downloaded'
   const progress = library.downloadProgress[resource.id]
   const isDownloading = progress !== undefined
+  const failure = isInCloud && !isDownloading ? library.downloadFailures[resource.id] : undefined
   // A video plays without its small picture.
   const isBroken = !isVideo && !isInCloud && url !== '' && brokenUrl === url
 
@@ -71,17 +72,24 @@ export function LibraryTile(props: LibraryTileProps) {
           <div>{name}</div>
           <div>{t(resource.isFavorite ? 'stylePanel.favorited' : 'stylePanel.clickToFavorite')}</div>
           {isVideo && isInCloud && <div>☁️ 云端资源，点击下载</div>}
-          {!isVideo && (isInCloud || isDownloading) && <div>{t('stylePanel.downloading')}</div>}
+          {!isVideo && (isInCloud || isDownloading) && failure === undefined && (
+            <div>{t('stylePanel.downloading')}</div>
+          )}
+          {failure !== undefined && (
+            <div>
+              {t('stylePanel.downloadFailed')}: {failure}
+            </div>
+          )}
           {isBroken && <div>{t('stylePanel.cannotShow')}</div>}
         </>
       }
       extras={
         <>
           <Tags resource={resource} />
-          {isBroken && (
+          {(isBroken || failure !== undefined) && (
             <span className={styles.broken}>
               <FileExclamationOutlined aria-hidden />
-              {t('stylePanel.cannotShow')}
+              {t(isBroken ? 'stylePanel.cannotShow' : 'stylePanel.downloadFailed')}
             </span>
           )}
           {isDownloading ? (
@@ -90,7 +98,9 @@ export function LibraryTile(props: LibraryTileProps) {
               {Math.round(progress)}%
             </span>
           ) : (
-            isVideo && isInCloud && <CloudDownloadOutlined aria-hidden className={styles.fetch} />
+            isVideo &&
+            isInCloud &&
+            failure === undefined && <CloudDownloadOutlined aria-hidden className={styles.fetch} />
           )}
           <TileButtons resource={resource} library={library} onEditMetadata={onEditMetadata} />
         </>

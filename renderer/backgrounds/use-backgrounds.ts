@@ -134,6 +134,7 @@ const pathsOf = (resources: readonly BackgroundResource[]) =>
 /** Follows what is being fetched from the cloud, and fetches missing pictures unasked: each once, videos never. */
 function useDownloads(resources: readonly BackgroundResource[], reload: () => Promise<void>) {
   const [downloadProgress, setDownloadProgress] = useState<Readonly<Record<string, number>>>({})
+  const [downloadFailures, setDownloadFailures] = useState<Readonly<Record<string, string>>>({})
   const fetched = useRef(new Set<string>())
 
   const forget = useCallback((id: string) => {
@@ -143,12 +144,13 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
   useEffect(() => {
     let reloading: ReturnType<typeof setTimeout> | undefined
     const unsubscribe = resourcesAPI.onSyncDownloadProgress(
-      ({ taskId, status, progress }: DownloadProgress) => {
+      ({ taskId, status, progress, error }: DownloadProgress) => {
         if (status === 'downloading' || status === 'verifying') {
           setDownloadProgress((table) =>
             table[taskId] === progress ? table : { ...table, [taskId]: progress },
           )
         } else if (status !== 'pending') forget(taskId)
+        if (status === 'error') setDownloadFailures((table) => ({ ...table, [taskId]: error ?? '' }))
         if (status === 'done') {
           clearTimeout(reloading)
           reloading = setTimeout(reload, RELOAD_PAUSE_MS)
@@ -164,6 +166,7 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
   const downloadResource = useCallback(
     async (id: string) => {
       setDownloadProgress((table) => ({ [id]: 0, ...table }))
+      setDownloadFailures((table) => without(table, id))
       try {
         const task = await resourcesAPI.syncDownload(id)
         if (task === null) forget(id)
@@ -192,8 +195,14 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
   }, [resources, downloadResource])
 
   return useMemo(
-    () => ({ downloadResource, downloadProgress, isDownloading: (id: string) => id in downloadProgress }),
-    [downloadResource, downloadProgress],
+    () => ({
+      downloadResource,
+      downloadProgress,
+      /** why the last try has failed, by id */
+      downloadFailures,
+      isDownloading: (id: string) => id in downloadProgress,
+    }),
+    [downloadResource, downloadProgress, downloadFailures],
   )
 }
 

@@ -111,6 +111,7 @@ export const enEditor: typeof zhCNEditor = {
     inputContentPlaceholder: 'Enter section content...',
     projectorWindow: 'Projector Window',
     updateFavoriteFailed: 'Failed to update favorite',
+    downloadFailed: 'Download failed',
     cannotShow: "Can't be shown",
     networkRequiredMessage: 'Network required to load background resources',
     networkRequiredDesc: 'Please check your network connection and try again',

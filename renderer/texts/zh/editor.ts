@@ -109,6 +109,7 @@ export const zhCNEditor = {
     inputContentPlaceholder: '输入段落内容...',
     projectorWindow: '投影窗口',
     updateFavoriteFailed: '更新收藏失败',
+    downloadFailed: '下载失败',
     cannotShow: '无法显示',
     networkRequiredMessage: '需要联网才能加载背景资源',
     networkRequiredDesc: '请检查网络连接后重试',
