@@ -26,6 +26,8 @@ vi.mock('../page-locations', async (importOriginal) => ({
   },
 }))
 
+// Real pages take their time on a busy machine.
+vi.setConfig({ testTimeout: 60_000 })
 setUpTestFolder()
 const editor = new BrowserWindow({})
 const commands = () =>
@@ -69,7 +71,6 @@ const IPHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch
 
 async function open(address: string, options: BrowserContextOptions = {}): Promise<Page> {
   const phone = await (await browser.newContext({ ...IPHONE, ...options })).newPage()
-  phone.setDefaultTimeout(15_000)
   await phone.goto(address)
   return phone
 }

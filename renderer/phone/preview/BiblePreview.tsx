@@ -1,7 +1,6 @@
 import { type CSSProperties, useRef } from 'react'
 import type { LayoutStyle, TextStyle } from '../../../bridge/records/style'
-import { fontFamilyList } from '../../slides'
-import { Markup } from '../../slides/Markup'
+import { fontFamilyList, Markup } from '../../slides'
 import { type PagesProps, PreviewHeader } from './Grids'
 import { PreviewBackground } from './PreviewBackground'
 import { useFittedBox } from './use-fitted-box'

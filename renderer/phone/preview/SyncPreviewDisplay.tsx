@@ -1,5 +1,5 @@
 import type { PreviewState } from '../../../bridge/records/sync'
-import { Markup } from '../../slides/Markup'
+import { Markup } from '../../slides'
 import { BiblePreview } from './BiblePreview'
 import { LyricsGrid, PageGrid } from './Grids'
 import { PreviewBackground } from './PreviewBackground'

@@ -11,4 +11,3 @@ export {
 export { LastGoodDisplay } from './LastGoodDisplay'
 export { LiveCanvas } from './LiveCanvas'
 export { type ChangeDisplay, useDisplay } from './use-display'
-export { useWindowSize } from './use-window-size'
