@@ -14,6 +14,7 @@ import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { setLeftWorkAside, writeUnsavedWork } from './unsaved-work'
+import { startUpdater } from './updater/updater'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
 import { closeAllOutputs, hasOpenScreens } from './windows/output-windows'
@@ -33,6 +34,7 @@ function start(): void {
   watchDisplays()
   createEditorWindow()
   registerShortcuts()
+  if (app.isPackaged) startUpdater(getEditorWindow()!)
 
   const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
   onAuthStateChange((state) => {

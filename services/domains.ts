@@ -10,6 +10,7 @@ import { spaces } from './spaces'
 import { storage } from './storage'
 import { teams } from './teams'
 import { serviceRoles } from './teams/service-roles'
+import { updates } from './updates'
 import { usage } from './usage'
 import { users } from './users'
 import { invitations } from './users/invitations'
@@ -34,6 +35,7 @@ export const domains: readonly Domain[] = [
   webService,
   songs,
   invitations,
+  updates,
   usage,
   website,
 ]

@@ -1,14 +1,25 @@
 import type { updater } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { app } from '../../shell'
+import { getUpdater } from '../updater/updater'
 
-/** There is no place yet that offers newer versions. Pages learn that from the empty answer to a check. */
+/** A copy that runs from its sources has nothing to update; pages learn that from the empty answer to a check. */
 export const updaterHandlers: Handlers<typeof updater> = {
   getAppVersion: () => app.getVersion(),
   checkForUpdates: () => {
+    const service = getUpdater()
+    if (service) return service.checkForUpdates()
     console.info('开发环境，跳过更新检查')
     return null
   },
-  downloadUpdate: () => console.info('开发环境，跳过更新下载'),
-  installUpdate: () => console.info('开发环境，跳过更新安装'),
+  downloadUpdate: () => {
+    const service = getUpdater()
+    if (service) return service.downloadUpdate()
+    console.info('开发环境，跳过更新下载')
+  },
+  installUpdate: () => {
+    const service = getUpdater()
+    if (service) return service.quitAndInstall()
+    console.info('开发环境，跳过更新安装')
+  },
 }

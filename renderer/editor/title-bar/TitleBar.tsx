@@ -17,6 +17,7 @@ import { OfflineSign } from './OfflineSign'
 import { ProjectionControls } from './ProjectionControls'
 import { SyncButton } from './SyncButton'
 import styles from './TitleBar.module.css'
+import { UpdateNotice } from './UpdateNotice'
 import { UserPanel } from './UserPanel'
 
 /** What stands below the title bar: the editor's panels or the cloud's spaces. */
@@ -46,6 +47,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
       <div className={styles.centre}>
         <DocumentName />
         <CloudBadge />
+        <UpdateNotice />
         <span className={styles.product}>
           <span>Sel</span>
           <span>vane</span>

@@ -26,7 +26,7 @@ export function Updates() {
       </div>
       {downloading && (
         <div className={styles.download}>
-          <Progress size="small" percent={Math.round(progress)} />
+          <Progress size="small" percent={progress} />
           <small>{t('about.downloadingHint')}</small>
         </div>
       )}

@@ -1,54 +1,22 @@
 import { App } from 'antd'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-
-interface UpdateState {
-  readonly checking: boolean
-  readonly available: boolean
-  readonly downloading: boolean
-  readonly downloaded: boolean
-  /** 0 to 100 */
-  readonly progress: number
-  readonly newVersion: string
-}
+import { followUpdates, useUpdateState } from '../../system/update-state'
 
 /** Newer versions of the program. What comes of a request arrives as events, also when another screen made it. */
 export function useUpdates() {
   const { t } = useTranslation('settings')
   const { message } = App.useApp()
-  const [state, setState] = useState<UpdateState>({
-    checking: false,
-    available: false,
-    downloading: false,
-    downloaded: false,
-    progress: 0,
-    newVersion: '',
-  })
+  const state = useUpdateState()
 
-  useEffect(() => {
-    const { updater } = globalThis
-    if (!updater) return
-    const change = (changes: Partial<UpdateState>) => setState((known) => ({ ...known, ...changes }))
-    const stops = [
-      updater.onCheckingForUpdate(() => change({ checking: true })),
-      updater.onUpdateAvailable(({ version }) =>
-        change({ checking: false, available: true, newVersion: version }),
-      ),
-      updater.onUpdateNotAvailable(() => {
-        change({ checking: false })
-        message.info(t('about.upToDate'))
+  useEffect(
+    () =>
+      followUpdates({
+        onNotAvailable: () => message.info(t('about.upToDate')),
+        onError: (error) => message.error(t('about.updateFailed', { error })),
       }),
-      updater.onDownloadProgress(({ percent }) => change({ downloading: true, progress: percent })),
-      updater.onUpdateDownloaded(() => change({ downloading: false, downloaded: true })),
-      updater.onUpdateError((error) => {
-        change({ checking: false, downloading: false })
-        message.error(t('about.updateFailed', { error }))
-      }),
-    ]
-    return () => {
-      for (const stop of stops) stop()
-    }
-  }, [message, t])
+    [message, t],
+  )
 
   /** A build without updates says so instead of checking. */
   const check = async () => {

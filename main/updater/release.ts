@@ -1,0 +1,67 @@
+import { createPublicKey, verify } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import * as v from 'valibot'
+
+/** What an installed copy knows of itself; the packing writes it. */
+const installed = v.object({
+  version: v.string(),
+  /** where newer versions are announced, without a slash at its end */
+  feed: v.pipe(v.string(), v.url()),
+  /** the key that their makers sign with, as PEM */
+  publicKey: v.string(),
+})
+
+const announced = v.object({
+  version: v.pipe(v.string(), v.regex(/^\d+\.\d+\.\d+$/)),
+  releaseDate: v.optional(v.string()),
+  releaseNotes: v.optional(v.string()),
+  /** by system and processor: "linux-x64" */
+  files: v.record(
+    v.string(),
+    v.object({
+      path: v.pipe(v.string(), v.regex(/^[\w.-]+$/)),
+      size: v.pipe(v.number(), v.integer(), v.minValue(1)),
+      sha256: v.pipe(v.string(), v.regex(/^[0-9a-f]{64}$/)),
+    }),
+  ),
+})
+
+/** The announcement as a text, letter for letter as it was signed. */
+const signed = v.object({ content: v.string(), signature: v.string() })
+
+export type InstalledRelease = v.InferOutput<typeof installed>
+export type AnnouncedRelease = v.InferOutput<typeof announced>
+
+/** The folder of an installed copy, with a folder for each version. The launcher names it. */
+export const installRoot = () => process.env.SELVANE_INSTALL_ROOT ?? ''
+
+export function readInstalledRelease(): InstalledRelease {
+  const file = join(dirname(process.argv[1]), '../../release.json')
+  return v.parse(installed, JSON.parse(readFileSync(file, 'utf8')))
+}
+
+const isLocal = ({ hostname }: URL) => ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
+
+/**
+ * The newest release that the feed announces. The signature covers every letter of the announcement, so that neither
+ * the feed's server nor anybody on the way can offer a file of their own.
+ */
+export async function readAnnouncement({ feed, publicKey }: InstalledRelease): Promise<AnnouncedRelease> {
+  const address = new URL(`${feed}/latest.json`)
+  if (address.protocol !== 'https:' && !isLocal(address)) throw new Error('更新地址必须使用 HTTPS')
+  const response = await fetch(address, { signal: AbortSignal.timeout(30_000) })
+  if (!response.ok) throw new Error(`HTTP ${response.status}`)
+  const { content, signature } = v.parse(signed, await response.json())
+  if (!verify(null, Buffer.from(content), createPublicKey(publicKey), Buffer.from(signature, 'base64'))) {
+    throw new Error('更新信息的签名无效')
+  }
+  return v.parse(announced, JSON.parse(content))
+}
+
+/** Whether `version` comes after `known`. */
+export function isNewer(version: string, known: string): boolean {
+  const [one, other] = [version, known].map((text) => text.split('.').map(Number))
+  const place = one.findIndex((number, index) => number !== (other[index] ?? 0))
+  return place >= 0 && one[place] > (other[place] ?? 0)
+}

@@ -1,0 +1,117 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { generateKeyPairSync, sign } from 'node:crypto'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { installVersion } from './install'
+import { isNewer, readAnnouncement } from './release'
+
+const launcher = readFileSync(new URL('../../scripts/release/selvane.sh', import.meta.url))
+
+/** An installed copy whose versions only say their name; `next` holds what a version does when it starts. */
+function install(marks: Record<string, string>, versions: Record<string, string>): string {
+  const root = mkdtempSync(join(tmpdir(), 'selvane-installed-'))
+  writeFileSync(join(root, 'selvane'), launcher, { mode: 0o755 })
+  for (const [name, version] of Object.entries(marks)) writeFileSync(join(root, name), `${version}\n`)
+  for (const [version, work] of Object.entries(versions)) {
+    mkdirSync(join(root, 'versions', version), { recursive: true })
+    const program = join(root, 'versions', version, 'node')
+    writeFileSync(program, `#!/bin/sh\necho ${version}\n${work}\n`)
+    chmodSync(program, 0o755)
+  }
+  return root
+}
+
+const marksOf = (root: string) =>
+  Object.fromEntries(
+    readdirSync(root)
+      .filter((name) => name !== 'selvane' && name !== 'versions')
+      .map((name) => [name, readFileSync(join(root, name), 'utf8').trim()]),
+  )
+
+const comesUp = 'rm "$SELVANE_INSTALL_ROOT/trial"'
+
+test.each([
+  ['starts as it is', { current: '1' }, '1', { current: '1' }],
+  ['takes the next version', { current: '1', next: '2' }, '2', { current: '2', previous: '1' }],
+  [
+    'goes back when the next version fails',
+    { current: '1', next: '3' },
+    '3 1',
+    { current: '1', previous: '1', failed: '3' },
+  ],
+  ['keeps to its version when the next is gone', { current: '1', next: '4' }, '1', { current: '1' }],
+  [
+    'goes back after a first start that the power cut ended',
+    { current: '3', previous: '1', trial: '3' },
+    '1',
+    { current: '1', previous: '1' },
+  ],
+])('an installed copy %s', (_name, marks, started, left) => {
+  const root = install(marks, { 1: '', 2: comesUp, 3: 'exit 1' })
+  const said = execFileSync(join(root, 'selvane'), { encoding: 'utf8' })
+  expect([said.trim().replaceAll('\n', ' '), marksOf(root)]).toEqual([started, left])
+})
+
+test('a second start while the program runs leaves the update to the next real start', async () => {
+  const root = install({ current: '1' }, { 1: '[ "$1" = wait ] || sleep 30', 2: comesUp })
+  const running = spawn(join(root, 'selvane'), { detached: true })
+  await new Promise((resolve) => running.stdout.once('data', resolve))
+  writeFileSync(join(root, 'next'), '2\n')
+  const second = spawn(join(root, 'selvane'), { detached: true })
+  const said = await new Promise((resolve) => second.stdout.once('data', resolve))
+  for (const { pid } of [running, second]) process.kill(-Number(pid))
+  expect([String(said), marksOf(root)]).toEqual(['1\n', { current: '1', next: '2' }])
+})
+
+test('an archive that is broken or without a program leaves the copy as it was', async () => {
+  const root = install({ current: '1' }, { 1: '' })
+  const archive = join(root, 'versions/1/update.tar.gz')
+  writeFileSync(archive, 'no archive')
+  await expect(installVersion(root, '2', archive)).rejects.toThrow()
+  execFileSync('tar', ['-czf', archive, '-C', root, 'current'])
+  await expect(installVersion(root, '2', archive)).rejects.toThrow('更新文件不完整')
+  expect([marksOf(root), readdirSync(join(root, 'versions'))]).toEqual([{ current: '1' }, ['1']])
+  expect(existsSync(join(root, 'next'))).toBe(false)
+})
+
+test('only an announcement by the makers counts', async () => {
+  const makers = generateKeyPairSync('ed25519')
+  const others = generateKeyPairSync('ed25519')
+  const content = JSON.stringify({ version: '1.10.0', files: {} })
+  let key = makers.privateKey
+  const server = createServer((_request, response) => {
+    response.end(
+      JSON.stringify({ content, signature: sign(null, Buffer.from(content), key).toString('base64') }),
+    )
+  }).listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  const installed = {
+    version: '1.9.0',
+    feed: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    publicKey: String(makers.publicKey.export({ type: 'spki', format: 'pem' })),
+  }
+  expect((await readAnnouncement(installed)).version).toBe('1.10.0')
+  key = others.privateKey
+  await expect(readAnnouncement(installed)).rejects.toThrow('更新信息的签名无效')
+  await expect(readAnnouncement({ ...installed, feed: 'http://updates.example' })).rejects.toThrow('HTTPS')
+  server.close()
+})
+
+test.each([
+  ['1.10.0', '1.9.9', true],
+  ['2.0.0', '1.9.9', true],
+  ['1.2.3', '1.2.3', false],
+  ['1.9.9', '1.10.0', false],
+])('%s after %s: %s', (version, known, expected) => expect(isNewer(version, known)).toBe(expected))

@@ -1,0 +1,180 @@
+import { spawn } from 'node:child_process'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { PushName, PushPayload } from '../../bridge/push'
+import type { DownloadProgress, UpdateInfo } from '../../bridge/records'
+import { app, type BrowserWindow, dialog } from '../../shell'
+import { downloadManager } from '../resources/download-manager'
+import { hasOpenScreens } from '../windows/output-windows'
+import { safeSendToWindow } from '../windows/safe-send'
+import { confirmVersion, installVersion, readFailedVersion } from './install'
+import {
+  type AnnouncedRelease,
+  type InstalledRelease,
+  installRoot,
+  isNewer,
+  readAnnouncement,
+  readInstalledRelease,
+} from './release'
+
+const FIRST_CHECK_DELAY_MS = 3000
+/** How often to see whether the service is over. */
+const PATIENCE_MS = 10_000
+
+/** In the middle of a service no question takes the keyboard, and no unpacking the computer's time. */
+async function waitForEndOfProjection(): Promise<void> {
+  while (hasOpenScreens()) await wait(PATIENCE_MS, undefined, { ref: false })
+}
+
+/** Looks for newer versions and brings them, when the user wants them. */
+export class UpdaterService {
+  private readonly installed: InstalledRelease = readInstalledRelease()
+  private found?: AnnouncedRelease
+  private download?: Promise<void>
+
+  constructor(private readonly mainWindow: BrowserWindow) {}
+
+  private push<Name extends PushName>(name: Name, ...payload: PushPayload<Name>): void {
+    safeSendToWindow(this.mainWindow, name, ...payload)
+  }
+
+  private fail(error: unknown): never {
+    console.error('更新检查失败:', error)
+    this.push('onUpdateError', (error as Error).message)
+    throw error
+  }
+
+  /** Answers what the feed has. Whether to fetch it is asked in a dialog of its own. */
+  async checkForUpdates(): Promise<UpdateInfo> {
+    console.info('正在检查更新...')
+    this.push('onCheckingForUpdate')
+    try {
+      const release = await readAnnouncement(this.installed)
+      const { version, releaseDate, releaseNotes } = release
+      const isWanted =
+        isNewer(version, this.installed.version) && version !== (await readFailedVersion(installRoot()))
+      if (!isWanted) {
+        console.info('当前已是最新版本:', this.installed.version)
+        this.push('onUpdateNotAvailable', { version: this.installed.version })
+        return { version: this.installed.version }
+      }
+      console.info('发现新版本:', version)
+      this.found = release
+      const info = { version, releaseDate, releaseNotes }
+      this.push('onUpdateAvailable', info)
+      void this.offerDownload(info)
+      return info
+    } catch (error) {
+      return this.fail(error)
+    }
+  }
+
+  private async offerDownload({ version, releaseNotes }: UpdateInfo): Promise<void> {
+    await waitForEndOfProjection()
+    const { response } = await dialog.showMessageBox(this.mainWindow, {
+      type: 'info',
+      title: '发现新版本',
+      message: `发现新版本 ${version}，是否立即下载？`,
+      detail: releaseNotes ?? '',
+      buttons: ['立即下载', '稍后再说'],
+      defaultId: 0,
+      cancelId: 1,
+    })
+    // What goes wrong has been told to the window.
+    if (response === 0) await this.downloadUpdate().catch(() => {})
+  }
+
+  /** Fetches the found update, checks it and lays it ready. Asked twice, there is still one download. */
+  downloadUpdate(): Promise<void> {
+    this.download ??= this.fetchUpdate()
+      .catch((error) => this.fail(error))
+      .finally(() => {
+        this.download = undefined
+      })
+    return this.download
+  }
+
+  private async fetchUpdate(): Promise<void> {
+    if (!this.found) throw new Error('没有可下载的更新')
+    const { version, releaseDate, releaseNotes, files } = this.found
+    const file = files[`${process.platform}-${process.arch}`]
+    if (!file) throw new Error('此系统没有可用的更新')
+    const archive = join(app.getPath('userData'), 'updates', file.path)
+    const id = `update-${version}`
+    const began = Date.now()
+    const tell = (progress: DownloadProgress) => {
+      if (progress.taskId !== id) return
+      const seconds = Math.max((Date.now() - began) / 1000, 0.001)
+      this.push('onDownloadProgress', {
+        percent: progress.progress,
+        bytesPerSecond: progress.bytesDownloaded / seconds,
+        transferred: progress.bytesDownloaded,
+        total: progress.totalBytes,
+      })
+    }
+    downloadManager.on('progress', tell)
+    try {
+      downloadManager.enqueue({
+        id,
+        url: `${this.installed.feed}/${file.path}`,
+        destPath: archive,
+        expectedChecksum: file.sha256,
+        expectedSize: file.size,
+      })
+      await downloadManager.waitForTask(id)
+    } finally {
+      downloadManager.off('progress', tell)
+    }
+    await waitForEndOfProjection()
+    await installVersion(installRoot(), version, archive)
+    await rm(archive, { force: true })
+    console.info('更新下载完成:', version)
+    this.push('onUpdateDownloaded', { version, releaseDate, releaseNotes })
+    void this.offerInstallation()
+  }
+
+  private async offerInstallation(): Promise<void> {
+    await waitForEndOfProjection()
+    const { response } = await dialog.showMessageBox(this.mainWindow, {
+      type: 'info',
+      title: '更新已就绪',
+      message: '新版本已下载完成，是否立即安装并重启应用？',
+      buttons: ['立即安装', '稍后安装'],
+      defaultId: 0,
+      cancelId: 1,
+    })
+    if (response === 0) this.quitAndInstall()
+  }
+
+  /** The new version lies ready; whichever start comes next takes it. */
+  quitAndInstall(): void {
+    if (hasOpenScreens()) {
+      this.push('onUpdateError', '正在投影，请在聚会结束后安装')
+      return
+    }
+    app.on('will-quit', () => {
+      const waitAndStart = 'while kill -0 "$0" 2>/dev/null; do sleep 0.2; done; exec "$1"'
+      const launcher = join(installRoot(), 'selvane')
+      spawn('sh', ['-c', waitAndStart, String(process.pid), launcher], {
+        detached: true,
+        stdio: 'ignore',
+      }).unref()
+    })
+    app.quit()
+  }
+}
+
+let updater: UpdaterService | undefined
+
+/** Nothing in a copy that runs from its sources. */
+export const getUpdater = () => updater
+
+/** For an installed copy, once its editor window is made. */
+export function startUpdater(mainWindow: BrowserWindow): void {
+  updater = new UpdaterService(mainWindow)
+  mainWindow.once('ready-to-show', () => {
+    confirmVersion(installRoot()).catch((error) => console.error('无法确认当前版本:', error))
+    setTimeout(() => updater?.checkForUpdates().catch(() => {}), FIRST_CHECK_DELAY_MS).unref()
+  })
+}
