@@ -405,7 +405,7 @@ const retiredCountdown = v.pipe(
 /** A later version may have written items that this one only lists. */
 const item = byType<Slide>(
   { ...items, countdown: retiredCountdown },
-  v.looseObject({ ...itemEntries, type: v.string() }),
+  v.looseObject({ ...itemEntries, type: id }),
 )
 
 const itemOverride: Check<SlideOverride> = v.looseObject({

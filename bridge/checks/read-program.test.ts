@@ -105,6 +105,7 @@ test.each<[string, unknown, string]>([
   ['a list', [], '文件中没有流程单'],
   ['no items', { defaultStyle: {} }, '文件中没有流程单'],
   ['an item that is none', { program: [null] }, '第 1 项无法识别'],
+  ['an item of no kind', item({ type: 'constructor' }), '第 2 项“奇异恩典”无法识别'],
   ['a song without its lines', item({ sections: undefined }), '第 2 项“奇异恩典”的歌词不完整'],
   ['a song whose lines are a number', item({ sections: 3 }), '第 2 项“奇异恩典”的歌词不完整'],
   ['a deck without pages', item({ type: 'ppt' }), '第 2 项“奇异恩典”的页面不完整'],

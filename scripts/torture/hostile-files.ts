@@ -63,7 +63,7 @@ function* places(holder: Json, path: readonly string[] = []): Generator<{ holder
   }
 }
 
-function spoil(document: ProgramDocument, dice: Dice): unknown {
+export function spoil(document: ProgramDocument, dice: Dice): unknown {
   const spoilt = structuredClone(document) as unknown as Json
   for (let count = 1 + dice.below(3); count > 0; count--) {
     const all = [...places(spoilt)]

@@ -3,12 +3,15 @@ import { copyFile, mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { writeSampleProgram } from '../../tests/support/sample-program'
+import type { ProgramDocument, Slide } from '../../bridge/records'
+import { type SampleProgram, writeProgram, writeSampleProgram } from '../../tests/support/sample-program'
 import { Selvane, until } from '../../tests/support/selvane'
 import { Dice, type HostileFile, makeHostileFile } from './hostile-files'
 
 /** How long the window may take for anything before it counts as frozen. */
 const PATIENCE_MS = 20_000
+/** What matters is how many files are played, not how large their pages are drawn. */
+const SMALL_SCREENS = '{0,0 1200x700 label=Desk}{1200,0 320x180 label=Hall}'
 /** Files between two disasters. */
 const FILES_PER_DISASTER = 10
 
@@ -37,10 +40,12 @@ export async function torture(minutes: number, seed: number): Promise<boolean> {
   return game.report()
 }
 
+const withoutBackground = (item: Slide): Slide => ({ ...item, style: { ...item.style, background: null } })
+
 class Game {
   private program!: Selvane
   private editor!: Page
-  private good!: Awaited<ReturnType<typeof writeSampleProgram>>
+  private good!: Pick<SampleProgram, 'document' | 'file'>
   private files = 0
   private edits = 0
   private refused = 0
@@ -53,8 +58,18 @@ class Game {
   ) {}
 
   async begin(): Promise<void> {
-    this.good = await writeSampleProgram(this.folder)
-    this.program = await Selvane.start({ userData: join(this.folder, 'user-data'), args: [this.good.file] })
+    const sample = await writeSampleProgram(this.folder)
+    // Films that run all the time would take it from everything else.
+    const document: ProgramDocument = {
+      ...sample.document,
+      program: sample.document.program.filter(({ type }) => type !== 'video').map(withoutBackground),
+    }
+    this.good = { document, file: await writeProgram(join(this.folder, '好.qz'), document) }
+    this.program = await Selvane.start({
+      userData: join(this.folder, 'user-data'),
+      args: [this.good.file],
+      screens: SMALL_SCREENS,
+    })
     await this.program.signIn()
     await this.lookAgain()
   }
@@ -105,6 +120,7 @@ class Game {
       await this.blame(file, error)
     }
     await rm(path, { force: true })
+    if (this.files % 50 === 0) console.log(`[torture] ${this.files} files, ${this.edits} disasters`)
   }
 
   /** Edits the service, lets something terrible happen, and looks for the edit. */
