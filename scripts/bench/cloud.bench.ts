@@ -109,9 +109,7 @@ async function openLargeSpace(cloud: CloudView): Promise<BenchRow[]> {
   const times = { large: [] as number[], small: [] as number[] }
   await cloud.visits('我的空间')
   for (let visit = 0; visit < VISITS; visit++) {
-    times.large.push(
-      await cloud.page.evaluate(timeVisit, { space: '多年的聚会', expected: '第 5000 次聚会.qz' }),
-    )
+    times.large.push(await cloud.page.evaluate(timeVisit, { space: '多年的聚会', expected: '次聚会.qz' }))
     times.small.push(await cloud.page.evaluate(timeVisit, { space: '我的空间', expected: '暂无文件' }))
   }
   return [
@@ -132,12 +130,17 @@ async function fillSpace({ spaceId, count }: { spaceId: string; count: number })
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
     return (await fetch(files + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
   }
-  for (let number = 1; number <= count; number++) {
+  const addFile = async (number: number) => {
     const place = await post('/upload-url', { name: `第 ${number} 次聚会.qz`, type: 'qz', size: 9 })
     const content = { program: [] }
     const meta = { summary: { text: '奇异恩典、诗篇 23' } }
     await post(`/${place.fileId}/versions`, { version: 1, size: 9, content, meta })
   }
+  const numbers = Array.from({ length: count }, (_, index) => index + 1)
+  const work = async () => {
+    for (let number = numbers.pop(); number; number = numbers.pop()) await addFile(number)
+  }
+  await Promise.all(Array.from({ length: 6 }, work))
 }
 
 /** Runs in the page: from the click until the files are drawn. */

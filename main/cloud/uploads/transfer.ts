@@ -1,10 +1,16 @@
-import { Upload } from 'tus-js-client'
+import { Agent as HttpAgent } from 'node:http'
+import { Agent as HttpsAgent } from 'node:https'
+import { DefaultHttpStack, Upload } from 'tus-js-client'
 import { openPieces } from './file-pieces'
 import { getBucketName, getTaskFingerprint, type UploadTask } from './task'
 import type { JsonFileUrlStorage } from './url-storage'
 
 const CHUNK_SIZE = 6 * 1024 * 1024
 const INTERNAL_RETRY_DELAYS = [0, 1000, 3000, 5000, 10_000, 20_000]
+
+/** The client hands over as much at a time as a connection takes; by default that would be crumbs of 16 KB. */
+const connections = { keepAlive: true, writableHighWaterMark: 1024 * 1024 }
+const agents = { http: new HttpAgent(connections), https: new HttpsAgent(connections) }
 
 interface TransferEvents {
   /** where the upload lies on the server */
@@ -30,9 +36,11 @@ export function startTransfer(
     end = { resolve, reject }
   })
 
+  const endpoint = task.resumableEndpoint || deriveResumableEndpoint(task.signedUrl)
   const upload = new Upload(Buffer.from(task.sourcePath), {
+    endpoint,
+    httpStack: new DefaultHttpStack({ agent: endpoint.startsWith('https:') ? agents.https : agents.http }),
     fileReader: { openFile: (path) => openPieces(String(path)) },
-    endpoint: task.resumableEndpoint || deriveResumableEndpoint(task.signedUrl),
     uploadSize: task.size,
     chunkSize: CHUNK_SIZE,
     retryDelays: INTERNAL_RETRY_DELAYS,

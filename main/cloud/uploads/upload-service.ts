@@ -251,24 +251,25 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
 
   async #sendResumably(task: UploadTask): Promise<void> {
     const { taskId } = task
-    const tell = (change: (task: UploadTask) => Change, message?: string) => {
-      // The last words of a transfer may come when its task has gone.
-      if (this.#activeUploads.get(taskId) !== transfer) return
-      void this.#updateTask(taskId, change, message)
-    }
+    // The last words of a transfer may come when its task has gone.
+    const isCurrent = () => this.#activeUploads.get(taskId) === transfer
     const transfer = startTransfer(task, this.#urlStorage, {
-      onAddress: (address) =>
-        tell(({ debug }) => ({ debug: [...debug, `uploadUrl=${address ?? 'unavailable'}`] })),
-      onProgress: (sent, total) =>
-        tell(
-          () => ({
-            status: 'uploading',
-            uploadedBytes: sent,
-            progress: Math.min(99, Math.round((sent / Math.max(total, 1)) * 100)),
-            errorMessage: undefined,
-          }),
-          '上传中',
-        ),
+      onAddress: (address) => {
+        if (!isCurrent()) return
+        const line = `uploadUrl=${address ?? 'unavailable'}`
+        void this.#updateTask(taskId, ({ debug }) => ({ debug: [...debug, line] }))
+      },
+      onProgress: (sent, total) => {
+        if (!isCurrent()) return
+        // Ten times a second is too often for the disk. After a restart the storage says how much it has.
+        const changed = this.#changeTask(taskId, () => ({
+          status: 'uploading',
+          uploadedBytes: sent,
+          progress: Math.min(99, Math.round((sent / Math.max(total, 1)) * 100)),
+          errorMessage: undefined,
+        }))
+        this.#emitTask(changed, '上传中')
+      },
     })
     this.#activeUploads.set(taskId, transfer)
     try {
@@ -406,15 +407,20 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     return task
   }
 
+  #changeTask(taskId: string, change: (task: UploadTask) => Change): UploadTask {
+    const task = this.#requireTask(taskId)
+    const changed: UploadTask = { ...task, ...change(task), updatedAt: Date.now() }
+    this.#tasks.set(taskId, changed)
+    return changed
+  }
+
   /** With a message, windows are told. A disk that is full doesn't hold up what is on its way. */
   async #updateTask(
     taskId: string,
     change: (task: UploadTask) => Change,
     message?: string,
   ): Promise<UploadTask> {
-    const task = this.#requireTask(taskId)
-    const changed: UploadTask = { ...task, ...change(task), updatedAt: Date.now() }
-    this.#tasks.set(taskId, changed)
+    const changed = this.#changeTask(taskId, change)
     await this.#saveTasks().catch(logUnsaved)
     if (message) this.#emitTask(changed, message)
     return changed

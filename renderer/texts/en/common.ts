@@ -358,6 +358,8 @@ export const enCommon: typeof zhCNCommon = {
     downloadingCloudFile: 'Downloading cloud file...',
     parsingAndCaching: 'Parsing and caching resources...',
     loadedFromCloud: 'Loaded from cloud',
+    mediaMissing:
+      '{{count}} pictures or videos could not be downloaded and will be missing on the screens. Check the network and open the file again.',
     loadFailedShort: 'Load failed',
     confirmDeleteFile: 'Delete "{{fileName}}" and all its versions? This cannot be undone.',
     renameCloudFile: 'Rename Cloud File',

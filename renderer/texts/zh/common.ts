@@ -347,6 +347,7 @@ export const zhCNCommon = {
     downloadingCloudFile: '正在下载云端文件...',
     parsingAndCaching: '正在解析并缓存资源...',
     loadedFromCloud: '已从云端加载',
+    mediaMissing: '有 {{count}} 个图片或视频未能下载，投影时会缺失。请检查网络后重新打开此文件。',
     loadFailedShort: '加载失败',
     confirmDeleteFile: '确定要删除 "{{fileName}}" 及其所有版本吗？此操作不可恢复。',
     renameCloudFile: '重命名云端文件',

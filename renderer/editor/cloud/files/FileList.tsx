@@ -57,10 +57,15 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
   const [assigning, setAssigning] = useState<CloudFile | null>(null)
   const [renaming, setRenaming] = useState<CloudFile | null>(null)
   const [transferring, setTransferring] = useState<readonly CloudFile[]>([])
+  const [page, setPage] = useState(1)
   const rows = useMemo(
     () => filterRows(mergeRows(files, fileUploads.rows), search, filter),
     [files, fileUploads.rows, search, filter],
   )
+
+  // A search or a deletion may leave fewer pages than there were. The kit gets only what it shows: it looks at every row.
+  const shownPage = Math.max(1, Math.min(page, Math.ceil(rows.length / ROWS_PER_PAGE)))
+  const shownRows = rows.slice((shownPage - 1) * ROWS_PER_PAGE, shownPage * ROWS_PER_PAGE)
 
   if (!online) {
     return (
@@ -209,11 +214,19 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
         rowKey="id"
         rowClassName={rowClass}
         loading={isLoading}
-        dataSource={rows}
+        dataSource={shownRows}
         columns={columns}
-        pagination={{ pageSize: ROWS_PER_PAGE, showSizeChanger: false, hideOnSinglePage: true }}
+        pagination={{
+          current: shownPage,
+          total: rows.length,
+          pageSize: ROWS_PER_PAGE,
+          showSizeChanger: false,
+          hideOnSinglePage: true,
+          onChange: setPage,
+        }}
         rowSelection={{
           columnWidth: 44,
+          preserveSelectedRowKeys: true,
           selectedRowKeys: selectedIds as string[],
           onChange: (keys) => setSelectedIds(keys as string[]),
           getCheckboxProps: (row) => ({ disabled: isLocalUploadRecord(row), 'aria-label': row.name }),

@@ -2,6 +2,7 @@ import { App } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { readProgram } from '../../../../bridge/checks/read-program'
+import { listCloudReferences } from '../../../../bridge/cloud-references'
 import type { CloudFileLock, CloudFileSession, ProgramDocument } from '../../../../bridge/records'
 import { pathOf } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
@@ -103,7 +104,9 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
       // It was written by another program, perhaps a later or a broken one.
       const { document, warning } = readProgram(stored)
       const program = await resolveCloudRefsInProgram(document, token)
-      cache.current.set(cacheKey, structuredClone(program))
+      const missing = new Set(listCloudReferences(program).map(({ path }) => path)).size
+      // The next opening tries again to bring what is missing.
+      if (missing === 0) cache.current.set(cacheKey, structuredClone(program))
       for (const oldest of cache.current.keys()) {
         if (cache.current.size > CACHED_PROGRAMS) cache.current.delete(oldest)
       }
@@ -111,6 +114,8 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
       handOver(program)
       message.success({ key, content: t('fileList.loadedFromCloud') })
       if (warning) message.warning(warning)
+      if (missing > 0)
+        message.warning({ content: t('fileList.mediaMissing', { count: missing }), duration: 8 })
     } catch (error) {
       if (hasTakenLock && token) await releaseCloudFileLock(spaceId, fileId, token)
       if (error instanceof CloudFileLockedError) {
