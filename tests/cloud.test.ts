@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -110,6 +110,13 @@ test('while one edits, the other is told who, and finds the changes afterwards',
     await row.getByText('改到晚上').waitFor()
     return (await row.getByText('编辑中').count()) === 0
   })
+  const copy = join(folder, '带走.qz')
+  await lydiasProgram.answerDialogs({ filePath: copy })
+  await lydia.file('主日崇拜.qz').getByRole('button', { name: '下载文件' }).click()
+  await lydia.editor.hears('文件已保存')
+  // Everything is inside.
+  expect((await stat(copy)).size).toBeGreaterThan((await stat(media.waves)).size)
+
   await lydia.opens('主日崇拜.qz')
   await expect.poll(() => lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
 })

@@ -4,11 +4,12 @@ import {
   EditOutlined,
   FolderOpenOutlined,
   HistoryOutlined,
+  LoadingOutlined,
   SwapOutlined,
   TeamOutlined,
 } from '@ant-design/icons'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { IconButton } from '../../../ui/IconButton'
 import { describeLock, isLockedByOther } from './describe-lock'
 import styles from './FileList.module.css'
 import type { CloudFile } from './records'
@@ -35,47 +36,46 @@ export function ActionsCell({ file, openingId, ...actions }: ActionsCellProps) {
   return (
     <div className={styles.actions}>
       {file.type === 'qz' && (
-        <IconButton
-          label={hint ?? t('fileList.openInEditor')}
-          aria-label={t('fileList.openInEditor')}
-          className={styles.open}
-          icon={<FolderOpenOutlined aria-hidden />}
-          loading={openingId === file.id}
-          disabled={isTaken || (openingId !== null && openingId !== file.id)}
+        <Tool
+          kind="open"
+          label={t('fileList.openInEditor')}
+          hint={hint}
+          icon={openingId === file.id ? <LoadingOutlined aria-hidden /> : <FolderOpenOutlined aria-hidden />}
+          disabled={isTaken || openingId !== null}
           onClick={actions.onOpen}
         />
       )}
       {file.type === 'qz' && actions.onAssignRoles && (
-        <IconButton
+        <Tool
           label={t('fileList.assignRoles')}
           icon={<TeamOutlined aria-hidden />}
           onClick={actions.onAssignRoles}
         />
       )}
-      <IconButton
-        label={hint ?? t('fileList.renameFile')}
-        aria-label={t('fileList.renameFile')}
+      <Tool
+        label={t('fileList.renameFile')}
+        hint={hint}
         icon={<EditOutlined aria-hidden />}
         disabled={isTaken}
         onClick={actions.onRename}
       />
-      <IconButton
+      <Tool
         label={t('fileList.moveOrCopy')}
         icon={<SwapOutlined aria-hidden />}
         onClick={actions.onTransfer}
       />
-      <IconButton
+      <Tool
         label={t('fileList.downloadFile')}
         icon={<DownloadOutlined aria-hidden />}
         onClick={actions.onDownload}
       />
-      <IconButton
+      <Tool
         label={t('fileList.viewVersionHistory')}
         icon={<HistoryOutlined aria-hidden />}
         onClick={actions.onShowVersions}
       />
-      <IconButton
-        danger
+      <Tool
+        kind="delete"
         label={t('fileList.deleteFile')}
         icon={<DeleteOutlined aria-hidden />}
         onClick={actions.onDelete}
@@ -83,3 +83,29 @@ export function ActionsCell({ file, openingId, ...actions }: ActionsCellProps) {
     </div>
   )
 }
+
+interface ToolProps {
+  readonly kind?: 'open' | 'delete'
+  readonly label: string
+  /** says more than the label, for example why the tool can't be used */
+  readonly hint?: string
+  readonly icon: ReactNode
+  readonly disabled?: boolean
+  readonly onClick: () => void
+}
+
+/** Simple, since a page of files has more than a hundred. */
+const Tool = ({ kind, label, hint, icon, disabled = false, onClick }: ToolProps) => (
+  <button
+    type="button"
+    className={styles.tool}
+    data-kind={kind}
+    data-hint={hint ?? label}
+    aria-label={label}
+    // A disabled button wouldn't tell why it is.
+    aria-disabled={disabled}
+    onClick={disabled ? undefined : onClick}
+  >
+    {icon}
+  </button>
+)

@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useNetworkStore } from '../../../system/network-store'
 import { formatBytes } from '../../../ui/format-bytes'
+import { HintArea } from '../../../ui/HintArea'
 import { type OpenInEditor, useOpenInEditor } from '../open/use-open-in-editor'
 import { FileRoleAssignmentModal } from '../team/FileRoleAssignmentModal'
 import { useFileRoles } from '../team/use-file-roles'
@@ -151,7 +152,7 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
   ]
 
   return (
-    <div className={styles.list}>
+    <HintArea className={styles.list}>
       <div className={styles.toolbar}>
         <Upload {...picker} multiple>
           <Button type="primary" icon={<UploadOutlined aria-hidden />}>
@@ -207,7 +208,6 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
         </div>
       )}
       <Table<FileRow>
-        sticky
         size="small"
         tableLayout="fixed"
         className={styles.table}
@@ -294,7 +294,7 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
           }}
         />
       )}
-    </div>
+    </HintArea>
   )
 }
 

@@ -1,5 +1,5 @@
 import { FileOutlined, PictureOutlined, PlaySquareOutlined, ProfileOutlined } from '@ant-design/icons'
-import { Tag, Tooltip } from 'antd'
+import { Tag } from 'antd'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { UploadFileType } from '../../../../bridge/records'
@@ -48,21 +48,19 @@ export function NameCell({ file, people }: NameCellProps) {
     <>
       <FileTitle file={file}>
         {lock && (
-          <Tooltip title={describeLock(lock, t)}>
-            <Tag color={isLockedByOther(file) ? 'gold' : 'blue'}>
-              {isLockedByOther(file)
-                ? t('fileList.editingBy', { name: lock.lockedBy.displayName })
-                : t('fileList.meEditing')}
-            </Tag>
-          </Tooltip>
+          <Tag color={isLockedByOther(file) ? 'gold' : 'blue'} data-hint={describeLock(lock, t)}>
+            {isLockedByOther(file)
+              ? t('fileList.editingBy', { name: lock.lockedBy.displayName })
+              : t('fileList.meEditing')}
+          </Tag>
         )}
       </FileTitle>
       {(summary || people) && (
         <div className={styles.more}>
           {summary && (
-            <Tooltip title={summary.full} placement="bottomLeft">
-              <span className={styles.summary}>{summary.inline}</span>
-            </Tooltip>
+            <span className={styles.summary} data-hint={summary.full}>
+              {summary.inline}
+            </span>
           )}
           {people}
         </div>

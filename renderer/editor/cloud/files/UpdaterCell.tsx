@@ -1,4 +1,5 @@
 import { Popover } from 'antd'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
 import styles from './FileList.module.css'
@@ -15,20 +16,37 @@ interface UpdaterCellProps {
 /** Who changed the file last; pointing at them shows who did before. */
 export function UpdaterCell({ file, recentEditors, onOpen }: UpdaterCellProps) {
   const { t } = useTranslation('common')
+  const [isOpen, setOpen] = useState(false)
   const profile = pickSingleProfile(file.profiles)
   const name = profile?.display_name || t('unknownUser')
+  const person = (
+    <span className={styles.person}>
+      <AvatarDisplay displayName={name} avatarUrl={profile?.avatar_url} size={24} />
+      <span>{name}</span>
+    </span>
+  )
   return (
-    <Popover
-      placement="right"
-      title={t('fileList.recentEditors')}
-      content={<Editors editors={recentEditors} />}
-      onOpenChange={(isOpen) => isOpen && onOpen()}
+    <div
+      onPointerEnter={() => {
+        setOpen(true)
+        onOpen()
+      }}
+      onPointerLeave={() => setOpen(false)}
     >
-      <span className={styles.person}>
-        <AvatarDisplay displayName={name} avatarUrl={profile?.avatar_url} size={24} />
-        <span>{name}</span>
-      </span>
-    </Popover>
+      {/* Only where somebody looks: a page of them would hold up the list. */}
+      {isOpen ? (
+        <Popover
+          open
+          placement="right"
+          title={t('fileList.recentEditors')}
+          content={<Editors editors={recentEditors} />}
+        >
+          {person}
+        </Popover>
+      ) : (
+        person
+      )}
+    </div>
   )
 }
 

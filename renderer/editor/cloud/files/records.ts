@@ -45,5 +45,16 @@ export function normalizeQzFileName(name: string): string {
 
 export const withoutQz = (name: string) => name.replace(/\.qz$/, '')
 
-/** Moments in the cloud read the same in every interface language. */
-export const formatMoment = (iso: string) => new Date(iso).toLocaleString('zh-CN', { hour12: false })
+/** Made once: a new one for every cell would take longer than drawing the list. */
+const moments = new Intl.DateTimeFormat('zh-CN', {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+  hourCycle: 'h23',
+})
+
+/** Moments in the cloud read the same in every interface language: "2026/3/12 18:52:07". */
+export const formatMoment = (iso: string) => moments.format(new Date(iso))
