@@ -36,6 +36,8 @@ type Params = Record<string, unknown>
 export interface PageOwner {
   closeRequested(): void
   focusChanged(isFocused: boolean): void
+  /** The user has pressed somewhere in the page. Only told by windows that stay on top. */
+  pressed(): void
   placeChanged(): void
   responsivenessChanged(isResponsive: boolean): void
   loaded(): void
@@ -334,6 +336,7 @@ ${script}
       barColor: this.#barColor,
       zoom: this.#zoomFactor(),
       titleBar: this.#titleBar,
+      tellsPresses: this.#options.alwaysOnTop === true,
     }
     const answer = await this.#ask('Page.addScriptToEvaluateOnNewDocument', {
       source: `((config) => {\n${windowScript}\n${titleBarScript}\n})(${JSON.stringify(config)})`,
@@ -424,6 +427,8 @@ ${script}
       openExternal(String(details[0])).catch((error) => console.error('The link was not opened:', error))
     } else if (subject === 'focus' || subject === 'blur') {
       this.#owner.focusChanged(subject === 'focus')
+    } else if (subject === 'press') {
+      this.#owner.pressed()
     } else if (subject === 'place') {
       this.#owner.placeChanged()
     } else if (subject === 'title-bar') {

@@ -112,6 +112,7 @@ if (isTop) {
     if (!isLeaving) event.preventDefault()
   })
 
+  if (config.tellsPresses) addEventListener('pointerdown', () => tell('press'), true)
   addEventListener('focus', () => tell('focus'))
   addEventListener('blur', () => tell('blur'))
   addEventListener('resize', () => tell('place'))

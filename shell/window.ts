@@ -75,7 +75,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #isMaximized = false
   #isFullScreen: boolean
   #isFocused = false
-  /** Somebody has asked for it, and the user hasn't gone elsewhere since. */
+  /** It has the keyboard, or is to get it. */
   #wantsFocus: boolean
   #focusRefusal?: NodeJS.Timeout
   #wasReady = false
@@ -109,6 +109,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       {
         closeRequested: () => this.close(),
         focusChanged: (isFocused) => this.#takeFocus(isFocused),
+        pressed: () => this.#wantsFocus || this.focus(),
         placeChanged: () => this.#lookAtPlace(),
         responsivenessChanged: (isResponsive) => this.emit(isResponsive ? 'responsive' : 'unresponsive'),
         loaded: () => this.#takeLoad(),
@@ -368,7 +369,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       this.#page.setTitleBar(this.#titleBar)
       void this.#uncover()
       this.#focusRefusal = setTimeout(() => {
-        this.#native?.setFocusable(this.#options.focusable !== false)
+        this.#native?.setFocusable(this.#mayTakeFocus)
       }, FOCUS_REFUSAL_MS).unref()
     })
   }
@@ -460,10 +461,20 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
   }
 
+  /**
+   * A window that stays on top needs no choosing from a list. It gets the keyboard from a press into it alone, since the
+   * browser activates such windows when others open, too.
+   */
+  get #mayTakeFocus(): boolean {
+    const { focusable = true, alwaysOnTop = false } = this.#options
+    return this.#wantsFocus || (focusable && !alwaysOnTop)
+  }
+
   #takeFocus(isFocused: boolean): void {
     if (this.#isFocused === isFocused) return
     this.#isFocused = isFocused
-    if (!isFocused) this.#wantsFocus = false
+    if (!isFocused || !this.#options.alwaysOnTop) this.#wantsFocus = isFocused
+    this.#native?.setFocusable(this.#mayTakeFocus)
     this.emit(isFocused ? 'focus' : 'blur')
   }
 

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { claimInstance, type InstanceMessage, instanceAddress } from './instance'
 
 const folder = mkdtempSync(join(tmpdir(), 'instance-'))
@@ -34,7 +34,9 @@ test('of several launches at once, after an instance was killed, exactly one run
 })
 
 test('a long data folder gets an address that the system allows, where nobody else can write', () => {
+  vi.stubEnv('TMPDIR', folder)
   const address = instanceAddress(join(folder, 'a'.repeat(100)))
+  vi.unstubAllEnvs()
   expect(address.length).toBeLessThan(100)
   expect(statSync(dirname(address)).mode & 0o777).toBe(0o700)
 })
