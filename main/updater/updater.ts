@@ -172,7 +172,13 @@ export const getUpdater = () => updater
 
 /** For an installed copy, once its editor window is made. */
 export function startUpdater(mainWindow: BrowserWindow): void {
-  updater = new UpdaterService(mainWindow)
+  try {
+    updater = new UpdaterService(mainWindow)
+  } catch (error) {
+    // A copy that has lost its papers still shows the service.
+    console.error('更新不可用:', error)
+    return
+  }
   mainWindow.once('ready-to-show', () => {
     confirmVersion(installRoot()).catch((error) => console.error('无法确认当前版本:', error))
     setTimeout(() => updater?.checkForUpdates().catch(() => {}), FIRST_CHECK_DELAY_MS).unref()
