@@ -52,10 +52,11 @@ export function goToPage(index: number): void {
 }
 
 /** Goes to a heading; the cursor stands in it, not before it. */
-export function goToHeading(position: number): void {
+export function goToHeading(index: number): void {
   const editor = getEditor()
-  if (!editor) return
-  placeCursor(editor, position + 1)
+  const heading = useSermon.getState().outline[index]
+  if (!editor || !heading) return
+  placeCursor(editor, heading.line + 1)
   scrollToCursor(editor)
 }
 

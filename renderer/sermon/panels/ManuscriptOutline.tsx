@@ -1,22 +1,16 @@
 import { memo, useEffect, useRef } from 'react'
-import { useNewest } from '../../ui/use-newest'
 import type { OutlineEntry } from '../blocks/outline'
 import styles from './ManuscriptOutline.module.css'
 
 interface ManuscriptOutlineProps {
   readonly outline: readonly OutlineEntry[]
   readonly activeIndex: number | null
-  onJumpToLine(position: number): void
+  /** Gets the number of the heading: its place may have changed since this was drawn. */
+  onJumpTo(index: number): void
 }
 
 /** The headings, with the one marked in whose part the cursor stands. */
-export function ManuscriptOutline({ outline, activeIndex, onJumpToLine }: ManuscriptOutlineProps) {
-  // A heading's place changes with every letter before it; its row doesn't.
-  const newest = useNewest({ outline, onJumpToLine })
-  const jump = useRef((index: number) => {
-    const { outline, onJumpToLine } = newest.current
-    onJumpToLine(outline[index].line)
-  }).current
+export function ManuscriptOutline({ outline, activeIndex, onJumpTo }: ManuscriptOutlineProps) {
   return (
     <nav className={styles.outline} aria-label="大纲">
       <h2>大纲</h2>
@@ -29,7 +23,7 @@ export function ManuscriptOutline({ outline, activeIndex, onJumpToLine }: Manusc
             level={level}
             text={text}
             isActive={index === activeIndex}
-            onJump={jump}
+            onJump={onJumpTo}
           />
         ))}
       </ol>

@@ -74,9 +74,11 @@ export function WritingScreen() {
 }
 
 function Outline() {
-  const outline = useSermon((state) => state.outline)
+  // Each letter moves the headings behind it, and changes nothing to be seen here.
+  useSermon(({ outline }) => outline.map(({ level, text }) => `${level} ${text}`).join('\n'))
+  const { outline } = useSermon.getState()
   const activeIndex = useWindowView((state) => state.activeOutlineIdx)
-  return <ManuscriptOutline outline={outline} activeIndex={activeIndex} onJumpToLine={goToHeading} />
+  return <ManuscriptOutline outline={outline} activeIndex={activeIndex} onJumpTo={goToHeading} />
 }
 
 function Header() {
