@@ -115,7 +115,8 @@ export function loadSermon(data: SermonWindowData): void {
     // What was typed here is newer than what the editor sends.
     if (isChanged(state)) return
     if (data.manuscript === combineMarkdown(state.meta, state.body)) {
-      set({ projectionSlides: mergeSlideUserState(state.projectionSlides, data.projectionSlides) })
+      const made = state.projectionSlides.filter((page) => !isPinned(page))
+      set({ projectionSlides: mergeSlideUserState(made, data.projectionSlides) })
       return
     }
   }

@@ -6,6 +6,8 @@ import { toggleAuxPanel, toggleFocusMode, useWindowView } from './window-view'
 const OPEN_POPUPS = [
   '.ant-modal-wrap:not([style*="display: none"])',
   '.ant-modal-confirm',
+  '.ant-popover:not(.ant-popover-hidden)',
+  '.ant-select-dropdown:not(.ant-select-dropdown-hidden)',
   '[data-popup]',
   '.ant-dropdown:not(.ant-dropdown-hidden)',
 ].join()
