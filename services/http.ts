@@ -55,7 +55,7 @@ export const allowPages: RequestHandler = (request, response, next) => {
 }
 
 /**
- * Signing in takes no password here, so a page of any web site could otherwise do it behind the person's back.
+ * This computer's own user signs in with one click, which a page of any web site could otherwise make behind their back.
  * The main process sends no origin; the approval page sends our own.
  */
 export function refuseForeignPages(ownOrigin: string): RequestHandler {
@@ -73,16 +73,21 @@ export const unknownRoute: RequestHandler = () => {
   throw new Refusal(404, '接口不存在')
 }
 
+export const isDiskFull = (error: { readonly code?: unknown } | undefined) =>
+  error?.code === 'ENOSPC' || error?.code === 'SQLITE_FULL'
+
 /** Gives every failure the one form that callers read. */
 export const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
   if (response.headersSent) return next(error)
   // The caller has hung up and waits for no answer.
-  if (request.socket.destroyed) return
+  if (response.destroyed) return
+  // What is still on its way would be taken for the next request.
+  if (!request.complete) response.set('Connection', 'close')
   if (error instanceof Refusal) {
     response.status(error.status).json({ error: error.message, ...error.details })
   } else if (error?.type === 'entity.too.large') {
     response.status(413).json({ error: '请求内容过大' })
-  } else if (error?.code === 'ENOSPC') {
+  } else if (isDiskFull(error)) {
     response.status(507).json({ error: '服务器磁盘空间已满' })
   } else if (error?.status >= 400 && error.status < 500) {
     response.status(error.status).json({ error: '请求格式不正确' })

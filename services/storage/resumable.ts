@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { rm, stat, writeFile } from 'node:fs/promises'
+import { rm, stat, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Request, type Response, Router } from 'express'
+import { isDiskFull } from '../http'
 import type { Platform } from '../platform'
 import { RESUMABLE, readPermission } from './addresses'
 import { findObject, storageFolder, storeObject } from './objects'
@@ -67,6 +68,10 @@ export function resumableUploads(platform: Platform): Router {
     writing.set(upload.id, entry)
     try {
       await ended
+    } catch (error) {
+      // A piece that doesn't fit makes room again, or nothing else could be saved either.
+      if (isDiskFull(error as { code?: string })) await truncate(fileOf(upload), offset)
+      throw error
     } finally {
       if (writing.get(upload.id) === entry) writing.delete(upload.id)
     }

@@ -54,7 +54,8 @@ beforeEach(async () => {
 afterEach(async () => {
   await services.control.reset()
   vi.restoreAllMocks()
-  await rm(folder, { recursive: true })
+  // A finished upload may still be noting that it is.
+  await rm(folder, { recursive: true, maxRetries: 10 })
 })
 
 /** A run of the program on the same folder, with its own queue. */
