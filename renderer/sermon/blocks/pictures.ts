@@ -17,12 +17,16 @@ class Picture implements NodeView {
     const src = attrs.src ?? ''
     this.dom.alt = attrs.alt ?? ''
     this.dom.title = attrs.title ?? src
-    this.dom.src = findPicture(src)
+    this.show(src)
     fetchPicture(src).then(
-      () => {
-        this.dom.src = findPicture(src)
-      },
+      () => this.show(src),
       (error) => console.warn('[sermon] picture:', error),
     )
+  }
+
+  /** What still lies on the web can't be shown. */
+  private show(address: string): void {
+    const place = findPicture(address)
+    if (!/^https?:/i.test(place)) this.dom.src = place
   }
 }

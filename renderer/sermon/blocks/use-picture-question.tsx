@@ -8,6 +8,8 @@ export function usePictureQuestion(): () => Promise<string | undefined> {
     const question = modal.confirm({
       title: '输入图片 URL:',
       icon: null,
+      // The field has the focus.
+      autoFocusButton: null,
       okText: '插入',
       cancelText: '取消',
       content: (
