@@ -137,6 +137,21 @@ test('without an editor the text stays unsaved, is tried again, and is known out
   expect(text('a')).toBe('new')
 })
 
+test('what can’t be saved keeps nothing else from being saved', async () => {
+  loadSermon(data('a', 'old'))
+  changeBody('new')
+  isEditorThere = false
+  loadSermon(data('b', 'other'))
+  await wait(2000)
+  changeBody('another')
+  await expect(save()).rejects.toThrow()
+  await wait(1500)
+  isEditorThere = true
+  await wait(5000)
+  expect([text('a'), text('b')]).toEqual(['new', 'another'])
+  expect(draft).toBeNull()
+})
+
 describe('closing', () => {
   test('saves at once, also what is typed meanwhile', async () => {
     loadSermon(data('a', 'old'))

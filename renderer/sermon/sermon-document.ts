@@ -124,6 +124,7 @@ export function loadSermon(data: SermonWindowData): void {
   clearTimeout(parseTimer)
   clearTimeout(saveTimer)
   if (item && isChanged(state)) {
+    keepDraft()
     left.set(item, takeSnapshot())
     saveUntilHeld(item)
   }
@@ -138,7 +139,8 @@ export function loadSermon(data: SermonWindowData): void {
     const { doc: _doc, known: passages, ...sermon } = returning
     known = passages
     if (sermon.item) left.delete(sermon.item)
-    set({ ...sermon, loadCount, revision: state.revision, savedRevision: state.revision })
+    const { revision } = state
+    set({ ...sermon, loadCount, isInProgram: true, revision, savedRevision: revision })
     change({ outline: [] })
     return
   }
@@ -182,10 +184,21 @@ export async function finishSermon(): Promise<void> {
 
 let lookUpLimit = LOOK_UP_LIMIT_MS
 
-/** Hands the sermon to the running order: the newest text there is when its turn comes. */
-export async function save(item = get().item): Promise<void> {
+/** Hands the sermon to the running order. What fails is tried again by itself. */
+export async function save(): Promise<void> {
+  const { item } = get()
   if (!item) return
   clearTimeout(saveTimer)
+  try {
+    await saveNewest(item)
+  } catch (error) {
+    if (get().item === item) saveSoon()
+    throw error
+  }
+}
+
+/** Saves the newest text that there is when its turn comes. */
+async function saveNewest(item: SermonItem): Promise<void> {
   let savedRevision = 0
   await saveInTurn(item, async () => {
     const snapshot = item === get().item ? takeSnapshot() : left.get(item)
@@ -193,10 +206,8 @@ export async function save(item = get().item): Promise<void> {
     savedRevision = snapshot.revision
     return compose(snapshot)
   })
-  const state = get()
   if (left.get(item)?.revision === savedRevision) left.delete(item)
-  if (state.item !== item) return
-  set({ savedRevision, isInProgram: true })
+  if (get().item === item) set({ savedRevision, isInProgram: true })
   keepDraft()
 }
 
@@ -229,7 +240,7 @@ const reportFailure = (error: unknown) => console.warn('[sermon] not saved yet:'
 
 /** The text of a sermon that isn't shown any more is kept until the editor has it. */
 function saveUntilHeld(item: SermonItem): void {
-  save(item).catch((error) => {
+  saveNewest(item).catch((error) => {
     reportFailure(error)
     if (left.has(item)) setTimeout(() => saveUntilHeld(item), SAVE_DELAY_MS)
   })
@@ -237,12 +248,7 @@ function saveUntilHeld(item: SermonItem): void {
 
 function saveSoon(): void {
   clearTimeout(saveTimer)
-  saveTimer = setTimeout(() => {
-    save().catch((error) => {
-      reportFailure(error)
-      saveSoon()
-    })
-  }, SAVE_DELAY_MS)
+  saveTimer = setTimeout(() => save().catch(reportFailure), SAVE_DELAY_MS)
 }
 
 /** Every edit goes through here. */
@@ -257,8 +263,9 @@ function keepDraft(): void {
   draftTimer = undefined
   const state = get()
   // The editor can make the pages from the text.
-  const draft = isChanged(state) && state.item && { ...describe(state), ...state.item, projectionSlides: [] }
-  sermonDesk.keepDraft(draft || null)
+  if (isChanged(state) && state.item) {
+    sermonDesk.keepDraft({ ...describe(state), ...state.item, projectionSlides: [] })
+  } else if (left.size === 0) sermonDesk.keepDraft(null)
 }
 
 // ---- Writing ----
