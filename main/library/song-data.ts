@@ -1,8 +1,8 @@
 import { existsSync, statSync } from 'node:fs'
-import { setTimeout as wait } from 'node:timers/promises'
 import type { SongSyncStatus } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
 import {
+  deleteDbFiles,
   ensureEmbeddingsDb,
   ensureSongsDb,
   getCursor,
@@ -11,14 +11,11 @@ import {
   getSongCount,
   getSongMode,
   getSongsDbPath,
+  isRetryableDeleteError,
   openEmbeddingsDb,
-  removeDbFiles,
   VEC_TYPES,
 } from './song-db'
 import { getCurrentSyncTarget, runExclusiveSync } from './song-sync'
-
-const DB_DELETE_RETRY_ATTEMPTS = 12
-const DB_DELETE_RETRY_DELAY_MS = 120
 
 const NOTHING: SongSyncStatus = {
   mode: 'offline',
@@ -89,31 +86,6 @@ async function deleteOrEmpty(dbPath: string, name: string, resetInPlace: () => v
     if (!isRetryableDeleteError(error)) throw error
     console.warn(`[SongSync] Failed to delete ${name} db on Windows, fallback to in-place reset:`, error)
     resetInPlace()
-  }
-}
-
-export async function deleteDbFiles(dbPath: string, remove = removeDbFiles): Promise<void> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      checkpointAndCloseDb(dbPath)
-      return remove(dbPath)
-    } catch (error) {
-      if (!isRetryableDeleteError(error) || attempt === DB_DELETE_RETRY_ATTEMPTS) throw error
-      await wait(DB_DELETE_RETRY_DELAY_MS * attempt)
-    }
-  }
-}
-
-const isRetryableDeleteError = (error: unknown) =>
-  ['EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '')
-
-function checkpointAndCloseDb(dbPath: string): void {
-  try {
-    if (existsSync(dbPath)) openDb(dbPath, false).pragma('wal_checkpoint(TRUNCATE)')
-  } catch {
-    // What isn't taken in is deleted all the same.
-  } finally {
-    closeDb(dbPath)
   }
 }
 

@@ -1,5 +1,6 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { SongMode } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
@@ -15,6 +16,9 @@ export const VEC_TYPES = ['summary', 'scenario', 'colloquial', 'lyrics'] as cons
 const DEFAULT_DIMENSIONS = 1024
 /** What the vector extension can hold. */
 const MOST_DIMENSIONS = 8192
+
+const DB_DELETE_RETRY_ATTEMPTS = 12
+const DB_DELETE_RETRY_DELAY_MS = 120
 
 const METADATA_TABLE = 'CREATE TABLE IF NOT EXISTS sync_metadata (key TEXT PRIMARY KEY, value TEXT)'
 
@@ -150,6 +154,32 @@ export function removeDbFiles(dbPath: string): void {
   disposeSongWorkers()
   closeDb(dbPath)
   for (const ending of ['', '-wal', '-shm']) rmSync(dbPath + ending, { force: true })
+}
+
+/** Patient: threads that read the file need a moment to let go of it, and virus scanners take theirs. */
+export async function deleteDbFiles(dbPath: string, remove = removeDbFiles): Promise<void> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      checkpointAndCloseDb(dbPath)
+      return remove(dbPath)
+    } catch (error) {
+      if (!isRetryableDeleteError(error) || attempt === DB_DELETE_RETRY_ATTEMPTS) throw error
+      await wait(DB_DELETE_RETRY_DELAY_MS * attempt)
+    }
+  }
+}
+
+export const isRetryableDeleteError = (error: unknown) =>
+  ['EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '')
+
+function checkpointAndCloseDb(dbPath: string): void {
+  try {
+    if (existsSync(dbPath)) openDb(dbPath, false).pragma('wal_checkpoint(TRUNCATE)')
+  } catch {
+    // What isn't taken in is deleted all the same.
+  } finally {
+    closeDb(dbPath)
+  }
 }
 
 export const openSongsDb = () => (existsSync(getSongsDbPath()) ? openDb(getSongsDbPath()) : null)

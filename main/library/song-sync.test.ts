@@ -4,6 +4,7 @@ import { openDb } from '../db/gateway'
 import { pageOf, setUpSongCatalogue, songRow } from './song-catalogue.fixture'
 import { getSyncStatus, resetSongSyncData, resetSongsDbInPlace } from './song-data'
 import {
+  deleteDbFiles,
   ensureSongsDb,
   getCursor,
   getEmbeddingsDbPath,
@@ -164,4 +165,17 @@ test('damaged databases are replaced', async () => {
   vectors('one', 2, [{ song_id: 7, summary_vector: [1, 0] }])
   await syncEmbeddings()
   expect(mapped()).toEqual(['summary'])
+})
+
+test('a file that somebody holds is deleted when it is free', async () => {
+  const failWith = (code: string) => {
+    throw Object.assign(new Error(code), { code })
+  }
+  let attempts = 0
+  await deleteDbFiles(getSongsDbPath(), () => {
+    attempts += 1
+    if (attempts < 3) failWith('EBUSY')
+  })
+  expect(attempts).toBe(3)
+  await expect(deleteDbFiles(getSongsDbPath(), () => failWith('EIO'))).rejects.toThrow('EIO')
 })

@@ -3,6 +3,7 @@ import type { SongSyncProgress, SongSyncTarget } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
 import {
   checkDimensions,
+  deleteDbFiles,
   ensureEmbeddingsDb,
   ensureSongsDb,
   getCursor,
@@ -13,7 +14,6 @@ import {
   getSongsDbPath,
   getTableDimensions,
   onSongsLost,
-  removeDbFiles,
   type SyncCursor,
   setCursor,
   setMetadata,
@@ -119,7 +119,7 @@ export async function syncEmbeddings(
   checkDimensions(dimensions)
   if (fullResync || getTableDimensions() !== dimensions) {
     console.log(`[SongSync] Full embedding resync required (model: ${model}, dim: ${dimensions})`)
-    removeDbFiles(dbPath)
+    await deleteDbFiles(dbPath)
   }
   ensureEmbeddingsDb(dimensions)
   setMetadata(dbPath, 'embedding_model', model)
