@@ -61,6 +61,25 @@ async function drags(from: number, to: number): Promise<void> {
   await mouse.up()
 }
 
+/** Holds a photo at the end of the row, which must not grow after it, and gives up. */
+async function holdsAtTheEdge(position: number): Promise<void> {
+  const { mouse } = editor.page
+  const row = thumbnail(position).locator('xpath=ancestor::*[@data-dragging][last()]')
+  const length = () => row.evaluate((element) => element.scrollWidth)
+  const [start, box, before] = [
+    await thumbnail(position).boundingBox(),
+    await row.boundingBox(),
+    await length(),
+  ]
+  await mouse.move(start!.x + 30, start!.y + 24)
+  await mouse.down()
+  await mouse.move(box!.x + box!.width - 2, start!.y + 24, { steps: 6 })
+  await editor.page.locator('body > * > [inert] img').first().waitFor()
+  expect(await length()).toBe(before)
+  await mouse.move(start!.x + 30, start!.y + 24, { steps: 6 })
+  await mouse.up()
+}
+
 test('photos chosen, dropped and pasted become one set, in the operator’s order', async () => {
   await editor.page.getByRole('tab', { name: '图片', exact: true }).first().click()
   await program.answerDialogs({ filePaths: [at('山 #1.jpg')] })
@@ -71,6 +90,7 @@ test('photos chosen, dropped and pasted become one set, in the operator’s orde
   await pastes(join(resourcesFolder, 'image', 'candlelight.jpg'))
   await editor.hears('已粘贴 1 张图片')
 
+  await holdsAtTheEdge(1)
   await drags(1, 3)
   await thumbnail(4).click({ modifiers: ['ControlOrMeta'] })
   await button('移到最前').click()

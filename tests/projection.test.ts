@@ -148,12 +148,49 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   await expect.poll(async () => (await positions()).first).toBeGreaterThan(0.5)
   await expect.poll(async () => (await positions()).apart).toBeLessThan(1)
 
+  // It runs on while the operator looks at another item, and the button then pauses it where it has come to.
+  await operator.item('欢迎').click()
+  await operator.item('山上的清晨').click()
+  const reached = (await positions()).first
+  await operator.pausesFilm()
+  const isPaused = () => hall.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.paused)
+  await expect.poll(isPaused).toBe(true)
+  expect((await positions()).first).toBeGreaterThanOrEqual(reached)
+
   await operator.startsCountdown()
   await expect.poll(() => time(hall)).not.toBe('10:00')
   await operator.choosesItem('欢迎')
   await hall.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
   await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
   expect(await time(hall)).toMatch(/^09:\d\d$/)
+})
+
+test('in a small window the operator still reads what is on and what comes next', async () => {
+  const { editor } = operator
+  const { width, height } = await editor.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  await editor.setViewportSize({ width: 1200, height: 700 })
+  await operator.choosesItem('脚前的灯')
+  await operator.press('2', 'Enter')
+  const preview = editor.getByRole('article', { name: '预览' })
+  await preview
+    .getByRole('img', { name: /^投影截图/ })
+    .nth(1)
+    .waitFor()
+  for (const words of ['主啊 点亮我的心', '你是灯 你是光']) {
+    const card = preview.getByRole('button', { name: words })
+    const shareInSight = () =>
+      card.evaluate(
+        (element) =>
+          new Promise<number>((resolve) => {
+            new IntersectionObserver(([entry], observer) => {
+              observer.disconnect()
+              resolve(entry.intersectionRatio)
+            }).observe(element)
+          }),
+      )
+    await expect.poll(shareInSight).toBeGreaterThan(0.99)
+  }
+  await editor.setViewportSize({ width, height })
 })
 
 test('a projector page that crashes comes back with the page that is on by then', async () => {

@@ -73,6 +73,10 @@ export class Operator {
       .click()
   }
 
+  async pausesFilm(): Promise<void> {
+    await this.editor.getByRole('article', { name: '预览' }).getByRole('button', { name: '暂停' }).click()
+  }
+
   async startsCountdown(): Promise<void> {
     await (await this.opensCountdown()).getByRole('button', { name: '开始' }).click()
   }

@@ -1,4 +1,12 @@
-import type { CSSProperties, ReactNode, RefObject } from 'react'
+import {
+  type CSSProperties,
+  Fragment,
+  type ReactNode,
+  type RefObject,
+  startTransition,
+  useEffect,
+  useState,
+} from 'react'
 import type { CanvasSize } from '../../program/canvas'
 import styles from './card.module.css'
 import { useContentSize } from './use-content-size'
@@ -11,6 +19,8 @@ const EDGE = 8
 const SCROLL_BAR = 8
 /** the width of a card on which letters have their own size; on wider ones they grow */
 const USUAL_CARD = 240
+/** ms after which the operator has hardly another click under way */
+const QUIET_MOMENT = 120
 
 /**
  * The largest width at which all cards are in sight. Where they would be too small to read they scroll, two rows of them
@@ -37,16 +47,21 @@ export function fitCards(count: number, shape: number, room: CanvasSize): number
 
 interface CardGridProps {
   readonly list: RefObject<HTMLDivElement | null>
+  readonly slideId: string
   readonly count: number
+  readonly currentIndex: number
   /** width by height of each card */
   readonly shape: number
-  readonly children: ReactNode
+  /** Draws one card. */
+  readonly children: (index: number) => ReactNode
 }
 
 /** The cards of a song or document. Few ones use the room that they have. */
-export function CardGrid({ list, count, shape, children }: CardGridProps) {
+export function CardGrid({ list, slideId, count, currentIndex, shape, children }: CardGridProps) {
   const room = useContentSize(list)
   const width = fitCards(count, shape, room)
+  const columns = Math.max(1, Math.floor((room.width - 2 * EDGE + GAP) / (width + GAP)))
+  const rows = Math.ceil(room.height / (width / shape + GAP))
   const look = {
     '--card-width': `${width}px`,
     '--card-shape': shape,
@@ -54,7 +69,30 @@ export function CardGrid({ list, count, shape, children }: CardGridProps) {
   }
   return (
     <div ref={list} className={styles.grid} style={look as CSSProperties}>
-      {children}
+      <Cards key={slideId} count={count} first={columns * Math.max(rows, 1) + currentIndex + 1}>
+        {children}
+      </Cards>
     </div>
   )
+}
+
+interface CardsProps {
+  readonly count: number
+  /** those that must be there at once */
+  readonly first: number
+  readonly children: (index: number) => ReactNode
+}
+
+/** Of a song with a hundred sections those in sight are drawn at once, and the others when the click is answered. */
+function Cards({ count, first, children }: CardsProps) {
+  const [hasTime, setTime] = useState(false)
+  const isLong = count > first
+  useEffect(() => {
+    if (!isLong) return
+    const draw = () => startTransition(() => setTime(true))
+    const timer = setTimeout(draw, QUIET_MOMENT)
+    return () => clearTimeout(timer)
+  }, [isLong])
+  const drawn = hasTime ? count : Math.min(count, first)
+  return Array.from({ length: drawn }, (_, index) => <Fragment key={index}>{children(index)}</Fragment>)
 }

@@ -1,5 +1,4 @@
 import { Button } from 'antd'
-import { Fragment, type ReactNode, useDeferredValue } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSlide } from '../../../bridge/records/program'
 import { getPlace } from '../../program/cursors'
@@ -14,22 +13,6 @@ import { SectionCard } from './SectionCard'
 import { SortableSections } from './SortableSections'
 import { getSectionOverride } from './section-style'
 import { useKeptInView } from './use-kept-in-view'
-
-/** More than a usual window shows at once. */
-const FIRST_CARDS = 24
-
-interface CardsProps {
-  readonly count: number
-  /** those that must be there at once */
-  readonly first: number
-  readonly children: (index: number) => ReactNode
-}
-
-/** A song with a hundred sections shows its first ones at once, and draws the others when the click is answered. */
-function Cards({ count, first, children }: CardsProps) {
-  const drawn = Math.min(count, useDeferredValue(count, first))
-  return Array.from({ length: drawn }, (_, index) => <Fragment key={index}>{children(index)}</Fragment>)
-}
 
 /** A song as a whole: every section on a card, the one on the screens marked. */
 export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
@@ -63,22 +46,26 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
         )}
       </header>
       <SortableSections slideId={slide.id} count={sections.length}>
-        <CardGrid list={grid} count={sections.length} shape={canvas.width / canvas.height}>
-          <Cards key={slide.id} count={sections.length} first={Math.max(FIRST_CARDS, currentIndex + 1)}>
-            {(index) => (
-              <SectionCard
-                slideId={slide.id}
-                index={index}
-                section={sections[index]}
-                override={getSectionOverride(profile, slide.id, index)}
-                isPlain={typed !== undefined}
-                isCurrent={index === currentIndex}
-                designMark={!isDesigning ? undefined : index === designingIndex ? 'designing' : 'waiting'}
-                isAtHand={isAtHand}
-                canDelete={sections.length > 1}
-              />
-            )}
-          </Cards>
+        <CardGrid
+          list={grid}
+          slideId={slide.id}
+          count={sections.length}
+          currentIndex={currentIndex}
+          shape={canvas.width / canvas.height}
+        >
+          {(index) => (
+            <SectionCard
+              slideId={slide.id}
+              index={index}
+              section={sections[index]}
+              override={getSectionOverride(profile, slide.id, index)}
+              isPlain={typed !== undefined}
+              isCurrent={index === currentIndex}
+              designMark={!isDesigning ? undefined : index === designingIndex ? 'designing' : 'waiting'}
+              isAtHand={isAtHand}
+              canDelete={sections.length > 1}
+            />
+          )}
         </CardGrid>
       </SortableSections>
       {!isDesigning && <NumberHint />}

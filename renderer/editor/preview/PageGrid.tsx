@@ -36,18 +36,20 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
         <strong className={card.title}>{slide.title}</strong>
         <span className={card.progress}>{`${currentPage + 1} / ${pages.length}`}</span>
       </header>
-      <CardGrid list={grid} count={pages.length} shape={16 / 9}>
-        {pages.map((page) => (
-          <PageThumbnail
-            key={page.index}
-            slideId={slide.id}
-            type={slide.type}
-            index={page.index}
-            path={page.thumbnailUrl || page.imageUrl}
-            isCurrent={page.index === currentPage}
-            isSelectable={!isEditing && !isNew}
-          />
-        ))}
+      <CardGrid list={grid} slideId={slide.id} count={pages.length} currentIndex={currentPage} shape={16 / 9}>
+        {(position) => {
+          const { index, thumbnailUrl, imageUrl } = pages[position]
+          return (
+            <PageThumbnail
+              slideId={slide.id}
+              type={slide.type}
+              index={index}
+              path={thumbnailUrl || imageUrl}
+              isCurrent={index === currentPage}
+              isSelectable={!isEditing && !isNew}
+            />
+          )
+        }}
       </CardGrid>
       <NumberHint />
     </>
