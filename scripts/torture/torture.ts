@@ -149,9 +149,18 @@ class Game {
       })
     } catch (error) {
       this.note(`${disaster}: ${(error as Error).message.split('\n')[0]}`)
-      this.program = await this.program.restart()
-      await this.lookAgain()
+      await this.beginAnew()
     }
+  }
+
+  /** Whatever state the program is in, the next file gets a sound one. */
+  private async beginAnew(): Promise<void> {
+    await this.program.quit()
+    for (const name of ['unsaved-work.json', 'unsaved-work.left.json']) {
+      await rm(join(this.program.userData, name), { force: true })
+    }
+    this.program = await this.program.restart()
+    await this.lookAgain()
   }
 
   private async suffers(disaster: Disaster): Promise<void> {
@@ -192,7 +201,7 @@ class Game {
   }
 
   /** A frozen window answers nothing. */
-  private ask<T>(question: () => T): Promise<T> {
+  private ask<T>(question: () => T | Promise<T>): Promise<T> {
     const frozen = new Promise<never>((_resolve, reject) => {
       setTimeout(() => reject(new Error('the editor is frozen')), PATIENCE_MS).unref()
     })
@@ -219,8 +228,13 @@ class Game {
 
   private async walksThrough(): Promise<void> {
     await this.editor.keyboard.press('F6')
-    for (let step = 0; step < 12; step++) await this.editor.keyboard.press('ArrowDown')
-    await this.editor.keyboard.press('Home')
+    await this.ask(async () => {
+      for (const key of [...Array<string>(12).fill('ArrowDown'), 'End', 'ArrowUp', 'Home']) {
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+        // Long enough to be drawn, and not to be seen.
+        await new Promise((resolve) => setTimeout(resolve, 10))
+      }
+    })
     if (await this.hasRestarted()) throw new Error('the editor was drawn anew while its pages were turned')
     const isDrawn = await this.ask(() => document.querySelectorAll('main, [role=list], header').length > 1)
     if (!isDrawn) throw new Error('the editor is blank')
@@ -242,10 +256,7 @@ class Game {
     await mkdir(join(this.folder, 'faults'), { recursive: true })
     await copyFile(path, join(this.folder, 'faults', basename(path)))
     this.note(`${basename(path)} (${kind}): ${(error as Error).message.split('\n')[0]}`)
-    // Whatever state the window is in, the next file gets a sound one.
-    this.program = await this.program.restart()
-    await this.lookAgain()
-    await this.answersQuestions()
+    await this.beginAnew()
   }
 
   private note(fault: string): void {

@@ -11,6 +11,7 @@ import type { Rectangle } from '../types'
 import { Connection } from './connection'
 import { findChromium } from './find'
 import { chromiumFlags } from './flags'
+import { forgetOverwrittenValues } from './forget-overwritten'
 import { prepareProfile } from './preferences'
 import workerScript from './worker.js?raw'
 
@@ -105,6 +106,7 @@ class Browser extends Emitter<BrowserEvents> {
     }
     const profileFolder = join(userDataFolder(), 'chromium')
     prepareProfile(profileFolder)
+    forgetOverwrittenValues(profileFolder)
     const flags = chromiumFlags({
       profileFolder,
       isHeadless: this.#isHeadless,
