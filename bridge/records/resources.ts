@@ -220,8 +220,8 @@ export interface DownloadProgress {
 export interface ResourceSyncResult {
   readonly backgroundsUpdated: boolean
   readonly bibleUpdated: boolean
-  /** a catalogue couldn't be asked, so nobody knows whether there is anything new */
-  readonly failed?: boolean
+  /** the published backgrounds couldn't be asked for, so nobody knows whether there is anything new */
+  readonly backgroundsFailed?: boolean
 }
 
 export interface SpaceSyncResult {

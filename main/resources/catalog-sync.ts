@@ -54,19 +54,19 @@ type TokenGetter = () => Promise<string | null>
 /** Brings the copies of both catalogues up to date: the Bible versions, and with a token the published backgrounds. */
 export async function syncResources(accessToken: string | null): Promise<ResourceSyncResult> {
   ensureCloudResourcesTable()
-  let [backgroundsUpdated, bibleUpdated, failed] = [false, false, false]
+  let [backgroundsUpdated, bibleUpdated] = [false, false]
+  let backgroundsFailed = accessToken !== null
   try {
     if (accessToken) {
       const outcome = await syncPublishedBackgrounds(accessToken)
       backgroundsUpdated = outcome === 'updated'
-      failed = outcome === 'refused'
+      backgroundsFailed = outcome === 'refused'
     }
     bibleUpdated = await syncBibles()
   } catch (error) {
     console.error('[ResourceSync] Sync failed:', error)
-    failed = true
   }
-  return { backgroundsUpdated, bibleUpdated, ...(failed && { failed }) }
+  return { backgroundsUpdated, bibleUpdated, ...(backgroundsFailed && { backgroundsFailed }) }
 }
 
 async function syncPublishedBackgrounds(token: string): Promise<'updated' | 'unchanged' | 'refused'> {

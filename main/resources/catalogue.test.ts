@@ -89,10 +89,13 @@ test('the catalogue is copied once, follows what changes, and survives an answer
   const path = '/api/published-backgrounds/catalog'
   for (const answer of [{ status: 500 }, { status: 200, body: { ok: true } }]) {
     await services.control.fail({ path, ...answer })
-    expect(await syncResources(anna.token)).toMatchObject({ backgroundsUpdated: false, failed: true })
+    expect(await syncResources(anna.token)).toMatchObject({
+      backgroundsUpdated: false,
+      backgroundsFailed: true,
+    })
   }
   await services.control.fail({ path: '/api/resource-manifest', status: 200, body: '<html>' })
-  expect(await syncResources(null)).toMatchObject({ bibleUpdated: false, failed: true })
+  expect(await syncResources(anna.token)).toEqual({ backgroundsUpdated: false, bibleUpdated: false })
   expect(listed()).toEqual(['hill.jpg downloaded'])
 })
 

@@ -36,8 +36,8 @@ function PublishedBackgrounds() {
     if (!(await authAPI.getToken())) return void message.warning(t('backgrounds.loginRequired'))
     setRunning(true)
     try {
-      const { failed } = await resourcesAPI.syncCheck()
-      if (failed) throw new Error('The catalogue could not be asked')
+      const { backgroundsFailed } = await resourcesAPI.syncCheck()
+      if (backgroundsFailed) throw new Error('The catalogue could not be asked')
       const found = await read()
       if (found.some(({ downloadStatus }) => downloadStatus === 'available')) {
         await downloadAll(found, read, setProgress)
