@@ -34,15 +34,15 @@ export function useTileWindow(
     const element = grid.current
     if (!element || isEmpty) return
     const scroller = findScroller(element)
-    const look = () => {
+    const look = (spareRows: number) => {
       if (element.clientWidth === 0) {
         setView((before) => before ?? NO_LAYOUT)
         return
       }
       const columns = Math.max(1, Math.floor((element.clientWidth - 2 * FRAME + GAP) / (width + GAP)))
       const above = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top
-      const firstRow = Math.max(0, Math.floor(above / rowHeight) - SPARE_ROWS)
-      const endRow = Math.ceil((above + scroller.clientHeight) / rowHeight) + SPARE_ROWS
+      const firstRow = Math.max(0, Math.floor(above / rowHeight) - spareRows)
+      const endRow = Math.ceil((above + scroller.clientHeight) / rowHeight) + spareRows
       setView((before) =>
         before?.columns === columns && before.firstRow === firstRow && before.endRow === endRow
           ? before
@@ -50,9 +50,10 @@ export function useTileWindow(
       )
     }
     // A fast scroll must never wait for the tiles that it passes.
-    const follow = () => startTransition(look)
-    look()
-    const observer = new ResizeObserver(look)
+    const follow = () => startTransition(() => look(SPARE_ROWS))
+    // What is in sight comes at once, the rest when there is time.
+    look(0)
+    const observer = new ResizeObserver(follow)
     observer.observe(element)
     observer.observe(scroller)
     scroller.addEventListener('scroll', follow, { passive: true })
