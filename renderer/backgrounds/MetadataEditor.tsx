@@ -52,7 +52,7 @@ type Work = 'analyze' | 'save' | 'reset' | 'delete'
 
 /** What the library tells of a background, and how words stand on it. */
 export function MetadataEditor(props: MetadataEditorProps) {
-  const { open, resource, onClose, onSave, onReset, onDelete, previewUrl, stylePresets = [] } = props
+  const { open, onClose, onSave, onReset, onDelete, previewUrl, stylePresets = [] } = props
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const [form, setForm] = useState<MetadataForm>()
@@ -60,6 +60,11 @@ export function MetadataEditor(props: MetadataEditorProps) {
   const [chosenPreset, setChosenPreset] = useState<string>()
   const [isNameMissing, setNameMissing] = useState(false)
   const [working, setWorking] = useState<Work | null>(null)
+
+  // While the dialog fades out, its caller has nothing to show any more.
+  const [held, setHeld] = useState(props.resource)
+  if (props.resource && props.resource !== held) setHeld(props.resource)
+  const resource = props.resource ?? held
 
   // The list behind the dialog gives new records all the time. Only other contents replace what was typed.
   const contents = open && resource ? contentsOf(resource) : null

@@ -7,8 +7,8 @@ import {
   VerticalAlignMiddleOutlined,
   VerticalAlignTopOutlined,
 } from '@ant-design/icons'
-import { ConfigProvider, Input, Rate, Segmented, Select, Tooltip } from 'antd'
-import type { ReactNode } from 'react'
+import { ConfigProvider, Input, type InputRef, Rate, Segmented, Select, Tooltip } from 'antd'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FontSelect } from '../fonts/FontSelect'
 import { AmountField, ColorField, ColorSwatch, IconChoiceField, ToggleField } from '../ui/controls'
@@ -56,13 +56,18 @@ export function NameFields({
   onChange,
 }: MetadataFieldsProps & { readonly isNameMissing: boolean }) {
   const { t } = useTranslation('editor')
-  const keywords = usePopup()
+  const name = useRef<InputRef>(null)
+  // It may have been scrolled away.
+  useEffect(() => {
+    if (isNameMissing) name.current?.focus()
+  }, [isNameMissing])
   return (
     <div className={styles.pair}>
       <Field isQuiet label={t('metadata.nameZh')} hint="*">
         {(id) => (
           <>
             <Input
+              ref={name}
               id={id}
               required
               status={isNameMissing ? 'error' : undefined}
@@ -91,7 +96,6 @@ export function NameFields({
         <Field isQuiet label={t('metadata.keywordsZh')}>
           {(id) => (
             <Select<string[]>
-              {...keywords}
               id={id}
               mode="tags"
               // There is nothing to choose from.
