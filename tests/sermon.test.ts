@@ -1,18 +1,44 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Slide } from '../bridge/records'
+import { DEFAULT_STYLE } from '../renderer/program/style'
 import { EditorPage } from './support/editor-page'
 import { Operator } from './support/operator'
 import { OutputPage } from './support/output-page'
+import { writeProgram } from './support/sample-program'
 import { Selvane, until } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
 
+let folder: string
 let program: Selvane
 let editor: EditorPage
 
+const sermon = (title: string): Slide => ({
+  type: 'sermon',
+  id: title,
+  title,
+  manuscript: `---\ntitle: ${title}\n---\n\n零`,
+  projectionSlides: [],
+  currentProjectionIndex: 0,
+})
+
 beforeAll(async () => {
-  program = await Selvane.startSignedIn()
+  folder = await mkdtemp(join(tmpdir(), 'selvane-sermon-'))
+  const file = await writeProgram(join(folder, '主日.qz'), {
+    program: [sermon('早堂'), sermon('晚堂')],
+    defaultStyle: DEFAULT_STYLE,
+    profiles: [],
+    displayAssignments: {},
+  })
+  program = await Selvane.startSignedIn({ args: [file] })
   editor = await EditorPage.of(program)
 })
-afterAll(() => program?.dispose())
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
 
 /** The manuscripts of the running order, each by its title, as they would outlive a crash. */
 const manuscripts = () =>
@@ -64,20 +90,11 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.text.press('ControlOrMeta+End')
   await writer.continues('', '', '阿们')
   await writer.closes()
-  await expect.poll(manuscripts).toEqual({ 在光中行走: expect.stringMatching(/阿们$/) })
+  await expect.poll(manuscripts).toMatchObject({ 在光中行走: expect.stringMatching(/阿们$/) })
 })
 
 test('each text stays in its own item, also when its page is lost in the midst of a word', async () => {
   const operator = await Operator.sitsDownAt(program)
-  for (const title of ['早堂', '晚堂']) {
-    await editor.page.getByRole('button', { name: '写讲章' }).click()
-    const writer = await SermonPage.of(program)
-    await writer.beginsWith('空白讲章')
-    await writer.page.getByLabel('讲章标题').fill(title)
-    await writer.writes('零')
-    await writer.closes()
-    await operator.item(title).waitFor()
-  }
   await operator.startsEditing('晚堂')
   const writer = await SermonPage.of(program)
   for (const [title, text] of [
@@ -92,10 +109,10 @@ test('each text stays in its own item, also when its page is lost in the midst o
     await writer.text.press('ControlOrMeta+End')
     await writer.continues(text)
   }
-  await expect.poll(manuscripts).toMatchObject({ 早堂: '# 零一三', 晚堂: '# 零二四' })
+  await expect.poll(manuscripts).toMatchObject({ 早堂: '零一三', 晚堂: '零二四' })
   await writer.continues('五')
   await writer.isSaved()
   await writer.continues('六')
   await writer.crashes()
-  await expect.poll(manuscripts).toMatchObject({ 晚堂: expect.stringContaining('# 零二四五') })
+  await expect.poll(manuscripts).toMatchObject({ 晚堂: expect.stringContaining('零二四五') })
 })
