@@ -53,9 +53,10 @@ test('phones of every shape scan the code and see the page that fits them; a wro
   expect(await reader.page.textContent('body')).not.toContain('脚前的灯')
   await reader.entersPassword('lamp')
 
-  preacher = await Phone.scans(browser, address, IPHONE)
-  singer = await Phone.scans(browser, address, TABLET_LYING)
-  for (const phone of [preacher, singer]) await phone.entersPassword('lamp')
+  ;[preacher, singer] = await Promise.all(
+    [IPHONE, TABLET_LYING].map((shape) => Phone.scans(browser, address, shape)),
+  )
+  await Promise.all([preacher, singer].map((phone) => phone.entersPassword('lamp')))
   await panel.getByText('当前连接: 3 个设备').waitFor()
   await operator.press('Escape')
   await panel.waitFor({ state: 'hidden' })
