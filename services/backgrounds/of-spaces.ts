@@ -143,6 +143,8 @@ function openRoutes(platform: Platform): Router {
     const object = background && findObject(platform, background)
     if (!object) throw new Refusal(404, '背景不存在')
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
+    // Whoever sent the file said what it is. Should that be a page, it can't do anything in our name.
+    response.set('Content-Security-Policy', 'sandbox')
     response.sendFile(object.file, { cacheControl: false, lastModified: false })
   })
   return router

@@ -41,6 +41,7 @@ const logUnsaved = (error: unknown) =>
 export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }> {
   readonly #tasks = new Map<string, UploadTask>()
   readonly #runningTasks = new Map<string, Promise<UploadResult>>()
+  readonly #retries = new Map<string, Promise<boolean>>()
   readonly #activeUploads = new Map<string, Transfer>()
   /** removed while they ran */
   readonly #cancelledTasks = new Set<string>()
@@ -114,7 +115,16 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     return this.#run(task.taskId)
   }
 
-  async retryTask(taskId: string): Promise<boolean> {
+  /** Two clicks are one retry. */
+  retryTask(taskId: string): Promise<boolean> {
+    const retrying = this.#retries.get(taskId)
+    if (retrying) return retrying
+    const retry = this.#retry(taskId).finally(() => this.#retries.delete(taskId))
+    this.#retries.set(taskId, retry)
+    return retry
+  }
+
+  async #retry(taskId: string): Promise<boolean> {
     await this.init()
     const task = this.#tasks.get(taskId)
     if (!task || task.status === 'done') return false
@@ -251,6 +261,8 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
 
   async #sendResumably(task: UploadTask): Promise<void> {
     const { taskId } = task
+    // It may have been removed just before.
+    this.#requireTask(taskId)
     // The last words of a transfer may come when its task has gone.
     const isCurrent = () => this.#activeUploads.get(taskId) === transfer
     const transfer = startTransfer(task, this.#urlStorage, {

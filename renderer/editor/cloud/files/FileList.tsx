@@ -121,7 +121,7 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
     },
     {
       title: t('fileList.colUpdatedAt'),
-      width: 170,
+      width: 160,
       render: (_, { updated_at }) => <time className={styles.dim}>{formatMoment(updated_at)}</time>,
     },
     {
