@@ -22,11 +22,14 @@ function unknownKeys(source: string): string[] {
   if (source.includes('useTranslation()') || source.includes('i18n.t(')) bound.push('common')
   const candidates = bound.length > 0 ? bound : namespaces
 
+  const prefixes = ['', ...all(source, /keyPrefix: '([\w.]+)'/g).map((prefix) => `${prefix}.`)]
+
   const translators = ['t', ...all(source, /\bt:\s*(\w+)\s*[,}][^\n]*useTranslation/g)].join('|')
   const keys = all(source, new RegExp(`(?<![\\w$])(?:${translators})\\(\\s*['"]([\\w:.]+)['"]`, 'g'))
   return keys.filter((key) => {
     const [path, namespace] = key.split(':').reverse()
-    return !(namespace ? [namespace] : candidates).some((candidate) => isText(candidate, path))
+    const places = namespace ? [namespace] : candidates
+    return !places.some((place) => prefixes.some((prefix) => isText(place, prefix + path)))
   })
 }
 
@@ -42,6 +45,11 @@ test.each([
     'a second translator',
     `const { t: say } = useTranslation('sync')\n say('connect') + say('conect')`,
     ['conect'],
+  ],
+  [
+    'a group of texts',
+    `const { t } = useTranslation('editor', { keyPrefix: 'widget' })\n t('title') + t('titel')`,
+    ['titel'],
   ],
   ['other functions', `test('nothing'); split('x.y'); set('z')`, []],
 ])('%s', (_name, source, expected) => {
