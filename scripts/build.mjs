@@ -1,5 +1,5 @@
 // Builds what the program runs: the main process, the script that gives pages the bridge, the pages, and the phones' page.
-import { readdirSync } from 'node:fs'
+import { copyFileSync, readdirSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { builtinModules } from 'node:module'
 import { join } from 'node:path'
@@ -85,6 +85,8 @@ async function buildAll({ minify = true } = {}) {
   })
 
   await Promise.all([mainProcess, preload, pages, buildPhonePage({ minify })])
+  // The rules of the UI kit, which the pages link to.
+  copyFileSync(join(projectRoot, 'node_modules/antd/dist/antd.css'), join(dist, 'renderer/kit.css'))
 }
 
 /** In a folder of its own, since all of it can be had over the network. */

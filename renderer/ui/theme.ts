@@ -76,6 +76,9 @@ export function kitConfiguration(
     // The kit would write "取 消" for "取消".
     button: { autoInsertSpace: false },
     theme: {
+      // Its rules come as a file, kit.css: making them in the page takes a fifth of a second at each start.
+      zeroRuntime: true,
+      hashed: false,
       algorithm: dark ? theme.darkAlgorithm : theme.defaultAlgorithm,
       token: {
         colorPrimary: primaryColor,
