@@ -1,4 +1,5 @@
 import type { DetailedError } from 'tus-js-client'
+import { containsAny, NETWORK_ERRORS, RECORDED_TWICE } from '../../../bridge/upload-errors'
 
 /** Refused by the platform. */
 export class PlatformFailure extends Error {
@@ -32,14 +33,9 @@ export function getErrorStatus(error: unknown): number | undefined {
   return typeof found === 'number' && found >= 400 ? found : undefined
 }
 
-const contains = (text: string, words: readonly string[]) => {
-  const lower = text.toLowerCase()
-  return words.some((word) => lower.includes(word.toLowerCase()))
-}
-
 /** Whether the resumable way was refused for its signature, so that the direct one is worth a try. */
 export const isSignedResumableAuthError = (error: unknown) =>
-  contains(getErrorMessage(error), [
+  containsAny(getErrorMessage(error), [
     'jwt must be provided',
     'jwt expired',
     'x-signature',
@@ -50,21 +46,9 @@ export const isSignedResumableAuthError = (error: unknown) =>
 
 /** Whether the storage has this object already. */
 export const isAlreadyStored = (error: unknown) =>
-  contains(getErrorMessage(error), ['resource already exists'])
+  containsAny(getErrorMessage(error), ['resource already exists'])
 
-export const isLikelyNetworkError = (message: string) =>
-  contains(message, [
-    'ECONNRESET',
-    'ETIMEDOUT',
-    'ENOTFOUND',
-    'EAI_AGAIN',
-    'ECONNREFUSED',
-    'socket hang up',
-    'fetch failed',
-    'network',
-    'timeout',
-    'temporarily unavailable',
-  ])
+export const isLikelyNetworkError = (message: string) => containsAny(message, NETWORK_ERRORS)
 
 /** 3, 6, 12, 24, 48, 48 seconds. */
 export const getRetryDelay = (retryCount: number) =>
@@ -75,7 +59,7 @@ const fail = (message: string): RetryDecision => ({ kind: 'fail', delayMs: 0, me
 /** Whether new credentials may help. */
 export function needsNewCredentials(error: unknown): boolean {
   const status = getErrorStatus(error)
-  if (status === 400) return contains(getErrorMessage(error), ['jwt expired'])
+  if (status === 400) return containsAny(getErrorMessage(error), ['jwt expired'])
   return status === 401 || status === 403 || status === 404
 }
 
@@ -83,7 +67,7 @@ export function needsNewCredentials(error: unknown): boolean {
 export function judgeFailure(error: unknown, retryCount: number): RetryDecision {
   const message = getErrorMessage(error)
   const status = getErrorStatus(error)
-  if (contains(message, ['duplicate key value', 'file_versions_file_id_version_key'])) {
+  if (containsAny(message, RECORDED_TWICE)) {
     return fail('版本记录似乎已经存在，请刷新云端文件列表确认结果')
   }
   const cause = passingCause(status, message)
@@ -95,7 +79,7 @@ export function judgeFailure(error: unknown, retryCount: number): RetryDecision 
     return { kind: 'retry', delayMs, message: `${cause.retry}${Math.round(delayMs / 1000)} 秒后重试` }
   }
   if (isLikelyNetworkError(message)) return fail('网络连接异常，请检查网络后手动重试')
-  if (contains(message, ['token', 'auth', 'unauthorized', 'forbidden'])) {
+  if (containsAny(message, ['token', 'auth', 'unauthorized', 'forbidden'])) {
     return fail('登录状态已失效或上传凭证无效，请重新登录后重试')
   }
   return fail(message)

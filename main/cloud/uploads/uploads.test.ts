@@ -167,7 +167,7 @@ test('a failed upload stays until it is tried again by hand', async () => {
   await expect(queue.retryTask(request.uploadId)).rejects.toThrow('当前登录状态已失效，无法刷新上传凭证')
   world.token = person.token
   expect(await queue.retryTask(request.uploadId)).toBe(true)
-  await vi.waitFor(async () => expect(await queue.getActiveTasks()).toEqual([]))
+  await vi.waitFor(async () => expect(await storedTasks()).toEqual([]), PATIENCE)
   expect((await readFromCloud(request.fileId)).toString()).toBe('a film')
   expect(await queue.retryTask(request.uploadId)).toBe(false)
 })

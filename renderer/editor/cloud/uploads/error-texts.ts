@@ -1,3 +1,5 @@
+import { containsAny, NETWORK_ERRORS, RECORDED_TWICE } from '../../../../bridge/upload-errors'
+
 /** Words in a raw error, and what people are told about it. The first row that fits counts. */
 interface Explanation {
   readonly words: readonly string[]
@@ -5,19 +7,6 @@ interface Explanation {
 }
 
 const SIGNED_OUT = ['登录状态已失效', '401', '403', '未登录']
-const RECORDED_TWICE = ['duplicate key value', 'file_versions_file_id_version_key']
-const NETWORK = [
-  'ECONNRESET',
-  'ETIMEDOUT',
-  'ENOTFOUND',
-  'EAI_AGAIN',
-  'ECONNREFUSED',
-  'socket hang up',
-  'fetch failed',
-  'network',
-  'timeout',
-  'temporarily unavailable',
-]
 const NO_STREAM = ['source object may only be an instance of Buffer or Readable']
 
 const explanations: readonly Explanation[] = [
@@ -33,7 +22,7 @@ const explanations: readonly Explanation[] = [
   { words: RECORDED_TWICE, message: '云端版本记录可能已经创建成功。' },
   { words: SIGNED_OUT, message: '当前登录状态已失效。' },
   { words: ['空间不足'], message: '目标空间剩余容量不足。' },
-  { words: NETWORK, message: '网络连接中断或服务暂时不可用。' },
+  { words: NETWORK_ERRORS, message: '网络连接中断或服务暂时不可用。' },
 ]
 
 const suggestions: readonly Explanation[] = [
@@ -54,16 +43,11 @@ const suggestions: readonly Explanation[] = [
   { words: RECORDED_TWICE, message: '请先刷新文件列表，确认云端版本是否已经生成。' },
   { words: SIGNED_OUT, message: '请重新登录后再试。' },
   { words: ['空间不足'], message: '请清理空间文件，或切换到容量更充足的空间。' },
-  { words: NETWORK, message: '请检查网络连接后重试。' },
+  { words: NETWORK_ERRORS, message: '请检查网络连接后重试。' },
 ]
 
-function contains(text: string, words: readonly string[]): boolean {
-  const lower = text.toLowerCase()
-  return words.some((word) => lower.includes(word.toLowerCase()))
-}
-
 const explain = (text: string, table: readonly Explanation[]) =>
-  table.find(({ words }) => contains(text, words))?.message
+  table.find(({ words }) => containsAny(text, words))?.message
 
 /** What an upload's error means to its user; one that nobody knows speaks for itself. */
 export function getFriendlyUploadErrorMessage(text: string | undefined): string | undefined {
@@ -90,6 +74,6 @@ export function buildUserFacingUploadErrorText(text: string | undefined, retaine
 /** What can be offered right beside the error. */
 export function getUploadErrorActionKeys(text: string | undefined): readonly ('reauth' | 'refresh-list')[] {
   if (!text) return []
-  if (contains(text, SIGNED_OUT)) return ['reauth']
-  return contains(text, RECORDED_TWICE) ? ['refresh-list'] : []
+  if (containsAny(text, SIGNED_OUT)) return ['reauth']
+  return containsAny(text, RECORDED_TWICE) ? ['refresh-list'] : []
 }
