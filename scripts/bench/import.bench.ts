@@ -65,7 +65,7 @@ export async function benchImport(): Promise<BenchRow[]> {
         what: 'import a deck of 30 slides',
         ours: medianSeconds(times.deck),
         yardstick: `office suite to PDF alone ${medianSeconds(times.office)}`,
-        aim: 'at most 1.3 ×',
+        aim: 'at most 1.15 ×',
       },
       {
         what: 'import a PDF file of 100 pages',

@@ -52,7 +52,7 @@ export async function benchPackages(): Promise<BenchRow[]> {
     const aim = 'at most 1.5 × cp'
     return [
       { what: 'save a programme with 1 GB of media', ours: medianSeconds(times.save), yardstick, aim },
-      { what: 'open it', ours: medianSeconds(times.open), yardstick, aim },
+      { what: 'open it', ours: medianSeconds(times.open), yardstick, aim: 'at most 1.1 × cp' },
       {
         what: 'memory taken meanwhile',
         ours: `${Math.round(growth / MB)} MB`,

@@ -34,7 +34,7 @@ export async function benchStart(): Promise<BenchRow[]> {
         what: 'from the launch to the first picture of the editor',
         ours: seconds(ours),
         yardstick: `browser with an empty page ${seconds(bare)}`,
-        aim: 'at most 1 s more',
+        aim: 'at most 0.4 s more',
       },
     ]
   } finally {
