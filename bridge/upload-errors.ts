@@ -8,6 +8,8 @@ export const NETWORK_ERRORS = [
   'ECONNREFUSED',
   'socket hang up',
   'fetch failed',
+  // the same from a page
+  'failed to fetch',
   'network',
   'timeout',
   'temporarily unavailable',
