@@ -54,7 +54,7 @@ export async function benchEditor(): Promise<BenchRow[]> {
         what: `${what}, among 300 items`,
         ours: `${median(times.long).toFixed(1)} ms`,
         yardstick: `among 3 items ${median(times.short).toFixed(1)} ms`,
-        aim: 'at most 50 ms and twice the short one',
+        aim: 'at most 50 ms and 1.1 times the short one',
       })
     }
     return rows

@@ -49,7 +49,7 @@ export async function benchProjection(): Promise<BenchRow[]> {
         what: 'from the key to the new text on two screens, median',
         ours: `${median(times.ours).toFixed(1)} ms`,
         yardstick: `bare pages ${median(times.bare).toFixed(1)} ms`,
-        aim: 'at most 30 ms more',
+        aim: 'at most 16 ms more',
       },
       {
         what: 'black pictures during 60 page turns over a video',
