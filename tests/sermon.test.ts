@@ -60,6 +60,9 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.page.keyboard.press('Enter')
   await writer.continues('约翰福音 3:16')
 
+  await writer.page.keyboard.press('ControlOrMeta+s')
+  await writer.page.getByText(/^讲章已(保存|添加到流程单)$/).waitFor()
+
   await writer.page.getByRole('tab', { name: '投影' }).click()
   await expect
     .poll(() => writer.pages.allTextContents())

@@ -5,12 +5,11 @@ import { listenForItems } from './save-queue'
 import { TemplateChooser } from './screens/TemplateChooser'
 import { WritingScreen } from './screens/WritingScreen'
 import { finishSermon, hasContent, loadSermon, useSermon } from './sermon-document'
-import { useLinksOutside, useWindowKeys } from './use-window-keys'
+import { useWindowKeys } from './use-window-keys'
 
 /** Waits for a sermon, lets a new one begin from a template, and then is a place to write. */
 export function SermonWriterApp() {
   useWindowKeys()
-  useLinksOutside()
   useEffect(() => {
     const stops = [
       // At once: a key pressed in between would still go into the last sermon's text.

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { systemAPI } from '../system/system'
 import { toggleAuxPanel, toggleFocusMode, useWindowView } from './window-view'
 
 /** What is open over the text and takes the key itself. */
@@ -11,20 +10,6 @@ const OPEN_POPUPS = [
   '[data-popup]',
   '.ant-dropdown:not(.ant-dropdown-hidden)',
 ].join()
-
-/** A link in a text that somebody else wrote opens in the browser, and never in place of the manuscript. */
-export function useLinksOutside(): void {
-  useEffect(() => {
-    const open = (event: MouseEvent) => {
-      const link = (event.target as Element).closest<HTMLAnchorElement>('a[href]')
-      if (!link) return
-      event.preventDefault()
-      systemAPI.openExternal(link.href).catch((error) => console.warn('[sermon] link:', error))
-    }
-    addEventListener('click', open, true)
-    return () => removeEventListener('click', open, true)
-  }, [])
-}
 
 /** Focus mode's own keys, which come before all others. */
 export function useWindowKeys(): void {

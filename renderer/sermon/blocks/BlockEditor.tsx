@@ -48,8 +48,7 @@ export function BlockEditor(props: BlockEditorProps) {
     const handleKey = (event: KeyboardEvent) => {
       const { key, ctrlKey, metaKey, altKey, shiftKey } = event
       const { from } = created.state.selection
-      if ((ctrlKey || metaKey) && key === 's') newest.current.onSave()
-      else if (altKey && key === 'ArrowUp') moveBlockAt(created, from, 'up')
+      if (altKey && key === 'ArrowUp') moveBlockAt(created, from, 'up')
       else if (altKey && key === 'ArrowDown') moveBlockAt(created, from, 'down')
       else if (key === 'Tab' && !ctrlKey && !metaKey && !altKey && !isTypingCommand.current) {
         stepTextBlock(created, shiftKey ? -1 : 1)
@@ -57,7 +56,13 @@ export function BlockEditor(props: BlockEditorProps) {
       event.preventDefault()
       return true
     }
-    const created = createEditor(surface.current!, newest.current.content, handleKey)
+    const element = surface.current!
+    const created = createEditor(element, newest.current.content, handleKey)
+    // The shell keeps this key from the browser, and the kit passes over keys that somebody has taken.
+    const saveByKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) => {
+      if ((ctrlKey || metaKey) && key === 's') newest.current.onSave()
+    }
+    element.addEventListener('keydown', saveByKey)
 
     const tellBlock = () => newest.current.onBlockTypeChange(getBlockTypeName(created))
     const tellCursor = () => {
@@ -78,6 +83,7 @@ export function BlockEditor(props: BlockEditorProps) {
     newest.current.onOutlineUpdate(extractOutlineFromDoc(created.state.doc))
     newest.current.onEditorReady(created)
     return () => {
+      element.removeEventListener('keydown', saveByKey)
       newest.current.onEditorReady(null)
       created.destroy()
     }
