@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { findFaults, findGaps } from './check-text'
 import { readPlainText } from './plain-text'
 import { readSwordText } from './sword-text'
+import { toTraditionalVersion } from './traditional'
 
 const read = (...texts: string[]) =>
   readPlainText(...texts.map((text, index) => ({ name: `${index + 1}.txt`, text })))
@@ -81,4 +82,17 @@ test('a Chinese text is checked for its form and its gaps', () => {
     '犹 1:1 has Latin letters',
     '犹 1:2 has Traditional letters: 後裡',
   ])
+})
+
+test.each([
+  ['海便干了，并不干犯人的才干', '海便乾了，並不干犯人的才幹'],
+  ['王后在后；里面走一里路', '王后在後；裏面走一里路'],
+  ['从一点面酵，到他面前', '從一點麪酵，到他面前'],
+  ['头发不动，怒气却发动', '頭髮不動，怒氣卻發動'],
+  ['邻舍为羊舍命', '鄰舍爲羊捨命'],
+  ['那只在今生的一只羊', '那只在今生的一隻羊'],
+  ['放在斗底下的争斗', '放在斗底下的爭鬥'],
+  ['他准备好了，就准他们去', '他準備好了，就准他們去'],
+])('%s in Traditional letters', (text, expected) => {
+  expect(toTraditionalVersion(read(`创 1:1 ${text}`), '', '').verses[0].text).toBe(expected)
 })

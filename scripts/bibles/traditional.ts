@@ -2,14 +2,58 @@ import { Converter } from 'opencc-js'
 import type { BibleText } from '../../main/library/bible-writer'
 import { listBooks } from './plain-text'
 
-/** Where the dictionary takes a word of the Bible for another one: what it writes, and what the Bible has. */
-const corrections: readonly (readonly [wrong: string, right: string])[] = []
+/**
+ * Where the dictionary takes a word of the Bible for another one: what it writes, and what the Bible has. Most letters
+ * have one meaning there, so that only its exceptions are named.
+ */
+const corrections: readonly (readonly [wrong: RegExp, right: string])[] = [
+  // dry, the stem of a plant or lamp, to be able; else to concern or to offend
+  [/[干幹](?=[旱地渴燥瘪瘦枯草餅糧裂淨])|(?<=[便刻就河水都曬枯烤吹擦擰風])[干幹](?=了|$|，|。|；)/g, '乾'],
+  [/(?<![才能樹枝座])幹/g, '干'],
+  // flour
+  [/麪(?=前)/g, '面'],
+  [/面(?=酵)|(?<=斗|酵的|的新|細|團)面/g, '麪'],
+  // hair
+  [/(?<!頭)髮(?=怒|戰|長|明|動|出|昏|旺|顫|芽|仁|錯)|(?<=本土生)髮/g, '發'],
+  // inside; else a mile, a neighbourhood or a name
+  [/(?<=[海神主徒河湖手心洞井城房營])里(?![達亞])|(?<=家鄉)里/g, '裏'],
+  // corn; else a valley
+  [/(?<=踹|五|打|收)谷(?!中)|谷(?=實|既熟|子|粒|場)/g, '穀'],
+  // to give up; else a house
+  [/(?<![鄰房旅我寒茅米約示])舍(?=的|命|了|己|去|棄|身|不得)/g, '捨'],
+  // only; else one of a kind
+  [/隻(?=在今生)/g, '只'],
+  [/(?<=厚)云/g, '雲'],
+  // water washes, an army rushes
+  [/衝(?![入突鋒擊破過進])/g, '沖'],
+  [/(?<=實)系/g, '係'],
+  [/系(?=在)|(?<=[要])系/g, '繫'],
+  // to allow; else exact
+  [/(?<![比瞅定標水])準(?!備)/g, '准'],
+  [/准備/g, '準備'],
+  // a measure and its vessel; else to fight
+  [/鬥(?=底下|[麪米])|(?<=[一二三升])鬥/g, '斗'],
+  [/錶/g, '表'],
+  [/齣/g, '出'],
+  [/儘/g, '盡'],
+  [/迴/g, '回'],
+  [/盃/g, '杯'],
+  [/昇/g, '升'],
+  [/矇/g, '蒙'],
+  [/剋/g, '克'],
+  [/睏/g, '困'],
+  [/纔/g, '才'],
+  [/絃/g, '弦'],
+  [/傢俱/g, '家具'],
+  [/姦(?!淫)/g, '奸'],
+  [/奸(?=淫)/g, '姦'],
+]
 
 /** The same version in Traditional characters. */
 export function toTraditionalVersion({ verses }: BibleText, name: string, englishName: string): BibleText {
   const convert = Converter({ from: 'cn', to: 't' })
   const correct = (text: string) =>
-    corrections.reduce((corrected, [wrong, right]) => corrected.replaceAll(wrong, right), text)
+    corrections.reduce((corrected, [wrong, right]) => corrected.replace(wrong, right), text)
   return {
     info: { chineseName: name, englishName, language: 'zh-Hant' },
     books: listBooks('zh-Hant', verses),
