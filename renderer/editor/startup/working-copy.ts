@@ -32,13 +32,13 @@ export function WorkingCopies(): null {
         return
       }
       restoreWorkingCopy(copy)
-      if (restart?.opened) message.error(t('titleBar.notDrawn', { name: fileNameOf(restart.opened) }))
-      else if (restart) message.warning(t('titleBar.drawnAnew'))
     }
     const start = async () => {
       const copy = await workingCopy.recover()
       // A file that was handed over meanwhile is what the operator wants to see.
       if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
+      if (restart?.opened) message.error(t('titleBar.notDrawn', { name: fileNameOf(restart.opened) }))
+      else if (restart) message.warning(t('titleBar.drawnAnew'))
       const left = copy ? null : await workingCopy.findLeft()
       if (left) useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
     }
