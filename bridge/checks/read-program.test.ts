@@ -49,6 +49,7 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { background: { type: 'image', path: 'HTTPS://x.example/a.png' } } },
       { style: { background: { type: 'image' } } },
     ],
+    ['tags without an end', { sections: ['<'.repeat(50_000), '1 < 2'] }, { sections: ['1 < 2'] }],
     ['markup without a bottom', { sections: ['<b>'.repeat(5000), '<b>二</b>'] }, { sections: ['<b>二</b>'] }],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
   ])('%s', (_name, fields, expected) => {

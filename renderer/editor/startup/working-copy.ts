@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { useProgramStore } from '../../program/store'
+import { type ProgramStore, useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
 import { restoreWorkingCopy } from '../files/unsaved-work'
@@ -11,6 +11,8 @@ import { readRestart } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
 const PAUSE = 500
+/** After a rest: the key that was pressed comes first. */
+const SHORT_PAUSE = 50
 
 /**
  * The programme lives in this page. Should the page crash in the middle of a service, its successor goes on with the
@@ -50,6 +52,7 @@ export function WorkingCopies(): null {
 function startKeeping(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let lastKept: unknown[] = []
+  let keptAt = 0
   const keep = () => {
     clearTimeout(timer)
     timer = undefined
@@ -66,19 +69,20 @@ function startKeeping(): () => void {
     ]
     if (parts.every((part, index) => part === lastKept[index])) return
     lastKept = parts
+    keptAt = performance.now()
     workingCopy.keep(copy)
   }
-  let wasDirty = false
   const keepSoon = () => {
-    const { isDirty } = useProgramStore.getState()
-    // Whether there is unsaved work at all can't wait: the program may end right after a save.
-    if (isDirty !== wasDirty) queueMicrotask(keep)
-    else timer ??= setTimeout(keep, PAUSE)
-    wasDirty = isDirty
+    timer ??= setTimeout(keep, performance.now() - keptAt > PAUSE ? SHORT_PAUSE : PAUSE)
+  }
+  const followProgramme = (now: ProgramStore, before: ProgramStore) => {
+    // The program may end right after a save. An opened programme, though, has to be drawn before it is trusted.
+    if (now.program === before.program && now.isDirty !== before.isDirty) queueMicrotask(keep)
+    else keepSoon()
   }
   const keepLast = () => timer !== undefined && keep()
   addEventListener('pagehide', keepLast)
-  const stops = [useProgramStore.subscribe(keepSoon), useCloudFileStore.subscribe(keepSoon)]
+  const stops = [useProgramStore.subscribe(followProgramme), useCloudFileStore.subscribe(keepSoon)]
   return () => {
     clearTimeout(timer)
     removeEventListener('pagehide', keepLast)
