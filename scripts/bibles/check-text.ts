@@ -3,7 +3,7 @@ import { canon } from './canon'
 import type { WrittenBible } from './plain-text'
 
 /** The converter would exchange them, though Simplified texts have them, too. */
-const IN_BOTH_SCRIPTS = new Set('藉著乾繸坏覆')
+const IN_BOTH_SCRIPTS = new Set('藉著乾繸坏覆鐏')
 
 /**
  * What is wrong with the form of a Simplified Chinese text: letters that don't belong there, and verses that the
