@@ -185,6 +185,8 @@ test('they plan who serves, and are warned of whoever can’t', async () => {
   await dialog.getByLabel('标题').fill('感恩聚会')
   await dialog.getByRole('combobox', { name: '司琴/键盘' }).click()
   await page.locator('.ant-select-dropdown:visible').getByTitle('Ben').click()
+  // Closes the list, and leaves what was entered.
+  await page.keyboard.press('Escape')
   await dialog.getByRole('button', { name: '保存' }).click()
   await page.getByText(`Ben 在 ${today} 不可用`).waitFor()
   await page.getByRole('button', { name: /感恩聚会.*Ben/ }).waitFor()

@@ -5,12 +5,13 @@ import {
   ReloadOutlined,
   ShareAltOutlined,
 } from '@ant-design/icons'
-import { App, Button, Popconfirm, Table, type TableColumnsType, Tabs, Tag, Tooltip } from 'antd'
+import { App, Button, Table, type TableColumnsType, Tabs, Tag, Tooltip } from 'antd'
 import { useCallback, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../cloud/ask-platform'
 import { usePlatformChange } from '../../cloud/use-platform-change'
 import { IconButton } from '../../ui/IconButton'
+import { Popconfirm } from '../../ui/popups'
 import { AddToSpaceModal } from './AddToSpaceModal'
 import { AvatarDisplay } from './AvatarDisplay'
 import {

@@ -1,11 +1,12 @@
 import { WarningOutlined } from '@ant-design/icons'
-import { App, Button, DatePicker, Form, Input, Modal, Popconfirm, Segmented, TimePicker } from 'antd'
+import { App, Button, Form, Input, Modal, Segmented } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
+import { DatePicker, Popconfirm, TimeRangePicker } from '../../../ui/popups'
 import { useMemberOptions } from '../team/members'
 import { RoleTable } from '../team/RoleTable'
 import { flattenAssignments, groupByRole, type RolePeople } from '../team/role-people'
@@ -194,7 +195,7 @@ export function EventDetailModal(props: EventDetailModalProps) {
             <DatePicker />
           </Form.Item>
           <Form.Item name="time" label={t('schedule.timeRange')} labelCol={{ flex: '44px' }}>
-            <TimePicker.RangePicker format="HH:mm" minuteStep={5} needConfirm={false} />
+            <TimeRangePicker format="HH:mm" minuteStep={5} needConfirm={false} />
           </Form.Item>
         </div>
         <Form.Item name="location" label={t('schedule.location')}>

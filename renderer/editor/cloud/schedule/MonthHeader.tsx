@@ -1,7 +1,8 @@
-import { Segmented, Select } from 'antd'
+import { Segmented } from 'antd'
 import type { Dayjs } from 'dayjs'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { Select } from '../../../ui/popups'
 import styles from './schedule.module.css'
 
 type View = 'month' | 'year'

@@ -1,5 +1,6 @@
 import { WarningFilled } from '@ant-design/icons'
-import { Select, Tag } from 'antd'
+import { Tag } from 'antd'
+import { Select } from '../../../ui/popups'
 import { type RolePeople, withPeople } from './role-people'
 import type { WorshipRole } from './roles'
 import styles from './roles.module.css'

@@ -1,5 +1,5 @@
 import { DeleteOutlined, UserAddOutlined } from '@ant-design/icons'
-import { App, Button, Input, Modal, Popconfirm, Select, Table, type TableColumnsType, Tag } from 'antd'
+import { App, Button, Input, Modal, Table, type TableColumnsType, Tag } from 'antd'
 import { useCallback, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
@@ -8,6 +8,7 @@ import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { Field } from '../../../ui/Field'
+import { Popconfirm, Select } from '../../../ui/popups'
 import { formatMoment } from '../files/records'
 import { MemberRolesEditor } from './MemberRolesEditor'
 import { askForMembers, type TeamMember } from './members'
@@ -226,6 +227,8 @@ function Invitation({ teamId, onInvited }: InvitationProps) {
       </Button>
       <Modal
         centered
+        destroyOnHidden
+        className={styles.invitation}
         open={isOpen}
         title={t('team.inviteMember')}
         okText={t('team.invite')}
@@ -237,6 +240,7 @@ function Invitation({ teamId, onInvited }: InvitationProps) {
         <Field label={t('team.emailAddress')}>
           {(id) => (
             <Input
+              autoFocus
               id={id}
               type="email"
               placeholder={t('team.emailPlaceholder')}
