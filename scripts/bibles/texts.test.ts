@@ -92,6 +92,8 @@ test.each([
   ['邻舍为羊舍命', '鄰舍爲羊捨命'],
   ['那只在今生的一只羊', '那只在今生的一隻羊'],
   ['放在斗底下的争斗', '放在斗底下的爭鬥'],
+  ['耶和华发怒，云彩停在希伯仑', '耶和華發怒，雲彩停在希伯崙'],
+  ['亚干的干葡萄', '亞干的乾葡萄'],
   ['他准备好了，就准他们去', '他準備好了，就准他們去'],
 ])('%s in Traditional letters', (text, expected) => {
   expect(toTraditionalVersion(read(`创 1:1 ${text}`), '', '').verses[0].text).toBe(expected)
