@@ -46,6 +46,7 @@ const corrections: readonly (readonly [wrong: RegExp, right: string])[] = [
   [/捲(?=上)/g, '卷'],
   [/覆(?=歸)/g, '復'],
   [/侖/g, '崙'],
+  [/鍊/g, '煉'],
   [/錶/g, '表'],
   [/齣/g, '出'],
   [/儘/g, '盡'],
