@@ -125,7 +125,13 @@ export class Page {
     this.#open = open
     // A window that couldn't be reached has kept its frame.
     this.#titleBar = open.native || browser.isHeadless ? titleBar : undefined
-    await this.#prepare(open.sessionId)
+    try {
+      await Promise.race([this.#prepare(open.sessionId), open.ended])
+    } catch (error) {
+      this.lose()
+      browser.closePage(open)
+      throw error
+    }
     this.#isPrepared = true
     this.#navigate()
     this.#hangCheck ??= setInterval(() => this.#checkForHang(), HANG_CHECK_MS)
@@ -133,7 +139,11 @@ export class Page {
   }
 
   reload(): void {
-    this.isCrashed = false
+    if (this.isCrashed) {
+      // The process may have ended before it had the page that is to come back.
+      this.#go()
+      return
+    }
     this.#isLeaving = true
     void this.#call('Page.reload')
   }
@@ -163,6 +173,8 @@ export class Page {
   }
 
   crash(details: RenderProcessGone): void {
+    // Whoever opens the page learns of it, too, and opens another one.
+    if (!this.#isPrepared) return
     this.isCrashed = true
     this.#worlds.clear()
     this.#unansweredSince = undefined
@@ -367,9 +379,13 @@ ${script}
   }
 
   #navigate(): void {
+    this.#addPreload().catch(() => {})
+    this.#go()
+  }
+
+  #go(): void {
     this.isCrashed = false
     this.#isLeaving = true
-    this.#addPreload().catch(() => {})
     this.#ask('Page.navigate', { url: this.#url })
       .then(({ errorText }) => {
         if (errorText) this.#endLoading(new Error(`${this.#url} can't be loaded: ${errorText}`))

@@ -71,6 +71,22 @@ const happened = (target: { once(name: never, listener: () => void): unknown }, 
 /** A busy machine needs its time. */
 const eventually = (look: () => unknown) => expect.poll(look, { timeout: 30_000 })
 
+/** Answers with how many processes there were; the worker that opens windows has one, too. */
+async function killPages(): Promise<number> {
+  const { processInfo } = await browser.call<{ processInfo: { type: string; id: number }[] }>(
+    'SystemInfo.getProcessInfo',
+  )
+  const pages = processInfo.filter(({ type }) => type === 'renderer')
+  for (const { id } of pages) {
+    try {
+      process.kill(id, 'SIGKILL')
+    } catch {
+      // It has ended already.
+    }
+  }
+  return pages.length
+}
+
 const ask = (window: BrowserWindow, code: string) => window.webContents.executeJavaScript(code)
 
 /** Speaks to the browser about the window's page, as a user's hand would. */
@@ -245,6 +261,15 @@ test('a crashed page is reported and can be loaded again', async () => {
   await loaded
   expect(await ask(window, 'typeof bridge.invoke')).toBe('function')
   expect(window.webContents.isCrashed()).toBe(false)
+})
+
+test('a window opens though the system ends the processes of all pages meanwhile', async () => {
+  const window = new BrowserWindow({ preload: { script: preload } })
+  window.webContents.on('render-process-gone', () => window.webContents.reload())
+  const loaded = window.loadFile(pageFile)
+  for (let killed = 0; killed < 6; ) killed += await killPages()
+  await loaded
+  await eventually(() => ask(window, 'typeof bridge.invoke').catch(() => '')).toBe('function')
 })
 
 test('a page that hangs is reported until it answers again', async () => {

@@ -36,6 +36,8 @@ type WindowEvents = {
 
 /** A page that takes longer is shown as far as it is. */
 const LOAD_PATIENCE_MS = 3000
+/** Before the next try, when a window couldn't be opened. */
+const OPEN_PAUSE_MS = 500
 /** The browser may just be ending, which closes its pages first. */
 const CLOSE_CHECK_MS = 300
 /** After the last change of size, so as not to pull against the user's hand. */
@@ -259,8 +261,16 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   // ---- Opening and closing ----
 
   async #open(): Promise<void> {
-    if (this.#isOpening || this.#isDestroyed) return
+    if (this.#isOpening || this.#isDestroyed || this.#windowId !== undefined) return
     this.#isOpening = true
+    // When the browser is lost, all its windows are opened again.
+    while (!(await this.#tryToOpen()) && browser.isRunning) await wait(OPEN_PAUSE_MS)
+    this.#isOpening = false
+  }
+
+  /** False when the window is still wanted. */
+  async #tryToOpen(): Promise<boolean> {
+    if (this.#isDestroyed) return true
     try {
       const hasTitleBar = this.#options.titleBarOverlay !== undefined && (browser.isHeadless || canDrag())
       const { minWidth = 0, minHeight = 0 } = this.#options
@@ -277,18 +287,17 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       })
       if (this.#isDestroyed) {
         await browser.call('Target.closeTarget', { targetId })
-        return
+        return true
       }
       this.#windowId = windowId
       this.#native = native
       this.#isCovered = native?.isCovered ?? false
       this.#arrange()
       this.#loadPatience = setTimeout(() => this.#takePicture(), LOAD_PATIENCE_MS).unref()
+      return true
     } catch (error) {
-      // When the browser is lost, all its windows are opened again.
       if (browser.isRunning && !this.#isDestroyed) console.error('A window could not be opened:', error)
-    } finally {
-      this.#isOpening = false
+      return this.#isDestroyed
     }
   }
 

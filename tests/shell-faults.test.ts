@@ -163,6 +163,8 @@ test('damaged settings and lists cost themselves only', async () => {
   const editor = await program.editor()
   await editor.getByRole('button', { name: /放\s?弃/ }).click()
   await editor.getByText('流程单为空').waitFor()
+  // Whom the program has met before stood in the settings.
+  await program.endsWelcome()
   await program.answerDialogs({ filePaths: [file] })
   await editor.getByRole('button', { name: '打开流程单' }).click()
   operator = await Operator.sitsDownAt(program)

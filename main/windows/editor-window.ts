@@ -1,5 +1,5 @@
 import { app, type BrowserWindow, type KeyRow } from '../../shell'
-import { CrashLimit } from './crash-limit'
+import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
 import { closeAllOutputs, toggleProjector } from './output-windows'
 import { openPageWindow, TITLE_BAR_HEIGHT } from './page-window'
@@ -26,10 +26,13 @@ export function createEditorWindow(): void {
   window.webContents.setKeyTable(editorKeys(window))
   window.once('ready-to-show', () => window.show())
 
-  const crashLimit = new CrashLimit()
+  const crashPause = new CrashPause()
   window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
     console.error(`编辑器渲染进程结束，reason=${reason}，exitCode=${exitCode}`)
-    if (crashLimit.allowsAnotherTry()) window.webContents.reload()
+    setTimeout(() => {
+      // The browser may have come back with all its pages in the meantime.
+      if (window.webContents.isCrashed()) window.webContents.reload()
+    }, crashPause.next())
   })
   window.on('close', (event) => {
     // What the preacher has typed last belongs into this window's programme.

@@ -182,15 +182,19 @@ test.each([
   expect(projectors()).toEqual([])
 })
 
-test('an output that keeps crashing is given up until the operator opens it again', () => {
+test('an output that keeps crashing returns more slowly, or at once when the operator opens it', () => {
   createProjectorOnDisplay('stage', 1)
-  for (let crashes = 0; crashes < 4; crashes++) {
+  const crashOnceMore = () => {
     projectors()[0].webContents.crash()
     vi.advanceTimersByTime(1000)
   }
+  for (let crashes = 0; crashes < 4; crashes++) crashOnceMore()
   expect(projectors()).toEqual([])
-  expect(news().at(-1)).toEqual({ profileId: 'stage', isOpen: false })
+  expect(news().at(-1)).toEqual({ profileId: 'stage', isOpen: false, crashed: true })
+  vi.advanceTimersByTime(5000)
+  crashOnceMore()
   createProjectorOnDisplay('stage', 1)
+  vi.advanceTimersByTime(10_000)
   expect(projectors()).toHaveLength(1)
 })
 

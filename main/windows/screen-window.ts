@@ -1,6 +1,6 @@
 import type { ProjectionData } from '../../bridge/records'
 import type { BrowserWindow } from '../../shell'
-import { CrashLimit } from './crash-limit'
+import { CrashPause } from './crash-pause'
 import { REPLAY_DELAY_MS } from './page-window'
 import { safeSendToWindow } from './safe-send'
 
@@ -19,7 +19,7 @@ interface ScreenOwner {
   readonly name: string
   /** Opens the window with its page; again after a crash. */
   open(opening: ScreenOpening): BrowserWindow
-  /** The page was ended by a fault. The window is about to return, unless `closed` follows. */
+  /** The page was ended by a fault. The window is about to return. */
   crashed?(): void
   /** The window is gone for good, though nobody called `close()`. */
   closed(): void
@@ -27,13 +27,13 @@ interface ScreenOwner {
 
 /**
  * The window that fills a screen, for as long as the operator wants it there. A crashed page would leave a dead picture
- * in front of everybody: its window goes at once and returns anew, until it is closed or has crashed too often.
+ * in front of everybody: its window goes at once and returns anew, until it is closed.
  */
 export class ScreenWindow {
   /** null for the moment between a crash and the return */
   window: BrowserWindow | null = null
   private reopening?: NodeJS.Timeout
-  private readonly crashLimit = new CrashLimit()
+  private readonly crashPause = new CrashPause()
 
   constructor(private readonly owner: ScreenOwner) {
     this.open({ isReturning: false, takesFocus: true })
@@ -66,11 +66,8 @@ export class ScreenWindow {
     const takesFocus = this.window?.isFocused() ?? false
     this.close()
     this.owner.crashed?.()
-    if (this.crashLimit.allowsAnotherTry()) {
-      this.reopening = setTimeout(() => this.open({ isReturning: true, takesFocus }), REOPEN_DELAY_MS)
-    } else {
-      this.owner.closed()
-    }
+    const pause = REOPEN_DELAY_MS + this.crashPause.next()
+    this.reopening = setTimeout(() => this.open({ isReturning: true, takesFocus }), pause)
   }
 }
 

@@ -23,6 +23,10 @@ const RETRY_PAUSE_MS = 5000
 const START_ATTEMPTS = 6
 /** An old computer may need half of it for its first start. */
 const START_PATIENCE_MS = 60_000
+const WORKER_PATIENCE_MS = 10_000
+/** A system short of memory may end a new worker as well. */
+const WORKER_ATTEMPTS = 5
+const WORKER_PAUSE_MS = 300
 /** Usually the system's side of a window is found long before its page is there. */
 const NATIVE_WINDOW_LIMIT_MS = 300
 
@@ -43,9 +47,14 @@ interface TargetInfo {
   readonly openerId?: string
 }
 
-export interface OpenPage {
+interface AttachedPage {
   readonly targetId: string
   readonly sessionId: string
+  /** Fails when the page crashes or closes, which leaves what it is asked unanswered. */
+  readonly ended: Promise<never>
+}
+
+export interface OpenPage extends AttachedPage {
   readonly windowId: number
   /** The system's own side of the window, where we know our way about it. */
   readonly native?: NativeWindow
@@ -79,9 +88,10 @@ class Browser extends Emitter<BrowserEvents> {
   #isStopping = false
   #restarts: number[] = []
   #opening: Promise<unknown> = Promise.resolve()
-  #takeNewPage?: (page: { targetId: string; sessionId: string }) => void
+  #takeNewPage?: (page: AttachedPage) => void
   #giveUpNewPage?: (error: Error) => void
-  readonly #ownPages = new Set<string>()
+  /** By target id, with what is called when the page ends. */
+  readonly #ownPages = new Map<string, () => void>()
   #isHeadless = false
 
   get isHeadless(): boolean {
@@ -172,6 +182,13 @@ class Browser extends Emitter<BrowserEvents> {
     this.#connection?.forget(sessionId)
   }
 
+  /** Closes the window of a page without asking it. */
+  closePage({ targetId, sessionId }: Pick<OpenPage, 'targetId' | 'sessionId'>): void {
+    this.forget(sessionId)
+    // It may have gone by itself.
+    this.call('Target.closeTarget', { targetId }).catch(() => {})
+  }
+
   /** Opens an empty window without tabs and address bar. One at a time, so that each finds its own page. */
   openPage(page: NewPage): Promise<OpenPage> {
     const opened = this.#opening.catch(() => {}).then(() => this.#openPage(page))
@@ -190,7 +207,7 @@ class Browser extends Emitter<BrowserEvents> {
     const place = { left, top, width, height }
     const url = emptyPage(title, dress.backgroundColor)
     let giveUp: (error: Error) => void = () => {}
-    const attached = new Promise<{ targetId: string; sessionId: string }>((resolve, reject) => {
+    const attached = new Promise<AttachedPage>((resolve, reject) => {
       this.#takeNewPage = resolve
       giveUp = reject
     })
@@ -209,14 +226,26 @@ class Browser extends Emitter<BrowserEvents> {
       giveUp(error)
     })
     this.#giveUpNewPage = giveUp
-    const { targetId, sessionId } = await attached
+    const page = await attached.finally(() => {
+      this.#takeNewPage = undefined
+    })
+    try {
+      const windowId = await Promise.race([this.#findWindow(page, url), page.ended])
+      setTimeout(() => search.abort(), NATIVE_WINDOW_LIMIT_MS).unref()
+      return { ...page, windowId, native: await native }
+    } catch (error) {
+      search.abort()
+      this.closePage(page)
+      throw error
+    }
+  }
+
+  /** Answers when the empty page is there: a navigation that begins earlier is lost. */
+  async #findWindow({ targetId, sessionId }: AttachedPage, url: string): Promise<number> {
     await this.call('Runtime.runIfWaitingForDebugger', {}, sessionId)
-    // A navigation that begins before the empty page is there is lost.
     const deadline = Date.now() + 5000
     while ((await this.#readAddress(sessionId)) !== url && Date.now() < deadline) await wait(5)
-    const { windowId } = await this.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId })
-    setTimeout(() => search.abort(), NATIVE_WINDOW_LIMIT_MS).unref()
-    return { targetId, sessionId, windowId, native: await native }
+    return (await this.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId })).windowId
   }
 
   async #findNativeWindow(dress: WindowDress, signal: AbortSignal): Promise<NativeWindow | undefined> {
@@ -291,19 +320,31 @@ class Browser extends Emitter<BrowserEvents> {
     })
   }
 
-  async #startWorker(): Promise<void> {
-    try {
-      this.#workerSession = await this.#findWorker()
-    } catch (error) {
-      console.warn(`Windows will have tabs and an address bar: ${(error as Error).message}`)
+  async #startWorker(attempts = 1): Promise<void> {
+    for (let attempt = 1; this.isRunning; attempt++) {
+      try {
+        const silence = wait(WORKER_PATIENCE_MS, undefined, { ref: false }).then(() => {
+          throw new Error('its worker does not answer')
+        })
+        this.#workerSession = await Promise.race([this.#findWorker(), silence])
+        return
+      } catch (error) {
+        if (attempt === attempts) {
+          console.warn(`Windows will have tabs and an address bar: ${(error as Error).message}`)
+          return
+        }
+        await wait(WORKER_PAUSE_MS)
+      }
     }
   }
 
   /** A system short of memory may end the worker; the next window has to wait for a new one. */
   #replaceWorker(lostSession: string): void {
     this.#connection?.forget(lostSession)
+    // One that was only just starting is tried again by whoever waits for it.
+    if (this.#workerSession !== lostSession) return
     this.#workerSession = undefined
-    if (!this.#isStopping) this.#opening = this.#opening.catch(() => {}).then(() => this.#startWorker())
+    this.#opening = this.#opening.catch(() => {}).then(() => this.#startWorker(WORKER_ATTEMPTS))
   }
 
   /** Answers with the session of the worker, once it can open windows. */
@@ -371,9 +412,11 @@ class Browser extends Emitter<BrowserEvents> {
     if (method === 'Target.attachedToTarget') {
       this.#takePage(params.targetInfo as TargetInfo, params.sessionId as string)
     } else if (method === 'Target.targetDestroyed') {
+      this.#ownPages.get(params.targetId as string)?.()
       this.#ownPages.delete(params.targetId as string)
       this.emit('page-closed', params.targetId as string)
     } else if (method === 'Target.targetCrashed') {
+      this.#ownPages.get(params.targetId as string)?.()
       this.emit('page-crashed', params.targetId as string, String(params.status), Number(params.errorCode))
     }
   }
@@ -387,8 +430,11 @@ class Browser extends Emitter<BrowserEvents> {
     }
     const isCalledByUser = /^(chrome|edge):/.test(url)
     if (this.#takeNewPage && !openerId && !isCalledByUser) {
-      this.#ownPages.add(targetId)
-      this.#takeNewPage({ targetId, sessionId })
+      const ended = new Promise<never>((_resolve, reject) => {
+        this.#ownPages.set(targetId, () => reject(new Error('The page has ended')))
+      })
+      ended.catch(() => {})
+      this.#takeNewPage({ targetId, sessionId, ended })
       this.#takeNewPage = undefined
       return
     }

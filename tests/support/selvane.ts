@@ -41,6 +41,8 @@ export interface AskedDialog {
 
 /** Only what never comes takes this long: a busy machine needs its time to start or to bring windows back. */
 const PATIENCE_MS = 60_000
+/** A page that crashes often takes its time to return, and a connection made meanwhile never sees it. */
+const RETURN_MS = 10_000
 
 /** Waits for a state, and says what didn't come. */
 export async function until<T>(
@@ -126,7 +128,7 @@ export class Selvane {
     return program
   }
 
-  private async connect(): Promise<void> {
+  private async connect(patience?: number): Promise<void> {
     const port = await until('the debugging port', () => {
       if (this.process.exitCode !== null) throw new Error(`ended with code ${this.process.exitCode}`)
       const file = join(this.userData, 'debug-port')
@@ -135,7 +137,7 @@ export class Selvane {
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     // Several full screens drawn without a graphics card take their time on a slow machine.
     for (const context of this.browser.contexts()) context.setDefaultTimeout(PATIENCE_MS)
-    await this.editor()
+    await this.window('editor', undefined, undefined, patience)
   }
 
   /** Everything the program has said on its console. */
@@ -157,13 +159,20 @@ export class Selvane {
    * The page of a window by the name of its file, and for projector windows the output it belongs to. After a crash
    * or an unplugged display the window that returns has a new page: `before` is the one that no longer counts.
    */
-  window(name: 'editor' | 'projector' | 'sermon', profileId?: string, before?: Page): Promise<Page> {
+  window(
+    name: 'editor' | 'projector' | 'sermon',
+    profileId?: string,
+    before?: Page,
+    patience?: number,
+  ): Promise<Page> {
     const isWanted = (page: Page) => {
       const { pathname, searchParams } = new URL(page.url())
       return pathname.endsWith(`/${name}.html`) && (searchParams.get('profileId') ?? undefined) === profileId
     }
-    return until(`the ${name} window ${profileId ?? ''}`, () =>
-      this.pages.find((page) => page !== before && page.url().startsWith('file:') && isWanted(page)),
+    return until(
+      `the ${name} window ${profileId ?? ''}`,
+      () => this.pages.find((page) => page !== before && page.url().startsWith('file:') && isWanted(page)),
+      patience,
     )
   }
 
@@ -189,10 +198,15 @@ export class Selvane {
     await this.connectAnew()
   }
 
-  /** A connection takes a window whose page crashed for dead, also when that page is there again. */
+  /** A connection takes a window whose page has crashed for dead, also when that page is there again. */
   private async connectAnew(): Promise<void> {
-    await this.browser?.close()
-    await this.connect()
+    await until('the editor after its crash', async () => {
+      await this.browser?.close()
+      return this.connect(RETURN_MS).then(
+        () => true,
+        () => false,
+      )
+    })
   }
 
   /** Kills Chromium with all its windows, and waits for the ones that come back. */
@@ -266,7 +280,11 @@ export class Selvane {
       const { preferences } = JSON.parse(localStorage.getItem('selvane-settings') ?? '{}').state ?? {}
       return !preferences?.onboarding?.completed
     })
-    if (!isWelcomed) return
+    if (isWelcomed) await this.endsWelcome()
+  }
+
+  async endsWelcome(): Promise<void> {
+    const editor = await this.editor()
     await editor.getByRole('button', { name: '空白开始' }).click()
     for (const button of ['下一步', '下一步', '跳过教程，直接开始']) {
       await editor.getByRole('button', { name: button }).click()
