@@ -89,6 +89,13 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await operator.press('ArrowRight')
   await hall.shows({ text: expect.stringContaining('神爱世人') })
 
+  // The settings know here, too, who has signed in.
+  await writer.page.getByRole('tab', { name: 'AI' }).click()
+  await writer.page.getByRole('button', { name: '前往设置' }).click()
+  await writer.page.getByRole('tab', { name: '账号' }).click()
+  await writer.page.getByRole('dialog').getByText('lydia@example.org').waitFor()
+  await writer.page.getByRole('dialog').getByRole('button', { name: '关闭' }).last().click()
+
   // The last letters count, too.
   await writer.text.press('ControlOrMeta+End')
   await writer.continues('', '', '阿们')

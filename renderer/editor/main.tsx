@@ -1,5 +1,6 @@
 import '@fontsource-variable/noto-sans-sc/wght.css'
 import 'dayjs/locale/zh-cn'
+import 'dayjs/locale/zh-tw'
 import { createRoot } from 'react-dom/client'
 import { I18nextProvider } from 'react-i18next'
 import i18n from '../texts'

@@ -71,7 +71,9 @@ function ChosenSpace({ onOpenInEditor, onCreateTeam }: ChosenSpaceProps) {
 
   if (!online) {
     return (
-      <Result status="warning" title="网络连接已断开" subTitle="云端空间需要网络连接，请恢复网络后重试" />
+      <div className={styles.nothing}>
+        <Result status="warning" title="网络连接已断开" subTitle="云端空间需要网络连接，请恢复网络后重试" />
+      </div>
     )
   }
   if (space?.type === 'team') return <TeamSpace key={space.id} {...{ space, onOpenInEditor }} />

@@ -174,7 +174,7 @@ export function EventDetailModal(props: EventDetailModalProps) {
         form={form}
         colon={false}
         labelAlign="left"
-        labelCol={{ flex: '102px' }}
+        labelCol={{ flex: '10.2rem' }}
         requiredMark={false}
         initialValues={fillForm(event, initialDate)}
         onFinish={save}
@@ -194,7 +194,7 @@ export function EventDetailModal(props: EventDetailModalProps) {
           >
             <DatePicker />
           </Form.Item>
-          <Form.Item name="time" label={t('schedule.timeRange')} labelCol={{ flex: '44px' }}>
+          <Form.Item name="time" label={t('schedule.timeRange')} labelCol={{ flex: '4.4rem' }}>
             <TimeRangePicker format="HH:mm" minuteStep={5} needConfirm={false} />
           </Form.Item>
         </div>
