@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { createEditorWindow } from './editor-window'
@@ -15,12 +15,28 @@ beforeEach(() => {
   displays.splice(0, displays.length, display(0, { internal: true }), display(1))
   createEditorWindow()
 })
+afterEach(() => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy()
+})
 
 test('zooming stops at its limits', () => {
   const { webContents: page } = BrowserWindow.getAllWindows()[0]
   for (const key of '======0----') page.press(key)
   expect(page.received.map(([, level]) => level)).toEqual([1, 2, 3, 4, 5, 0, -1, -2, -3])
   page.press('0')
+})
+
+test('the editor returns after every crash, however many there are in a row', () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { webContents: page } = BrowserWindow.getAllWindows()[0]
+  for (let crashes = 1; crashes <= 6; crashes++) {
+    page.crash('killed')
+    vi.advanceTimersByTime(5000)
+    expect(page.reloads).toBe(crashes)
+  }
+  vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 test('closing the editor takes every other window with it, once the sermon is saved', () => {

@@ -294,6 +294,8 @@ class Browser extends Emitter<BrowserEvents> {
       () => undefined,
       (error: Error) => error.message,
     )
+    // A window that was about to open when the browser was lost can't be found before this.
+    this.#opening = this.#opening.catch(() => {}).then(() => ready)
     const silence = wait(START_PATIENCE_MS, 'It gives no answer.', { ref: false })
     const problem = await Promise.race([ready, failed, silence])
     if (problem !== undefined) {
