@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { QuietImage } from '../../slides/QuietImage'
 import { pathToUrl } from '../../system/path-to-url'
 import styles from './ThumbStrip.module.css'
 
@@ -40,6 +41,7 @@ export function Thumb<Page extends ThumbPage>(
       <button
         type="button"
         className={styles.picture}
+        aria-label={alt}
         data-look={isCurrent ? 'current' : isSelected ? 'selected' : undefined}
         aria-current={isCurrent ? 'page' : undefined}
         // One stop for the Tab key: a deck of a hundred pages would hide the buttons after it.
@@ -58,7 +60,7 @@ export function Thumb<Page extends ThumbPage>(
           onSelect(position, { shiftKey: event.shiftKey, toggleKey: event.ctrlKey || event.metaKey })
         }
       >
-        <img
+        <QuietImage
           src={resolveSrc(page.imageUrl) || undefined}
           alt={alt}
           draggable={false}

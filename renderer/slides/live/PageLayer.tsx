@@ -1,5 +1,6 @@
 import { memo, type TransitionEvent, useCallback, useMemo } from 'react'
 import type { ProjectionData } from '../../../bridge/records/payload'
+import { QuietImage } from '../QuietImage'
 import { SermonSlideRenderer } from '../SermonSlideRenderer'
 import { SlideContentRenderer } from '../SlideContentRenderer'
 import { SingerLabel, SlideHeader } from '../SlideHeader'
@@ -51,6 +52,8 @@ export const PageLayer = memo(function PageLayer({
     className: state === 'exiting' ? 'prev' : 'current',
     onTransitionEnd: state === 'exiting' ? onTransitionEnd : undefined,
   }
+  // A phone says what is missing; the church only sees the background.
+  const Picture = isPhone ? 'img' : QuietImage
   switch (data.type) {
     case 'video':
       // On the wall a film is there at once, and only its exit is a transition.
@@ -75,7 +78,12 @@ export const PageLayer = memo(function PageLayer({
         >
           <PageHeader data={data} />
           {data.content && (
-            <img src={toUrl(data.content)} alt={PICTURE_NAMES[data.type]} decoding="sync" draggable={false} />
+            <Picture
+              src={toUrl(data.content)}
+              alt={PICTURE_NAMES[data.type]}
+              decoding="sync"
+              draggable={false}
+            />
           )}
         </div>
       )
