@@ -55,6 +55,7 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
       title={t(profile ? 'profile.editTitle' : 'profile.addTitle')}
       okText={t(profile ? 'common:save' : 'common:add')}
       cancelText={t('common:cancel')}
+      okButtonProps={{ disabled: !form.name.trim() }}
       onOk={save}
       onCancel={onClose}
     >
