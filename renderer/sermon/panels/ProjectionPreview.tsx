@@ -1,5 +1,5 @@
 import { CloseOutlined, EyeInvisibleOutlined, EyeOutlined } from '@ant-design/icons'
-import { type CSSProperties, type MouseEvent, memo, useEffect, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type MouseEvent, memo, useLayoutEffect, useRef } from 'react'
 import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import { sanitizeHtml } from '../../manuscript/markdown-html'
 import {
@@ -9,6 +9,7 @@ import {
 } from '../../manuscript/page-kinds'
 import { useNewest } from '../../ui/use-newest'
 import { isPinned } from '../sermon-pages'
+import { useCardsInSight } from './cards-in-sight'
 import styles from './ProjectionPreview.module.css'
 
 const SHOWN_ITEMS = 3
@@ -26,9 +27,7 @@ interface ProjectionPreviewProps {
 /** The pages that the sermon makes, as a service will step through them. */
 export function ProjectionPreview({ slides, activeIndex, ...actions }: ProjectionPreviewProps) {
   const newest = useNewest(actions)
-  const { current: act } = useRef((action: keyof typeof actions, index: number) =>
-    newest.current[action]?.(index),
-  )
+  const { current: act } = useRef<PageCardProps['onAct']>((action, index) => newest.current[action]?.(index))
   if (slides.length === 0) {
     return (
       <section className={`${styles.empty} qz-lamplight`} aria-label="投影预览">
@@ -38,34 +37,57 @@ export function ProjectionPreview({ slides, activeIndex, ...actions }: Projectio
     )
   }
   const shown = slides.filter(({ hidden }) => !hidden).length
-  let number = 0
   return (
     <section className={styles.preview} aria-label="投影预览">
       <header>
         <h2>投影预览</h2>
         <span className={styles.count}>{`${shown}/${slides.length}`}</span>
       </header>
-      <ol className={styles.pages}>
-        {slides.map((page, index) => (
-          <PageCard
-            key={index}
-            page={page}
-            index={index}
-            number={page.hidden ? null : ++number}
-            isActive={index === activeIndex}
-            canHide={actions.onToggleHidden !== undefined}
-            canDelete={actions.onDeleteSlide !== undefined && isPinned(page)}
-            onAct={act}
-          />
-        ))}
-      </ol>
+      <PageList
+        slides={slides}
+        activeIndex={activeIndex}
+        canHide={actions.onToggleHidden !== undefined}
+        canDelete={actions.onDeleteSlide !== undefined}
+        onAct={act}
+      />
     </section>
+  )
+}
+
+interface PageListProps extends Pick<ProjectionPreviewProps, 'slides' | 'activeIndex'> {
+  readonly canHide: boolean
+  readonly canDelete: boolean
+  readonly onAct: PageCardProps['onAct']
+}
+
+/** A long sermon has hundreds of pages, and each key press draws a new picture: only those in sight are there. */
+function PageList({ slides, activeIndex, canHide, canDelete, onAct }: PageListProps) {
+  const list = useRef<HTMLOListElement>(null)
+  const { first, end, paddingTop, paddingBottom } = useCardsInSight(list, slides.length, activeIndex)
+  let number = slides.slice(0, first).filter(({ hidden }) => !hidden).length
+  return (
+    <ol ref={list} className={styles.pages} style={{ paddingTop, paddingBottom }}>
+      {slides.slice(first, end).map((page, place) => (
+        <PageCard
+          key={first + place}
+          page={page}
+          index={first + place}
+          count={slides.length}
+          number={page.hidden ? null : ++number}
+          isActive={first + place === activeIndex}
+          canHide={canHide}
+          canDelete={canDelete && isPinned(page)}
+          onAct={onAct}
+        />
+      ))}
+    </ol>
   )
 }
 
 interface PageCardProps {
   readonly page: SermonProjectionSlide
   readonly index: number
+  readonly count: number
   /** null for a hidden page, which isn't counted */
   readonly number: number | null
   readonly isActive: boolean
@@ -75,12 +97,7 @@ interface PageCardProps {
 }
 
 const PageCard = memo(function PageCard(props: PageCardProps) {
-  const { page, index, number, isActive, canHide, canDelete, onAct } = props
-  const card = useRef<HTMLLIElement>(null)
-  useEffect(() => {
-    if (isActive) card.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
-  }, [isActive])
-
+  const { page, index, count, number, isActive, canHide, canDelete, onAct } = props
   const { projectionType, hidden } = page
   const color = { '--kind': getProjectionTypeColor(projectionType) } as CSSProperties
   const hideText = hidden ? '显示此投影页' : '隐藏此投影页'
@@ -90,8 +107,9 @@ const PageCard = memo(function PageCard(props: PageCardProps) {
   }
   return (
     <li
-      ref={card}
       className={styles.card}
+      aria-posinset={index + 1}
+      aria-setsize={count}
       style={color}
       data-hidden={hidden || undefined}
       aria-current={isActive || undefined}
