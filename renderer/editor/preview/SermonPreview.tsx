@@ -15,6 +15,10 @@ import styles from './SermonPreview.module.css'
 import { getEffectiveSermonProjStyle, getSectionOverride } from './section-style'
 import { buildSermonThumbData } from './sermon-page'
 import strip from './strip.module.css'
+import { useStretchInSight } from './use-stretch-in-sight'
+
+/** px from one card to the next, as the style sheets place them */
+const CARD_STEP = 148
 
 /** The page of a sermon that is on, and all its pages below. A click on the picture goes on. */
 export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
@@ -72,6 +76,7 @@ function PageStrip({ slide, current }: { readonly slide: SermonSlide; readonly c
   const isNew = useProgramStore((state) => state.creationDraft !== null)
   const designingIndex = useProgramStore((state) => state.designingSectionIndex)
   const row = useRef<HTMLDivElement>(null)
+  const { first, end } = useStretchInSight(row, CARD_STEP)
 
   useEffect(() => {
     const card = row.current?.children[current]
@@ -92,21 +97,25 @@ function PageStrip({ slide, current }: { readonly slide: SermonSlide; readonly c
         <span className={strip.progress}>{`${current + 1} / ${slide.projectionSlides.length}`}</span>
       </header>
       <div className={`${strip.row} ${styles.row}`} ref={row}>
-        {slide.projectionSlides.map((page, index) => (
-          <SermonPageCard
-            key={index}
-            slideId={slide.id}
-            sermonTitle={slide.title}
-            index={index}
-            page={page}
-            override={getSectionOverride(profile, slide.id, index)}
-            baseStyle={baseStyle}
-            isCurrent={index === current}
-            revealedCount={index === current ? getRuntimeRevealCount(slide, index) : undefined}
-            isAtHand={!isEditing && !isNew}
-            isDesigning={designingIndex !== null}
-          />
-        ))}
+        {slide.projectionSlides.map((page, index) =>
+          index < first || index >= end ? (
+            <div key={index} className={styles.unseen} />
+          ) : (
+            <SermonPageCard
+              key={index}
+              slideId={slide.id}
+              sermonTitle={slide.title}
+              index={index}
+              page={page}
+              override={getSectionOverride(profile, slide.id, index)}
+              baseStyle={baseStyle}
+              isCurrent={index === current}
+              revealedCount={index === current ? getRuntimeRevealCount(slide, index) : undefined}
+              isAtHand={!isEditing && !isNew}
+              isDesigning={designingIndex !== null}
+            />
+          ),
+        )}
       </div>
       <NumberHint />
     </footer>
