@@ -51,6 +51,10 @@ test('the window for writing comes up with an edited item, and takes the edit wi
   await press('Write Sermon')
   expect(button('Writer window opened')?.disabled).toBe(true)
   expect(button('Load Sermon')?.disabled).toBe(true)
+  // Another tab was looked at in the meantime.
+  await show(null)
+  await show(<Sermons />)
+  expect(button('Writer window opened')?.disabled).toBe(true)
   await act(async () => closeWindow())
   expect(button('Write Sermon')?.disabled).toBe(false)
 

@@ -8,7 +8,7 @@ import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-ma
 import { useProgramStore } from '../../program/store'
 import { sermonAPI } from '../../system/sermon'
 import { EmptyNotice } from '../../ui/EmptyNotice'
-import { openSermonWindow } from '../startup/sermon-saves'
+import { openSermonWindow, useSermonWindow } from '../startup/sermon-saves'
 import { formKey, useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
 import { openManuscript } from './manuscript-file'
@@ -87,7 +87,8 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
 
 /** The window for writing. It comes up with the item as soon as that is edited, and ends the edit when it closes. */
 function useWriter(editingSlide: SermonSlide | null) {
-  const [isOpen, setOpen] = useState(false)
+  const isOpen = useSermonWindow((state) => state.isOpen)
+  const setOpen = (isOpen: boolean) => useSermonWindow.setState({ isOpen })
   const open = (slide: SermonSlide | null) => {
     setOpen(true)
     openSermonWindow(slide).catch((error) => {
@@ -98,10 +99,15 @@ function useWriter(editingSlide: SermonSlide | null) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card belongs to this one item
   useEffect(() => {
     if (editingSlide) open(editingSlide)
-    return sermonAPI.onWindowClosed(() => {
+    const stopListening = sermonAPI.onWindowClosed(() => {
       setOpen(false)
       if (editingSlide) useProgramStore.getState().stopEditing()
     })
+    return () => {
+      stopListening()
+      // After an edit the window is free for the next sermon.
+      if (editingSlide) setOpen(false)
+    }
   }, [])
   return { isOpen, onOpen: () => open(editingSlide) }
 }

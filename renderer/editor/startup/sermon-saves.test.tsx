@@ -46,6 +46,7 @@ beforeEach(async () => {
       save = (payload) => act(() => listener(payload))
       return () => {}
     },
+    onSermonWindowClosed: () => () => {},
     notifySermonSlideId: (...answer: (typeof answers)[number]) => answers.push(answer),
     openSermonWindow: async () => {},
   })

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { create } from 'zustand'
 import type { SermonSavePayload, SermonWindowData } from '../../../bridge/records'
 import type { SermonProjectionSlide, SermonSlide, Slide } from '../../../bridge/records/program'
 import { carryOver, followPages } from '../../manuscript/merge-pages'
@@ -17,6 +18,9 @@ const sharedPages = new Map<string, Pages>()
 
 /** Which item a new sermon has become. It may be saved again before its window knows. */
 const itemsOfDrafts = new Map<string, string>()
+
+/** The form for sermons comes and goes with its tab, the window for writing stays. */
+export const useSermonWindow = create(() => ({ isOpen: false }))
 
 /** Lets the preacher write a sermon in the window for that; null for a new one. */
 export function openSermonWindow(slide: SermonSlide | null): Promise<void> {
@@ -87,6 +91,7 @@ function keepOwnState(saved: Pages, current: Pages, shared: Pages): Pages {
 
 /** What the preacher writes reaches the running order and, when the programme has a file, that file. */
 export function useSermonSaves(): void {
+  useEffect(() => sermonAPI.onWindowClosed(() => useSermonWindow.setState({ isOpen: false })), [])
   useEffect(
     () =>
       sermonAPI.onWindowSave(async (payload) => {
