@@ -39,7 +39,10 @@ test('how words stand on a picture is drawn by hand, kept, and given back', asyn
   const dialog = await library.describes('各各他')
   const top = dialog.getByRole('group', { name: '安全区' }).getByRole('spinbutton').first()
   const before = Number(await top.inputValue())
-  const handle = await dialog.locator('[data-edge="top"]').boundingBox()
+  const edge = dialog.locator('[data-edge="top"]')
+  // The dialog is still growing when it can be read already.
+  await edge.hover()
+  const handle = await edge.boundingBox()
   if (!handle) throw new Error('The safe zone has no handle')
   await editor.mouse.move(handle.x + handle.width / 2, handle.y + handle.height / 2)
   await editor.mouse.down()

@@ -19,7 +19,7 @@ test('the reader’s passages are found by typing, by reference and by their wor
   const preview = picker.editor.getByRole('article', { name: /^预览/ })
   await preview.getByText('神爱世人').first().waitFor()
 
-  await picker.typesReferences('詩 23；太 2\n')
+  await picker.typesReferences('詩 23；約三 1:16\n')
   expect(await picker.gathered()).toEqual(['约翰福音 3:16-18', '诗篇 23:1-6'])
 
   await picker.opens()
