@@ -48,7 +48,11 @@ export async function benchSermon(): Promise<BenchRow[]> {
       await writer.page.getByRole('tab', { name: '投影' }).click()
       await writer.text.getByText('所以').first().click()
       await writer.page.evaluate(watchKeys)
-      for (let key = 0; key < WARM_UP + KEYS; key++) await writer.page.keyboard.press('a')
+      for (let key = 0; key < WARM_UP + KEYS; key++) {
+        await writer.page.keyboard.press('a')
+        // Nobody types the next letter before this one is seen.
+        await writer.page.waitForFunction((seen) => keyTimes.length > seen, key)
+      }
       const times = await writer.page.evaluate(() => keyTimes)
       return { times: times.slice(WARM_UP), pages: await timePages(writer.page) }
     }
