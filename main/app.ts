@@ -26,6 +26,9 @@ const CACHE_TRIM_DELAY_MS = 30_000
 /** Services that hang mustn't keep the program in memory, out of sight. */
 const LONGEST_STOP_MS = 5000
 
+/** On macOS the program outlives its windows, unless it was asked to end. */
+let isQuitting = false
+
 /** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
 function start(): void {
   setLeftWorkAside()
@@ -93,7 +96,11 @@ app.on('second-instance', (_event, args, folder) => {
 })
 app.on('window-all-closed', () => {
   globalShortcut.unregisterAll()
-  if (process.platform !== 'darwin') app.quit()
+  if (isQuitting || process.platform !== 'darwin') app.quit()
+})
+// The editor hands over its last edit before it closes, and the program ends after that.
+app.on('before-quit', () => {
+  isQuitting = true
 })
 // The editor's work is in its recovery copy; a screen that stays dark is the worse end.
 app.on('browser-failed', (event) => {

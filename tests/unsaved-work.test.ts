@@ -43,8 +43,6 @@ test('an edit that no file holds is offered after a power cut, where the service
 test('what was typed just before the end of the program is offered too, and can be dropped', async () => {
   let operator = await Operator.sitsDownAt(program)
   await operator.renames('本周周报', '下周周报')
-  // The disk gets it with the end of the program at the latest.
-  await operator.isSafeFromCrashes('下周周报')
   program = await program.restart()
   await answers(/恢\s?复/)
   operator = await Operator.sitsDownAt(program)

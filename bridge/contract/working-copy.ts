@@ -1,9 +1,12 @@
 import type { LeftWork, RecoveredCopy, WorkingCopy } from '../records/working-copy'
-import { message, request } from './rows'
+import { message, push, request } from './rows'
 
 /** What the editor works on, safe from a crash of its page and from the end of the program; `workingCopy` in pages. */
 export const workingCopy = {
   keep: message<(copy: WorkingCopy) => void>('KEEP_WORKING_COPY'),
+  /** The window is about to close: what the page has not kept yet it keeps now, and then says so. */
+  onLastEditWanted: push('LAST_EDIT_WANTED'),
+  confirmLastEdit: message<() => void>('LAST_EDIT_KEPT'),
   /** What the page had kept before it was lost. Every output that is still open reports itself again too. */
   recover: request<() => RecoveredCopy | null>('RECOVER_WORKING_COPY'),
   /** What an earlier run of the program couldn't save any more. */

@@ -2,6 +2,7 @@ import type { workingCopy } from '../../bridge/contract'
 import type { Handlers, Sender } from '../../bridge/handlers'
 import type { WorkingCopy } from '../../bridge/records'
 import { findLeftWork, keepUnsavedWork, settleLeftWork } from '../unsaved-work'
+import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
@@ -14,7 +15,9 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
     copies.set(sender, copy)
     keepUnsavedWork(copy)
   },
+  confirmLastEdit: ({ sender }) => confirmLastEdit(sender),
   recover: ({ sender }) => {
+    expectEdits(sender)
     reportProjector()
     reportOutputs()
     const copy = copies.get(sender)

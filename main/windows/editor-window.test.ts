@@ -3,6 +3,7 @@ import type { SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { createEditorWindow } from './editor-window'
 import { BrowserWindow, display, displays } from './fake-shell'
+import { confirmLastEdit, expectEdits } from './last-edit'
 import { createProjectorOnDisplay } from './output-windows'
 import { createProjectorWindow } from './projector-window'
 import { confirmSermonClose, createSermonWindow } from './sermon-window'
@@ -52,4 +53,19 @@ test('closing the editor takes every other window with it, once the sermon is sa
   confirmSermonClose(sermon.webContents as unknown as WebContents)
   BrowserWindow.getAllWindows()[0]?.close()
   expect(BrowserWindow.getAllWindows()).toEqual([])
+})
+
+test.each([
+  ['as soon as its page has handed over the last edit', (page: { id: number }) => confirmLastEdit(page)],
+  ['after a second, when its page hangs', () => vi.advanceTimersByTime(1000)],
+])('the editor closes %s', (_name, happens) => {
+  vi.useFakeTimers()
+  const [editor] = BrowserWindow.getAllWindows()
+  expectEdits(editor.webContents)
+  editor.close()
+  expect(editor.isDestroyed()).toBe(false)
+  expect(editor.webContents.received).toEqual([['last-edit-wanted']])
+  happens(editor.webContents)
+  expect(editor.isDestroyed()).toBe(true)
+  vi.useRealTimers()
 })

@@ -1,6 +1,7 @@
 import { app, type BrowserWindow, type KeyRow } from '../../shell'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
+import { collectLastEdit } from './last-edit'
 import { closeAllOutputs, toggleProjector } from './output-windows'
 import { openPageWindow, TITLE_BAR_HEIGHT } from './page-window'
 import { closeProjectorWindow } from './projector-window'
@@ -35,8 +36,10 @@ export function createEditorWindow(): void {
     }, crashPause.next())
   })
   window.on('close', (event) => {
+    const closeAgain = () => window.close()
     // What the preacher has typed last belongs into this window's programme.
-    if (closeSermonFirst(() => window.close())) event.preventDefault()
+    if (closeSermonFirst(closeAgain) || collectLastEdit(window.webContents, closeAgain))
+      event.preventDefault()
   })
   window.on('closed', () => {
     setEditorWindow(null)

@@ -82,7 +82,14 @@ function startKeeping(): () => void {
   }
   const keepLast = () => timer !== undefined && keep()
   addEventListener('pagehide', keepLast)
-  const stops = [useProgramStore.subscribe(followProgramme), useCloudFileStore.subscribe(keepSoon)]
+  const stops = [
+    useProgramStore.subscribe(followProgramme),
+    useCloudFileStore.subscribe(keepSoon),
+    workingCopy.onLastEditWanted(() => {
+      keepLast()
+      workingCopy.confirmLastEdit()
+    }),
+  ]
   return () => {
     clearTimeout(timer)
     removeEventListener('pagehide', keepLast)

@@ -1,0 +1,35 @@
+import { push } from '../../bridge/push'
+import type { WebContents } from '../../shell'
+
+/** A page that hangs doesn't keep its window open. */
+const PATIENCE_MS = 1000
+
+type Page = Pick<WebContents, 'id' | 'send' | 'isDestroyed' | 'isCrashed'>
+
+/** The pages that work on a programme, each with whoever waits for its last edit. */
+const pages = new Map<number, () => void>()
+
+export function expectEdits({ id }: Pick<Page, 'id'>): void {
+  pages.set(id, () => {})
+}
+
+export function confirmLastEdit({ id }: Pick<Page, 'id'>): void {
+  pages.get(id)?.()
+}
+
+/**
+ * Lets the page hand over what the operator has changed in the last moment before `next` happens. False when it has
+ * nothing any more, and nobody needs to wait.
+ */
+export function collectLastEdit(page: Page, next: () => void): boolean {
+  if (!pages.has(page.id) || page.isCrashed()) return false
+  const goOn = () => {
+    clearTimeout(limit)
+    pages.delete(page.id)
+    next()
+  }
+  const limit = setTimeout(goOn, PATIENCE_MS)
+  pages.set(page.id, goOn)
+  push(page, 'onLastEditWanted')
+  return true
+}
