@@ -69,6 +69,17 @@ const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const text = (id: string) => program.get(id)?.manuscript.replace(/^---[\s\S]*?---\n\n/, '')
 const isDirty = () => isChanged(useSermon.getState())
 
+test('whoever follows a sermon at its pauses has it from the start, and never the last one’s text', async () => {
+  loadSermon(data('a', '# One'))
+  expect(useSermon.getState()).toMatchObject({ settledBody: '# One', stats: { wordCount: 2 } })
+  changeBody('# One and two')
+  loadSermon(data('b', '# Three'))
+  expect(useSermon.getState().settledBody).toBe('# Three')
+  loadSermon(data('a', '# One'))
+  expect(useSermon.getState()).toMatchObject({ settledBody: '# One and two', stats: { wordCount: 4 } })
+  await wait(10_000)
+})
+
 test('what is typed is saved three seconds later, and not before', async () => {
   loadSermon(data('a', '# One'))
   expect(isDirty()).toBe(false)

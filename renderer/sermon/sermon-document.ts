@@ -140,18 +140,28 @@ export function loadSermon(data: SermonWindowData): void {
     known = passages
     if (sermon.item) left.delete(sermon.item)
     const { revision } = state
-    set({ ...sermon, loadCount, isInProgram: true, revision, savedRevision: revision })
+    set({
+      ...sermon,
+      ...settle(sermon),
+      loadCount,
+      isInProgram: true,
+      revision,
+      savedRevision: revision,
+    })
     change({ outline: [] })
     return
   }
   known = new Map()
   const manuscript = normaliseManuscript(data.manuscript)
   const parsed = manuscript ? parseManuscript(manuscript) : null
+  const { meta, body } = splitMarkdown(manuscript)
   set({
     item: { draftId: crypto.randomUUID(), slideId: data.slideId },
     loadCount,
     isInProgram: data.slideId !== null,
-    ...(manuscript ? splitMarkdown(manuscript) : { meta: { title: '' }, body: '' }),
+    meta,
+    body,
+    settledBody: body,
     manuscriptFilePath: data.manuscriptFilePath ?? '',
     projectionSlides: data.projectionSlides?.length
       ? data.projectionSlides
@@ -285,14 +295,22 @@ function parseSoon(): void {
   parseTimer = setTimeout(parse, PARSE_DELAY_MS)
 }
 
+/** What follows the text only at its pauses. */
+const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
+  stats: measureManuscript(combineMarkdown(meta, body)),
+  settledBody: body,
+})
+
 /** Brings figures and pages up to the text. */
 function parse(): void {
   clearTimeout(parseTimer)
   const { meta, body, projectionSlides } = get()
-  const manuscript = combineMarkdown(meta, body)
-  set({ stats: measureManuscript(manuscript), settledBody: body })
+  set(settle({ meta, body }))
   if (editor) renewAllPages()
-  else set({ projectionSlides: carryOver(parseManuscript(manuscript).projectionSlides, projectionSlides) })
+  else {
+    const { projectionSlides: made } = parseManuscript(combineMarkdown(meta, body))
+    set({ projectionSlides: carryOver(made, projectionSlides) })
+  }
 }
 
 /** Makes the pages of the document anew. Scripture that has to be looked up comes in later. */
