@@ -31,13 +31,17 @@ export interface SermonChatRequest {
   /** the provider's default model when absent or empty */
   readonly model?: string
   readonly reasoningLevel?: ReasoningLevel
+  /** Comes back with each piece of the reply, so that a page knows it from those of a request it has given up. */
+  readonly requestId?: string
 }
 
 /** One piece of a streamed reply. A delta carries answer text or reasoning text, never both. */
-export type SermonChatChunk =
-  | { readonly type: 'delta'; readonly content?: string; readonly reasoning?: string }
-  | { readonly type: 'done'; readonly content: string; readonly reasoning?: string }
-  | { readonly type: 'error'; readonly error: string }
+export type SermonChatChunk = Pick<SermonChatRequest, 'requestId'> &
+  (
+    | { readonly type: 'delta'; readonly content?: string; readonly reasoning?: string }
+    | { readonly type: 'done'; readonly content: string; readonly reasoning?: string }
+    | { readonly type: 'error'; readonly error: string }
+  )
 
 export type SermonChatResult =
   | { readonly success: true; readonly content: string; readonly reasoning?: string }

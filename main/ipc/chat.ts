@@ -6,6 +6,8 @@ import { fetchAIModels } from '../ai/models'
 
 export const chatHandlers: Handlers<typeof chat> = {
   fetchAIModels: (_page, provider) => fetchAIModels(provider),
-  sermonAIChat: ({ sender }, conversation) =>
-    sermonAIChat(conversation, (chunk) => push(sender, 'onSermonAIChatStream', chunk)),
+  sermonAIChat: ({ sender }, { requestId, ...conversation }) =>
+    sermonAIChat(conversation, (chunk) =>
+      push(sender, 'onSermonAIChatStream', requestId ? { ...chunk, requestId } : chunk),
+    ),
 }

@@ -37,11 +37,19 @@ export interface AISermonPanelProps {
   onPendingMessageConsumed?(): void
 }
 
+/** The newest prompt that was handed over here. It has its chance once, also when this panel is made anew. */
+let lastPrompt = 0
+
 /** The assistant's tab: a talk about the sermon that is being written. */
 export function AISermonPanel(props: AISermonPanelProps) {
+  const { pendingMessage } = props
   // Whatever changes there may change the provider, too.
   useSettingsStore((state) => state.preferences)
   const provider = getAIProviderForFeature('sermon')
+  // After the chat has seen it, if there is one.
+  useEffect(() => {
+    lastPrompt = pendingMessage?.serial ?? lastPrompt
+  }, [pendingMessage])
   return (
     <>
       {provider ? <Chat {...props} provider={provider} /> : <NoProvider />}
@@ -102,10 +110,9 @@ function Chat({ meta, body, provider, pendingMessage, onPendingMessageConsumed }
   const roleId = useStore(conversation, (state) => state.roleId)
 
   // One that comes while a reply is on its way is let go: nobody would know any more what it was about.
-  const lastPrompt = useRef<PendingPrompt>(null)
   useEffect(() => {
-    if (!pendingMessage || pendingMessage === lastPrompt.current) return
-    lastPrompt.current = pendingMessage
+    if (!pendingMessage || pendingMessage.serial <= lastPrompt) return
+    lastPrompt = pendingMessage.serial
     if (conversation.getState().send(pendingMessage.text)) onPendingMessageConsumed?.()
   }, [pendingMessage, onPendingMessageConsumed, conversation])
 

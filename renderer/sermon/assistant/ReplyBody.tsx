@@ -12,19 +12,17 @@ interface ReplyBodyProps {
 /** A reply of the model: what it thought, folded, and what it answers. */
 export function ReplyBody({ content, reasoning, isStreaming = false }: ReplyBodyProps) {
   const { thinking, answer, hasThinking, isThinking } = parseAssistantContent(content, reasoning)
-  // Reasoning that is delivered apart is still coming as long as no answer has begun.
-  const stillThinks = isThinking || (isStreaming && hasThinking && !answer)
   const cursor = isStreaming && <span className={styles.cursor} />
   return (
     <>
-      {hasThinking && <Reasoning text={thinking} isThinking={stillThinks} cursor={stillThinks && cursor} />}
+      {hasThinking && <Reasoning text={thinking} isThinking={isThinking} cursor={isThinking && cursor} />}
       {answer && (
         <>
           {hasThinking && <p className={styles.label}>正式回答</p>}
           <MarkdownText text={answer} />
         </>
       )}
-      {!stillThinks && cursor}
+      {!isThinking && cursor}
     </>
   )
 }

@@ -5,8 +5,8 @@ import { type ChatSurroundings, createConversation } from './conversation'
 /** The chat service's end of the line: each request waits here for its answer. */
 let requests: { readonly asked: SermonChatRequest; answer(result: SermonChatResult): void; fail(): void }[]
 let listeners: Set<(chunk: SermonChatChunk) => void>
-const streams = (chunk: SermonChatChunk) => {
-  for (const listener of [...listeners]) listener(chunk)
+const streams = (chunk: SermonChatChunk, { asked } = requests.at(-1)!) => {
+  for (const listener of [...listeners]) listener({ ...chunk, requestId: asked.requestId })
 }
 
 beforeEach(() => {
@@ -65,11 +65,15 @@ test('an answer that was given up never mixes with the next', async () => {
   streams({ type: 'delta', content: '旧' })
   conversation.getState().stop()
   conversation.getState().send('第二问')
-  streams({ type: 'delta', content: '还是旧的' })
-  expect(conversation.getState()).toMatchObject({ loading: true, liveAnswer: '' })
-  first.answer({ success: true, content: '旧的回答' })
+  // Nobody waits for the first, which a slow service may go on with for minutes.
   const second = await request(2)
+  streams({ type: 'delta', content: '还是旧的' }, first)
+  expect(conversation.getState()).toMatchObject({ loading: true, liveAnswer: '' })
   streams({ type: 'delta', content: '新' })
+  streams({ type: 'delta', content: '又是旧的' }, first)
+  first.answer({ success: true, content: '旧的回答' })
+  await vi.waitFor(() => expect(listeners.size).toBe(1))
+  expect(conversation.getState()).toMatchObject({ loading: true, liveAnswer: '新' })
   second.answer({ success: true, content: '新的回答' })
   await vi.waitFor(() => expect(conversation.getState().loading).toBe(false))
   const said = conversation.getState().messages.slice(1)

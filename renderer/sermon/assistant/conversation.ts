@@ -40,40 +40,35 @@ export type ConversationStore = ReturnType<typeof createConversation>
 const MESSAGES_TO_SEND = 20
 
 let messageCounter = 0
+const newMessageId = () => `msg-${Date.now()}-${++messageCounter}`
 
-function newMessage(message: Omit<SermonChatMessage, 'id' | 'timestamp'>): SermonChatMessage {
-  const timestamp = Date.now()
-  messageCounter += 1
-  return { id: `msg-${timestamp}-${messageCounter}`, timestamp, ...message }
-}
+const newMessage = (
+  message: Omit<SermonChatMessage, 'id' | 'timestamp'>,
+  id = newMessageId(),
+): SermonChatMessage => ({ id, timestamp: Date.now(), ...message })
 
 const idle = { loading: false, liveAnswer: '', liveReasoning: '' }
 
 /** One talk with the assistant. `look` tells what the sermon and the settings are at that moment. */
 export function createConversation(firstRole: AIRoleId, look: () => ChatSurroundings) {
-  /** The request whose reply is still wanted. */
-  let current: object | null = null
-  /** The main process works on a given-up request to its end, and its pieces can't be told from those of the next. */
-  let lineIsFree: Promise<unknown> = Promise.resolve()
+  /** The id of the reply that is still wanted. The main process works on one that was given up to its end. */
+  let wanted: string | null = null
 
   return createStore<Conversation>()((set, get) => {
     const greet = (roleId: AIRoleId) =>
       newMessage({ role: 'assistant', content: getRoleGreeting(roleId, look().meta) })
 
-    async function ask(request: object, conversation: SermonChatRequest): Promise<void> {
-      await lineIsFree
-      if (current !== request) return
+    async function ask(replyId: string, conversation: SermonChatRequest): Promise<void> {
       let answer = ''
       let reasoning = ''
       const stopListening = aiAPI.onSermonChatStream((chunk) => {
-        if (chunk.type !== 'delta' || current !== request) return
+        if (chunk.type !== 'delta' || chunk.requestId !== replyId || wanted !== replyId) return
         answer += chunk.content ?? ''
         reasoning += chunk.reasoning ?? ''
         set({ liveAnswer: answer, liveReasoning: reasoning })
       })
-      const call = aiAPI.sermonChat(conversation)
-      lineIsFree = call.catch(() => {})
-      const reply = await call
+      const reply = await aiAPI
+        .sermonChat({ ...conversation, requestId: replyId })
         .then((result) => ({
           content:
             (result.success && result.content) ||
@@ -86,13 +81,13 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
           reasoning,
         }))
       stopListening()
-      if (current !== request) return
-      current = null
-      const message = newMessage({
-        role: 'assistant',
-        content: reply.content,
-        ...(reply.reasoning && { reasoning: reply.reasoning }),
-      })
+      if (wanted !== replyId) return
+      wanted = null
+      const { content } = reply
+      const message = newMessage(
+        { role: 'assistant', content, ...(reply.reasoning && { reasoning: reply.reasoning }) },
+        replyId,
+      )
       set({ ...idle, messages: [...get().messages, message] })
     }
 
@@ -101,7 +96,7 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
       messages: [],
       ...idle,
       restart(roleId = get().roleId) {
-        current = null
+        wanted = null
         set({ ...idle, roleId, messages: [greet(roleId)] })
       },
       send(text) {
@@ -110,10 +105,9 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
         if (!content || get().loading || !provider) return false
         const messages = [...get().messages, newMessage({ role: 'user', content })]
         set({ ...idle, messages, loading: true })
-        const request = {}
-        current = request
+        wanted = newMessageId()
         const system = buildSystemPrompt(get().roleId, meta) + describeManuscript(body)
-        void ask(request, {
+        void ask(wanted, {
           ...provider,
           messages: [
             { role: 'system', content: system },
@@ -123,7 +117,7 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
         return true
       },
       stop() {
-        current = null
+        wanted = null
         set(idle)
       },
     }
