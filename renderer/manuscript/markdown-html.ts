@@ -8,12 +8,20 @@ const markdown = new MarkdownIt({ html: true, linkify: true }).use(cjkFriendly)
 // "第3章.md" or "诗篇.我" is no web address.
 markdown.linkify.set({ fuzzyLink: false })
 
-const conversation = new MarkdownIt({ html: true, linkify: true, breaks: true }).use(cjkFriendly)
-conversation.linkify.set({ fuzzyLink: false })
+/** For a whole window, from then on: what people write in lines is shown in lines. */
+export function keepLines(): void {
+  markdown.set({ breaks: true })
+}
 
-/** What people and models write to each other: each line stays a line. */
+/** Whatever an element would load. */
+const LOADING_ATTRIBUTES = ['src', 'srcset', 'poster', 'background', 'style']
+
+/**
+ * What people and models write to each other. It loads nothing: a model could be made to put the sermon into the address
+ * of a picture, and so tell it to strangers.
+ */
 export function renderChatMarkdown(text: string): string {
-  return sanitizeHtml(conversation.render(text))
+  return purify(markdown.render(text), LOADING_ATTRIBUTES)
 }
 
 /** One line without a paragraph around it. */
@@ -32,10 +40,16 @@ const DANGEROUS_TAG = new RegExp(`</?(?:${tagNames})\\b[^>]*>`, 'gi')
 let purifier: DOMPurify | undefined
 
 /** Takes out what runs or loads and keeps all other markup. A place that shows it may allow less. */
-export function sanitizeHtml(html: string): string {
+export const sanitizeHtml = (html: string): string => purify(html)
+
+function purify(html: string, forbiddenAttributes: string[] = []): string {
   if (!html.includes('<')) return html
   purifier ??= createPurifier(window)
   // A tag that nobody closes would take the rest of the text with it.
   const text = html.replace(DANGEROUS_ELEMENT, '').replace(DANGEROUS_TAG, '')
-  return purifier.sanitize(text, { USE_PROFILES: { html: true }, FORBID_TAGS: [...DANGEROUS_TAGS] })
+  return purifier.sanitize(text, {
+    USE_PROFILES: { html: true },
+    FORBID_TAGS: [...DANGEROUS_TAGS],
+    FORBID_ATTR: forbiddenAttributes,
+  })
 }

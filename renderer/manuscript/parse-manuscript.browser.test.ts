@@ -116,3 +116,13 @@ test.each([
 ])('%s is read as Markdown', async (_name, text, expected) => {
   expect(await page.evaluate((text) => subject.renderBlockMarkdown(text), text)).toBe(expected)
 })
+
+test('where lines are kept a line that goes on begins anew, and a talk loads nothing', async () => {
+  const [text, reply] = await page.evaluate(() => {
+    subject.keepLines()
+    const reply = '![灯](https://a.example/?q=1) <b style="background: url(//a.example)">b</b>'
+    return [subject.renderBlockMarkdown('a\nb'), subject.renderChatMarkdown(reply)]
+  })
+  expect(text).toBe('<p>a<br>\nb</p>\n')
+  expect(reply).toBe('<p><img alt="灯"> <b>b</b></p>\n')
+})

@@ -41,7 +41,8 @@ export function makeTitlePage({ title, author, date }: SermonMeta): SermonProjec
 /** The Bible that sermons quote from. */
 const QUOTED_VERSION = 'CUVS'
 
-const VERSES = /^([^:：]+?)\s*(\d+)\s*[:：]\s*(\d+)(?:\s*[-–—]\s*(\d+))?$/
+/** Words may lead up to the book, as in “如：约翰福音 3:16”, but no other verses. */
+const VERSES = /^((?:(?!\d\s*[:：]).)+?)\s*(\d+)\s*[:：]\s*(\d+)(?:\s*[-–—]\s*(\d+))?$/
 const CHAPTER = /^(.+?)\s+(\d+)$/
 
 /** Reads a line that is a reference and nothing else. Whether the book exists only its look-up tells. */

@@ -3,10 +3,13 @@ import 'dayjs/locale/zh-cn'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { I18nextProvider } from 'react-i18next'
+import { keepLines } from '../manuscript/markdown-html'
 import i18n from '../texts'
 import { App } from './App'
 import '../ui/window.css'
 import './sermon.css'
+
+keepLines()
 
 const root = createRoot(document.getElementById('root')!)
 // The sermon comes soon after the page: whoever listens later waits for ever.
