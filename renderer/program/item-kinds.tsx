@@ -6,7 +6,6 @@ import {
   PictureOutlined,
   PlaySquareOutlined,
   QuestionCircleOutlined,
-  ReadOutlined,
 } from '@ant-design/icons'
 import type { ComponentType, CSSProperties, ReactNode } from 'react'
 import type { SlideType } from '../../bridge/records'
@@ -33,7 +32,7 @@ const kinds: Readonly<Record<SlideType, ItemKind>> = {
   pdf: { label: 'PDF', color: '#52c41a', Icon: FilePdfOutlined },
   video: { label: '视频', color: '#722ed1', Icon: PlaySquareOutlined },
   image: { label: '图片', color: '#ff7875', Icon: PictureOutlined },
-  sermon: { label: '讲章', color: '#13c2c2', Icon: ReadOutlined },
+  sermon: { label: '讲章', color: '#13c2c2', Icon: BookOutlined },
 }
 
 /** The kind's name always stands beside it. */

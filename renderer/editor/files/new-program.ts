@@ -1,3 +1,5 @@
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import type { TemplateEntry } from '../../program/actions/running-order'
 import { useProgramStore } from '../../program/store'
 import { endOldProgram } from './file-state'
 
@@ -5,4 +7,15 @@ import { endOldProgram } from './file-state'
 export function startNewProgram(): void {
   useProgramStore.getState().clearProgram()
   endOldProgram()
+}
+
+/**
+ * Lays out a running order for somebody who hasn't asked for anything to be replaced. What was open keeps its file: the
+ * next save looks for a place of its own.
+ */
+export function startFromTemplate(entries: readonly TemplateEntry[]): void {
+  const { loadTemplate, setCurrentFilePath } = useProgramStore.getState()
+  loadTemplate(entries, true)
+  setCurrentFilePath(null)
+  useCloudFileStore.getState().clearCurrentCloudFile()
 }

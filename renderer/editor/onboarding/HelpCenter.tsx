@@ -3,10 +3,21 @@ import { Modal } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { modKey } from '../../system/modifier-key'
+import type { resources } from '../../texts/resources'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import styles from './HelpCenter.module.css'
 
-const SHORTCUT_SECTIONS = [
+interface ShortcutSection {
+  readonly categoryKey: 'projection' | 'editing' | 'general'
+  readonly items: readonly {
+    readonly key: string
+    readonly labelKey: keyof (typeof resources.zh.onboarding)['helpCenter']['shortcutKeys']
+    /** the tab at the left edge that has to be chosen */
+    readonly tabKey?: 'bible'
+  }[]
+}
+
+const SHORTCUT_SECTIONS: readonly ShortcutSection[] = [
   {
     categoryKey: 'projection',
     items: [
@@ -21,7 +32,7 @@ const SHORTCUT_SECTIONS = [
   {
     categoryKey: 'editing',
     items: [
-      { key: `${modKey}+B`, labelKey: 'openBible' },
+      { key: `${modKey}+B`, labelKey: 'openBible', tabKey: 'bible' },
       { key: `${modKey}+Z`, labelKey: 'undo' },
       { key: `${modKey}+Shift+Z`, labelKey: 'redo' },
       { key: `${modKey}+S`, labelKey: 'save' },
@@ -35,7 +46,7 @@ const SHORTCUT_SECTIONS = [
       { key: `${modKey}+O`, labelKey: 'openProgram' },
     ],
   },
-] as const
+]
 
 interface HelpCenterProps {
   readonly shortcutsOpen: boolean
@@ -45,6 +56,7 @@ interface HelpCenterProps {
 /** The list of keys. Ctrl+/ opens it, on every system the command key too. */
 export function HelpCenter({ shortcutsOpen, onShortcutsOpenChange }: HelpCenterProps) {
   const { t } = useTranslation('onboarding', { keyPrefix: 'helpCenter' })
+  const { t: tTab } = useTranslation('editor', { keyPrefix: 'sidePanel' })
   const close = () => onShortcutsOpenChange(false)
   useEscapeToClose(shortcutsOpen, close, ESCAPE_PRIORITY.MODAL)
 
@@ -75,9 +87,12 @@ export function HelpCenter({ shortcutsOpen, onShortcutsOpenChange }: HelpCenterP
         <section key={categoryKey} className={styles.section}>
           <h3>{t(`shortcutCategories.${categoryKey}`)}</h3>
           <dl>
-            {items.map(({ key, labelKey }) => (
+            {items.map(({ key, labelKey, tabKey }) => (
               <div key={key}>
-                <dt>{t(`shortcutKeys.${labelKey}`)}</dt>
+                <dt>
+                  {tabKey && <small>{tTab(tabKey)} › </small>}
+                  <span>{t(`shortcutKeys.${labelKey}`)}</span>
+                </dt>
                 <dd>
                   <kbd>{key}</kbd>
                 </dd>

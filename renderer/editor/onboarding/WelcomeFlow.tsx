@@ -8,8 +8,8 @@ import {
 import { Button, Modal, Steps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useProgramStore } from '../../program/store'
 import mark from '../../ui/mark.png'
+import { startFromTemplate } from '../files/new-program'
 import { getProgramTemplates, type ProgramTemplate } from '../running-order/program-templates'
 import { trackEvent } from './usage-events'
 import { useOnboarding } from './use-onboarding'
@@ -73,7 +73,7 @@ function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
   const goOn = () => {
     if (step === 1 && scene && scene !== 'blank') {
       const template = getProgramTemplates(tProgram).find(({ id }) => id === SCENE_TEMPLATE_MAP[scene])
-      if (template) useProgramStore.getState().loadTemplate(template.items, true)
+      if (template) startFromTemplate(template.items)
       setTemplateName(template?.name ?? '')
     }
     setStep(step + 1)

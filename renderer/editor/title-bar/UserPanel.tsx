@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAuthStore } from '../../cloud/auth'
 import { AvatarDisplay } from '../../settings/account/AvatarDisplay'
-import { loadProfile } from '../../settings/account/profile'
+import { loadProfile, type Profile } from '../../settings/account/profile'
 import { useSettingsStore } from '../../settings/store/settings'
 import styles from './TitleBar.module.css'
 
@@ -13,14 +13,12 @@ const LETTER = { fontSize: 12 }
 export function UserPanel() {
   const { t } = useTranslation('common')
   const user = useAuthStore((state) => state.user)
-  const [avatarUrl, setAvatarUrl] = useState<string | null>(null)
+  const [profile, setProfile] = useState<Profile | null>(null)
 
   useEffect(() => {
-    loadProfile().then(
-      (profile) => setAvatarUrl(profile?.avatar_url || null),
+    loadProfile().then(setProfile, () => {
       // Without the platform the letter will do.
-      () => {},
-    )
+    })
   }, [])
 
   if (!user) return null
@@ -39,7 +37,13 @@ export function UserPanel() {
         aria-label={t('user.accountSettings')}
         onClick={openAccount}
       >
-        <AvatarDisplay email={user.email} avatarUrl={avatarUrl} size={22} style={LETTER} />
+        <AvatarDisplay
+          email={user.email}
+          colorName={profile?.display_name}
+          avatarUrl={profile?.avatar_url}
+          size={22}
+          style={LETTER}
+        />
       </button>
     </Tooltip>
   )

@@ -7,6 +7,8 @@ interface AvatarDisplayProps {
   readonly displayName?: string | null
   readonly email?: string | null
   readonly avatarUrl?: string | null
+  /** whose colour it is, when the letters aren't those of the name */
+  readonly colorName?: string | null
   /** px */
   readonly size: number
   readonly style?: CSSProperties
@@ -17,7 +19,7 @@ export function AvatarDisplay(props: AvatarDisplayProps) {
   return <Face key={props.avatarUrl} {...props} />
 }
 
-function Face({ displayName, email, avatarUrl, size, style }: AvatarDisplayProps) {
+function Face({ displayName, email, avatarUrl, colorName = displayName, size, style }: AvatarDisplayProps) {
   const [hasFailed, setFailed] = useState(false)
   const box = { width: size, height: size, fontSize: size * 0.4, ...style }
   if (avatarUrl && !hasFailed) {
@@ -32,7 +34,7 @@ function Face({ displayName, email, avatarUrl, size, style }: AvatarDisplayProps
       />
     )
   }
-  const background = nameToColor(nameOf(displayName, email))
+  const background = nameToColor(nameOf(colorName, email))
   return (
     <span className={styles.face} style={{ ...box, background, color: inkOn(background) }}>
       {getInitials(displayName, email)}
