@@ -55,6 +55,13 @@ test('a listening editor gets later files at once, and hears of a damaged one', 
   expect(recent).toEqual(['/later.qz'])
 })
 
+test('of files opened in a row the last one stays, and a double click opens it once', async () => {
+  await takePendingFile(page())
+  for (const path of ['/first.qz', '/second.qz', '/second.qz']) openHandedOverFile(path)
+  await vi.waitFor(() => expect(recent).toEqual(['/second.qz']))
+  expect(editor.webContents.received).toEqual([['file-opened', opened('/second.qz')]])
+})
+
 test('a damaged file that waited is reported and forgotten', async () => {
   openHandedOverFile('/damaged.qz')
   expect(await takePendingFile(page())).toBeNull()

@@ -13,6 +13,9 @@ let pendingFilePath: string | null = null
 /** The editor's page once it has asked for its pending file; before that it doesn't listen for others either. */
 let listeningPage: WebContents | undefined
 
+/** The file being read for the editor, which takes the one asked for last. */
+let opening: string | null = null
+
 export function isQZFile(path: string): boolean {
   return path.toLowerCase().endsWith('.qz')
 }
@@ -36,25 +39,36 @@ export async function takePendingFile(page: WebContents): Promise<OpenedProgram 
   const filePath = pendingFilePath
   pendingFilePath = null
   if (!filePath) return null
+  opening = filePath
   try {
-    return {
-      program: await loadPackage(filePath, (progress) => push(page, 'onLoadProgress', progress)),
-      filePath,
-    }
+    const program = await loadPackage(filePath, (progress) => push(page, 'onLoadProgress', progress))
+    return opening === filePath ? { program, filePath } : null
   } catch (error) {
     console.error('加载待打开文件失败:', (error as Error).message)
     push(page, 'onLoadProgress', describeLoadFailure(error))
     return null
+  } finally {
+    endOpening(filePath)
   }
 }
 
 async function loadAndSendFile(filePath: string): Promise<void> {
+  // Whoever clicks twice would see the programme come again, over what has been changed in it meanwhile.
+  if (filePath === opening) return
+  opening = filePath
   try {
     const program = await loadPackage(filePath, (progress) => pushToEditor('onLoadProgress', progress))
+    if (opening !== filePath) return
     addRecentFile(filePath)
     pushToEditor('onFileOpened', { program, filePath })
   } catch (error) {
     console.error('打开文件失败:', (error as Error).message)
     pushToEditor('onLoadProgress', describeLoadFailure(error))
+  } finally {
+    endOpening(filePath)
   }
+}
+
+function endOpening(filePath: string): void {
+  if (opening === filePath) opening = null
 }

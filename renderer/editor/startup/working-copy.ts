@@ -86,6 +86,8 @@ function startKeeping(): () => void {
     useProgramStore.subscribe(followProgramme),
     useCloudFileStore.subscribe(keepSoon),
     workingCopy.onLastEditWanted(() => {
+      // A name that is just being typed counts as it stands, like after a click elsewhere.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       keepLast()
       workingCopy.confirmLastEdit()
     }),
