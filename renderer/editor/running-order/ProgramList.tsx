@@ -1,6 +1,6 @@
 import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design/icons'
 import { Button, Empty } from 'antd'
-import { useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -91,10 +91,11 @@ function RunningOrder() {
   const activeProfile = useProgramStore((state) => state.getActiveProfile())
   const { hasProfileSlideOverride } = useProgramStore.getState()
   const { draggedIndex, dropPlace, dragHandlers } = useReordering()
+  const order = useCurrentInSight()
 
   return (
     // A disabled group switches off the buttons of all rows without drawing the rows anew.
-    <fieldset className={styles.order} disabled={editingSlideId !== null} {...dragHandlers}>
+    <fieldset ref={order} className={styles.order} disabled={editingSlideId !== null} {...dragHandlers}>
       {batchSelectMode && <BatchHeader />}
       <ol className={styles.rows} aria-label={t('title')}>
         {items.map((slide, index) => (
@@ -122,6 +123,20 @@ function RunningOrder() {
       <div className={styles.end} data-drop-place="end" data-drop-target={dropPlace === 'end'} />
     </fieldset>
   )
+}
+
+/** A smaller window still shows the current item. */
+function useCurrentInSight(): RefObject<HTMLFieldSetElement | null> {
+  const order = useRef<HTMLFieldSetElement>(null)
+  useEffect(() => {
+    const panel = order.current?.parentElement
+    if (!panel) return
+    const show = () => panel.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+    const observer = new ResizeObserver(show)
+    observer.observe(panel)
+    return () => observer.disconnect()
+  }, [])
+  return order
 }
 
 /** A selected item may have been deleted since. */
