@@ -233,9 +233,13 @@ test('F7 clears the screens, F6 fills them again, and Escape goes back step by s
   await operator.startsEditing('脚前的灯')
   await operator.press('Escape')
   await expect.poll(() => operator.isEditing()).toBe(false)
-  await operator.editor.getByRole('button', { name: '批量编辑样式' }).click()
-  await operator.press('Escape')
-  await operator.editor.getByRole('button', { name: '批量编辑样式' }).waitFor()
+  for (const name of ['批量编辑样式', '全览流程单']) {
+    const mode = operator.editor.getByRole('button', { name })
+    await mode.click()
+    await mode.waitFor({ state: 'hidden' })
+    await operator.press('Escape')
+    await mode.waitFor()
+  }
   await operator.press('3', 'Escape', 'Enter')
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await operator.press('Escape')

@@ -5,7 +5,7 @@ import { closeAll, hasScreens, logFailure } from '../outputs/use-projector'
 /** Above every dialog, below the edit it belongs to. */
 const SECTION_DESIGN = 45
 
-/** What Escape leaves, one layer at a press: the section design, the edit, the new item, the batch, the projection. */
+/** What Escape leaves, one layer at a press: the section design, the edit, the new item, the batch, the overview, the projection. */
 export function useEscapeLayers(): void {
   useEscapeHandler(
     'stop-designing-section',
@@ -43,6 +43,16 @@ export function useEscapeLayers(): void {
       const { batchSelectMode, setBatchSelectMode } = useProgramStore.getState()
       if (!batchSelectMode) return false
       setBatchSelectMode(false)
+      return true
+    },
+    ESCAPE_PRIORITY.EDITING,
+  )
+  useEscapeHandler(
+    'leave-overview',
+    () => {
+      const { overviewMode, toggleOverviewMode } = useProgramStore.getState()
+      if (!overviewMode) return false
+      toggleOverviewMode()
       return true
     },
     ESCAPE_PRIORITY.EDITING,
