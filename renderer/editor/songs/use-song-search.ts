@@ -24,14 +24,15 @@ export function useSongSearch({ text, kind, authors, mode, isBlocked }: SearchIn
   const lastMode = useRef(mode)
 
   useEffect(() => {
-    // After a switch to the other catalogue nobody is typing.
-    const delay = lastMode.current === mode ? DELAYS[kind] : 0
-    lastMode.current = mode
     const keyword = text.trim()
     if (!keyword || isBlocked) {
+      if (!keyword) lastMode.current = mode
       setFound(NOTHING)
       return
     }
+    // After a switch to the other catalogue nobody is typing.
+    const delay = lastMode.current === mode ? DELAYS[kind] : 0
+    lastMode.current = mode
     let isCurrent = true
     const chosen = authors.length > 0 ? authors : undefined
     const search = () =>
