@@ -7,7 +7,7 @@ import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
 import { finishWriting } from './files/replace-safely'
 import { registerIpcHandlers } from './ipc/register'
-import { closeSongDbs, initSongSync } from './library/song-sync'
+import { closeSongDbs, initSongSync, syncSongsAfterSignIn } from './library/song-sync'
 import { disposeSongWorkers } from './library/song-workers'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
@@ -42,7 +42,9 @@ function start(): void {
   const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
   onAuthStateChange((state) => {
     pushToEditor('onAuthStateChanged', state)
-    if (state.accessToken) syncAfterSignIn(state.accessToken, tellOfCatalogue)
+    if (!state.accessToken) return
+    syncAfterSignIn(state.accessToken, tellOfCatalogue)
+    syncSongsAfterSignIn()
   })
   restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))

@@ -1,4 +1,4 @@
-import type { RequestHandler, Response } from 'express'
+import type { Request, RequestHandler, Response } from 'express'
 import { isSameSecret, readAccessToken, type SignedInPerson } from './accounts/tokens'
 import { Refusal } from './http'
 import type { Platform } from './platform'
@@ -21,13 +21,26 @@ export interface TeamAccess {
   readonly role: Role
 }
 
+function readPerson(platform: Platform, { headers }: Request): SignedInPerson | null {
+  const [scheme, token] = (headers.authorization ?? '').split(' ')
+  return scheme?.toLowerCase() === 'bearer' && token ? readAccessToken(platform, token) : null
+}
+
 /** Lets only requests with a valid access token pass, and remembers whose it is. */
 export function requireSignIn(platform: Platform): RequestHandler {
   return (request, response, next) => {
-    const [scheme, token] = (request.headers.authorization ?? '').split(' ')
-    const person = scheme?.toLowerCase() === 'bearer' && token ? readAccessToken(platform, token) : null
+    const person = readPerson(platform, request)
     if (!person) throw new Refusal(401, '登录状态已失效，请重新登录')
     response.locals.person = person
+    next()
+  }
+}
+
+/** Lets the program pass that started the services, by their key, and others in the name of a signed-in person. */
+export function requireServiceKey(platform: Platform): RequestHandler {
+  return (request, _response, next) => {
+    const hasKey = isSameSecret(request.get('x-api-key') ?? '', platform.webServiceKey)
+    if (!hasKey && !readPerson(platform, request)) throw new Refusal(401, '服务密钥无效')
     next()
   }
 }

@@ -19,7 +19,7 @@ import {
   setMetadata,
   VEC_TYPES,
 } from './song-db'
-import { syncFetch } from './web-service'
+import { needsSignIn, syncFetch } from './web-service'
 
 export type ReportProgress = (progress: SongSyncProgress) => void
 
@@ -291,12 +291,18 @@ export function initSongSync(): void {
   } catch (error) {
     console.error('[SongSync] The song database cannot be opened:', error)
   }
-  const whenDue = () => shouldRunInitialSongSync() && syncByItself('Initial')
   syncTimers = [
-    setTimeout(whenDue, INITIAL_SYNC_DELAY_MS),
+    setTimeout(syncWhenDue, INITIAL_SYNC_DELAY_MS),
     setInterval(syncByItself, SYNC_INTERVAL_MS, 'Periodic'),
   ]
   for (const timer of syncTimers) timer.unref()
+}
+
+const syncWhenDue = () => void (shouldRunInitialSongSync() && syncByItself('Initial'))
+
+/** The first sync of a program without a key fails as long as nobody is signed in. */
+export function syncSongsAfterSignIn(): void {
+  if (needsSignIn()) syncWhenDue()
 }
 
 /** Nobody waits for it, so its failure is only written down. */

@@ -1,5 +1,6 @@
 import { joinAddress } from '../../bridge/join-address'
-import { webServiceKey, webServiceUrl } from '../cloud/platform'
+import { getAccessToken } from '../cloud/auth'
+import { platformApiUrl, webServiceKey, webServiceUrl } from '../cloud/platform'
 
 const SYNC_TIMEOUT_MS = 30_000
 const HYMN_API_TIMEOUT_MS = 15_000
@@ -18,7 +19,11 @@ export const apiPost = <Answer>(path: string, body: object) =>
 async function call<Answer>(name: string, path: string, timeout: number, body?: object): Promise<Answer> {
   const response = await fetch(joinAddress(webServiceUrl(), path), {
     method: body ? 'POST' : 'GET',
-    headers: { 'x-api-key': webServiceKey(), ...(body && { 'Content-Type': 'application/json' }) },
+    headers: {
+      'x-api-key': webServiceKey(),
+      ...(await personalAccess()),
+      ...(body && { 'Content-Type': 'application/json' }),
+    },
     body: body && JSON.stringify(body),
     signal: AbortSignal.timeout(timeout),
   })
@@ -27,4 +32,12 @@ async function call<Answer>(name: string, path: string, timeout: number, body?: 
     throw new Error(`${name} ${body ? 'POST ' : ''}${path} failed: HTTP ${response.status}`)
   }
   return (await response.json()) as Answer
+}
+
+/** Another Selvane's platform gives its songs to whoever is signed in there. No other service sees the token. */
+export const needsSignIn = () => !webServiceKey() && webServiceUrl() === platformApiUrl()
+
+async function personalAccess(): Promise<Record<string, string>> {
+  const token = needsSignIn() && (await getAccessToken())
+  return token ? { Authorization: `Bearer ${token}` } : {}
 }

@@ -1,5 +1,5 @@
 import express, { type Request, Router } from 'express'
-import { requireSecret } from '../../access'
+import { requireServiceKey } from '../../access'
 import { Refusal, requiredText } from '../../http'
 import type { Domain, Platform } from '../../platform'
 import { type CatalogueSong, readCatalogue, schema } from './catalogue'
@@ -10,7 +10,6 @@ const LARGEST_PAGE = 500
 
 /** The song catalogue: whole, for those who keep a copy, and as a search for those who ask each time. */
 function openRoutes(platform: Platform): Router {
-  const allowed = requireSecret('x-api-key', platform.webServiceKey, new Refusal(401, '服务密钥无效'))
   // The files are read when somebody first asks: the program's start doesn't wait for them.
   let catalogue: readonly CatalogueSong[] | undefined
   const songs = () => {
@@ -20,7 +19,7 @@ function openRoutes(platform: Platform): Router {
   const vectors = createVectorSets(platform.database, songs)
 
   const router = Router()
-  router.use(['/sync', '/api/hymns'], allowed, express.json())
+  router.use(['/sync', '/api/hymns'], requireServiceKey(platform), express.json())
 
   router.get('/sync/songs', (request, response) => {
     response.json(pageOf(songs(), request, toRow))

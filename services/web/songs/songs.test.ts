@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type LocalServices, startLocalServices } from '../..'
+import { startServicesForTest } from '../../people.fixture'
 
 /** Few enough to know which one a question is after. */
 const songFiles = [
@@ -67,8 +68,12 @@ async function readAll(since = { version: 0, id: 0 }) {
   return { rows, since }
 }
 
-test('nobody without the key gets a song', async () => {
+test('songs are given to the program with the key and to people who are signed in, and to nobody else', async () => {
   expect(await call('/sync/songs', undefined, 'guessed')).toEqual({ status: 401, error: '服务密钥无效' })
+  const others = await startServicesForTest()
+  const { call: callAsLydia } = await others.signIn('lydia@example.org')
+  expect((await callAsLydia('GET', '/sync/songs')).status).toBe(200)
+  await others.dispose()
 })
 
 test.each([
