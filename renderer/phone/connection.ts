@@ -127,7 +127,8 @@ function connect(host: string): void {
     console.log('[SyncClient] WebSocket 已连接:', host)
     listen(host)
     saveHostToHistory(host)
-    change({ host, hosts: getHostHistory() })
+    // That it couldn't be reached is over.
+    change({ host, hosts: getHostHistory(), error: '' })
     isOpened = true
     // Without its name the computer is looked for where it was.
     learnName(host).catch(() => {})

@@ -32,8 +32,8 @@ worker.addEventListener('fetch', (event) => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (origin !== worker.location.origin || request.method !== 'GET') return
-  // Films come in parts, and the service's own answers are only right at the moment.
-  if (request.headers.has('range') || pathname.startsWith('/api/')) return
+  // Films come in parts, and the service's own answers and fonts are only right at the moment.
+  if (request.headers.has('range') || pathname.startsWith('/api/') || pathname === '/fonts.css') return
   const isCode = request.destination === 'script' || request.destination === 'style'
   const isPage = request.mode === 'navigate'
   event.respondWith(isPage || isCode ? networkFirst(request, isPage) : cacheFirst(event))
