@@ -21,6 +21,10 @@ export function toTraditional(text: string): string {
   return convertToTraditional(text).replaceAll('隻讀', '只讀')
 }
 
+/** What the main process says, which speaks Simplified Chinese only, in the script of the interface. */
+export const inScriptOf = (language: string, text: string) =>
+  language === 'zh-TW' ? toTraditional(text) : text
+
 // Two signs that no keyboard writes mark a value in a text until the text is shown.
 const [START, END] = ['\uE0F0', '\uE0F1']
 const VALUE = new RegExp(`(${START}[^${END}]*${END})`)

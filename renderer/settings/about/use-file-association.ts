@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { FileAssociationStatus } from '../../../bridge/records/files'
 import { programAPI } from '../../system/program'
+import { inScriptOf } from '../../texts/traditional'
 
 export interface AssociationState {
   readonly checking: boolean
@@ -13,7 +14,7 @@ export interface AssociationState {
 
 /** What the system says about programme files, asked at first sight and after each repair. */
 export function useFileAssociation() {
-  const { t } = useTranslation('settings')
+  const { t, i18n } = useTranslation('settings')
   const { message } = App.useApp()
   const [state, setState] = useState<AssociationState>({ checking: false, fixing: false, status: null })
 
@@ -38,7 +39,7 @@ export function useFileAssociation() {
     try {
       const result = await programAPI.fixQzFileAssociation()
       const kind = result.success ? 'success' : result.requiresManualAction ? 'warning' : 'info'
-      message[kind](result.message)
+      message[kind](inScriptOf(i18n.language, result.message))
     } catch (error) {
       message.error(t('about.associationFailed', { error: messageOf(error) }))
     }

@@ -49,7 +49,8 @@ export function AddToSpaceModal({ code, onClose }: AddToSpaceModalProps) {
   const [isLoading, setLoading] = useState(false)
   const [joining, setJoining] = useState<string | null>(null)
   const { change } = usePlatformChange()
-  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
+  // Before the settings dialog, which it lies on.
+  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL - 1)
 
   const load = useCallback(async () => {
     setLoading(true)

@@ -65,7 +65,10 @@ export function InvitationSection() {
         </span>
       ),
     },
-    { title: t('account.email'), render: (_, { profiles }) => profiles?.email || '-' },
+    {
+      title: t('account.email'),
+      render: (_, { profiles }) => <span className={styles.address}>{profiles?.email || '-'}</span>,
+    },
     {
       title: t('account.invitedAt'),
       width: 180,
@@ -96,7 +99,7 @@ export function InvitationSection() {
             label: t('account.redeemedTab', { count: redeemed.length }),
             children:
               redeemed.length > 0 ? (
-                <Table {...table} columns={columns} dataSource={redeemed} />
+                <Table {...table} scroll={{ x: true }} columns={columns} dataSource={redeemed} />
               ) : (
                 <p className={styles.dim}>{t('account.noRedeemedCodes')}</p>
               ),

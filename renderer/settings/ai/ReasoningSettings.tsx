@@ -44,7 +44,7 @@ export function ReasoningSettings({ providerId, config, onChange }: ReasoningSet
   const capability = getAIProviderReasoningCapability(providerId, config)
   const { mode, allowDisable, source } = capability
   const level = normalizeReasoningLevel(capability, config.reasoningLevel)
-  const model = config.model || getDefaultModelName(providerId)
+  const hint = getReasoningHint(providerId, config.model || getDefaultModelName(providerId), capability)
 
   // What an earlier version has stored may be a level that this model doesn't have.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the function is a new one each time
@@ -86,10 +86,11 @@ export function ReasoningSettings({ providerId, config, onChange }: ReasoningSet
           }))}
         />
       )}
-      {(mode === 'fixed' || mode === 'none') && (
+      {/* The hint for a model that can't reason begins with the same words. */}
+      {(mode === 'fixed' || mode === 'none') && hint !== 'hintNone' && (
         <p className={styles.fact}>{t(`ai.reasoning.${mode}Hint`)}</p>
       )}
-      <p className={styles.hint}>{t(`ai.reasoning.${getReasoningHint(providerId, model, capability)}`)}</p>
+      <p className={styles.hint}>{t(`ai.reasoning.${hint}`)}</p>
       <Button type="link" className={styles.fold} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
         {t(isOpen ? 'ai.reasoning.collapseAdvanced' : 'ai.reasoning.expandAdvanced')}
       </Button>

@@ -55,10 +55,11 @@ function PublishedBackgrounds() {
     try {
       const { cleared } = await resourcesAPI.syncClearAllCloudBackgrounds()
       message.success(t('backgrounds.clearSuccess', { count: cleared }))
-      await read()
     } catch {
       message.error(t('backgrounds.clearFailed'))
     }
+    // Part of them may be gone after a failure, too.
+    await read().catch((error) => console.error('The catalogue is unknown:', error))
     setClearing(false)
   }
   const count = (type: string) => entries.filter(({ resourceType }) => resourceType === type).length

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SongMode, SongSyncStatus } from '../../../bridge/records'
 import { songAPI } from '../../system/song'
+import { inScriptOf } from '../../texts/traditional'
 import { formatBytes } from '../../ui/format-bytes'
 import { useSettingsStore } from '../store/settings'
 import styles from './songs.module.css'
@@ -21,7 +22,7 @@ const FAILURES: Readonly<
 
 /** The songs on this computer: what is there, and a way to more. */
 export function DataSyncSection() {
-  const { t } = useTranslation('settings')
+  const { t, i18n } = useTranslation('settings')
   const { message } = App.useApp()
   const isShown = useSettingsStore((state) => state.settingsOpen && state.activeTab === 'sync')
   const [mode, setMode] = useState<SongMode>('offline')
@@ -74,7 +75,7 @@ export function DataSyncSection() {
         )}
         {progressText && (
           <p role="status" className={styles.running}>
-            {isBusy && <SyncOutlined aria-hidden spin />} {progressText}
+            {isBusy && <SyncOutlined aria-hidden spin />} {inScriptOf(i18n.language, progressText)}
           </p>
         )}
       </section>
