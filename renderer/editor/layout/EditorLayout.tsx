@@ -5,6 +5,7 @@ import type { TourAnchors } from '../onboarding/GuidedTour'
 import styles from './EditorLayout.module.css'
 import { useStylePanelHeight } from './panel-height'
 import { ResizableDivider } from './ResizableDivider'
+import { useUnfolding } from './use-unfolding'
 
 interface EditorLayoutProps {
   /** -3 to 5 */
@@ -29,6 +30,7 @@ export function EditorLayout({ anchors, ...props }: EditorLayoutProps) {
   const isCreating = useProgramStore((state) => state.creationDraft !== null)
   const isDesigning = useProgramStore((state) => state.designingSectionIndex !== null)
   const { height, moveDivider, keepHeight } = useStylePanelHeight()
+  useUnfolding()
   const zoom = 1 + 0.1 * props.zoomLevel
   const mark = isEditing ? 'editing' : isCreating ? 'creating' : undefined
 

@@ -2,6 +2,7 @@ import { CloudOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { useCloudFileStore } from '../../cloud/cloud-file'
+import { getSystemLanguageSnapshot } from '../../texts/language'
 import { useLockKeeping } from '../cloud/use-lock-keeping'
 import styles from './TitleBar.module.css'
 
@@ -18,7 +19,10 @@ export function CloudBadge() {
     t('titleBar.cloudFile', { fileName }),
     lock && t('titleBar.lockedBy', { displayName: lock.lockedBy.displayName }),
     lock?.deviceName && t('titleBar.device', { deviceName: lock.deviceName }),
-    lock && t('titleBar.lockedUntil', { time: new Date(lock.expiresAt).toLocaleString() }),
+    lock &&
+      t('titleBar.lockedUntil', {
+        time: new Date(lock.expiresAt).toLocaleString(getSystemLanguageSnapshot()),
+      }),
     heartbeatError ? t('titleBar.renewalStatus', { status: heartbeatError }) : t('titleBar.renewalNormal'),
   ]
   return (
