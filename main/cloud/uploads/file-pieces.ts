@@ -7,19 +7,26 @@ import type { FileSource } from 'tus-js-client'
  */
 export async function openPieces(path: string): Promise<FileSource> {
   const { size } = await stat(path)
+  // Fresh memory for every piece would take longer than reading and sending it.
+  let memory = Buffer.alloc(0)
+  let lastEnd = 0
   return {
     size,
     async slice(start, end) {
-      const piece = Buffer.allocUnsafe(Math.max(0, Math.min(end, size) - start))
+      const length = Math.max(0, Math.min(end, size) - start)
+      // Asked for the next piece, the server has all of the last one. One that failed may still be on its way.
+      if (start !== lastEnd || memory.length < length) memory = Buffer.allocUnsafeSlow(length)
+      lastEnd = start + length
+      const piece = memory.subarray(0, length)
       const file = await open(path)
       try {
-        const { bytesRead } = await file.read(piece, 0, piece.length, start)
-        if (bytesRead < piece.length) throw new Error('本地上传源文件已被更改')
+        const { bytesRead } = await file.read(piece, 0, length, start)
+        if (bytesRead < length) throw new Error('本地上传源文件已被更改')
       } finally {
         await file.close()
       }
       // The client reads the length from here.
-      return { value: Object.assign(piece, { size: piece.length }), done: end >= size }
+      return { value: Object.assign(piece, { size: length }), done: end >= size }
     },
     close() {},
   }
