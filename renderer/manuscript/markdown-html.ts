@@ -21,7 +21,8 @@ const LOADING_ATTRIBUTES = ['src', 'srcset', 'poster', 'background', 'style']
  * of a picture, and so tell it to strangers.
  */
 export function renderChatMarkdown(text: string): string {
-  return purify(markdown.render(text), LOADING_ATTRIBUTES)
+  const html = markdown.render(text).replace(/style="text-align:(\w+)"/g, 'align="$1"')
+  return purify(html, LOADING_ATTRIBUTES)
 }
 
 /** One line without a paragraph around it. */

@@ -13,6 +13,14 @@ test('each way of preaching has its template, and a blank sheet comes last', () 
   expect(misfits.map(({ description }) => `${description.length}: ${description}`)).toEqual([])
 })
 
+/** About as many characters as the preparation of each takes. */
+const LENGTHS = [1550, 1350, 900, 1100, 1000, 950, 1050, 1000, 1650, 44]
+
+test('no template is a mere skeleton', () => {
+  const misfits = SERMON_TEMPLATES.filter(({ body }, index) => Math.abs(body.length - LENGTHS[index]) > 20)
+  expect(misfits.map(({ id, body }) => `${id}: ${body.length}`)).toEqual([])
+})
+
 test('a template leads through the steps before the sermon itself', () => {
   const { body } = SERMON_TEMPLATES[0]
   expect(body.match(/^#+ .*/gm)?.slice(0, 3)).toEqual([

@@ -20,14 +20,14 @@ export const evangelistic: PreachingTypeInfo = {
       time: '预备第1天',
       guide: '写下三个会来的未信朋友的名字，天天为他们祷告',
       content: '他们为什么愿意来？对教会有什么旧伤或误会？预备时想着这三张脸，语气自然会不同。',
-      placeholder: toFillIn('名字：', '他们在寻找：', '他们对信仰的疑问：'),
+      placeholder: toFillIn('名字：', '他们在寻找：', '他们对信仰的疑问：', '那天坐在他们旁边的人：'),
     },
     {
       title: '引言：建立连接',
       time: '预备第2天',
       guide: '从每个人都有的经历讲起，先不引用圣经也可以',
       content: '孤单、愧疚、怕死、忙到不知为什么，这些不分信与不信。讲得诚实，人就会想：他说的正是我。',
-      placeholder: toFillIn('大家都有的经历：', '我自己的一段：', '它背后的问题：'),
+      placeholder: toFillIn('大家都有的经历：', '我自己的一段：', '它背后的问题：', '第一分钟里要说到的事：'),
     },
     {
       title: '福音信息的四个核心',
@@ -41,6 +41,7 @@ export const evangelistic: PreachingTypeInfo = {
         '基督：他为我们死，又复活',
         '回应：悔改，信靠，跟随',
         '每一样的经文：',
+        '最难懂的一样，我这样打比方：',
       ),
     },
     {
@@ -49,7 +50,13 @@ export const evangelistic: PreachingTypeInfo = {
       guide: '想好请人做什么，用什么话，散会后由谁陪他谈',
       content:
         '邀请要清楚，也要让人有说「还没有」的自由。圣灵不靠拖长的音乐工作；安静一分钟，把路指明就够了。',
-      placeholder: toFillIn('邀请的话：', '带领的祷告：', '还没有准备好的人可以……', '接下来陪伴他的人：'),
+      placeholder: toFillIn(
+        '邀请的话：',
+        '带领的祷告：',
+        '还没有准备好的人可以……',
+        '接下来陪伴他的人：',
+        '散会以后在哪里见面：',
+      ),
     },
   ],
 }

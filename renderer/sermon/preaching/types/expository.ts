@@ -58,6 +58,7 @@ export const expository: PreachingTypeInfo = {
         '  · ________：',
         '作者的用意是……',
         '注释书让我改变的看法：',
+        '今天还读不懂、要留着继续问的：',
       ),
     },
     {
@@ -100,7 +101,13 @@ export const expository: PreachingTypeInfo = {
       time: '预备第6天',
       guide: '每个要点至多一个例子，放在会众最可能听不明白的地方',
       content: '好例子让人记住经文，而不是记住例子。讲别人的事先得他同意，讲自己的事别总当主角。',
-      placeholder: toFillIn('要点一的例子：', '要点二的例子：', '要点三的例子：', '需要先征得谁的同意：'),
+      placeholder: toFillIn(
+        '要点一的例子：',
+        '要点二的例子：',
+        '要点三的例子：',
+        '需要先征得谁的同意：',
+        '拿掉也不影响经文的例子：',
+      ),
     },
   ],
 }

@@ -21,6 +21,7 @@ export const narrative: PreachingTypeInfo = {
       guide: '一口气读完整个故事，记下它在哪里开始、转折、结束',
       content: '留意作者在哪里放慢：哪一句对话记得特别全，哪个细节本来可以不写。他在那里停下，是要你也停下。',
       placeholder: toFillIn(
+        '第一次读时让我意外的：',
         '开始时缺少什么：',
         '转折在 v.__，因为……',
         '作者特别慢下来的地方：',
@@ -39,6 +40,7 @@ export const narrative: PreachingTypeInfo = {
         '另一个人物：',
         '  · 他怎样看这件事：',
         '在场的人看见、听见、闻到什么：',
+        '经文没有说、我只能说「也许」的：',
       ),
     },
     {
@@ -47,7 +49,13 @@ export const narrative: PreachingTypeInfo = {
       guide: '用一句话说出神在这个故事里显明了什么',
       content:
         '再看这个故事放在整本圣经的哪里：它在等候什么，又怎样指向基督。这句话不必念出来，但每一段都要朝它走。',
-      placeholder: toFillIn('神在这里……', '它在等候：', '它指向基督的地方：', '小心，不要讲成……'),
+      placeholder: toFillIn(
+        '神在这里……',
+        '它在等候：',
+        '它指向基督的地方：',
+        '用一句话写出主题：',
+        '小心，不要讲成……',
+      ),
     },
     {
       title: '设计叙事结构',
@@ -57,8 +65,10 @@ export const narrative: PreachingTypeInfo = {
       placeholder: toFillIn(
         '场景一（开头的一句话）：',
         '场景二（难处加重）：',
+        '场景三（人已经没有办法）：',
         '高潮（要念出来的经文）：',
         '余音（停在哪个画面上）：',
+        '每个场景各用几分钟：',
       ),
     },
     {
@@ -66,7 +76,13 @@ export const narrative: PreachingTypeInfo = {
       time: '预备第4-5天',
       guide: '找出今天的人和故事里的人同样站着的那个路口',
       content: '一座桥就够了，不必处处停下来教训人。问一个问题，让会众自己走过去，比替他们走更有力量。',
-      placeholder: toFillIn('他们的路口：', '我们的路口：', '神今天在这个路口……', '留给会众的问题：'),
+      placeholder: toFillIn(
+        '他们的路口：',
+        '我们的路口：',
+        '我自己站在这里的时候……',
+        '神今天在这个路口……',
+        '留给会众的问题：',
+      ),
     },
   ],
 }

@@ -22,9 +22,11 @@ export const topical: PreachingTypeInfo = {
       content: '最近一个月，有谁来问过你什么？真有人问的问题，比从书架上挑来的题目更值得讲。',
       placeholder: toFillIn(
         '要回答的问题：',
+        '这一次不打算回答的：',
         '谁在问，为什么现在问：',
         '我自己曾经怎样回答：',
         '听完以后，会众能够……',
+        '用一句话写出讲道的目标：',
       ),
     },
     {
@@ -41,6 +43,7 @@ export const topical: PreachingTypeInfo = {
         '  1.',
         '  2.',
         '  3.',
+        '写在周报上、请会众回家读的：',
       ),
     },
     {
@@ -55,6 +58,7 @@ export const topical: PreachingTypeInfo = {
         '  二、既然这样……',
         '  三、所以我们可以……',
         '把它们连成一句话：',
+        '前后对调就走不通的地方：',
       ),
     },
     {
@@ -72,6 +76,7 @@ export const topical: PreachingTypeInfo = {
         '论点三的经文：',
         '  · 原来的处境：',
         '  · 它怎样支持论点：',
+        '还没有解释清楚的词：',
       ),
     },
     {
@@ -82,6 +87,7 @@ export const topical: PreachingTypeInfo = {
       placeholder: toFillIn(
         '用一句话回答：',
         '对谁最难，难在哪里：',
+        '听完仍然不同意的人，我会对他说……',
         '散会以后可以找谁谈：',
         '今天就能走的一小步：',
       ),
@@ -94,6 +100,7 @@ export const topical: PreachingTypeInfo = {
       placeholder: toFillIn(
         '问题从哪里听来：',
         '一个看得见的画面：',
+        '最容易盖过经文的例子：',
         '最后怎样回到开头的问题：',
         '结束时的祷告：',
       ),
