@@ -12,7 +12,7 @@ export function locatePicture(address: string, manuscriptPath: string): string {
 }
 
 /** Other editors write blanks and Chinese letters of a file name as "%20" and the like. */
-function decodeAddress(address: string): string {
+export function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address)
   } catch {
