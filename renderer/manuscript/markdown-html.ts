@@ -1,7 +1,7 @@
 import createPurifier, { type DOMPurify } from 'dompurify'
 import MarkdownIt from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
-import { DANGEROUS_TAGS } from '../program/scripture-html'
+import { DANGEROUS_TAGS, escapeHtml } from '../program/scripture-html'
 
 // Without the plugin, bold text that ends in a Chinese quotation mark keeps its asterisks.
 const markdown = new MarkdownIt({ html: true, linkify: true }).use(cjkFriendly)
@@ -16,12 +16,19 @@ export function keepLines(): void {
 /** Whatever an element would load. */
 const LOADING_ATTRIBUTES = ['src', 'srcset', 'poster', 'background', 'style']
 
+const renderPicture = markdown.renderer.rules.image!
+markdown.renderer.rules.image = (tokens, index, options, env, renderer) => {
+  if (!env?.isTalk) return renderPicture(tokens, index, options, env, renderer)
+  const address = escapeHtml(tokens[index].attrGet('src') ?? '')
+  return `<a href="${address}">${escapeHtml(tokens[index].content) || address}</a>`
+}
+
 /**
- * What people and models write to each other. It loads nothing: a model could be made to put the sermon into the address
- * of a picture, and so tell it to strangers.
+ * What people and models write to each other. It loads nothing, and pictures are links: a model could be made to put the
+ * sermon into the address of a picture, and so tell it to strangers.
  */
 export function renderChatMarkdown(text: string): string {
-  const html = markdown.render(text).replace(/style="text-align:(\w+)"/g, 'align="$1"')
+  const html = markdown.render(text, { isTalk: true }).replace(/style="text-align:(\w+)"/g, 'align="$1"')
   return purify(html, LOADING_ATTRIBUTES)
 }
 

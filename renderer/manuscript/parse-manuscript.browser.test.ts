@@ -120,9 +120,10 @@ test.each([
 test('where lines are kept a line that goes on begins anew, and a talk loads nothing', async () => {
   const [text, reply] = await page.evaluate(() => {
     subject.keepLines()
-    const reply = '![灯](https://a.example/?q=1) <b style="background: url(//a.example)">b</b>'
+    const picture = '![灯](https://a.example/?q=1) <img src="//a.example">'
+    const reply = `${picture} <b style="background: url(//a.example)">b</b>`
     return [subject.renderBlockMarkdown('a\nb'), subject.renderChatMarkdown(reply)]
   })
   expect(text).toBe('<p>a<br>\nb</p>\n')
-  expect(reply).toBe('<p><img alt="灯"> <b>b</b></p>\n')
+  expect(reply).toBe('<p><a href="https://a.example/?q=1">灯</a> <img> <b>b</b></p>\n')
 })

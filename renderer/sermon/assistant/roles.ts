@@ -82,7 +82,7 @@ const companion: AIRole = {
       ? lines(
           '你好！我是你的研经同伴。让我们一起来预备讲章。',
           '',
-          scripture && `你选定的经文是 **${scripture}**。`,
+          scripture ? `你选定的经文是 **${scripture}**。` : undefined,
           preachingTypeName && `讲道类型是 **${preachingTypeName}**。`,
           '开始以前，想先听听你怎么想：',
           '',
