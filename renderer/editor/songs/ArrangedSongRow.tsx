@@ -48,6 +48,9 @@ export function ArrangedSongRow({ song, slotId, canReplace }: ArrangedSongRowPro
   )
 }
 
+/** The songs found may lie below the edge of the list. */
+const showWhole = (hits: HTMLElement | null) => hits?.scrollIntoView({ block: 'nearest' })
+
 interface ReplacementProps {
   readonly song: ArrangedSong
   readonly slotId: string
@@ -95,7 +98,7 @@ function Replacement({ song, slotId, onClose }: ReplacementProps) {
         onSearch={search}
       />
       {hits.length > 0 && (
-        <div className={styles.hits}>
+        <div className={styles.hits} ref={showWhole}>
           {hits.map((hit) => (
             <button key={hit.id} type="button" onClick={() => replace(hit)}>
               {hit.title}
