@@ -92,16 +92,25 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   await settings.getByLabel('API Key').fill(KEY)
   await editor.keyboard.press('Escape')
 
+  const asksForAdvice = async () => {
+    await library.opens()
+    await library.searches('圣哉')
+    await library.ticks('圣哉 圣哉 圣哉', '圣哉 圣哉 圣哉 昔在今在以后永在')
+    await dialog.getByRole('button', { name: 'AI 推荐 (2)' }).click()
+    await dialog.getByRole('button', { name: '开始推荐' }).click()
+  }
+  // Who gives up a service that says nothing can ask again at once.
+  answer = () => [{ wait: new Promise(() => {}) }]
+  await asksForAdvice()
+  await until('the question to the model', () => chat.calls.length > 0)
+  await editor.keyboard.press('Escape')
+
   let goOn = () => {}
   const held = new Promise<void>((resolve) => {
     goOn = resolve
   })
   answer = () => [{ reasoning: '想一想' }, '先唱《圣哉》', { wait: held }, '，再唱《恩典》。']
-  await library.opens()
-  await library.searches('圣哉')
-  await library.ticks('圣哉 圣哉 圣哉', '圣哉 圣哉 圣哉 昔在今在以后永在')
-  await dialog.getByRole('button', { name: 'AI 推荐 (2)' }).click()
-  await dialog.getByRole('button', { name: '开始推荐' }).click()
+  await asksForAdvice()
   const advice = dialog.getByRole('region', { name: 'AI 选歌顾问' })
   await advice.getByText('先唱《圣哉》').waitFor()
   goOn()

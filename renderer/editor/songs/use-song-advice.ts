@@ -28,8 +28,7 @@ export function writeAdviceQuestion(theme: string, songs: readonly SongDetail[])
   ].join('\n\n')
 }
 
-/** The pieces of two answers couldn't be told apart, so a question waits until the one before it has been answered. */
-let lastAnswer: Promise<unknown> = Promise.resolve()
+let questionCount = 0
 
 /** What a language model says about the ticked songs, as it is written. */
 export function useSongAdvice(songs: readonly SongInfo[]) {
@@ -37,23 +36,22 @@ export function useSongAdvice(songs: readonly SongInfo[]) {
   const [theme, setTheme] = useState('')
   const [text, setText] = useState('')
   const [isRunning, setRunning] = useState(false)
-  /** the question whose answer is still wanted */
-  const current = useRef<object>(null)
+  /** The id of the question whose answer is still wanted. A model writes on for one that was given up. */
+  const wanted = useRef<string>(null)
 
   const ask = async () => {
     const provider = getAIProviderForFeature('sermon')
     if (!provider || songs.length < 2) return
-    const question = {}
-    const isWanted = () => current.current === question
-    current.current = question
+    questionCount += 1
+    const requestId = `song-advice-${questionCount}`
+    const isWanted = () => wanted.current === requestId
+    wanted.current = requestId
     setRunning(true)
     setText('')
-    await lastAnswer
-    if (!isWanted()) return
 
     let answer = ''
     const stopListening = aiAPI.onSermonChatStream((chunk) => {
-      if (chunk.type !== 'delta' || !chunk.content) return
+      if (chunk.requestId !== requestId || chunk.type !== 'delta' || !chunk.content) return
       answer += chunk.content
       if (isWanted()) setText(answer)
     })
@@ -75,14 +73,13 @@ export function useSongAdvice(songs: readonly SongInfo[]) {
         apiKey,
         baseUrl,
         model,
+        requestId,
       })
     }
-    const outcome = request().then(
+    const explanation = await request().then(
       () => 'aiNoResult' as const,
       () => 'aiRequestFailed' as const,
     )
-    lastAnswer = outcome
-    const explanation = await outcome
     stopListening()
     if (!isWanted()) return
     if (!answer) setText(t(`songSelector.${explanation}`))
@@ -98,7 +95,7 @@ export function useSongAdvice(songs: readonly SongInfo[]) {
     clearText: () => setText(''),
     /** Nobody reads it any more. */
     abandon() {
-      current.current = null
+      wanted.current = null
       setRunning(false)
       setTheme('')
       setText('')
