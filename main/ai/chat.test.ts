@@ -129,4 +129,8 @@ test('models are listed for whoever has the key', async () => {
     success: false,
     error: 'Incorrect API key provided: ***',
   })
+  for (const baseUrl of ['localhost:11434', 'no address', 'http://127.0.0.1:9']) {
+    const answer = await fetchAIModels({ providerId: 'ollama', apiKey: '', baseUrl })
+    expect(answer).toEqual({ success: false, error: '无法连接到该地址，请检查 Base URL 和网络' })
+  }
 })

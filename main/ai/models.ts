@@ -24,8 +24,18 @@ export async function fetchAIModels({
       models: data?.map(({ id }) => id) ?? models?.map(({ name }) => name.replace(/^models\//, '')) ?? [],
     }
   } catch (error) {
-    return { success: false, error: describeFailure(error, apiKey) }
+    return { success: false, error: explainFailure(error, apiKey) }
   }
+}
+
+/** The address was typed by hand, and a service on this computer may not have been started. */
+function explainFailure(error: unknown, apiKey: string): string {
+  const { name, message } = error as Error
+  if (name === 'TimeoutError') return '连接超时，请检查网络后重试'
+  if (/^(fetch failed|Failed to parse URL)/.test(message)) return '无法连接到该地址，请检查 Base URL 和网络'
+  // Neither a list nor a refusal in words.
+  if (name === 'SyntaxError' || name === 'TypeError') return '服务返回了无效数据，请检查 Base URL'
+  return describeFailure(error, apiKey)
 }
 
 function accessHeaders(providerId: string, apiKey: string): Record<string, string> {

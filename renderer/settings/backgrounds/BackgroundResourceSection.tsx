@@ -33,9 +33,12 @@ function PublishedBackgrounds() {
   const [progress, setProgress] = useState<BackgroundSyncProgress>()
 
   const run = async () => {
-    if (!(await authAPI.getToken())) return void message.warning(t('backgrounds.loginRequired'))
     setRunning(true)
     try {
+      if (!(await authAPI.getToken())) {
+        message.warning(t('backgrounds.loginRequired'))
+        return
+      }
       const { backgroundsFailed } = await resourcesAPI.syncCheck()
       if (backgroundsFailed) throw new Error('The catalogue could not be asked')
       const found = await read()
@@ -45,9 +48,10 @@ function PublishedBackgrounds() {
     } catch (error) {
       console.error('The backgrounds were not fetched:', error)
       message.error(t('backgrounds.syncResourcesFailed'))
+    } finally {
+      setRunning(false)
+      setProgress(undefined)
     }
-    setRunning(false)
-    setProgress(undefined)
   }
 
   const clear = async () => {
