@@ -116,6 +116,8 @@ export function useFileOperations() {
       setSaveModalOpen: (saveModalOpen: boolean) => changeState({ saveModalOpen }),
       setIncludeOriginals: (includeOriginals: boolean) => changeState({ includeOriginals }),
       handleLoad: async () => {
+        // The key may be pressed again before the dialog is there.
+        if (useFileState.getState().loading) return
         // A cancelled dialog opens nothing, and a file that couldn't be read has been reported already.
         if ((await read(programAPI.load)) === 'damaged') showFailure()
       },
