@@ -210,7 +210,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   return (
     <Modal
       open={open}
-      width={800}
+      width="max(800px, 56rem)"
       centered
       title={t('bibleSelector.title', { version })}
       footer={footer}
