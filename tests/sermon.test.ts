@@ -89,11 +89,12 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await operator.press('ArrowRight')
   await hall.shows({ text: expect.stringContaining('神爱世人') })
 
-  // The settings know here, too, who has signed in.
+  // The settings reach the platform from here, too, but whoever signs out does so in the editor.
   await writer.page.getByRole('tab', { name: 'AI' }).click()
   await writer.page.getByRole('button', { name: '前往设置' }).click()
   await writer.page.getByRole('tab', { name: '账号' }).click()
-  await writer.page.getByRole('dialog').getByText('lydia@example.org').waitFor()
+  await writer.page.getByRole('dialog').getByText('上限 20 个').waitFor()
+  expect(await writer.page.getByRole('button', { name: '退出登录' }).count()).toBe(0)
   await writer.page.getByRole('dialog').getByRole('button', { name: '关闭' }).last().click()
 
   // The last letters count, too.

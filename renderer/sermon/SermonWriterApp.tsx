@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
-import { initAuthListener } from '../cloud/auth'
 import { sermonAPI } from '../system/sermon'
 import { listenForItems } from './save-queue'
 import { TemplateChooser } from './screens/TemplateChooser'
@@ -11,8 +10,6 @@ import { useWindowKeys } from './use-window-keys'
 /** Waits for a sermon, lets a new one begin from a template, and then is a place to write. */
 export function SermonWriterApp() {
   useWindowKeys()
-  // The settings open here, too, with the account in them.
-  useEffect(initAuthListener, [])
   useEffect(() => {
     const stops = [
       // At once: a key pressed in between would still go into the last sermon's text.
