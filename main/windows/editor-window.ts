@@ -3,14 +3,14 @@ import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
 import { collectLastEdit } from './last-edit'
 import { closeAllOutputs, toggleProjector } from './output-windows'
-import { openPageWindow, TITLE_BAR_HEIGHT } from './page-window'
+import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { closeProjectorWindow } from './projector-window'
 import { closeSermonFirst, destroySermonWindow } from './sermon-window'
 
 const ZOOM_MIN = -3
 const ZOOM_MAX = 5
 
-/** Kept when the editor closes. */
+/** Kept when the editor closes or its page starts anew. */
 let zoomLevel = 0
 
 export function createEditorWindow(): void {
@@ -26,6 +26,9 @@ export function createEditorWindow(): void {
   setEditorWindow(window)
   window.webContents.setKeyTable(editorKeys(window))
   window.once('ready-to-show', () => window.show())
+  window.webContents.on('did-finish-load', () => {
+    if (zoomLevel !== 0) setTimeout(() => pushToEditor('onZoomChanged', zoomLevel), REPLAY_DELAY_MS)
+  })
 
   const crashPause = new CrashPause()
   window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
