@@ -23,6 +23,9 @@ export function MessageList({ conversation }: { readonly conversation: Conversat
   // biome-ignore lint/correctness/useExhaustiveDependencies: each growing of the text moves the end
   useLayoutEffect(() => {
     if (beginsAnew && !isLive) followsEnd.current = true
+    // In a low window what stands above the talk makes room for a question.
+    const panel = list.current?.parentElement
+    if (panel && last?.role === 'user' && !isLive) panel.scrollTop = panel.scrollHeight
     if (!followsEnd.current) return
     list.current?.scrollTo({ top: list.current.scrollHeight, behavior: isLive ? 'instant' : 'smooth' })
   }, [messages, loading, liveAnswer, liveReasoning])
