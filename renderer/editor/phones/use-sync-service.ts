@@ -40,6 +40,8 @@ export function useSyncService(isWatching: boolean) {
   }, [isWatching])
 
   const whileBusy = async (act: () => Promise<void>, success: string, failure: string) => {
+    // A second press of a quick hand.
+    if (isBusy) return
     setBusy(true)
     try {
       await act()
