@@ -27,7 +27,7 @@ export function normalizeSpaceInfo(space: PlatformSpace): SpaceInfo {
   const teamName = space.teamName ?? team?.name
   return {
     id: space.id,
-    name: space.name || team?.name || '未命名空间',
+    name: space.name || teamName || '未命名空间',
     type: space.type,
     storageUsedBytes: toNumber(space.storageUsedBytes ?? space.storage_used_bytes) ?? 0,
     // A space without a limit must never look full.

@@ -165,7 +165,11 @@ function routes(platform: Platform): Router {
   router.put('/api/spaces/:spaceId/events/:eventId/role-assignments', (request, response) => {
     const space = accessSchedule(response, request.params.spaceId, 'editor')
     const event = findEvent(space.id, request.params.eventId)
-    const assignments = readAssignments(platform, space.teamId, request.body?.assignments)
+    const assigned = database
+      .prepare('SELECT user_id FROM event_service_roles WHERE event_id = ?')
+      .pluck()
+      .all(event.id)
+    const assignments = readAssignments(platform, space.teamId, request.body?.assignments, assigned)
     database.transaction(() => {
       database.prepare('DELETE FROM event_service_roles WHERE event_id = ?').run(event.id)
       const add = database.prepare('INSERT OR IGNORE INTO event_service_roles VALUES (?, ?, ?, ?)')
@@ -183,14 +187,16 @@ function routes(platform: Platform): Router {
     response.json({ warnings: absent.map((name) => `${name} 在 ${event.event_date} 不可用`) })
   })
 
-  /** The last period each person looked at: the days they send belong to it. */
+  /** The last period that somebody looked at on a device: the days they send from there belong to it. */
   const periods = new Map<string, { readonly from: string; readonly to: string }>()
+  const calendarOf = (teamId: string, response: Parameters<typeof accessSpace>[1]) =>
+    `${teamId} ${signedInPerson(response).deviceId}`
 
   router.get('/api/teams/:teamId/availability', (request, response) => {
     const team = accessTeam(platform, response, request.params.teamId, 'viewer')
     const { from, to } = readPeriod(request.query)
     // A single day is looked up for an event and says nothing about a calendar.
-    if (from !== to) periods.set(`${team.id} ${signedInPerson(response).userId}`, { from, to })
+    if (from !== to) periods.set(calendarOf(team.id, response), { from, to })
     const entries = database
       .prepare(
         `SELECT unavailable_days.id, user_id, unavailable_date, display_name FROM unavailable_days
@@ -211,7 +217,7 @@ function routes(platform: Platform): Router {
     if (!Array.isArray(request.body?.dates)) throw new Refusal(400, '请求格式不正确')
     const dates: string[] = request.body.dates.map(readDate)
     const sorted = [...dates].sort()
-    const { from, to } = periods.get(`${team.id} ${userId}`) ?? { from: sorted[0], to: sorted.at(-1) }
+    const { from, to } = periods.get(calendarOf(team.id, response)) ?? { from: sorted[0], to: sorted.at(-1) }
     database.transaction(() => {
       database
         .prepare(

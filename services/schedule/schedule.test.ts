@@ -84,10 +84,23 @@ test('marking one month leaves the others alone, and nobody marks for others', a
       (entry: { unavailable_date: string }) => entry.unavailable_date,
     )
   await look('2026-04-01', '2026-04-30')
+  // The same person has a calendar open at home, too.
+  await ask(await services.signIn(viewer.email), 'GET', `${team}/availability?from=2026-05-01&to=2026-05-31`)
   await mark(['2026-04-05', '2026-05-01'])
   await mark([])
   expect(await look('2026-03-01', '2026-05-31')).toEqual(['2026-03-15', '2026-05-01'])
   expect(await ask(owner, 'PUT', `${team}/members/${viewer.id}/availability`, { dates: [] })).toMatchObject({
     status: 403,
   })
+})
+
+test('a service that somebody was to serve in can be changed after they have left the team', async () => {
+  const { events } = await ask(owner, 'GET', `${space}/events?from=2026-03-15&to=2026-03-15`)
+  const path = `${space}/events/${events[0].id}/role-assignments`
+  await ask(viewer, 'DELETE', `${team}/members/${viewer.id}`)
+  const assign = (...people: Person[]) =>
+    ask(owner, 'PUT', path, { assignments: people.map(({ id }) => ({ userId: id, roleId: 'keys' })) })
+  expect(await assign(viewer, owner)).toHaveProperty('warnings')
+  await assign(owner)
+  expect(await assign(viewer)).toMatchObject({ status: 400 })
 })

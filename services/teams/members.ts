@@ -1,6 +1,7 @@
 import { Router } from 'express'
 import { accessTeam, type Role, requireRole, signedInPerson } from '../access'
-import { Refusal, requiredText } from '../http'
+import { findUserId } from '../accounts/devices'
+import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import { avatarAddress } from '../users/avatars'
 
@@ -53,10 +54,9 @@ export function memberRoutes(platform: Platform): Router {
   router.post('/api/teams/:teamId/invite-by-email', (request, response) => {
     const team = accessTeam(platform, response, request.params.teamId, 'admin')
     const role = requiredRole(request.body)
-    const userId = database
-      .prepare('SELECT id FROM users WHERE email = ?')
-      .pluck()
-      .get(requiredText(request.body, 'email')) as string | undefined
+    const email = String(request.body.email ?? '').trim()
+    if (!email) throw new Refusal(400, '请输入邮箱地址')
+    const userId = findUserId(platform, email)
     if (!userId) throw new Refusal(404, '没有使用此邮箱注册的用户')
     if (
       database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?').get(team.id, userId)

@@ -40,13 +40,20 @@ export interface RoleAssignment {
   readonly roleId: string
 }
 
-/** The people and roles of a request, each of them a member of the team. */
-export function readAssignments(platform: Platform, teamId: string, given: unknown): RoleAssignment[] {
+/** The people and roles of a request: members of the team, and whoever is assigned already and has left it since. */
+export function readAssignments(
+  platform: Platform,
+  teamId: string,
+  given: unknown,
+  assigned: readonly unknown[] = [],
+): RoleAssignment[] {
   if (!Array.isArray(given)) throw new Refusal(400, '请求格式不正确')
   const isMember = platform.database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?')
   return given.map((assignment) => {
     const userId = requiredText(assignment, 'userId')
-    if (!isMember.get(teamId, userId)) throw new Refusal(400, '只能分配团队成员')
+    if (!assigned.includes(userId) && !isMember.get(teamId, userId)) {
+      throw new Refusal(400, '只能分配团队成员')
+    }
     return { userId, roleId: requiredText(assignment, 'roleId') }
   })
 }
@@ -132,7 +139,8 @@ function routes(platform: Platform): Router {
     const { file } = accessFile(platform, response, request.params, 'viewer')
     const assignments = database
       .prepare(
-        'SELECT user_id AS userId, role_id AS roleId FROM file_service_roles WHERE file_id = ? ORDER BY place',
+        `SELECT user_id AS userId, role_id AS roleId, display_name AS displayName
+         FROM file_service_roles JOIN users ON users.id = user_id WHERE file_id = ? ORDER BY place`,
       )
       .all(file.id)
     response.json({ assignments })
@@ -141,7 +149,11 @@ function routes(platform: Platform): Router {
   router.put('/api/spaces/:spaceId/files/:fileId/role-assignments', (request, response) => {
     const { file, space } = accessFile(platform, response, request.params, 'editor')
     if (!space.teamId) throw new Refusal(400, '只有团队空间可以分配角色')
-    const assignments = readAssignments(platform, space.teamId, request.body?.assignments)
+    const assigned = database
+      .prepare('SELECT user_id FROM file_service_roles WHERE file_id = ?')
+      .pluck()
+      .all(file.id)
+    const assignments = readAssignments(platform, space.teamId, request.body?.assignments, assigned)
     database.transaction(() => {
       database.prepare('DELETE FROM file_service_roles WHERE file_id = ?').run(file.id)
       const add = database.prepare('INSERT OR IGNORE INTO file_service_roles VALUES (?, ?, ?, ?)')

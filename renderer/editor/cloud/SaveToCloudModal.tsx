@@ -70,16 +70,17 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const chosenId = Form.useWatch('spaceId', form)
   const chosen = spaces.find(({ id }) => id === chosenId)
 
-  // The spaces are known only once somebody has looked at them.
+  // The spaces are known only once somebody has looked at them, and others fill them meanwhile.
   const needsSpaces = useRef(spaces.length === 0)
   useEffect(() => {
-    if (!needsSpaces.current) return
     useAuthStore
       .getState()
       .loadSpaces()
-      .catch((error) => message.error((error as Error).message))
+      .catch((error) => needsSpaces.current && message.error((error as Error).message))
   }, [message])
-  const firstSpaceId = file?.spaceId ?? currentSpaceId ?? spaces[0]?.id
+  // The one that was looked at last may belong to a team that the user has left.
+  const lastSpace = spaces.find(({ id }) => id === currentSpaceId)
+  const firstSpaceId = file?.spaceId ?? (lastSpace ?? spaces[0])?.id
   useEffect(() => {
     if (firstSpaceId && !form.getFieldValue('spaceId')) form.setFieldsValue({ spaceId: firstSpaceId })
   }, [firstSpaceId, form])

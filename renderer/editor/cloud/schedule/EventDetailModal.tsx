@@ -7,7 +7,7 @@ import { askPlatform, pathOf } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { DatePicker, Popconfirm, TimeRangePicker } from '../../../ui/popups'
-import { useMemberOptions } from '../team/members'
+import { useMemberOptions, withServing } from '../team/members'
 import { RoleTable } from '../team/RoleTable'
 import { flattenAssignments, groupByRole, type RolePeople } from '../team/role-people'
 import type { WorshipRole } from '../team/roles'
@@ -219,7 +219,7 @@ export function EventDetailModal(props: EventDetailModalProps) {
       <RoleTable
         roles={allRoles}
         people={people}
-        options={members.options}
+        options={withServing(members.options, event?.roleAssignments ?? [])}
         isLoading={members.isLoading}
         unavailable={unavailable}
         headings={{

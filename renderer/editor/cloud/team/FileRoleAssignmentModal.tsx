@@ -3,8 +3,9 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
+import { EmptyNotice } from '../../../ui/EmptyNotice'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
-import { useMemberOptions } from './members'
+import { useMemberOptions, withServing } from './members'
 import { RoleTable } from './RoleTable'
 import { flattenAssignments, groupByRole, type RolePeople } from './role-people'
 import { type RoleAssignment, useWorshipRoles } from './use-worship-roles'
@@ -26,6 +27,9 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
   const { allRoles, loading } = useWorshipRoles(teamId)
   const members = useMemberOptions(teamId, open)
   const [people, setPeople] = useState<RolePeople>()
+  const [serving, setServing] = useState<readonly RoleAssignment[]>([])
+  /** why nobody knows who serves: saved from empty pickers, the list would lose everybody who stands in it */
+  const [failure, setFailure] = useState<string>()
   const { isBusy, change } = usePlatformChange()
   const path = pathOf('spaces', spaceId, 'files', fileId, 'role-assignments')
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
@@ -33,14 +37,19 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
   useEffect(() => {
     let isCurrent = true
     setPeople(undefined)
-    askPlatform<{ readonly assignments?: readonly RoleAssignment[] }>(path)
-      // The pickers then start empty.
-      .catch(() => undefined)
-      .then((reply) => isCurrent && setPeople(groupByRole(reply?.assignments ?? [])))
+    askPlatform<{ readonly assignments?: readonly RoleAssignment[] }>(path).then(
+      (reply) => {
+        if (!isCurrent) return
+        const assignments = reply?.assignments ?? []
+        setServing(assignments)
+        setPeople(groupByRole(assignments))
+      },
+      (error) => isCurrent && setFailure((error as Partial<Error>).message || t('fileList.loadFailedShort')),
+    )
     return () => {
       isCurrent = false
     }
-  }, [path])
+  }, [path, t])
 
   const save = async () => {
     const isSaved = await change({
@@ -66,7 +75,9 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
       onOk={save}
       onCancel={onClose}
     >
-      {loading || members.isLoading || !people ? (
+      {failure ? (
+        <EmptyNotice text={failure} />
+      ) : loading || members.isLoading || !people ? (
         <Spin style={{ display: 'block', margin: '40px auto' }} />
       ) : (
         <>
@@ -74,7 +85,7 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
           <RoleTable
             roles={allRoles}
             people={people}
-            options={members.options}
+            options={withServing(members.options, serving)}
             headings={{
               role: t('fileList.roleName'),
               people: t('fileList.assignedMembers'),

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
 import type { PlatformProfile } from '../files/records'
+import type { RoleAssignment } from './use-worship-roles'
 
 export interface TeamMember {
   readonly user_id: string
@@ -22,9 +23,30 @@ export const askForMembers = (teamId: string) => askPlatform<MemberList>(pathOf(
 export const memberLabel = ({ user_id, profiles }: Pick<TeamMember, 'user_id' | 'profiles'>) =>
   profiles?.display_name || user_id.slice(0, 8)
 
+interface Option {
+  readonly value: string
+  readonly label: string
+}
+
+/** Whoever serves somewhere stands in the choice there, also after leaving the team. */
+export function withServing(
+  members: readonly Option[],
+  serving: readonly (RoleAssignment & { readonly displayName?: string })[],
+): readonly Option[] {
+  const options = new Map(members.map((option) => [option.value, option]))
+  for (const { userId, displayName } of serving) {
+    if (options.has(userId)) continue
+    options.set(userId, {
+      value: userId,
+      label: memberLabel({ user_id: userId, profiles: { display_name: displayName } }),
+    })
+  }
+  return [...options.values()]
+}
+
 /** The members for a choice among them, as long as it is open. One that can't be loaded offers nobody. */
 export function useMemberOptions(teamId: string, isOpen: boolean) {
-  const [options, setOptions] = useState<readonly { value: string; label: string }[]>([])
+  const [options, setOptions] = useState<readonly Option[]>([])
   const [isLoading, setLoading] = useState(isOpen)
   const load = useCallback(async () => {
     setLoading(true)
