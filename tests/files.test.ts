@@ -57,12 +57,11 @@ test('a file that can’t be read leaves the open programme alone and says so', 
   await program.answerDialogs({ filePaths: [at('坏了.qz')] })
   await editor.page.keyboard.press('ControlOrMeta+o')
   await editor.hears(/^加载失败: /)
-  await handsOver('不见了.qz')
-  await editor.hears(/^加载失败: 找不到文件/)
+  // The notice may have gone before a busy machine has ended the second start.
+  await Promise.all([editor.hears(/^加载失败: 找不到文件/), handsOver('不见了.qz')])
   const damaged = { type: 'bible', id: 'psalm', title: '诗篇', passages: [{ reference: '诗篇 23' }] }
   await writeProgram(at('残缺.qz'), { ...notice(''), program: [damaged as unknown as Slide] })
-  await handsOver('残缺.qz')
-  await editor.hears('加载失败: 第 1 项“诗篇”的经文不完整')
+  await Promise.all([editor.hears('加载失败: 第 1 项“诗篇”的经文不完整'), handsOver('残缺.qz')])
   await shows('早堂', '主日.qz')
 })
 
