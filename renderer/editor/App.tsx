@@ -4,6 +4,7 @@ import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
 import { startFocusRules } from '../ui/input/focus-rules'
 import { SpaceBrowser } from './cloud/SpaceBrowser'
+import { useFileState } from './files/file-state'
 import { FileNotices } from './files/use-file-operations'
 import { ItemEditorPane, useEditorTab } from './items/ItemEditorPane'
 import { TypeTab } from './items/TypeTab'
@@ -31,13 +32,22 @@ import { TitleBar, type ViewMode } from './title-bar/TitleBar'
 /** Where notices come up: the name of the file stays in sight. */
 const BELOW_TITLE_BAR = { top: 46 }
 
+/** Whoever opens a programme wants to see it, also from among the cloud's spaces. */
+function useViewMode() {
+  const programNumber = useFileState((state) => state.programNumber)
+  const [viewMode, setViewMode] = useState<ViewMode>('editor')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each programme that comes
+  useEffect(() => setViewMode('editor'), [programNumber])
+  return [viewMode, setViewMode] as const
+}
+
 /** The operator's window. It wires itself to the system at once; its screens wait for the sign-in. */
 export function App() {
   const { effective, detected } = useInterfaceLanguage()
   const kit = useTheme(effective)
   useEffect(startFocusRules, [])
   useEscapeLayers()
-  const [viewMode, setViewMode] = useState<ViewMode>('editor')
+  const [viewMode, setViewMode] = useViewMode()
   const { selectedType, selectType, isEditing } = useEditorTab()
   useWindowWiring()
   useUndoKeys()
