@@ -209,8 +209,13 @@ test('a swipe turns pages, but scrolling through the manuscript does not', async
   const phone = await open(ownAddress())
   const session = await phone.context().newCDPSession(phone)
   const swipeUp = async () => {
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
-      session.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map((y) => ({ x: 200, y })) })
+    // A quick hand, however slow the machine.
+    let timestamp = Date.now() / 1000
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) => {
+      timestamp += 0.05
+      const touchPoints = ys.map((y) => ({ x: 200, y }))
+      return session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
+    }
     await touch('touchStart', 500)
     await touch('touchMove', 440)
     await touch('touchMove', 380)

@@ -40,10 +40,15 @@ export class Phone extends OutputPage {
     const { width, height } = this.page.viewportSize()!
     const from = { x: width / 2 - dx / 2, y: height / 2 - dy / 2 }
     const session = await this.page.context().newCDPSession(this.page)
+    // A quick hand, however slow the machine.
+    let timestamp = Date.now() / 1000
     const touch = (
       type: 'touchStart' | 'touchMove' | 'touchEnd',
       ...touchPoints: { x: number; y: number }[]
-    ) => session.send('Input.dispatchTouchEvent', { type, touchPoints })
+    ) => {
+      timestamp += 0.05
+      return session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
+    }
     await touch('touchStart', from)
     await touch('touchMove', { x: from.x + dx, y: from.y + dy })
     await touch('touchEnd')

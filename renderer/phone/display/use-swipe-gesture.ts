@@ -32,15 +32,16 @@ export function useSwipeGesture(
   return useCallback((element: HTMLElement | null) => {
     if (!element) return
     let start: { x: number; y: number; time: number } | undefined
-    const onTouchStart = ({ touches: [touch] }: TouchEvent) => {
-      start = { x: touch.clientX, y: touch.clientY, time: Date.now() }
+    // The time of the touch itself: a busy phone hears of it later.
+    const onTouchStart = ({ touches: [touch], timeStamp }: TouchEvent) => {
+      start = { x: touch.clientX, y: touch.clientY, time: timeStamp }
     }
-    const onTouchEnd = ({ changedTouches: [touch], target }: TouchEvent) => {
+    const onTouchEnd = ({ changedTouches: [touch], target, timeStamp }: TouchEvent) => {
       const { onSwipe, options } = latest.current
       const { threshold = 50, maxDuration = 500, adaptToOrientation = true, disabled = false } = options
       const begun = start
       start = undefined
-      if (disabled || !begun || Date.now() - begun.time > maxDuration) return
+      if (disabled || !begun || timeStamp - begun.time > maxDuration) return
       const direction = findDirection(touch.clientX - begun.x, touch.clientY - begun.y, threshold)
       if (!direction || (adaptToOrientation && !runsAlongScreen(direction))) return
       if (!isScrolling(target as Element, element, direction)) onSwipe(ACTIONS[direction], direction)
