@@ -1,6 +1,6 @@
 import { SendOutlined } from '@ant-design/icons'
-import { Button, Input, Tooltip } from 'antd'
-import { useState } from 'react'
+import { Button, type GetRef, Input, Tooltip } from 'antd'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import styles from './ChatInput.module.css'
 import type { ConversationStore } from './conversation'
@@ -15,6 +15,13 @@ export function ChatInput({ conversation, scripture }: ChatInputProps) {
   const [text, setText] = useState('')
   const { roleId, loading, send, stop, restart } = useStore(conversation)
   const isBlank = text.trim() === ''
+  const field = useRef<GetRef<typeof Input.TextArea>>(null)
+  const wasLoading = useRef(false)
+  // Waiting took the cursor away; whoever hasn't gone on elsewhere asks again.
+  useEffect(() => {
+    if (wasLoading.current && !loading && document.activeElement === document.body) field.current?.focus()
+    wasLoading.current = loading
+  }, [loading])
   const sendText = () => {
     if (send(text)) setText('')
   }
@@ -43,6 +50,7 @@ export function ChatInput({ conversation, scripture }: ChatInputProps) {
       </div>
       <div className={styles.field}>
         <Input.TextArea
+          ref={field}
           aria-label="你的问题"
           placeholder="输入你的问题或想法... (Enter 发送, Shift+Enter 换行)"
           autoSize={{ minRows: 1, maxRows: 4 }}

@@ -1,5 +1,5 @@
 import { CheckOutlined, CopyOutlined, RobotOutlined } from '@ant-design/icons'
-import { useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '../../ui/IconButton'
 import type { ConversationStore, SermonChatMessage } from './conversation'
@@ -29,6 +29,16 @@ export function MessageList({ conversation }: { readonly conversation: Conversat
     if (!followsEnd.current) return
     list.current?.scrollTo({ top: list.current.scrollHeight, behavior: isLive ? 'instant' : 'smooth' })
   }, [messages, loading, liveAnswer, liveReasoning])
+
+  // The field below grows and shrinks with its text, and takes the room from here.
+  useEffect(() => {
+    const element = list.current!
+    const observer = new ResizeObserver(() => {
+      if (followsEnd.current) element.scrollTop = element.scrollHeight
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
 
   const lastPlace = useRef(0)
   const noticePlace = () => {
