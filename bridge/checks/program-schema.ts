@@ -289,7 +289,8 @@ const sermonPage = v.looseObject({
       resolvedVerses: v.optional(verses),
     }),
   ),
-  imagePath: v.optional(mediaPath),
+  // One that couldn't be brought here when it was written: the manuscript still has its address.
+  imagePath: v.optional(v.fallback(mediaPath, '')),
   imageCaption: v.optional(text),
   sourceLineStart: v.optional(number),
   sourceLineEnd: v.optional(number),

@@ -11,6 +11,14 @@ export function locatePicture(address: string, manuscriptPath: string): string {
   return manuscriptPath ? toFileUrl(manuscriptPath.replace(/[^\\/]*$/, '') + path) : address
 }
 
+const isOnTheWeb = (address: string) => /^https?:/i.test(address)
+
+/** The same, for a picture of the web as a copy on this computer: the screens load none from elsewhere. */
+export async function bringPicture(address: string, manuscriptPath: string): Promise<string> {
+  const copy = isOnTheWeb(address) && (await sermonDesk.fetchPicture(address))
+  return copy ? toFileUrl(copy) : locatePicture(address, manuscriptPath)
+}
+
 /** Other editors write blanks and Chinese letters of a file name as "%20" and the like. */
 export function decodeAddress(address: string): string {
   try {

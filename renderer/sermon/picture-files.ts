@@ -1,5 +1,4 @@
-import { toFileUrl } from '../../bridge/file-url'
-import { locatePicture } from '../manuscript/pictures'
+import { bringPicture, locatePicture } from '../manuscript/pictures'
 import { useSermon } from './sermon-document'
 import type { Pages } from './sermon-pages'
 
@@ -16,9 +15,9 @@ export function findPicture(
 
 /** Brings a picture from the web here, when it is one. */
 export async function fetchPicture(address: string): Promise<void> {
-  if (!/^https?:/i.test(address) || fetched.has(address)) return
-  const path = await sermonDesk.fetchPicture(address)
-  if (path) fetched.set(address, toFileUrl(path))
+  if (fetched.has(address)) return
+  const place = await bringPicture(address, '')
+  if (place !== address) fetched.set(address, place)
 }
 
 /** The screens get pictures that they can show. */

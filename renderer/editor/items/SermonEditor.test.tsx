@@ -18,6 +18,7 @@ let closeWindow: () => void
 beforeEach(() => {
   file = { content: MANUSCRIPT, filePath: '/home/lydia/light.md' }
   opened = []
+  vi.stubGlobal('sermonDesk', { fetchPicture: async () => '/copies/way.png' })
   vi.stubGlobal('church', {
     onEscape: () => {},
     openSermonWindow: async ({ slideId }: SermonWindowData) => void opened.push(slideId),
@@ -118,7 +119,7 @@ test.each([
   ['/home/lydia/light.md', 'maps/way%20%231.png', 'file:////home/lydia/maps/way%20%231.png'],
   ['C:\\讲章\\light.md', '100%.png', 'file:///C:/%E8%AE%B2%E7%AB%A0/100%25.png'],
   ['/home/lydia/light.md', 'D:\\way.png', 'file:///D:/way.png'],
-  ['/home/lydia/light.md', 'https://example.org/way.png', 'https://example.org/way.png'],
+  ['/home/lydia/light.md', 'https://example.org/way.png', 'file:////copies/way.png'],
 ])('beside %s the picture %s is found', async (filePath, address, imagePath) => {
   openProgram({ program: [] })
   await show(<Sermons />)

@@ -1,7 +1,7 @@
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { normaliseManuscript } from '../../manuscript/manuscript'
 import { parseManuscript } from '../../manuscript/parse-manuscript'
-import { locatePicture } from '../../manuscript/pictures'
+import { bringPicture } from '../../manuscript/pictures'
 import { resolveProjectionVerses } from '../../manuscript/verse-pages'
 import { sermonAPI } from '../../system/sermon'
 
@@ -26,11 +26,7 @@ export async function openManuscript(): Promise<Manuscript | null> {
     manuscript,
     manuscriptMeta: meta,
     manuscriptFilePath: file.filePath,
-    projectionSlides: await fillBareReferences(
-      projectionSlides.map((page) =>
-        page.imagePath ? { ...page, imagePath: locatePicture(page.imagePath, file.filePath) } : page,
-      ),
-    ),
+    projectionSlides: await fillBareReferences(await bringPictures(projectionSlides, file.filePath)),
     currentProjectionIndex: 0,
   }
 }
@@ -40,3 +36,10 @@ async function fillBareReferences(pages: readonly SermonProjectionSlide[]) {
   const filled = pages.map((page) => (page.content ? [page] : resolveProjectionVerses([page])))
   return (await Promise.all(filled)).flat()
 }
+
+const bringPictures = (pages: readonly SermonProjectionSlide[], manuscriptPath: string) =>
+  Promise.all(
+    pages.map(async (page) =>
+      page.imagePath ? { ...page, imagePath: await bringPicture(page.imagePath, manuscriptPath) } : page,
+    ),
+  )
