@@ -57,7 +57,7 @@ test('closing the editor takes every other window with it, once the sermon is sa
 
 test.each([
   ['as soon as its page has handed over the last edit', (page: { id: number }) => confirmLastEdit(page)],
-  ['after a second, when its page hangs', () => vi.advanceTimersByTime(1000)],
+  ['after two seconds, when its page hangs', () => vi.advanceTimersByTime(2000)],
 ])('the editor closes %s', (_name, happens) => {
   vi.useFakeTimers()
   const [editor] = BrowserWindow.getAllWindows()

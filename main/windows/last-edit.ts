@@ -1,8 +1,8 @@
 import { push } from '../../bridge/push'
 import type { WebContents } from '../../shell'
 
-/** A page that hangs doesn't keep its window open. */
-const PATIENCE_MS = 1000
+/** For a save to end. A page that hangs doesn't keep its window open for longer. */
+const PATIENCE_MS = 2000
 
 type Page = Pick<WebContents, 'id' | 'send' | 'isDestroyed' | 'isCrashed'>
 

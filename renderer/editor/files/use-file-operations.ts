@@ -9,6 +9,7 @@ import { programAPI } from '../../system/program'
 import { useFileState } from './file-state'
 import { includesOriginals, rememberOriginalsChoice } from './originals'
 import { findResumeIndex, hasLyricsProgress, makeProgramFromStart } from './resume'
+import { noteSave } from './running-saves'
 import { watchContent } from './saved-content'
 import { takeOver } from './take-over'
 
@@ -16,8 +17,10 @@ type SaveKind = 'save' | 'saveAs'
 
 const changeState = useFileState.setState
 
-/** Writes the programme. Whether it worked, the progress records tell; a cancelled dialog sends none. */
-async function write(kind: SaveKind, includeOriginals: boolean): Promise<void> {
+/** Whether it worked, the progress records tell; a cancelled dialog sends none. */
+const write = (kind: SaveKind, includeOriginals: boolean) => noteSave(writeProgramme(kind, includeOriginals))
+
+async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<void> {
   if (useFileState.getState().saving) return
   changeState({ saving: true })
   const { getProgram, currentFilePath } = useProgramStore.getState()

@@ -10,6 +10,7 @@ import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
+import { noteSave } from '../files/running-saves'
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -89,20 +90,24 @@ function keepOwnState(saved: Pages, current: Pages, shared: Pages): Pages {
   })
 }
 
+async function saveIntoFile(): Promise<void> {
+  const { currentFilePath, getProgram, markClean, program } = useProgramStore.getState()
+  if (!currentFilePath) return
+  const saved = await programAPI.saveDirect(getProgram(), currentFilePath, {
+    includeOriginals: includesOriginals(program),
+  })
+  // An edit made while the file was being written isn't in it.
+  if (saved && useProgramStore.getState().program === program) markClean()
+}
+
 /** What the preacher writes reaches the running order and, when the programme has a file, that file. */
 export function useSermonSaves(): void {
   useEffect(() => sermonAPI.onWindowClosed(() => useSermonWindow.setState({ isOpen: false })), [])
   useEffect(
     () =>
-      sermonAPI.onWindowSave(async (payload) => {
+      sermonAPI.onWindowSave((payload) => {
         takeSermon(payload)
-        const { currentFilePath, getProgram, markClean, program } = useProgramStore.getState()
-        if (!currentFilePath) return
-        const saved = await programAPI.saveDirect(getProgram(), currentFilePath, {
-          includeOriginals: includesOriginals(program),
-        })
-        // An edit made while the file was being written isn't in it.
-        if (saved && useProgramStore.getState().program === program) markClean()
+        return noteSave(saveIntoFile())
       }),
     [],
   )

@@ -6,6 +6,7 @@ import { useCloudFileStore } from '../../cloud/cloud-file'
 import { type ProgramStore, useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
+import { savesToEnd } from '../files/running-saves'
 import { restoreWorkingCopy } from '../files/unsaved-work'
 import { readRestart } from './start-anew'
 
@@ -89,7 +90,8 @@ function startKeeping(): () => void {
       // A name that is just being typed counts as it stands, like after a click elsewhere.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       keepLast()
-      workingCopy.confirmLastEdit()
+      // What a save is just putting into its file has no need to be asked about at the next start.
+      savesToEnd().then(() => workingCopy.confirmLastEdit())
     }),
   ]
   return () => {
