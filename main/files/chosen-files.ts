@@ -55,10 +55,15 @@ const mediaFolders = () => [
   getResourcePath(),
   getUserResourcePath(),
   getCloudCachePath(),
-  ...['qz-packages', 'ppt-cache', 'pdf-cache', 'video-cache'].map((name) => join(getUserDataPath(), name)),
+  ...['downloads', 'qz-packages', 'ppt-cache', 'pdf-cache', 'video-cache'].map((name) =>
+    join(getUserDataPath(), name),
+  ),
 ]
 
-/** Whether a file may be packed into a programme. `realPath` is the same file with every link followed. */
+/**
+ * Whether a file may leave this computer with a programme, packed into it or shown on phones. `realPath` is the same
+ * file with every link followed.
+ */
 export async function mayTravel(path: string, realPath: string): Promise<boolean> {
   if (chosenFiles().has(resolve(path))) return true
   for (const folder of mediaFolders()) {

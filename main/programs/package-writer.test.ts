@@ -221,7 +221,9 @@ test('a failed upload spoils the cloud form but not a file', async () => {
 
 test('a programme can’t carry off files that nobody has chosen, and the save names them', async () => {
   await mkdir(at('user-data', 'user-resources'), { recursive: true })
-  for (const name of ['secret.png', 'user-data/auth.enc', 'user-data/user-resources/own.png']) {
+  await mkdir(at('user-data', 'downloads'), { recursive: true })
+  const ofATeam = 'user-data/downloads/team.png'
+  for (const name of ['secret.png', 'user-data/auth.enc', 'user-data/user-resources/own.png', ofATeam]) {
     await writeFile(at(name), 'content')
   }
   await symlink(at('secret.png'), at('user-data', 'user-resources', 'link.png'))
@@ -233,6 +235,7 @@ test('a programme can’t carry off files that nobody has chosen, and the save n
     'out of the package': 'assets/../../../../../../etc/hostname',
     'through a link': 'user:link.png',
     library: 'user:own.png',
+    team: at(ofATeam),
     chosen,
   }
   const progress: FileProgress[] = []
@@ -241,7 +244,7 @@ test('a programme can’t carry off files that nobody has chosen, and the save n
   const packed = (await loadPackage(at('greedy.qz'))).program.filter(({ style }) =>
     style?.background?.path?.includes('qz-packages'),
   )
-  expect(packed.map(({ id }) => id)).toEqual(['library', 'chosen'])
+  expect(packed.map(({ id }) => id)).toEqual(['library', 'team', 'chosen'])
   expect(progress.find(({ stage }) => stage === 'error')?.message).toBe(
     '有 4 个文件找不到或不是你选择的，没有存入流程单：secret.png、auth.enc、hostname 等4个',
   )

@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws'
 import type {
   PreviewState,
   ProjectionData,
+  SlideType,
   SyncControlMessage,
   SyncProfile,
   VideoPlaybackState,
@@ -94,6 +95,21 @@ export function getShownVideos(): string[] {
   return [projector.global, ...projector.byProfile.values()].flatMap((data) =>
     data?.type === 'video' ? data.videoUrl || data.content || [] : [],
   )
+}
+
+/** The pictures and background films of everything that phones may show right now. */
+export function getShownMedia(): string[] {
+  const isPicture = (type: SlideType) => type === 'ppt' || type === 'pdf' || type === 'image'
+  const pages = [projector.global, ...projector.byProfile.values()].filter((page) => page !== null)
+  const previews = [preview.global, ...preview.byProfile.values()].filter((state) => state !== null)
+  return [
+    ...[...pages, ...previews].map(({ style }) => style?.background?.path),
+    ...pages.map(({ type, content }) => isPicture(type) && content),
+    ...pages.map(({ sermonImagePath }) => sermonImagePath),
+    ...previews.flatMap(({ slideType, items }) =>
+      isPicture(slideType) ? (items ?? []).map(({ content }) => content) : [],
+    ),
+  ].filter((path) => typeof path === 'string' && path !== '') as string[]
 }
 
 /** The fonts of everything that phones may show right now. */

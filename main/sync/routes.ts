@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import express, { type ErrorRequestHandler, type Express, type RequestHandler } from 'express'
@@ -11,6 +12,7 @@ import {
 import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
 import { forEveryPage, sendFont, sendFontFaces } from './shown-fonts'
+import { sendShownMedia } from './shown-media'
 import uploadPage from './upload-page.html?raw'
 import { streamVideo } from './video-stream'
 
@@ -52,6 +54,7 @@ export function createRoutes(): Express {
   }
   routes.use('/resources/cloud-cache', media(getCloudCachePath()))
   routes.use('/user-resources', media(getUserResourcePath()))
+  routes.get('/resources/*path', withoutScripts, sendShownMedia)
 
   routes.use(phonePage())
   routes.use((_request, response) => void response.sendStatus(404))
@@ -69,10 +72,18 @@ function media(folder: string): RequestHandler {
   return express.static(folder, {
     index: false,
     redirect: false,
-    // Programmes come from many hands: what one brings along must never run as a page of ours.
-    setHeaders: (response) =>
-      response.set('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox"),
+    setHeaders: forbidScripts,
   })
+}
+
+/** Programmes come from many hands: what one brings along must never run as a page of ours. */
+function forbidScripts(response: ServerResponse): void {
+  response.setHeader('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
+}
+
+const withoutScripts = (_request: unknown, response: ServerResponse, next: () => void) => {
+  forbidScripts(response)
+  next()
 }
 
 const COMPRESSED: Readonly<Record<string, string>> = {

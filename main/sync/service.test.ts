@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { toFileUrl } from '../../bridge/file-url'
 import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
 import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
@@ -254,6 +255,25 @@ test('imported fonts reach phones while they are shown', async () => {
   expect(await (await ask(address)).text()).toBe("content of choir/O'Hara.ttf")
   broadcastProjectorStateForProfile('hall', null)
   expect((await ask(address)).status).toBe(404)
+})
+
+test('a picture from elsewhere is handed out while it is shown, if the user has chosen it', async () => {
+  await start()
+  const chosen = await media('照片 #1/team 100%.jpg')
+  await writeFile(at('secret.jpg'), 'secret')
+  const behind = (path: string) => page('', { style: { background: { type: 'image', path } } as SlideStyle })
+  const look = async (path: string) => {
+    const answer = await ask(`/resources/${encodeURIComponent(path)}`)
+    return answer.ok ? answer.text() : answer.status
+  }
+  expect(await look('team 100%.jpg')).toBe(404)
+  broadcastProjectorStateForProfile('hall', behind(chosen))
+  expect(await look('team 100%.jpg')).toBe('content of 照片 #1/team 100%.jpg')
+  expect(await look('m 100%.jpg')).toBe(404)
+  broadcastProjectorStateForProfile('hall', behind(at('secret.jpg')))
+  expect([await look('secret.jpg'), await look('team 100%.jpg')]).toEqual([404, 404])
+  broadcastProjectorStateForProfile('hall', page('', { sermonImagePath: toFileUrl(chosen) }))
+  expect(await look('team 100%.jpg')).toBe('content of 照片 #1/team 100%.jpg')
 })
 
 test('strangers find the listed files and nothing else', async () => {
