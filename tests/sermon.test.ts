@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -10,6 +10,12 @@ import { OutputPage } from './support/output-page'
 import { writeProgram } from './support/sample-program'
 import { Selvane, until } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
+
+/** One red point. */
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
+  'base64',
+)
 
 let folder: string
 let program: Selvane
@@ -58,7 +64,10 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.page.keyboard.press('Enter')
   await writer.continues('光显出真相', '光引我们相交', '', '/经文')
   await writer.page.keyboard.press('Enter')
-  await writer.continues('约翰福音 3:16')
+  await writer.continues('约翰福音 3:16', '', '')
+  const lamp = join(folder, '灯 (1).png')
+  await writeFile(lamp, PICTURE)
+  await writer.insertsPicture(lamp)
 
   await writer.page.keyboard.press('ControlOrMeta+s')
   await writer.page.getByText(/^讲章已(保存|添加到流程单)$/).waitFor()
@@ -71,6 +80,7 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
       expect.stringContaining('神就是光'),
       expect.stringContaining('光显出真相'),
       expect.stringContaining('约翰福音 3:16'),
+      expect.stringContaining('图片'),
     ])
   await writer.pages.nth(1).hover()
   await writer.pages.nth(1).getByRole('button', { name: '隐藏此投影页' }).click()
@@ -88,6 +98,8 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await hall.shows({ text: expect.stringContaining('光引我们相交') })
   await operator.press('ArrowRight')
   await hall.shows({ text: expect.stringContaining('神爱世人') })
+  await operator.press('ArrowRight')
+  await hall.shows({ page: '灯 (1).png' })
 
   // The settings reach the platform from here, too, but whoever signs out does so in the editor.
   await writer.page.getByRole('tab', { name: 'AI' }).click()

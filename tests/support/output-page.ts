@@ -89,15 +89,20 @@ function readPicture(): Picture | null {
 
   const fileName = (address: string | null | undefined) =>
     address ? decodeURIComponent(address).split('/').at(-1) : undefined
+  const drawnBehind = (element: HTMLElement | null | undefined) =>
+    /url\("(.*)"\)/.exec(element?.style.backgroundImage ?? '')?.[1]
   const [background] = backgrounds
-  const picture =
-    background?.getAttribute('src') ?? /url\("(.*)"\)/.exec(background?.style.backgroundImage ?? '')?.[1]
+  const picture = background?.getAttribute('src') ?? drawnBehind(background)
+  const page =
+    layer.querySelector('img')?.src ??
+    layer.querySelector('video')?.src ??
+    drawnBehind(layer.querySelector<HTMLElement>('.sermon-image-bg'))
   const corner = [...layer.querySelectorAll('.slide-header-info > span')].map((part) => part.textContent)
   return {
     text: texts.filter(Boolean).join('\n'),
     header: corner.join(' ') || undefined,
     background: fileName(picture) ?? background?.style.backgroundColor,
-    page: fileName(layer.querySelector('img')?.src ?? layer.querySelector('video')?.src),
+    page: fileName(page),
     next: document.querySelector('.slide-teleprompter-next')?.textContent,
   }
 }

@@ -44,6 +44,16 @@ export class SermonPage {
     }
   }
 
+  /** Where the cursor stands. */
+  async insertsPicture(address: string): Promise<void> {
+    await this.page.keyboard.type('/图片')
+    await this.page.keyboard.press('Enter')
+    const field = this.page.getByRole('textbox', { name: '图片 URL' })
+    await field.fill(address)
+    await field.press('Enter')
+    await field.waitFor({ state: 'detached' })
+  }
+
   /** Waits until the running order has everything that was written. */
   async isSaved(): Promise<void> {
     await this.page.getByTitle('已自动保存').waitFor()
