@@ -51,6 +51,7 @@ export function SongSelector({ open, onClose, onSelect, onStartArrangement }: So
     authors,
     mode,
     isBlocked: library.isSyncing || library.isSwitching,
+    isEmpty: library.isEmpty,
   })
   const preview = useSongPreview(canSearchByMeaning)
   const comparison = useSongComparison()

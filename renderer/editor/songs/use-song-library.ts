@@ -12,7 +12,8 @@ export function useSongLibrary(isOpen: boolean) {
   const { message } = App.useApp()
   const [mode, setMode] = useState<SongMode>('offline')
   const [isSwitching, setSwitching] = useState(false)
-  const { status, failure, isSyncing, progressText, setProgressText, refresh } = useSongStatus(isOpen)
+  const { status, failure, isSyncing, isEmpty, progressText, setProgressText, refresh } =
+    useSongStatus(isOpen)
 
   useEffect(() => {
     if (!isOpen) return
@@ -44,9 +45,11 @@ export function useSongLibrary(isOpen: boolean) {
     statusError: failure === undefined ? '' : explain(failure),
     /** Nothing can be searched until it is over. */
     isSyncing: isSyncingOffline,
+    /** The first songs come a moment after the program's first start. */
+    isEmpty: mode === 'offline' && isEmpty,
     progressText,
     canSearchByMeaning: mode === 'online' || hasOfflineAISearch(status),
-    authors: useSongAuthors(isOpen, mode, isSyncingOffline),
+    authors: useSongAuthors(isOpen, mode, isSyncingOffline, isEmpty),
   }
 }
 
@@ -64,11 +67,11 @@ interface AuthorList {
   readonly failure?: unknown
 }
 
-/** Read anew for each catalogue, and when a sync has ended. */
-function useSongAuthors(isOpen: boolean, mode: SongMode, isSyncing: boolean) {
+/** Read anew for each catalogue, and when a sync has ended or brought the first songs. */
+function useSongAuthors(isOpen: boolean, mode: SongMode, isSyncing: boolean, isEmpty: boolean) {
   const explain = useFailureText()
   const [authors, setAuthors] = useState<AuthorList>({ names: [], isLoading: false })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the mode decides whose authors they are
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the mode and what it holds decide whose authors they are
   useEffect(() => {
     if (!isOpen || isSyncing) return
     let isCurrent = true
@@ -81,7 +84,7 @@ function useSongAuthors(isOpen: boolean, mode: SongMode, isSyncing: boolean) {
     return () => {
       isCurrent = false
     }
-  }, [isOpen, mode, isSyncing])
+  }, [isOpen, mode, isSyncing, isEmpty])
   const { names, isLoading, failure } = authors
   return { names, isLoading, error: failure === undefined ? '' : explain(failure) }
 }

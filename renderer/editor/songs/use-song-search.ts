@@ -14,15 +14,18 @@ interface SearchInput {
   readonly mode: SongMode
   /** while there is nothing to search */
   readonly isBlocked: boolean
+  /** true until the first songs are there */
+  readonly isEmpty: boolean
 }
 
 const NOTHING = { results: [] as readonly SongInfo[], isSearching: false }
 
 /** Searches anew a moment after each change. What an earlier search still brings is dropped. */
-export function useSongSearch({ text, kind, authors, mode, isBlocked }: SearchInput) {
+export function useSongSearch({ text, kind, authors, mode, isBlocked, isEmpty }: SearchInput) {
   const [found, setFound] = useState(NOTHING)
   const lastMode = useRef(mode)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with the first songs the search is worth another try
   useEffect(() => {
     const keyword = text.trim()
     if (!keyword || isBlocked) {
@@ -48,6 +51,6 @@ export function useSongSearch({ text, kind, authors, mode, isBlocked }: SearchIn
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [text, kind, authors, mode, isBlocked])
+  }, [text, kind, authors, mode, isBlocked, isEmpty])
   return found
 }

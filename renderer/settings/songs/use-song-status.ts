@@ -33,13 +33,14 @@ export function useSongStatus(isActive: boolean) {
     })
   }, [isActive, refresh])
 
-  // A sync that the program began by itself tells nobody how far it is, nor that it has ended.
+  // A sync that the program begins by itself tells nobody that it has begun, how far it is, nor that it has ended.
   const isSyncing = status?.syncing ?? false
+  const isEmpty = status?.totalSongs === 0
   useEffect(() => {
-    if (!isActive || !isSyncing) return
+    if (!isActive || !(isSyncing || isEmpty)) return
     const timer = setInterval(refresh, LOOK_AGAIN_MS)
     return () => clearInterval(timer)
-  }, [isActive, isSyncing, refresh])
+  }, [isActive, isSyncing, isEmpty, refresh])
 
-  return { status, failure, isSyncing, progressText, setProgressText, refresh }
+  return { status, failure, isSyncing, isEmpty, progressText, setProgressText, refresh }
 }
