@@ -1,8 +1,9 @@
-import { Checkbox, Empty, Spin } from 'antd'
+import { Empty, Spin } from 'antd'
 import { memo, type UIEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BibleSearchHit } from '../../bridge/records'
 import { sanitiseMarkup } from '../slides/sanitise'
+import { Tick } from '../ui/Tick'
 import styles from './BibleSelector.module.css'
 import { PanelHeader } from './ChoiceTabs'
 import { highlightKeyword } from './highlight'
@@ -98,7 +99,7 @@ const HitRow = memo(
     const reference = `${hit.bookAbbName} ${hit.chapter}:${hit.verse}`
     return (
       <div className={styles.row} data-selected={isSelected || undefined}>
-        <Checkbox checked={isSelected} aria-label={reference} onChange={() => onToggle(position)} />
+        <Tick checked={isSelected} aria-label={reference} onChange={() => onToggle(position)} />
         <button type="button" className={styles.hit} onClick={() => onOpen(hit)}>
           <b>{reference}</b>
           <span

@@ -1,9 +1,10 @@
-import { Button, Checkbox, Spin } from 'antd'
+import { Button, Spin } from 'antd'
 import { type Dispatch, memo, type SetStateAction, useCallback, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ScriptureVerse } from '../../bridge/records'
 import { renderScriptureHtml } from '../program/scripture-html'
 import { sanitiseMarkup } from '../slides/sanitise'
+import { Tick } from '../ui/Tick'
 import styles from './BibleSelector.module.css'
 import { BackLink, NoVerses, PanelHeader } from './ChoiceTabs'
 
@@ -159,7 +160,8 @@ const VerseRow = memo(function VerseRow({ verse, isSelected, onPress, onPass, on
       }}
       onMouseEnter={() => onPass(Verse)}
     >
-      <Checkbox
+      <Tick
+        readOnly
         checked={isSelected}
         aria-label={String(Verse)}
         // The mouse has done its work when it was pressed; this is for the keyboard.

@@ -1,15 +1,8 @@
-import {
-  type CSSProperties,
-  Fragment,
-  type ReactNode,
-  type RefObject,
-  startTransition,
-  useEffect,
-  useState,
-} from 'react'
+import { type CSSProperties, Fragment, type ReactNode, type RefObject } from 'react'
 import type { CanvasSize } from '../../program/canvas'
 import styles from './card.module.css'
 import { useContentSize } from './use-content-size'
+import { useDrawnInTurn } from './use-drawn-in-turn'
 
 const SMALLEST_CARD = 160
 const LARGEST_CARD = 640
@@ -19,8 +12,6 @@ const EDGE = 8
 const SCROLL_BAR = 8
 /** the width of a card on which letters have their own size; on wider ones they grow */
 const USUAL_CARD = 240
-/** ms after which the operator has hardly another click under way */
-const QUIET_MOMENT = 120
 
 /**
  * The largest width at which all cards are in sight. Where they would be too small to read they scroll, two rows of them
@@ -83,16 +74,7 @@ interface CardsProps {
   readonly children: (index: number) => ReactNode
 }
 
-/** Of a song with a hundred sections those in sight are drawn at once, and the others when the click is answered. */
 function Cards({ count, first, children }: CardsProps) {
-  const [hasTime, setTime] = useState(false)
-  const isLong = count > first
-  useEffect(() => {
-    if (!isLong) return
-    const draw = () => startTransition(() => setTime(true))
-    const timer = setTimeout(draw, QUIET_MOMENT)
-    return () => clearTimeout(timer)
-  }, [isLong])
-  const drawn = hasTime ? count : Math.min(count, first)
+  const drawn = useDrawnInTurn(count, first)
   return Array.from({ length: drawn }, (_, index) => <Fragment key={index}>{children(index)}</Fragment>)
 }

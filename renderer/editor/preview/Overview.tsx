@@ -10,7 +10,11 @@ import { useActiveProfile, useCanvasSize } from './displayed'
 import styles from './Overview.module.css'
 import { OverviewThumbnails } from './OverviewThumbnails'
 import { getOverviewKind, getOverviewTypeConfig, type OverviewKind } from './overview-kinds'
+import { useDrawnInTurn } from './use-drawn-in-turn'
 import { useKeptInView } from './use-kept-in-view'
+
+/** A group is at least as high as its heading and one row of pictures. */
+const MOST_IN_SIGHT = 12
 
 /** The whole service on one page: every part of every item, a click away from the screens. */
 export function Overview() {
@@ -23,13 +27,14 @@ export function Overview() {
   const kinds = useMemo(() => getOverviewTypeConfig(t), [t])
   const current = program[currentIndex]
   const list = useKeptInView(true, current?.id, current)
+  const drawn = useDrawnInTurn(program.length, Math.max(currentIndex + 1, MOST_IN_SIGHT))
   return (
     <div
       className={styles.overview}
       ref={list}
       style={{ '--card-shape': `${width} / ${height}` } as CSSProperties}
     >
-      {program.map((slide, index) => (
+      {program.slice(0, drawn).map((slide, index) => (
         <OverviewGroup
           key={slide.id}
           slide={slide}

@@ -17,6 +17,7 @@ import { getTypeIcon } from '../../program/item-kinds'
 import { useProgramStore } from '../../program/store'
 import { getGlobalNumberBuffer } from '../../ui/input/digit-buffer'
 import { isTyping } from '../../ui/input/is-typing'
+import { Tick } from '../../ui/Tick'
 import { isProjecting, projectSoon } from '../outputs/use-projector'
 import { InlineField } from './InlineField'
 import { isBusy } from './is-busy'
@@ -127,9 +128,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
         onKeyDown={handleKey}
       >
         {isBatch ? (
-          <input
-            type="checkbox"
-            className={styles.checkbox}
+          <Tick
             aria-label={title}
             checked={isSelected}
             onClick={stop}

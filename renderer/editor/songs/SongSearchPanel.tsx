@@ -1,8 +1,9 @@
 import { SearchOutlined, TeamOutlined } from '@ant-design/icons'
-import { Checkbox, Empty, Input, type InputRef, Select, Spin, Switch, Tag } from 'antd'
+import { Empty, Input, type InputRef, Select, Spin, Switch, Tag } from 'antd'
 import { useEffect, useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SongInfo, SongMode } from '../../../bridge/records'
+import { Tick } from '../../ui/Tick'
 import { usePopup } from '../../ui/use-popup'
 import styles from './SongSearchPanel.module.css'
 import { MAX_SELECT } from './song-selection'
@@ -116,7 +117,7 @@ function Results({ library, text, search, ticked, onTick, shownId, onShow }: Son
         data-ticked={isTicked || undefined}
         data-shown={song.id === shownId || undefined}
       >
-        <Checkbox
+        <Tick
           aria-label={song.title}
           checked={isTicked}
           disabled={!isTicked && ticked.length >= MAX_SELECT}
