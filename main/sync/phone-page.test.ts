@@ -230,3 +230,22 @@ test('a swipe turns pages, but scrolling through the manuscript does not', async
   await phone.getByRole('button', { name: '下一页' }).click()
   await expect.poll(commands).toEqual([{ action: 'next' }])
 })
+
+test('the cards of a long song lie below one another', async () => {
+  const items = Array.from({ length: 60 }, (_, index) => ({ index, content: `第 ${index + 1} 节` }))
+  const song = {
+    slideType: 'lyrics',
+    slideTitle: '光',
+    content: '光',
+    currentIndex: 0,
+    totalSlides: 60,
+    items,
+  }
+  broadcastPreviewState(song as unknown as PreviewState)
+  const phone = await open(ownAddress())
+  await phone.getByRole('button', { name: '预览' }).click()
+  const [first, third] = await Promise.all(
+    [0, 2].map((index) => phone.locator('.card').nth(index).boundingBox()),
+  )
+  expect(third!.y).toBeGreaterThanOrEqual(first!.y + first!.height)
+})
