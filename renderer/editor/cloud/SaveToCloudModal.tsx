@@ -158,6 +158,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       open
       centered
       width={488}
+      className={styles.dialog}
       title={
         <>
           <CloudUploadOutlined aria-hidden /> {t('saveToCloud.title')}

@@ -2,6 +2,7 @@ import { CloudOutlined, DisconnectOutlined, SearchOutlined, UploadOutlined } fro
 import { Button, Empty, Input, Segmented, Table, type TableColumnsType, Upload } from 'antd'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useSettingsStore } from '../../../settings/store/settings'
 import { useNetworkStore } from '../../../system/network-store'
 import { formatBytes } from '../../../ui/format-bytes'
 import { HintArea } from '../../../ui/HintArea'
@@ -42,6 +43,9 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
   const { t } = useTranslation('common')
   const online = useNetworkStore((state) => state.online)
   const isNarrow = useNarrowWindow()
+  const hasLargeLetters = useSettingsStore((state) => state.preferences.appearance.fontSize > 16)
+  /** The names need the room more than whoever changed them. */
+  const isTight = isNarrow || hasLargeLetters
   const { files, isLoading, loadFiles } = useSpaceFiles(spaceId)
   const { openInEditor, openingId } = useOpenInEditor(spaceId, onOpenInEditor)
   const { download, askToDelete, askToDeleteAll } = useFileActions(spaceId, loadFiles)
@@ -105,13 +109,13 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
     },
     {
       title: t('fileList.colSize'),
-      width: 100,
+      width: 'max(100px, 7.6rem)',
       render: (_, row) =>
         formatBytes(isLocalUploadRecord(row) ? row.targetBytes : row.portable_size_bytes || row.size_bytes),
     },
     {
       title: t('fileList.colUpdater'),
-      width: isNarrow ? 140 : 220,
+      width: isTight ? 140 : 220,
       render: (_, row) =>
         isLocalUploadRecord(row) ? (
           <span className={styles.dim}>{t('fileList.currentDeviceLabel')}</span>
@@ -121,12 +125,13 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
     },
     {
       title: t('fileList.colUpdatedAt'),
-      width: 160,
+      // It grows with the letters; in a narrow window the time goes below the date instead.
+      width: isNarrow ? 160 : 'max(160px, 15rem)',
       render: (_, { updated_at }) => <time className={styles.dim}>{formatMoment(updated_at)}</time>,
     },
     {
       title: t('action'),
-      width: isNarrow ? 236 : 280,
+      width: isTight ? 236 : 280,
       align: 'end',
       render: (_, row) =>
         isLocalUploadRecord(row) ? (

@@ -23,6 +23,7 @@ export function RenameDialog({ spaceId, file, onRenamed, onClose }: RenameDialog
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
 
   const rename = async () => {
+    if (isBusy) return
     const name = withoutEnding(typed.trim(), ending)
     if (!name) return message.error(t('fileList.fileNameEmpty'))
     if (name + ending === file.name) return onClose()

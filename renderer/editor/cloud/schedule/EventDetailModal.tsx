@@ -194,7 +194,7 @@ export function EventDetailModal(props: EventDetailModalProps) {
           >
             <DatePicker />
           </Form.Item>
-          <Form.Item name="time" label={t('schedule.timeRange')} labelCol={{ flex: '4.4rem' }}>
+          <Form.Item name="time" label={t('schedule.timeRange')} labelCol={{ flex: 'var(--time-label)' }}>
             <TimeRangePicker format="HH:mm" minuteStep={5} needConfirm={false} />
           </Form.Item>
         </div>

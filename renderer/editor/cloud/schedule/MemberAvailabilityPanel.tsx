@@ -26,7 +26,16 @@ export function MemberAvailabilityPanel({ open, teamId, onClose }: MemberAvailab
   const [month, setMonth] = useState(() => dayjs())
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
   return (
-    <Drawer destroyOnHidden size={440} open={open} title={t('schedule.memberAvailability')} onClose={onClose}>
+    <Drawer
+      destroyOnHidden
+      size={440}
+      open={open}
+      // The window's own buttons stay free.
+      rootStyle={{ top: 'var(--qz-title-bar-height)' }}
+      closable={{ placement: 'end' }}
+      title={t('schedule.memberAvailability')}
+      onClose={onClose}
+    >
       <Availability teamId={teamId} month={month} onMonthChange={setMonth} />
     </Drawer>
   )

@@ -130,7 +130,7 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
     },
     {
       title: t('team.joinedAt'),
-      width: 160,
+      width: 'max(160px, 15rem)',
       render: (_, { joined_at }) => <time className={styles.dim}>{formatMoment(joined_at)}</time>,
     },
   ]
