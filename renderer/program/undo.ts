@@ -20,7 +20,10 @@ export function performRedo(): boolean {
 function travel(step: () => void): void {
   const now = useProgramStore.getState()
   step()
-  useProgramStore.setState({ ...keepPlace(useProgramStore.getState(), now), isDirty: true })
+  const past = useProgramStore.getState()
+  useProgramStore.setState({ ...keepPlace(past, now), isDirty: true })
+  // Nobody measures the verses for an output that is gone: they would all stand on one screen.
+  if (past.activeProfileId !== null && !past.getActiveProfile()) past.setActiveProfile(null)
   // Its form would stay open over nothing, and the running order locked.
   const { isEditing, getEditingSlide, stopEditing } = useProgramStore.getState()
   if (isEditing() && !getEditingSlide()) stopEditing()

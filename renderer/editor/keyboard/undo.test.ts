@@ -62,3 +62,11 @@ test('an edit ends with its item when the adding of the item is taken back', () 
   performUndo()
   expect(held()).toMatchObject({ program: [], editingSlideId: null })
 })
+
+test('taking back an output that was just made returns to the built-in one', () => {
+  const store = openProgram({ program: [] })
+  store.addProfile({ name: 'Hall', canvasWidth: 1920, canvasHeight: 1080 })
+  store.setActiveProfile(held().profiles[0].id)
+  performUndo()
+  expect(held().activeProfileId).toBeNull()
+})

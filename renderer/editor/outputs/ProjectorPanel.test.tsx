@@ -51,6 +51,12 @@ test('only outputs with a display can be opened, on the display that the program
   expect(button('Hall: Close')).toBeUndefined()
 })
 
+test('opening all outputs leaves a deleted one closed, whose black window would cover another', async () => {
+  await act(async () => held().setDisplayAssignments({ Hall: 2, deleted: 2 }))
+  await press('Open All Projectors')
+  expect(sent).toEqual([['open', 'Hall', 2]])
+})
+
 test('a crash stays on show until the output is opened again', async () => {
   await act(async () => held().updateDisplayAssignment('Hall', 2))
   await report('Hall', true, { crashed: true })

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { ProjectionData, ProjectorOptions } from '../../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { buildProjectionData } from '../../program/payload'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -107,9 +108,13 @@ async function openProfileProjector(profileId: string, autoProject = true) {
   if (autoProject) setTimeout(() => fillWindows([profileId]).catch(() => {}), FIRST_PAGE_DELAY)
 }
 
+/** A deleted output keeps its display, in case it is brought back. Until then its window would only stay black. */
+const exists = (id: string) =>
+  id === DEFAULT_OUTPUT || useProgramStore.getState().profiles.some((profile) => profile.id === id)
+
 async function openAllAssigned(autoProject = true) {
   const { displayAssignments, instances } = outputs()
-  const assigned = Object.keys(displayAssignments)
+  const assigned = Object.keys(displayAssignments).filter(exists)
   for (const profileId of assigned) {
     if (!instances[profileId]) await projectorAPI.openOnDisplay(profileId, displayAssignments[profileId])
   }
