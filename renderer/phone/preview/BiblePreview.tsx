@@ -4,12 +4,15 @@ import { fontFamilyList, Markup } from '../../slides'
 import { type PagesProps, PreviewHeader } from './Grids'
 import { PreviewBackground } from './PreviewBackground'
 import { useFittedBox } from './use-fitted-box'
+import { useMarkInSight } from './use-mark-in-sight'
 
 /** What is read out now, and where the passage goes on. */
 export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   const { style, currentIndex, currentFrameTitle, currentFrameContent } = preview
   const boxRef = useRef<HTMLDivElement>(null)
   useFittedBox(boxRef, preview)
+  const chipsRef = useRef<HTMLElement>(null)
+  useMarkInSight(chipsRef, `${preview.slideTitle} ${currentIndex}`)
   const text = getTextStyle(style?.text)
   return (
     <div className="preview bible">
@@ -31,7 +34,7 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
         </div>
       </div>
       <PreviewHeader preview={preview} />
-      <nav className="chips">
+      <nav ref={chipsRef} className="chips">
         {items.map(({ index, label }) => (
           <button
             key={index}

@@ -1,9 +1,10 @@
-import type { CSSProperties, ReactNode } from 'react'
+import { type CSSProperties, type ReactNode, useRef } from 'react'
 import type { PreviewItem, PreviewState } from '../../../bridge/records/sync'
 import { fontFamilyList } from '../../slides'
 import { useResourceBase } from '../phone-store'
 import { convertResourceUrl } from '../resource-url'
 import { PreviewBackground } from './PreviewBackground'
+import { useMarkInSight } from './use-mark-in-sight'
 
 export interface PagesProps {
   readonly preview: PreviewState
@@ -61,11 +62,13 @@ interface GridProps extends PagesProps {
 }
 
 function Grid({ preview, items, onItemClick, kind, children }: GridProps) {
+  const cardsRef = useRef<HTMLDivElement>(null)
+  useMarkInSight(cardsRef, `${preview.slideTitle} ${preview.currentIndex}`)
   return (
     <div className="preview">
       <PreviewBackground background={preview.style?.background} />
       <PreviewHeader preview={preview} />
-      <div className="cards" data-kind={kind}>
+      <div ref={cardsRef} className="cards" data-kind={kind}>
         {items.map((item) => (
           <button
             key={item.index}

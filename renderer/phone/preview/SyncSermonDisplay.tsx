@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import type { PreviewState, SermonOutlineEntry, SermonProjectionItem } from '../../../bridge/records/sync'
 import { Manuscript } from './Manuscript'
+import { useMarkInSight } from './use-mark-in-sight'
 
 const TABS = { manuscript: '逐字稿', outline: '大纲', thumbnails: '幻灯片' } as const
 type Tab = keyof typeof TABS
@@ -18,12 +19,7 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
   const [tab, setTab] = useState<Tab>('manuscript')
   const bodyRef = useRef<HTMLDivElement>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: both move the mark
-  useEffect(() => {
-    if (tab === 'manuscript') return
-    const current = bodyRef.current?.querySelector('[aria-current]')
-    current?.scrollIntoView({ behavior: 'smooth', block: 'center' })
-  }, [currentIndex, tab])
+  useMarkInSight(bodyRef, `${tab} ${currentIndex}`, 'center')
 
   const pages = { currentIndex, onItemClick }
   return (
