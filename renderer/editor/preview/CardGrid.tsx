@@ -49,7 +49,9 @@ interface CardGridProps {
 
 /** The cards of a song or document. Few ones use the room that they have. */
 export function CardGrid({ list, slideId, count, currentIndex, shape, children }: CardGridProps) {
-  const room = useContentSize(list)
+  const size = useContentSize(list)
+  // A rounded size may be half a pixel too large, and the last card of a row would go below the others.
+  const room = { width: size.width - 1, height: size.height - 1 }
   const width = fitCards(count, shape, room)
   const columns = Math.max(1, Math.floor((room.width - 2 * EDGE + GAP) / (width + GAP)))
   const rows = Math.ceil(room.height / (width / shape + GAP))
