@@ -92,7 +92,10 @@ function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: Se
   }, [page, sermonTitle, override, baseStyle, revealedCount])
   return (
     <span className={styles.frame} style={{ aspectRatio: `${width} / ${height}` }} aria-hidden>
-      <span className={styles.canvas} style={{ width, height, transform: `scale(${CARD_WIDTH / width})` }}>
+      <span
+        className={styles.canvas}
+        style={{ width, height, transform: `scale(${CARD_WIDTH / width}) translateY(-50%)` }}
+      >
         <SermonSlideRenderer data={data} />
       </span>
     </span>
