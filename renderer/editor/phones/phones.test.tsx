@@ -191,16 +191,21 @@ test('a sermon has its headings, its pages and no markup', () => {
   ])
 })
 
-test('phones hear of every step, and of outputs that come or go', () => {
+test('phones hear of every step, and of outputs that come or go', async () => {
   openProgram({ program: [notice('a'), notice('b')], profiles: [output('hall')] })
   const stop = initPreviewSync()
-  const names = () => sent.splice(0).map(([name]) => name)
-  expect(names()).toEqual(['profiles', 'preview', 'preview of'])
+  const names = async () => {
+    // Whatever the step has set going comes before this.
+    await Promise.resolve()
+    return sent.splice(0).map(([name]) => name)
+  }
+  expect(await names()).toEqual(['profiles', 'preview', 'preview of'])
   useProgramStore.getState().setCurrentIndex(1)
-  expect(names()).toEqual(['preview', 'preview of'])
-  useProgramStore.setState({ profiles: [] })
-  expect(names()).toEqual(['profiles'])
+  expect(sent).toEqual([])
+  expect(await names()).toEqual(['preview', 'preview of'])
+  openProgram({ program: [notice('c')], profiles: [output('hall')] })
+  expect(await names()).toEqual(['preview', 'preview of', 'profiles'])
   stop()
   useProgramStore.getState().setCurrentIndex(0)
-  expect(names()).toEqual([])
+  expect(await names()).toEqual([])
 })

@@ -37,18 +37,26 @@ function safely(broadcast: () => void): void {
   }
 }
 
-/** Keeps the service's copy of the operator's preview current, whether phones are there or not. */
+/**
+ * Keeps the service's copy of the operator's preview current, whether phones are there or not. It follows at the end of
+ * each step: describing a long sermon takes its time, and the wall comes first.
+ */
 export function initPreviewSync(): () => void {
-  const stopPreviews = useProgramStore.subscribe((state, previous) => {
-    if (WATCHED.some((field) => state[field] !== previous[field])) safely(broadcastPreviewState)
-  })
-  const stopProfiles = useProgramStore.subscribe((state, previous) => {
-    if (state.profiles !== previous.profiles) safely(broadcastProfilesList)
-  })
+  const changed = { previews: false, profiles: false }
+  const follow = (what: keyof typeof changed) => {
+    if (!changed.previews && !changed.profiles) queueMicrotask(send)
+    changed[what] = true
+  }
+  const send = () => {
+    const { previews, profiles } = changed
+    changed.previews = changed.profiles = false
+    if (previews) safely(broadcastPreviewState)
+    if (profiles) safely(broadcastProfilesList)
+  }
   safely(broadcastProfilesList)
   safely(broadcastPreviewState)
-  return () => {
-    stopPreviews()
-    stopProfiles()
-  }
+  return useProgramStore.subscribe((state, previous) => {
+    if (WATCHED.some((field) => state[field] !== previous[field])) follow('previews')
+    if (state.profiles !== previous.profiles) follow('profiles')
+  })
 }
