@@ -78,9 +78,9 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       .loadSpaces()
       .catch((error) => needsSpaces.current && message.error((error as Error).message))
   }, [message])
-  // The one that was looked at last may belong to a team that the user has left.
-  const lastSpace = spaces.find(({ id }) => id === currentSpaceId)
-  const firstSpaceId = file?.spaceId ?? (lastSpace ?? spaces[0])?.id
+  // The one that was looked at last may belong to a team that the user has left, and so may the open file's.
+  const likelySpaceId = (spaces.find(({ id }) => id === currentSpaceId) ?? spaces[0])?.id
+  const firstSpaceId = file?.spaceId ?? likelySpaceId
   useEffect(() => {
     if (firstSpaceId && !form.getFieldValue('spaceId')) form.setFieldsValue({ spaceId: firstSpaceId })
   }, [firstSpaceId, form])
@@ -88,6 +88,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const changeMode = (next: SaveTargetMode) => {
     setMode(next)
     if (file && next !== 'save-as-new') form.setFieldsValue({ spaceId: file.spaceId })
+    else if (!chosen) form.setFieldsValue({ spaceId: likelySpaceId })
     if (file && next === 'update-current') form.setFieldsValue({ fileName: withoutQz(file.fileName) })
   }
 
@@ -204,6 +205,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
         >
           <Select
             disabled={isSaving || mode !== 'save-as-new'}
+            labelRender={({ label }) => label ?? t('unknown')}
             options={spaces.map((space) => ({ value: space.id, label: spaceLabel(space) }))}
           />
         </Form.Item>
