@@ -145,6 +145,24 @@ test('a platform that fails, or a file that is damaged there, costs nothing', as
   expect(lock.lockedBy.displayName).toBe('Ben')
 })
 
+test('a file that comes after one has gone back to the editor replaces nothing there', async () => {
+  const control = await lydiasProgram.services()
+  const files = `/api/spaces/${team.spaceId}/files`
+  const { fileId } = await lydia.ask('POST', `${files}/upload-url`, { name: '太慢.qz', type: 'qz', size: 9 })
+  await lydia.ask('POST', `${files}/${fileId}/versions`, { version: 1, size: 9, content: { program: [] } })
+  await control.fail({ path: '/api/spaces/*/files/*/download', delayMs: 2000 })
+  await lydia.visits(TEAM)
+  await lydia.opens('太慢.qz')
+  await lydia.editor.hears('正在获取云端文件')
+  await lydia.page.getByRole('button', { name: '返回编辑器' }).first().click()
+  const { lock } = await until('the free file', async () => {
+    const reply = await ben.ask('POST', `${files}/${fileId}/lock`, {})
+    return reply.error ? null : reply
+  })
+  expect(lock.lockedBy.displayName).toBe('Ben')
+  expect(await lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
+})
+
 test('an upload survives the end of the program, and its file stands there once', async () => {
   const control = await lydiasProgram.services()
   await control.fail({ path: '/storage/v1/upload/resumable/sign', drop: true, times: 1000 })

@@ -1,6 +1,6 @@
 import { PlusOutlined } from '@ant-design/icons'
 import { Button, Empty, Result, Spin } from 'antd'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useAuthStore } from '../../cloud/auth'
 import { useNetworkStore } from '../../system/network-store'
 import { takeOver } from '../files/take-over'
@@ -27,9 +27,19 @@ export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
       .finally(() => setLoading(false))
   }, [])
 
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
   const openInEditor: OpenInEditor = (program, cloudFile) => {
+    // Whoever has gone back to the editor meanwhile, perhaps since the service began, goes on with what is there.
+    if (!isShown.current) return false
     takeOver({ program, filePath: null }, 0, cloudFile)
     onBack()
+    return true
   }
 
   if (isLoading) {

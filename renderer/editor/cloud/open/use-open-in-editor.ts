@@ -20,8 +20,10 @@ import { resolveCloudRefsInProgram } from './resolve-cloud-refs'
 const SLOW_AFTER_MS = 5000
 const CACHED_PROGRAMS = 3
 
-/** Takes a programme from a space into the editor. */
-export type OpenInEditor = (program: ProgramDocument, cloudFile: CloudFileSession) => void
+/** Takes a programme from a space into the editor; false when nobody waits for it any more. */
+export type OpenInEditor = (program: ProgramDocument, cloudFile: CloudFileSession) => boolean
+
+class GivenUp extends Error {}
 
 type NoticeKey =
   | 'preparingOpen'
@@ -59,7 +61,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
         content: t(`fileList.${step}`) + (isSlow ? t('fileList.largeFileHint') : ''),
       })
     const handOver = (program: ProgramDocument) => {
-      onOpenInEditor(program, { spaceId, fileId, fileName, version, lock })
+      if (!onOpenInEditor(program, { spaceId, fileId, fileName, version, lock })) throw new GivenUp()
       // From here on the editor keeps the lock and gives it back.
       hasTakenLock = false
     }
@@ -118,7 +120,9 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
         message.warning({ content: t('fileList.mediaMissing', { count: missing }), duration: 8 })
     } catch (error) {
       if (hasTakenLock && token) await releaseCloudFileLock(spaceId, fileId, token)
-      if (error instanceof CloudFileLockedError) {
+      if (error instanceof GivenUp) {
+        message.destroy(key)
+      } else if (error instanceof CloudFileLockedError) {
         message.destroy(key)
         ask({
           title: t('fileList.fileBeingEdited'),
