@@ -7,6 +7,7 @@ import { useNetworkStore } from '../../../system/network-store'
 import { formatBytes } from '../../../ui/format-bytes'
 import { HintArea } from '../../../ui/HintArea'
 import { type OpenInEditor, useOpenInEditor } from '../open/use-open-in-editor'
+import table from '../table.module.css'
 import { FileRoleAssignmentModal } from '../team/FileRoleAssignmentModal'
 import { useFileRoles } from '../team/use-file-roles'
 import { useWorshipRoles } from '../team/use-worship-roles'
@@ -215,7 +216,7 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
       <Table<FileRow>
         size="small"
         tableLayout="fixed"
-        className={styles.table}
+        className={`${table.plain} ${styles.table}`}
         rowKey="id"
         rowClassName={rowClass}
         loading={isLoading}

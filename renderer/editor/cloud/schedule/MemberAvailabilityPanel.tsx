@@ -112,7 +112,7 @@ function Availability({ teamId, month, onMonthChange }: AvailabilityProps) {
           void toggleDate(date)
         }}
       >
-        {day.date()}
+        <time data-is-today={day.isSame(dayjs(), 'day')}>{day.date()}</time>
         {absent.slice(0, MOST_NAMES).map((entry) => (
           <span key={entry.id}>{nameOf(entry)}</span>
         ))}

@@ -10,6 +10,7 @@ import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { Field } from '../../../ui/Field'
 import { Popconfirm, Select } from '../../../ui/popups'
 import { formatMoment } from '../files/records'
+import table from '../table.module.css'
 import { MemberRolesEditor } from './MemberRolesEditor'
 import { askForMembers, type TeamMember } from './members'
 import { type MemberRole, roleConfig } from './roles'
@@ -163,7 +164,8 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
     <div className={styles.team}>
       {canManage && <Invitation teamId={teamId} onInvited={loadMembers} />}
       <Table
-        size="middle"
+        size="small"
+        className={table.plain}
         rowKey="user_id"
         pagination={false}
         loading={isLoading}
