@@ -1,6 +1,6 @@
 import { PlusOutlined, SearchOutlined } from '@ant-design/icons'
 import { Button, Empty, Input, Spin } from 'antd'
-import { memo, type UIEvent, useMemo } from 'react'
+import { memo, type UIEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import type { BibleSearchHit } from '../../../bridge/records'
 import { useVerseSearch } from '../../scripture/use-verse-search'
 import styles from './SearchView.module.css'
@@ -22,6 +22,12 @@ export function SearchView({ version, onInsertVerse, onCancel }: SearchViewProps
   const { keyword, hits, total, isLoading, isLoadingMore } = search
   const terms = useMemo(() => extractSearchTerms(keyword), [keyword])
   const hasMore = hits.length < total
+  const list = useRef<HTMLOListElement>(null)
+  const [firstHit] = hits
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the hits of another search begin at their top
+  useLayoutEffect(() => {
+    if (list.current) list.current.scrollTop = 0
+  }, [firstHit])
 
   const loadNearEnd = ({ currentTarget: list }: UIEvent) => {
     const rest = list.scrollHeight - list.scrollTop - list.clientHeight
@@ -47,14 +53,15 @@ export function SearchView({ version, onInsertVerse, onCancel }: SearchViewProps
           取消
         </Button>
       </div>
-      {isLoading && <Spin size="small" className={styles.waiting} />}
-      {!isLoading && hits.length > 0 && (
+      {isLoading && hits.length === 0 && <Spin size="small" className={styles.waiting} />}
+      {/* While another word is typed the last hits stay: a list that goes and comes with each letter tires the eyes. */}
+      {hits.length > 0 && (
         <>
           <p className={styles.count}>
             {`找到 ${total} 条结果`}
             {hasMore && <small>{`（已加载 ${hits.length} 条）`}</small>}
           </p>
-          <ol className={styles.hits} onScroll={loadNearEnd}>
+          <ol ref={list} className={styles.hits} onScroll={loadNearEnd}>
             {hits.map((hit, index) => (
               <Hit key={index} hit={hit} terms={terms} onInsert={onInsertVerse} />
             ))}
