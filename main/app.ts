@@ -23,23 +23,20 @@ import { closeProjectorWindow } from './windows/projector-window'
 /** After the start, which has better things to do. */
 const CACHE_TRIM_DELAY_MS = 30_000
 
+/** A window that doesn't come keeps the program from nothing else. */
+const LONGEST_OPENING_MS = 5000
+
 /** Services that hang mustn't keep the program in memory, out of sight. */
 const LONGEST_STOP_MS = 5000
 
 /** On macOS the program outlives its windows, unless it was asked to end. */
 let isQuitting = false
 
-/** In this order: whatever a page may ask for is there before the first page, and nothing keeps it waiting. */
-function start(): void {
+/** Whatever a page may ask for. It waits for no window, so that the browser finds it done when it is there. */
+function prepare(): void {
   setLeftWorkAside()
   startUploadQueue()
   registerIpcHandlers()
-  watchDisplays()
-  createEditorWindow()
-  registerShortcuts()
-  if (app.isPackaged) startUpdater(getEditorWindow()!)
-
-  const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
   onAuthStateChange((state) => {
     pushToEditor('onAuthStateChanged', state)
     if (!state.accessToken) return
@@ -47,12 +44,30 @@ function start(): void {
     syncSongsAfterSignIn()
   })
   restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
+}
+
+function openEditor(): void {
+  watchDisplays()
+  createEditorWindow()
+  registerShortcuts()
+  const editor = getEditorWindow()!
+  if (app.isPackaged) startUpdater(editor)
+  const isShown = new Promise<void>((resolve) => {
+    editor.once('ready-to-show', () => resolve())
+  })
+  void Promise.race([isShown, wait(LONGEST_OPENING_MS)]).then(startSyncing)
+}
+
+/** Opens databases and asks the network, which would hold up the first picture. */
+function startSyncing(): void {
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   initNetworkService()
   void initResourceSync(getAccessToken, tellOfCatalogue)
   initSongSync()
   setTimeout(enforceCloudCacheLimit, CACHE_TRIM_DELAY_MS).unref()
 }
+
+const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
 
 /** The screens go first. A save that is still running isn't cut off, however slow the drive. */
 async function stop(): Promise<void> {
@@ -122,8 +137,11 @@ async function launch(): Promise<void> {
   // The instance that runs already has received our command line.
   if (!(await app.requestSingleInstanceLock())) return app.quit()
   openFileFromArgs(process.argv, process.cwd())
-  await Promise.all([app.whenReady(), startPlatform(app.getPath('userData'))])
-  start()
+  const isReady = app.whenReady()
+  await startPlatform(app.getPath('userData'))
+  prepare()
+  await isReady
+  openEditor()
 }
 
 launch().catch((error: Error) => {

@@ -15,7 +15,15 @@ await runScript(async () => {
   for (const file of files) {
     console.log(`[bench] ${file.replace('.bench.ts', '')}`)
     for (const measure of Object.values(await importSource(join(folder, file)))) {
-      if (typeof measure === 'function') rows.push(...(await measure()))
+      if (typeof measure !== 'function') continue
+      // One that breaks off leaves the others their figures.
+      await measure().then(
+        (measured) => rows.push(...measured),
+        (error) => {
+          console.error(error)
+          process.exitCode = 1
+        },
+      )
     }
   }
   console.table(Object.fromEntries(rows.map(({ what, ...figures }) => [what, figures])))

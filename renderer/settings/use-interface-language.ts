@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { changeLanguage } from '../texts'
 import { getSystemLanguageSnapshot, normalizeLanguageCode, resolveLanguage } from '../texts/language'
 import { useSettingsStore } from './store/settings'
 
@@ -12,7 +13,7 @@ export function useInterfaceLanguage() {
   const detected = normalizeLanguageCode(getSystemLanguageSnapshot())
 
   useEffect(() => {
-    if (i18n.language !== effective) i18n.changeLanguage(effective)
+    if (i18n.language !== effective) void changeLanguage(effective)
   }, [i18n, effective])
 
   return { effective, detected }

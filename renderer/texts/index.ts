@@ -2,7 +2,7 @@ import i18n from 'i18next'
 import { initReactI18next } from 'react-i18next'
 import { getInitialLanguage } from './language'
 import { namespaces, resources } from './resources'
-import { markValue, traditionalChinesePlugin } from './traditional'
+import { loadCharacters, markValue, traditionalChinesePlugin } from './traditional'
 
 // The texts are part of the page, so the instance is ready when this module has loaded.
 i18n
@@ -23,6 +23,14 @@ i18n
     returnedObjectHandler: (key) => key,
     initAsync: false,
   })
+
+if (i18n.language === 'zh-TW') await loadCharacters()
+
+/** Changes this page's language, with the characters that it needs. */
+export async function changeLanguage(language: string): Promise<void> {
+  if (language === 'zh-TW') await loadCharacters()
+  await i18n.changeLanguage(language)
+}
 
 /** This page's translator. */
 export default i18n

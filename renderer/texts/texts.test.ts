@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, describe, expect, test } from 'vitest'
-import i18n from '.'
+import i18n, { changeLanguage } from '.'
 import { resources } from './resources'
 
 interface Tree {
@@ -42,7 +42,7 @@ describe('a look-up', () => {
     ['en', 'You are editing · 讲台, locked until 9:30'],
     ['zh-TW', '你正在編輯 · 讲台，鎖定至 9:30'],
   ])('in %s', async (language, expected) => {
-    await i18n.changeLanguage(language)
+    await changeLanguage(language)
     expect(i18n.language).toBe(language)
     expect(i18n.t('fileList.lockDescSelf', { device: ' · 讲台', time: '9:30' })).toBe(expected)
   })
@@ -59,7 +59,7 @@ describe('a look-up', () => {
 
   test('takes the caller’s default for a text that is missing, and converts it too', async () => {
     expect(i18n.t('editor:profile.neverWritten', '显示器')).toBe('显示器')
-    await i18n.changeLanguage('zh-TW')
+    await changeLanguage('zh-TW')
     expect(i18n.t('editor:profile.neverWritten', '显示器')).toBe('顯示器')
   })
 

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
-import { toSimplified, toTraditional } from './traditional'
+import { beforeAll, expect, test } from 'vitest'
+import { loadCharacters, toSimplified, toTraditional } from './traditional'
+
+beforeAll(loadCharacters)
 
 test.each([
   ['奇异恩典 何等甘甜', '奇異恩典 何等甘甜'],

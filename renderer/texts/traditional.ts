@@ -1,20 +1,35 @@
 import type { PostProcessorModule } from 'i18next'
-import { Converter } from 'opencc-js'
 
 type Convert = (text: string) => string
 
-// Building a converter takes a quarter of a second, and most churches never need one.
-function builtOnFirstUse(from: string, to: string): Convert {
-  let convert: Convert | undefined
-  return (text) => {
-    convert ??= Converter({ from, to })
-    return convert(text)
-  }
+const unchanged: Convert = (text) => text
+
+let convertToTraditional = unchanged
+let convertToSimplified = unchanged
+let loading: Promise<void> | undefined
+
+/**
+ * The dictionary is as large as the rest of the page, and most churches never need it: no first picture waits for it.
+ * Texts stay as they are until it is there.
+ */
+export function loadCharacters(): Promise<void> {
+  loading ??= import('opencc-js').then(({ Converter }) => {
+    // Building a converter takes a quarter of a second.
+    const builtOnFirstUse = (from: string, to: string): Convert => {
+      let convert: Convert | undefined
+      return (text) => {
+        convert ??= Converter({ from, to })
+        return convert(text)
+      }
+    }
+    // "t" is the standard Traditional script. The sets for Taiwan and Hong Kong would also exchange words.
+    convertToTraditional = builtOnFirstUse('cn', 't')
+    convertToSimplified = builtOnFirstUse('t', 'cn')
+  })
+  return loading
 }
 
-// "t" is the standard Traditional script. The sets for Taiwan and Hong Kong would also exchange words.
-const convertToTraditional = builtOnFirstUse('cn', 't')
-export const toSimplified = builtOnFirstUse('t', 'cn')
+export const toSimplified: Convert = (text) => convertToSimplified(text)
 
 export function toTraditional(text: string): string {
   // The dictionary mistakes the "only" of "read-only" for the measure word of the same spelling.

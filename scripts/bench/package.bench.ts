@@ -23,7 +23,9 @@ export async function benchPackages(): Promise<BenchRow[]> {
   const quiet = console.log
   console.log = () => {}
   try {
-    setDataFolders({ userData: join(folder, 'user-data') })
+    const userData = join(folder, 'user-data')
+    await mkdir(userData)
+    setDataFolders({ userData })
     const programme = await createProgramme(join(folder, 'media'))
     const file = join(folder, 'programme.qz')
     const copy = join(folder, 'copy')
@@ -40,7 +42,7 @@ export async function benchPackages(): Promise<BenchRow[]> {
       await rm(copy, { recursive: true })
       const opened = await measure(() => loadPackage(file))
       await rm(file)
-      await rm(join(folder, 'user-data'), { recursive: true })
+      await rm(userData, { recursive: true })
       if (round === 0) continue
       times.copy.push(copied.seconds)
       times.save.push(saved.seconds)

@@ -104,11 +104,11 @@ async function timePages(page: Page): Promise<number> {
       pressedAt = performance.now()
     }
     addEventListener('keydown', notePress, true)
-    const list = document.querySelector('[aria-label="投影预览"]')!
     globalThis.pagesAfter = new Promise((resolve) => {
       new MutationObserver(() => {
-        if (list.textContent?.includes('第 1 点b')) resolve(performance.now() - pressedAt - 300)
-      }).observe(list, { subtree: true, childList: true, characterData: true })
+        const pages = document.querySelector('[aria-label="投影预览"]')
+        if (pages?.textContent?.includes('第 1 点b')) resolve(performance.now() - pressedAt - 300)
+      }).observe(document.body, { subtree: true, childList: true, characterData: true })
     })
   })
   await page.keyboard.press('b')

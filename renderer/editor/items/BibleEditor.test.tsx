@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { BibleSlide } from '../../../bridge/records/program'
 import { bible, held, openProgram } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
+import { loadCharacters } from '../../texts/traditional'
 import { BibleEditor } from './BibleEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 
@@ -33,6 +34,7 @@ const verseBoxes = () => [
 
 let pressEscape: () => void
 
+beforeAll(loadCharacters)
 beforeEach(() => {
   vi.stubGlobal('church', {
     onEscape: (listener: () => void) => {

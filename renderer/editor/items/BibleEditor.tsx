@@ -7,6 +7,7 @@ import { useProgramStore } from '../../program/store'
 import { BibleSelector } from '../../scripture/BibleSelector'
 import { type Bible, getDefaultVersion, useBible } from '../../scripture/use-bible'
 import { modKey } from '../../system/modifier-key'
+import { loadCharacters } from '../../texts/traditional'
 import { Field } from '../../ui/Field'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { usePopup } from '../../ui/use-popup'
@@ -90,15 +91,18 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
 
   const addTyped = async () => {
     if (!manualInput.trim()) return
+    // Free for the next reference while these are read; and a second Enter doesn't add them twice.
+    setManualInput('')
+    const putBack = () => setManualInput((current) => current || manualInput)
+    await loadCharacters()
     const references = findReferences(manualInput, bible.books)
     if (references.length === 0) {
+      putBack()
       // Nothing is wrong with the format when the version isn't here.
       return message.warning(t(bible.books.length > 0 ? 'bible.parseError' : 'bible.fetchFailed'))
     }
-    // Free for the next reference while these are read; and a second Enter doesn't add them twice.
-    setManualInput('')
     const read = await readPassages(references, selectedVersion).catch(() => null)
-    if (!read?.passages.length) setManualInput((current) => current || manualInput)
+    if (!read?.passages.length) putBack()
     if (!read) return message.warning(t('bible.fetchFailed'))
     const { passages: found, missing } = read
     if (found.length > 0) {

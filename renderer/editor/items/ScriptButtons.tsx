@@ -1,6 +1,6 @@
 import { Button } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { toSimplified, toTraditional } from '../../texts/traditional'
+import { loadCharacters, toSimplified, toTraditional } from '../../texts/traditional'
 
 interface ScriptButtonsProps<Fields> {
   readonly fields: Fields
@@ -14,7 +14,8 @@ export function ScriptButtons<Fields extends Readonly<Record<string, string>>>({
 }: ScriptButtonsProps<Fields>) {
   const { t } = useTranslation('common')
   const isBlank = Object.values(fields).every((text) => !text.trim())
-  const convert = (toScript: (text: string) => string) => {
+  const convert = async (toScript: (text: string) => string) => {
+    await loadCharacters()
     const converted = Object.entries(fields).map(([name, text]) => [name, toScript(text)])
     onChange(Object.fromEntries(converted) as Fields)
   }

@@ -10,7 +10,7 @@ import type {
   ProxyPreferences,
 } from '../../../bridge/records/settings'
 import { SETTINGS_KEY } from '../../system/page-storage'
-import i18n from '../../texts'
+import { changeLanguage } from '../../texts'
 import { getSystemLanguageSnapshot, normalizeLanguageCode, resolveLanguage } from '../../texts/language'
 import { normalizeAIProviderConfig } from '../ai/provider-config'
 import { DEFAULT_ONBOARDING, DEFAULT_PREFERENCES } from './preferences'
@@ -108,11 +108,11 @@ export const useSettingsStore = create<SettingsState & SettingsActions>()((set) 
     setAnalyticsEnabled: (analyticsEnabled) => updatePreferences(() => ({ analyticsEnabled })),
     setLanguage: (choice) => {
       if (choice === 'auto') {
-        i18n.changeLanguage(resolveLanguage('', 'auto', getSystemLanguageSnapshot()))
+        void changeLanguage(resolveLanguage('', 'auto', getSystemLanguageSnapshot()))
         updatePreferences(() => ({ languageMode: 'auto' }))
       } else {
         const language = normalizeLanguageCode(choice)
-        i18n.changeLanguage(language)
+        void changeLanguage(language)
         updatePreferences(() => ({ language, languageMode: 'manual' }))
       }
     },
