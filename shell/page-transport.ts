@@ -3,6 +3,7 @@
 import {
   type Hello,
   type MainMessage,
+  MORE_FOLLOWS,
   type PageMessage,
   PIECE_TAKEN,
   type TransportStart,
@@ -49,7 +50,7 @@ export function openTransport(start: TransportStart = __shell): Transport {
       start,
       { carries: 'messages', pair },
       messages?.waiting,
-      (data) => take(JSON.parse(data as string)),
+      joinParts((text) => take(JSON.parse(text))),
       lose,
     )
     bytes = openLine(
@@ -146,6 +147,21 @@ export function openTransport(start: TransportStart = __shell): Transport {
       }
     },
     off: (channel) => void listeners.delete(channel),
+  }
+}
+
+/** Long messages come in parts. */
+function joinParts(take: (text: string) => void): (data: unknown) => void {
+  let parts = ''
+  return (data) => {
+    const text = data as string
+    if (text.startsWith(MORE_FOLLOWS)) {
+      parts += text.slice(MORE_FOLLOWS.length)
+      return
+    }
+    const complete = parts + text
+    parts = ''
+    take(complete)
   }
 }
 

@@ -129,6 +129,15 @@ test('requests, pushes and byte arrays cross the bridge unharmed', async () => {
   expect(echoed).toEqual([true, true, true, true, 5])
   expect(await ask(window, `bridge.invoke('fail').catch((error) => error.message)`)).toContain('has expired')
 
+  // Long texts travel in parts, which must not end within a character.
+  const texts = `['', ' '].map((start) => start + '\u{1f54a}'.repeat(120_000))`
+  expect(
+    await ask(
+      window,
+      `Promise.all(${texts}.map(async (text) => (await bridge.invoke('echo', text))[0] === text))`,
+    ),
+  ).toEqual([true, true])
+
   // A large push must not be overtaken by the small one after it.
   await ask(
     window,

@@ -11,6 +11,9 @@ export interface Hello {
 /** The main process's word for each piece of a byte array, so that the page never has many of them on the way. */
 export const PIECE_TAKEN = 'taken'
 
+/** Begins each part of a long message but the last one. No message has a line break of its own. */
+export const MORE_FOLLOWS = '\n'
+
 export type PageMessage =
   | ({ readonly type: 'request'; readonly id: number; readonly channel: string } & Packed)
   | ({ readonly type: 'send'; readonly channel: string } & Packed)

@@ -2,8 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { WebSocket } from 'ws'
 import type { WebContents } from '../web-contents'
 import { answerRequest, deliverMessage } from './ipc-main'
-import { type Hello, type MainMessage, type PageMessage, PIECE_TAKEN } from './messages'
+import { type Hello, type MainMessage, MORE_FOLLOWS, type PageMessage, PIECE_TAKEN } from './messages'
 import { ByteStreams, pack, unpack } from './wire'
+
+const TEXT_PART_LENGTH = 100_000
 
 /** The main process's end of the bridge to one window's page. */
 export class PageLink {
@@ -24,7 +26,7 @@ export class PageLink {
   push(channel: string, args: unknown[]): void {
     const text = this.#write({ type: 'push', channel }, args)
     // One that is closing belongs to the document before a reload.
-    if (this.#messages?.readyState === WebSocket.OPEN) this.#messages.send(text)
+    if (this.#messages?.readyState === WebSocket.OPEN) sendText(this.#messages, text)
     else this.#waitingTexts.push(text)
   }
 
@@ -35,7 +37,7 @@ export class PageLink {
     if (carries === 'messages') {
       this.#messages = socket
       listen(socket, (data) => this.#take(socket, JSON.parse(String(data)) as PageMessage))
-      for (const text of this.#waitingTexts.splice(0)) socket.send(text)
+      for (const text of this.#waitingTexts.splice(0)) sendText(socket, text)
     } else {
       this.#bytes = socket
       listen(socket, (piece) => {
@@ -86,7 +88,7 @@ export class PageLink {
     const { id, channel } = message
     const answer = (write: () => string) => {
       // The answer is for the document that asked, not for one loaded meanwhile.
-      if (socket === this.#messages) socket.send(write())
+      if (socket === this.#messages) sendText(socket, write())
     }
     answerRequest(this.#page, channel, args)
       .then((result) => answer(() => this.#write({ type: 'reply', id }, result)))
@@ -105,6 +107,19 @@ export class PageLink {
     )
     return JSON.stringify({ ...message, ...packed })
   }
+}
+
+/** The browser reads a text in one go, and the page stands still meanwhile: a long one comes in parts. */
+function sendText(socket: WebSocket, text: string): void {
+  let start = 0
+  while (text.length - start > TEXT_PART_LENGTH) {
+    let end = start + TEXT_PART_LENGTH
+    // Half a character would not arrive.
+    if (/[\ud800-\udbff]/.test(text[end - 1])) end -= 1
+    socket.send(MORE_FOLLOWS + text.slice(start, end))
+    start = end
+  }
+  socket.send(text.slice(start))
 }
 
 /** A page that sends what can't be read is disconnected; it must not be able to end the program. */
