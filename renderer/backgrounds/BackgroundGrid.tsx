@@ -7,7 +7,7 @@ import { useNetworkStore } from '../system/network-store'
 import { Notice } from '../ui/Notice'
 import styles from './BackgroundGrid.module.css'
 import { BackgroundTile, tileSize } from './BackgroundTile'
-import { LibraryTile } from './LibraryTile'
+import { type LibraryActions, LibraryTile } from './LibraryTile'
 import type { BackgroundLibrary } from './use-backgrounds'
 import { useTileWindow } from './use-tile-window'
 
@@ -35,6 +35,7 @@ export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGrid
   useShownOnce(chosenTile, chosenId)
   useBeginning(firstTile, keyword, library.sort)
 
+  const actions = useActions(library)
   const shown = useMemo(() => all.filter((resource) => filterByKeyword(resource, keyword)), [all, keyword])
   const grid = useRef<HTMLDivElement>(null)
   // The tile for no background is the first one.
@@ -43,37 +44,52 @@ export const BackgroundGrid = memo(function BackgroundGrid(props: BackgroundGrid
   if (all.length === 0) return <EmptyLibrary type={type} library={library} />
   return (
     <div ref={grid} className={styles.grid} style={tiles.style}>
-      <BackgroundTile
-        ref={firstTile}
-        place={tiles.placeOf(0)}
-        label={t('stylePanel.none')}
-        height={tileHeight}
-        isChosen={!hasBackground}
-        onChoose={() => onChoose()}
-      >
-        <StopOutlined />
-      </BackgroundTile>
+      <div ref={firstTile} className={styles.place} style={tiles.placeOf(0)}>
+        <BackgroundTile
+          label={t('stylePanel.none')}
+          height={tileHeight}
+          isChosen={!hasBackground}
+          onChoose={() => onChoose()}
+        >
+          <StopOutlined />
+        </BackgroundTile>
+      </div>
       {shown.map((resource, index) => {
         // These two are looked for wherever they stand.
         const isWanted = resource.id === importedId || resource.id === chosenId
         if (!isWanted && !tiles.isNear(index + 1)) return null
         return (
-          <LibraryTile
+          <div
             key={resource.id}
             ref={resource.id === importedId ? reveal : resource.id === chosenId ? chosenTile : undefined}
-            place={tiles.placeOf(index + 1)}
-            resource={resource}
-            library={library}
-            height={tileHeight}
-            isChosen={resource.id === chosenId}
-            onChoose={() => onChoose(resource)}
-            onEditMetadata={props.onEditMetadata}
-          />
+            className={styles.place}
+            style={tiles.placeOf(index + 1)}
+          >
+            <LibraryTile
+              resource={resource}
+              actions={actions}
+              progress={library.downloadProgress[resource.id]}
+              failure={library.downloadFailures[resource.id]}
+              height={tileHeight}
+              isChosen={resource.id === chosenId}
+              onChoose={onChoose}
+              onEditMetadata={props.onEditMetadata}
+            />
+          </div>
         )
       })}
     </div>
   )
 })
+
+/** The same object while the library is only loaded anew or something is on its way, so that the tiles stay as they are. */
+function useActions(library: BackgroundLibrary): LibraryActions {
+  const { downloadResource, setResourceFavorite, markCloudResourceDeleted, reload } = library
+  return useMemo(
+    () => ({ downloadResource, setResourceFavorite, markCloudResourceDeleted, reload }),
+    [downloadResource, setResourceFavorite, markCloudResourceDeleted, reload],
+  )
+}
 
 const reveal = (tile: HTMLElement | null) => tile?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
 

@@ -1,5 +1,5 @@
 import { Tooltip } from 'antd'
-import type { CSSProperties, ReactNode, Ref } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import styles from './BackgroundTile.module.css'
 
 /** px; as the style sheet has it */
@@ -23,9 +23,6 @@ interface BackgroundTileProps {
   readonly children: ReactNode
   /** marks and buttons on the picture; pressing them doesn't choose the tile */
   readonly extras?: ReactNode
-  /** where the tile stands in its grid */
-  readonly place?: CSSProperties
-  readonly ref?: Ref<HTMLDivElement>
 }
 
 /** One background to choose, with its name below. */
@@ -38,30 +35,28 @@ export function BackgroundTile({
   isFaint = false,
   children,
   extras,
-  place,
-  ref,
 }: BackgroundTileProps) {
+  const pointer = useRestingPointer()
   return (
-    <div
-      ref={ref}
-      className={styles.tile}
-      style={{ ...place, ...tileSize(height) }}
-      data-chosen={isChosen}
-      data-faint={isFaint}
-    >
+    <div className={styles.tile} style={tileSize(height)} data-chosen={isChosen} data-faint={isFaint}>
       <div className={styles.frame} style={{ height }}>
-        <Tooltip title={hint} mouseEnterDelay={0.6}>
-          <button
-            type="button"
-            className={styles.picture}
-            aria-label={label}
-            aria-pressed={isChosen}
-            // The first click may have put another tile under the second of a double click.
-            onClick={(event) => event.detail < 2 && onChoose()}
-          >
-            {children}
-          </button>
-        </Tooltip>
+        <button
+          type="button"
+          className={styles.picture}
+          aria-label={label}
+          aria-pressed={isChosen}
+          // The first click may have put another tile under the second of a double click.
+          onClick={(event) => event.detail < 2 && onChoose()}
+          onPointerEnter={pointer.enters}
+          onPointerLeave={pointer.leaves}
+        >
+          {children}
+        </button>
+        {hint && pointer.hasRested && (
+          <Tooltip title={hint} open={pointer.rests}>
+            <span className={styles.anchor} />
+          </Tooltip>
+        )}
         {extras}
       </div>
       <span className={styles.name} aria-hidden="true">
@@ -69,4 +64,24 @@ export function BackgroundTile({
       </span>
     </div>
   )
+}
+
+const REST_MS = 600
+
+/** A hint costs as much as the rest of the tile: it is made only where the pointer stays. */
+function useRestingPointer() {
+  const [rests, setRests] = useState<boolean>()
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return {
+    rests: rests === true,
+    hasRested: rests !== undefined,
+    enters: () => {
+      timer.current = setTimeout(setRests, REST_MS, true)
+    },
+    leaves: () => {
+      clearTimeout(timer.current)
+      setRests((before) => before && false)
+    },
+  }
 }

@@ -8,9 +8,10 @@ import {
   StarOutlined,
 } from '@ant-design/icons'
 import { App, Popconfirm } from 'antd'
-import { type CSSProperties, type Ref, useState } from 'react'
+import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource } from '../../bridge/records'
+import { sameJson } from '../program/plain-data'
 import { resourcesAPI } from '../system/resources'
 import { usePopup } from '../ui/use-popup'
 import { BackgroundTile, tileWidth } from './BackgroundTile'
@@ -19,101 +20,145 @@ import styles from './LibraryTile.module.css'
 import { ThumbnailImage } from './ThumbnailImage'
 import { useThumbnailUrl } from './thumbnail-url'
 import type { BackgroundLibrary } from './use-backgrounds'
+import { useTurn } from './use-turn'
 
 export const displayName = ({ metadata, filename }: BackgroundResource) => metadata?.nameZh || filename
 
+/** What can be done with a background of the library. */
+export type LibraryActions = Pick<
+  BackgroundLibrary,
+  'downloadResource' | 'setResourceFavorite' | 'markCloudResourceDeleted' | 'reload'
+>
+
 interface LibraryTileProps {
   readonly resource: BackgroundResource
-  readonly library: BackgroundLibrary
+  readonly actions: LibraryActions
+  /** percent, while it is being fetched */
+  readonly progress: number | undefined
+  /** why it could not be fetched */
+  readonly failure: string | undefined
   readonly height: number
   readonly isChosen: boolean
-  onChoose(): void
+  onChoose(resource: BackgroundResource): void
   onEditMetadata?(resource: BackgroundResource): void
-  readonly place?: CSSProperties
-  readonly ref?: Ref<HTMLDivElement>
 }
 
 /** A background of the library: to choose, to mark as favourite, and to fetch when it is still in the cloud. */
-export function LibraryTile(props: LibraryTileProps) {
-  const { resource, library, height, isChosen, onChoose, onEditMetadata, place, ref } = props
-  const { t } = useTranslation('editor')
+export const LibraryTile = memo(function LibraryTile(props: LibraryTileProps) {
+  const { resource, actions, progress, height, isChosen, onChoose, onEditMetadata } = props
   const toThumbnailUrl = useThumbnailUrl()
   const [brokenUrl, setBrokenUrl] = useState<string>()
   const { message } = App.useApp()
+  // A fast scroll passes hundreds of tiles: their names are enough until it rests.
+  const isComplete = useTurn()
 
-  const name = displayName(resource)
   const url = toThumbnailUrl(resource)
   const isVideo = resource.type === 'video'
   const isInCloud = resource.source === 'cloud' && resource.downloadStatus !== 'downloaded'
-  const progress = library.downloadProgress[resource.id]
   const isDownloading = progress !== undefined
-  const failure = isInCloud && !isDownloading ? library.downloadFailures[resource.id] : undefined
+  const failure = isInCloud && !isDownloading ? props.failure : undefined
   // A video plays without its small picture.
   const isBroken = !isVideo && !isInCloud && url !== '' && brokenUrl === url
+  const state = { resource, progress, failure, isVideo, isInCloud, isBroken }
 
   const press = () => {
-    if (!isInCloud && (isVideo || !isDownloading)) onChoose()
+    if (!isInCloud && (isVideo || !isDownloading)) onChoose(resource)
     else if (isVideo || !isDownloading) {
-      library.downloadResource(resource.id).catch((error: Error) => message.error(error.message))
+      actions.downloadResource(resource.id).catch((error: Error) => message.error(error.message))
     }
   }
 
   return (
     <BackgroundTile
-      ref={ref}
-      place={place}
-      label={name}
+      label={displayName(resource)}
       height={height}
       isChosen={isChosen}
       onChoose={press}
       isFaint={isVideo && isInCloud}
-      hint={
-        <>
-          <div>{name}</div>
-          <div>{t(resource.isFavorite ? 'stylePanel.favorited' : 'stylePanel.clickToFavorite')}</div>
-          {isVideo && isInCloud && <div>☁️ 云端资源，点击下载</div>}
-          {!isVideo && (isInCloud || isDownloading) && failure === undefined && (
-            <div>{t('stylePanel.downloading')}</div>
-          )}
-          {failure !== undefined && (
-            <div>
-              {t('stylePanel.downloadFailed')}: {failure}
-            </div>
-          )}
-          {isBroken && <div>{t('stylePanel.cannotShow')}</div>}
-        </>
-      }
+      hint={<Hint {...state} />}
       extras={
-        <>
-          <Tags resource={resource} />
-          {(isBroken || failure !== undefined) && (
-            <span className={styles.broken}>
-              <FileExclamationOutlined aria-hidden />
-              {t(isBroken ? 'stylePanel.cannotShow' : 'stylePanel.downloadFailed')}
-            </span>
-          )}
-          {isDownloading ? (
-            <span className={styles.progress}>
-              <LoadingOutlined aria-hidden />
-              {Math.round(progress)}%
-            </span>
-          ) : (
-            isVideo &&
-            isInCloud &&
-            failure === undefined && <CloudDownloadOutlined aria-hidden className={styles.fetch} />
-          )}
-          <TileButtons resource={resource} library={library} onEditMetadata={onEditMetadata} />
-        </>
+        isComplete && (
+          <>
+            <Tags resource={resource} />
+            <Signs {...state} />
+            <TileButtons resource={resource} actions={actions} onEditMetadata={onEditMetadata} />
+          </>
+        )
       }
     >
-      <ThumbnailImage
-        src={url}
-        alt=""
-        width={tileWidth(height)}
-        height={height}
-        onFailed={() => setBrokenUrl(url)}
-      />
+      {isComplete && (
+        <ThumbnailImage
+          src={url}
+          alt=""
+          width={tileWidth(height)}
+          height={height}
+          onFailed={() => setBrokenUrl(url)}
+        />
+      )}
     </BackgroundTile>
+  )
+}, isSameTile)
+
+/** A list that was loaded anew brings new records that mostly say the same. */
+function isSameTile(
+  { resource: before, ...propsBefore }: LibraryTileProps,
+  { resource, ...props }: LibraryTileProps,
+) {
+  const keys = Object.keys(props) as (keyof typeof props)[]
+  return keys.every((key) => props[key] === propsBefore[key]) && sameJson(before, resource)
+}
+
+interface TileState {
+  readonly resource: BackgroundResource
+  readonly progress: number | undefined
+  readonly failure: string | undefined
+  readonly isVideo: boolean
+  readonly isInCloud: boolean
+  readonly isBroken: boolean
+}
+
+/** What the pointer learns. */
+function Hint({ resource, progress, failure, isVideo, isInCloud, isBroken }: TileState) {
+  const { t } = useTranslation('editor')
+  return (
+    <>
+      <div>{displayName(resource)}</div>
+      <div>{t(resource.isFavorite ? 'stylePanel.favorited' : 'stylePanel.clickToFavorite')}</div>
+      {isVideo && isInCloud && <div>☁️ 云端资源，点击下载</div>}
+      {!isVideo && (isInCloud || progress !== undefined) && failure === undefined && (
+        <div>{t('stylePanel.downloading')}</div>
+      )}
+      {failure !== undefined && (
+        <div>
+          {t('stylePanel.downloadFailed')}: {failure}
+        </div>
+      )}
+      {isBroken && <div>{t('stylePanel.cannotShow')}</div>}
+    </>
+  )
+}
+
+/** What lies over the picture while it isn't all there. */
+function Signs({ progress, failure, isVideo, isInCloud, isBroken }: TileState) {
+  if (progress !== undefined) {
+    return (
+      <span className={styles.progress}>
+        <LoadingOutlined aria-hidden />
+        {Math.round(progress)}%
+      </span>
+    )
+  }
+  if (isBroken || failure !== undefined) return <Failure isBroken={isBroken} />
+  return isVideo && isInCloud ? <CloudDownloadOutlined aria-hidden className={styles.fetch} /> : null
+}
+
+function Failure({ isBroken }: Pick<TileState, 'isBroken'>) {
+  const { t } = useTranslation('editor')
+  return (
+    <span className={styles.broken}>
+      <FileExclamationOutlined aria-hidden />
+      {t(isBroken ? 'stylePanel.cannotShow' : 'stylePanel.downloadFailed')}
+    </span>
   )
 }
 
@@ -124,16 +169,16 @@ function Tags({ resource: { source, downloadStatus } }: Pick<LibraryTileProps, '
   ) : null
 }
 
-type TileButtonsProps = Pick<LibraryTileProps, 'resource' | 'library' | 'onEditMetadata'>
+type TileButtonsProps = Pick<LibraryTileProps, 'resource' | 'actions' | 'onEditMetadata'>
 
-function TileButtons({ resource, library, onEditMetadata }: TileButtonsProps) {
+function TileButtons({ resource, actions, onEditMetadata }: TileButtonsProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const { id, type, source, downloadStatus, isFavorite } = resource
   const favoriteLabel = t(isFavorite ? 'stylePanel.unfavorite' : 'stylePanel.favorite')
 
   const toggleFavorite = () => {
-    library
+    actions
       .setResourceFavorite(id, !isFavorite)
       .catch(() => message.error(t('stylePanel.updateFavoriteFailed')))
   }
@@ -141,7 +186,7 @@ function TileButtons({ resource, library, onEditMetadata }: TileButtonsProps) {
   return (
     <div className={styles.buttons}>
       {type === 'video' && source === 'cloud' && downloadStatus === 'downloaded' && (
-        <DeleteLocalCopy resource={resource} library={library} />
+        <DeleteLocalCopy resource={resource} actions={actions} />
       )}
       {onEditMetadata && canEditMetadata(resource) && (
         <button type="button" aria-label={t('common:edit')} onClick={() => onEditMetadata(resource)}>
@@ -162,18 +207,18 @@ function TileButtons({ resource, library, onEditMetadata }: TileButtonsProps) {
   )
 }
 
-function DeleteLocalCopy({ resource, library }: Pick<LibraryTileProps, 'resource' | 'library'>) {
+function DeleteLocalCopy({ resource, actions }: Pick<LibraryTileProps, 'resource' | 'actions'>) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const question = usePopup()
   const remove = async () => {
-    library.markCloudResourceDeleted(resource.id)
+    actions.markCloudResourceDeleted(resource.id)
     try {
       await resourcesAPI.syncDeleteCloudResource(resource.id)
     } catch (error) {
       message.error((error as Error).message)
     }
-    await library.reload()
+    await actions.reload()
   }
   return (
     <Popconfirm

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { startTransition, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { messageOf } from '../../bridge/message-of'
 import type {
   BackgroundFilter,
@@ -46,8 +46,10 @@ export function useBackgrounds({
     try {
       const list = await resourcesAPI.getBackgrounds(filter, sort)
       if (!isNewest()) return
+      // What a later load brings is drawn when there is time, as the operator may be scrolling.
+      if (hasLoaded.current) startTransition(() => setResources(list))
+      else setResources(list)
       hasLoaded.current = true
-      setResources(list)
     } catch (reason) {
       console.error('Failed to load background resources:', reason)
       const shipped = await listShippedBackgrounds().catch(() => undefined)

@@ -14,6 +14,9 @@ interface View {
 /** for a page that isn't laid out: hidden, or in a test */
 const NO_LAYOUT: View = { columns: 1, firstRow: 0, endRow: 24 }
 
+const sameView = (one: View, other: View) =>
+  one.columns === other.columns && one.firstRow === other.firstRow && one.endRow === other.endRow
+
 interface TileSize {
   readonly width: number
   readonly height: number
@@ -34,25 +37,23 @@ export function useTileWindow(
     const element = grid.current
     if (!element || isEmpty) return
     const scroller = findScroller(element)
-    const look = (spareRows: number) => {
-      if (element.clientWidth === 0) {
-        setView((before) => before ?? NO_LAYOUT)
-        return
-      }
+    const look = (): View => {
+      if (element.clientWidth === 0) return NO_LAYOUT
       const columns = Math.max(1, Math.floor((element.clientWidth - 2 * FRAME + GAP) / (width + GAP)))
       const above = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top
-      const firstRow = Math.max(0, Math.floor(above / rowHeight) - spareRows)
-      const endRow = Math.ceil((above + scroller.clientHeight) / rowHeight) + spareRows
-      setView((before) =>
-        before?.columns === columns && before.firstRow === firstRow && before.endRow === endRow
-          ? before
-          : { columns, firstRow, endRow },
-      )
+      const firstRow = Math.max(0, Math.floor(above / rowHeight) - SPARE_ROWS)
+      const endRow = Math.ceil((above + scroller.clientHeight) / rowHeight) + SPARE_ROWS
+      return { columns, firstRow, endRow }
     }
-    // A fast scroll must never wait for the tiles that it passes.
-    const follow = () => startTransition(() => look(SPARE_ROWS))
-    // What is in sight comes at once, the rest when there is time.
-    look(0)
+    // Nothing must ever wait for the tiles: neither a click that opens the grid nor a scroll that passes them.
+    const follow = () =>
+      startTransition(() => {
+        const now = look()
+        setView((before) => (before && sameView(before, now) ? before : now))
+      })
+    // Their places are known at once.
+    setView((before) => before ?? { ...look(), endRow: 0 })
+    follow()
     const observer = new ResizeObserver(follow)
     observer.observe(element)
     observer.observe(scroller)
@@ -72,11 +73,45 @@ export function useTileWindow(
       return row >= view.firstRow && row < view.endRow
     },
     placeOf: (index: number): CSSProperties => ({
-      position: 'absolute',
       left: FRAME + (index % columns) * (width + GAP),
       top: FRAME + Math.floor(index / columns) * rowHeight,
     }),
   }
+}
+
+/**
+ * Tells which tiles of a row that is walked sideways are near enough to be drawn. `lead` other tiles stand before
+ * them. What is left out keeps its room.
+ */
+export function useRowWindow(row: RefObject<HTMLElement | null>, count: number, width: number, lead: number) {
+  const [view, setView] = useState({ first: 0, end: 24 })
+  const step = width + GAP
+  useLayoutEffect(() => {
+    const element = row.current
+    if (!element) return
+    const follow = () => {
+      if (element.clientWidth === 0) return
+      const start = element.scrollLeft - lead * step
+      const first = Math.max(0, Math.floor(start / step) - SPARE_ROWS)
+      const end = Math.max(first, Math.ceil((start + element.clientWidth) / step) + SPARE_ROWS)
+      startTransition(() =>
+        setView((before) => (before.first === first && before.end === end ? before : { first, end })),
+      )
+    }
+    const observer = new ResizeObserver(follow)
+    observer.observe(element)
+    element.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      observer.disconnect()
+      element.removeEventListener('scroll', follow)
+    }
+  }, [row, step, lead])
+
+  // A search may leave fewer than the row has been walked.
+  const first = Math.min(view.first, count)
+  const end = Math.min(view.end, count)
+  const roomFor = (tiles: number): CSSProperties => ({ flex: 'none', width: Math.max(0, tiles * step - GAP) })
+  return { first, end, before: roomFor(first), after: roomFor(count - end) }
 }
 
 function findScroller(element: HTMLElement): HTMLElement {

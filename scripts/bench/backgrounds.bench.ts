@@ -119,14 +119,8 @@ export async function benchLargeLibrary(): Promise<BenchRow[]> {
     await cp(process.env.SELVANE_SIGNED_IN_FOLDER ?? '', userData, { recursive: true })
     await fillLibrary(userData, LIBRARY)
     program = await Selvane.startSignedIn({ userData })
-    const editor = await program.editor()
-    const library = new BackgroundLibrary(editor)
-    await library.shows('视频')
-    const watching = editor.evaluate(longestFrame, { isScrolling: false })
-    await library.shows('图片')
-    await library.background('照片 1').waitFor()
-    const opening = await watching
-    const scrolling = await editor.evaluate(longestFrame, { isScrolling: true })
+    await new BackgroundLibrary(await program.editor()).shows('视频')
+    const { opening, scrolling } = await program.unwatched(openAndScroll)
     const row = (what: string, ms: number) => ({
       what: `${what} a library of ${LIBRARY} pictures, longest frame`,
       ours: `${ms.toFixed(0)} ms`,
@@ -169,18 +163,33 @@ async function fillLibrary(userData: string, count: number): Promise<void> {
   setDataFolders({})
 }
 
-/** Runs in the page: the longest pause between two pictures of the screen, in ms, while the list scrolls or rests. */
-async function longestFrame({ isScrolling }: { isScrolling: boolean }): Promise<number> {
+/** Runs in the page: opens the pictures and scrolls through them. The longest pauses between two frames, in ms. */
+async function openAndScroll(): Promise<{ opening: number; scrolling: number }> {
+  const longestFrame = async (act: () => void) => {
+    let longest = 0
+    let last = performance.now()
+    for (let frame = 0; frame < 240; frame++) {
+      act()
+      await new Promise(requestAnimationFrame)
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+    }
+    return longest
+  }
+  // The style panel is the last place that has such a tab.
+  const tabs = [...document.querySelectorAll<HTMLElement>('[role="tab"]')]
+  let isOpen = false
+  const opening = await longestFrame(() => {
+    if (!isOpen) tabs.findLast((tab) => tab.textContent === '图片')?.click()
+    isOpen = true
+  })
   let list = document.querySelector<HTMLElement>('[aria-label="照片 1"]')
   while (list && list.scrollHeight < list.clientHeight * 3) list = list.parentElement
-  let longest = 0
-  let last = performance.now()
-  for (let frame = 0; frame < 240; frame++) {
-    if (isScrolling && list) list.scrollTop += 300
-    await new Promise(requestAnimationFrame)
-    const now = performance.now()
-    longest = Math.max(longest, now - last)
-    last = now
-  }
-  return longest
+  if (!list) throw new Error('The pictures did not open')
+  const scroller = list
+  const scrolling = await longestFrame(() => {
+    scroller.scrollTop += 300
+  })
+  return { opening, scrolling }
 }

@@ -1,8 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { appendFile, readFile, writeFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
@@ -177,6 +181,34 @@ export class Selvane {
   }
 
   editor = () => this.window('editor')
+
+  /**
+   * Runs in the editor's page while nobody listens at the debugging port: a listener is told of everything that comes
+   * over the network, and the page stands still for it. All pages have to be asked for anew.
+   */
+  async unwatched<T>(work: () => Promise<T>): Promise<T> {
+    const server = createServer().listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    const report = `(result) => fetch('${address}', { method: 'POST', body: JSON.stringify(result) })`
+    const asked = once(server, 'request')
+    // The page begins when its question is answered.
+    await (await this.editor()).evaluate(
+      `fetch('${address}', { mode: 'no-cors' }).then(${work})
+        .then((value) => ({ value }), (error) => ({ error: String(error) })).then(${report}); undefined`,
+    )
+    const [, go] = (await asked) as [IncomingMessage, ServerResponse]
+    await this.browser?.close()
+    const reported = once(server, 'request')
+    go.end()
+    const [request, thanks] = (await reported) as [IncomingMessage, ServerResponse]
+    const { value, error } = (await json(request)) as { value: T; error?: string }
+    thanks.end()
+    server.close()
+    await this.connect()
+    if (error) throw new Error(error)
+    return value
+  }
 
   /** Takes a simulated display away, as when its cable is pulled. */
   async unplugs(label: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { ArrowUpOutlined, SearchOutlined, StopOutlined } from '@ant-design/icons'
 import { Input, Spin, Tabs } from 'antd'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, ResourceType } from '../../../bridge/records/resources'
 import type { BackgroundConfig, PartialSlideStyle } from '../../../bridge/records/style'
@@ -10,6 +10,7 @@ import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import { ThumbnailImage } from '../../backgrounds/ThumbnailImage'
 import { useThumbnailUrl } from '../../backgrounds/thumbnail-url'
 import type { BackgroundLibrary } from '../../backgrounds/use-backgrounds'
+import { useRowWindow } from '../../backgrounds/use-tile-window'
 import { AmountField, PlainSlider } from '../../ui/controls'
 import styles from './SectionBackground.module.css'
 import {
@@ -35,17 +36,27 @@ export interface SectionBackgroundProps {
   onBrowse(browsing: SectionBrowsing): void
 }
 
+/** the inherited background, and none */
+const FIXED_TILES = 2
+
 const KINDS: readonly ResourceType[] = ['video', 'image']
 
 /** A section follows the background of its item, has none, or has one of its own. */
 export function SectionBackground(props: SectionBackgroundProps) {
+  return props.library.loading ? <Spin size="small" className={styles.loading} /> : <Choice {...props} />
+}
+
+function Choice(props: SectionBackgroundProps) {
   const { inherited, sectionStyle, onChange, library, browsing, onBrowse } = props
   const { tileHeight } = browsing
   const { t } = useTranslation('editor')
   const [type, setType] = useState<ResourceType>('video')
   const toThumbnailUrl = useThumbnailUrl()
 
-  if (library.loading) return <Spin size="small" className={styles.loading} />
+  const resources = offered(library, type, browsing[type])
+  const row = useRef<HTMLDivElement>(null)
+  const width = tileWidth(tileHeight)
+  const tiles = useRowWindow(row, resources.length, width, FIXED_TILES)
 
   const own = sectionStyle?.background
   const shown = shownBackground(sectionStyle, inherited)
@@ -88,7 +99,7 @@ export function SectionBackground(props: SectionBackgroundProps) {
           onChange={(event) => onBrowse({ ...browsing, [type]: event.target.value })}
         />
       </div>
-      <div className={styles.tiles}>
+      <div ref={row} className={styles.tiles}>
         <BackgroundTile
           label={t('stylePanel.inherit')}
           height={tileHeight}
@@ -105,7 +116,8 @@ export function SectionBackground(props: SectionBackgroundProps) {
         >
           <StopOutlined />
         </BackgroundTile>
-        {offered(library, type, browsing[type]).map((resource) => (
+        {tiles.first > 0 && <span style={tiles.before} />}
+        {resources.slice(tiles.first, tiles.end).map((resource) => (
           <BackgroundTile
             key={resource.id}
             label={displayName(resource)}
@@ -113,14 +125,10 @@ export function SectionBackground(props: SectionBackgroundProps) {
             isChosen={resource.id === chosenId}
             onChoose={() => choose(resource)}
           >
-            <ThumbnailImage
-              src={toThumbnailUrl(resource)}
-              alt=""
-              width={tileWidth(tileHeight)}
-              height={tileHeight}
-            />
+            <ThumbnailImage src={toThumbnailUrl(resource)} alt="" width={width} height={tileHeight} />
           </BackgroundTile>
         ))}
+        {tiles.end < resources.length && <span style={tiles.after} />}
       </div>
       {(shown?.type === 'image' || shown?.type === 'video') && (
         <Enhancement
