@@ -81,6 +81,23 @@ test.each<[string, Record<string, string>, string]>([
   expect(await isTheSamePage()).toBe(true)
 })
 
+test('a book on one page is drawn as far as a screen can hold it', async () => {
+  const book = { type: 'announcement', id: 'book', title: '全书', content: '起初神创造天地'.repeat(50_000) }
+  await writePackage(at('book.qz'), manifest({ program: [book] }))
+  await opens('book.qz')
+  await expect.poll(async () => (await editor.state()).titles).toEqual(['全书'])
+  const page = editor.page.locator('.slide-text').first()
+  await expect.poll(() => page.textContent()).toMatch(/^起初神创造天地/)
+  expect((await page.textContent())?.length).toBeLessThan(50_000)
+})
+
+test('a picture is no manuscript', async () => {
+  await writeFile(at('picture.md'), Buffer.from('89504e470d0a1a0a0000000d', 'hex'))
+  await program.answerDialogs({ filePaths: [at('picture.md')] })
+  const opening = editor.page.evaluate(() => church.openSermonMarkdown())
+  await expect(opening).rejects.toThrow('这不是文本文件')
+})
+
 test('a stranger’s programme can’t take a file of this computer along', async () => {
   await writeFile(at('private.png'), 'a private picture')
   const style = { background: { type: 'image', path: at('private.png') } }

@@ -53,6 +53,8 @@ export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
  * characters get on the screens. The mark with which some begin their files is left out.
  */
 function decodeText(bytes: Uint8Array): string {
+  // No text has it. A picture or a slide deck would become a page of signs without end.
+  if (bytes.includes(0)) throw new Error('这不是文本文件')
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

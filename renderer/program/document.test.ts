@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ProgramDocument, Slide, StyleOverrides } from '../../bridge/records/program'
+import { readDocument, readInterruptedDocument } from './load'
 import { bible, deck, held, notice, openProgram, output, screens, sermon, song, video } from './samples'
 import { useProgramStore } from './store'
 import { DEFAULT_STYLE } from './style'
@@ -95,6 +96,14 @@ describe('opening a programme', () => {
     ]
     openProgram({}).loadProgram(document({ program }))
     expect(held().program.map(({ style }) => style)).toEqual([undefined, { text }])
+  })
+
+  test.each([
+    ['begins again in an opened programme', readDocument, 0],
+    ['goes on in a service that a power cut broke off', readInterruptedDocument, 1],
+  ])('a sermon %s', (_name, read, place) => {
+    const talk = { ...sermon('s', [{}, {}]), currentProjectionIndex: 1 }
+    expect(read(document({ program: [talk] })).program[0]).toMatchObject({ currentProjectionIndex: place })
   })
 
   test.each<[string, StyleOverrides, StyleOverrides | undefined]>([

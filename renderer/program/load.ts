@@ -11,11 +11,17 @@ import { clampIndex, unlessEmpty, without, withoutMissing } from './plain-data'
 
 /** Checks a document and brings it into the form that the programme is held in. Throws on a damaged one. */
 export function readDocument(data: unknown): Required<ProgramDocument> {
+  const document = readInterruptedDocument(data)
+  return { ...document, program: document.program.map(startSermon) }
+}
+
+/** The same for a service that was broken off: its sermon goes on where it stood. */
+export function readInterruptedDocument(data: unknown): Required<ProgramDocument> {
   const { document, warning } = readProgram(data)
   if (warning) console.warn('[program]', warning)
   return {
     ...document,
-    program: document.program.map(startSermon).map(tidyItem),
+    program: document.program.map(tidyItem),
     profiles: document.profiles.map(dropNullBackgrounds),
     globalWidgets: document.globalWidgets ?? [],
   }

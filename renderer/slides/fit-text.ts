@@ -43,6 +43,11 @@ function fitText(layer: HTMLElement): void {
     layer.style.height = `${strip.offsetTop}px`
   }
   if (isInside(layer, blocks)) return
+  if (depth * SMALLEST ** 2 > layer.offsetHeight) {
+    // Half as large, letters take a quarter of the room: no size in between would do, and each costs a layout.
+    draw(SMALLEST)
+    return
+  }
   let [tooSmall, tooLarge] = [SMALLEST, 1]
   for (let step = 0; step < 6; step++) {
     const size = (tooSmall + tooLarge) / 2

@@ -44,7 +44,7 @@ export interface AskedDialog {
 }
 
 /** Only what never comes takes this long: a busy machine needs its time to start or to bring windows back. */
-const PATIENCE_MS = 60_000
+export const waiting = { longestMs: 60_000 }
 /** A page that crashes often takes its time to return, and a connection made meanwhile never sees it. */
 const RETURN_MS = 10_000
 
@@ -52,7 +52,7 @@ const RETURN_MS = 10_000
 export async function until<T>(
   what: string,
   look: () => T | Promise<T>,
-  timeout = PATIENCE_MS,
+  timeout = waiting.longestMs,
 ): Promise<NonNullable<T>> {
   const end = Date.now() + timeout
   for (;;) {
@@ -140,7 +140,7 @@ export class Selvane {
     })
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     // Several full screens drawn without a graphics card take their time on a slow machine.
-    for (const context of this.browser.contexts()) context.setDefaultTimeout(PATIENCE_MS)
+    for (const context of this.browser.contexts()) context.setDefaultTimeout(waiting.longestMs)
     await this.window('editor', undefined, undefined, patience)
   }
 
@@ -350,11 +350,14 @@ export class Selvane {
   /** Ends the program as the system does, and waits until it has gone. */
   async quit(): Promise<void> {
     await this.browser?.close().catch(() => {})
-    if (this.process.exitCode === null && this.process.signalCode === null) {
-      const gone = new Promise((resolve) => this.process.once('exit', resolve))
-      this.process.kill('SIGTERM')
-      await gone
-    }
+    await this.ends('SIGTERM')
+  }
+
+  private async ends(signal: NodeJS.Signals): Promise<void> {
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return
+    const gone = new Promise((resolve) => this.process.once('exit', resolve))
+    this.process.kill(signal)
+    await gone
   }
 
   /** What a power cut would leave of the changes that no file holds. */
@@ -364,9 +367,7 @@ export class Selvane {
 
   /** Ends the program as a power cut does: nothing gets a chance to be tidied. */
   async isKilled(): Promise<void> {
-    const gone = new Promise((resolve) => this.process.once('exit', resolve))
-    this.process.kill('SIGKILL')
-    await gone
+    await this.ends('SIGKILL')
     await this.browser?.close().catch(() => {})
   }
 

@@ -1,6 +1,6 @@
 import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { readDocument } from '../../program/load'
+import { readInterruptedDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
@@ -30,7 +30,7 @@ export function restoreWorkingCopy(copy: RecoveredCopy): void {
 export async function takeUnsavedWork({ copy, isLeft }: UnsavedWork): Promise<void> {
   restoreWorkingCopy(
     isLeft
-      ? { ...copy, document: readDocument(copy.document), widgetStates: {}, countdowns: [] }
+      ? { ...copy, document: readInterruptedDocument(copy.document), widgetStates: {}, countdowns: [] }
       : { countdowns: [], ...copy },
   )
   useFileState.setState({ unsavedWork: null })

@@ -2,24 +2,8 @@ import { readFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import type { ProgramDocument } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
-
-/** The same seed plays the same game again. */
-export class Dice {
-  constructor(private state: number) {}
-
-  roll(): number {
-    this.state = (Math.imul(this.state, 1_664_525) + 1_013_904_223) >>> 0
-    return this.state / 2 ** 32
-  }
-
-  below(limit: number): number {
-    return Math.floor(this.roll() * limit)
-  }
-
-  pick<T>(choices: readonly T[]): T {
-    return choices[this.below(choices.length)]
-  }
-}
+import type { Dice } from './dice'
+import { damage } from './hostile-media'
 
 type Json = { [key: string]: unknown } | unknown[]
 
@@ -78,37 +62,21 @@ export function spoil(document: ProgramDocument, dice: Dice): unknown {
   return spoilt
 }
 
-export interface HostileFile {
-  readonly path: string
-  readonly kind: string
-}
-
-/** A programme file as bad luck, a careless program or a stranger may make it. */
-export async function makeHostileFile(
+/** A programme file as bad luck, a careless program or a stranger may make it. Answers what is wrong with it. */
+export async function writeHostileProgram(
   path: string,
   goodFile: string,
   document: ProgramDocument,
   dice: Dice,
-): Promise<HostileFile> {
+): Promise<string> {
   const kind = dice.pick([
     ...Array<'spoilt record'>(12).fill('spoilt record'),
-    ...(['cut', 'changed bytes', 'deep', 'wide', 'no programme', 'strange entries'] as const),
+    ...(['damaged', 'damaged', 'deep', 'wide', 'no programme', 'strange entries'] as const),
   ])
   switch (kind) {
-    case 'cut': {
-      const whole = readFileSync(goodFile)
-      await writeFile(path, whole.subarray(0, dice.below(whole.length)))
+    case 'damaged':
+      await writeFile(path, damage(readFileSync(goodFile), dice))
       break
-    }
-    case 'changed bytes': {
-      const bytes = Buffer.from(readFileSync(goodFile))
-      const start = dice.pick([0, Math.max(0, bytes.length - 3000), dice.below(bytes.length)])
-      for (let count = 1 + dice.below(40); count > 0; count--) {
-        bytes[Math.min(bytes.length - 1, start + dice.below(3000))] = dice.below(256)
-      }
-      await writeFile(path, bytes)
-      break
-    }
     case 'deep':
       await writePackage(path, { 'manifest.json': dice.pick(['[', '{"a":']).repeat(2_000_000) })
       break
@@ -127,5 +95,5 @@ export async function makeHostileFile(
     default:
       await writePackage(path, { 'manifest.json': JSON.stringify(spoil(document, dice)) })
   }
-  return { path, kind }
+  return kind
 }
