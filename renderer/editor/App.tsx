@@ -65,7 +65,7 @@ export function App() {
 
   return (
     <ConfigProvider {...kit}>
-      <KitApp component={false} message={BELOW_TITLE_BAR}>
+      <KitApp component={false} message={BELOW_TITLE_BAR} notification={BELOW_TITLE_BAR}>
         <FileNotices />
         <OpenedPrograms />
         <WorkingCopies />
