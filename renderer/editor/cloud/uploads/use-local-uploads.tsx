@@ -1,3 +1,4 @@
+import { InfoCircleFilled } from '@ant-design/icons'
 import { App } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -86,6 +87,7 @@ export function useLocalUploads({ rows, dropRows, changeRow }: Uploads) {
     ask({
       width: 680,
       title: t('fileList.batchRetryResult'),
+      icon: <InfoCircleFilled aria-hidden style={{ color: 'var(--qz-blue)' }} />,
       content: (
         <div className={styles.results}>
           {requeued.length > 0 && <h4>{t('fileList.requeuedTitle')}</h4>}
