@@ -2,6 +2,7 @@ import { ConfigProvider, App as KitApp } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
+import { startDoubleClickRule } from '../ui/input/double-click'
 import { startFocusRules } from '../ui/input/focus-rules'
 import { SpaceBrowser } from './cloud/SpaceBrowser'
 import { useFileState } from './files/file-state'
@@ -46,6 +47,7 @@ export function App() {
   const { effective, detected } = useInterfaceLanguage()
   const kit = useTheme(effective)
   useEffect(startFocusRules, [])
+  useEffect(startDoubleClickRule, [])
   useEscapeLayers()
   const [viewMode, setViewMode] = useViewMode()
   const { selectedType, selectType, isEditing } = useEditorTab()

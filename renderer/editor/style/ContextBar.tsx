@@ -134,7 +134,7 @@ function ResetMenu(props: ResetProps & { readonly editingContext: EditingContext
     key === 'all' ? clear() : props.onResetStyleParts([key as StylePart])
   return (
     <Dropdown {...menu} trigger={['click']} placement="bottomRight" menu={{ items, onClick: reset }}>
-      <Button type="link" size="small" className={styles.reset}>
+      <Button type="link" size="small" className={styles.reset} aria-expanded={menu.open}>
         {t('common:reset')}
       </Button>
     </Dropdown>

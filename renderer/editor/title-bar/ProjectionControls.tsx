@@ -35,10 +35,9 @@ function FollowSwitch() {
   )
 }
 
-interface ProjectButtonProps {
+interface ProjectButtonProps extends Pick<ButtonProps, 'onClick' | 'aria-expanded'> {
   isProjecting: boolean
   hint?: string
-  onClick?: ButtonProps['onClick']
 }
 
 function ProjectButton({ isProjecting, hint, ...button }: ProjectButtonProps) {
@@ -67,7 +66,7 @@ function OutputControls() {
       {isAnyOpen && <FollowSwitch />}
       <Popover {...panel} trigger="click" placement="bottomRight" arrow={false} content={<ProjectorPanel />}>
         <span>
-          <ProjectButton isProjecting={isAnyOpen} />
+          <ProjectButton isProjecting={isAnyOpen} aria-expanded={panel.open} />
         </span>
       </Popover>
     </>
