@@ -109,7 +109,7 @@ export function getShownMedia(): string[] {
     ...previews.flatMap(({ slideType, items }) =>
       isPicture(slideType) ? (items ?? []).map(({ content }) => content) : [],
     ),
-  ].filter((path) => typeof path === 'string' && path !== '') as string[]
+  ].filter((path): path is string => typeof path === 'string' && path !== '')
 }
 
 /** The fonts of everything that phones may show right now. */
