@@ -4,6 +4,7 @@ import { basename, join, parse } from 'node:path'
 import { toFileUrl } from '../../bridge/file-url'
 import { messageOf } from '../../bridge/message-of'
 import type { FontImportResult } from '../../bridge/records'
+import { explainFileError } from '../files/file-errors'
 import { detectCategory } from './font-tables'
 import {
   type CustomFontEntry,
@@ -29,7 +30,10 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
     await copyFile(filePath, copy, constants.COPYFILE_EXCL)
   } catch (error) {
     const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST'
-    return { success: false, error: isTaken ? '同名字体文件已存在' : messageOf(error, '导入失败') }
+    return {
+      success: false,
+      error: isTaken ? '同名字体文件已存在' : messageOf(explainFileError(error), '导入失败'),
+    }
   }
 
   const family = name.replace(/[-_]/g, ' ')
@@ -40,7 +44,7 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
   } catch (error) {
     // Left behind, the copy would refuse every later import of the same file.
     rmSync(copy, { force: true })
-    return { success: false, error: messageOf(error, '导入失败') }
+    return { success: false, error: messageOf(explainFileError(error), '导入失败') }
   }
   const font = { family, label: family, source: 'custom', category, available: true, filePath: copy } as const
   return { success: true, font: { ...font, isFavorite: false } }

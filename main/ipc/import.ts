@@ -4,6 +4,7 @@ import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
 import type { DocumentImportProgress, SlidePage } from '../../bridge/records'
 import type { WebContents } from '../../shell'
+import { explainFileError } from '../files/file-errors'
 import { ToolFailure } from '../programs/import/tool-failure'
 import { checkLibreOffice } from '../programs/office-runner'
 import { warmupPPTConversion } from '../programs/office-warmup'
@@ -68,7 +69,7 @@ async function importDocument(
     const isToolFailure = error instanceof ToolFailure
     // A command line and what the tool has said last help nobody in the middle of a service.
     if (isToolFailure) console.error(`[import] ${filePath}:`, error)
-    const message = isToolFailure ? error.reason : messageOf(error, `${kind} 导入失败`)
+    const message = isToolFailure ? error.reason : messageOf(explainFileError(error), `${kind} 导入失败`)
     send({ filePath, stage: 'error', message })
     throw new Error(message, { cause: error })
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData, VideoPlaybackState } from '../../bridge/records'
 import { LastPage } from './last-page'
+import { getRunningCountdowns, noteWidgetState } from './running-countdowns'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -36,4 +37,14 @@ test('a countdown started after its page was projected runs in a window that ret
   last.clear()
   last.takeWidgetState('start', running)
   expect(last.read()).toBeUndefined()
+})
+
+test('a clock that is set in the middle of a service moves no film and no countdown', () => {
+  const last = new LastPage()
+  last.show(page({ videoState: film }))
+  noteWidgetState('w', { isRunning: true, remainingTime: 600 })
+  vi.setSystemTime(Date.now() + 3_600_000)
+  vi.advanceTimersByTime(5000)
+  expect(last.read()?.videoState?.currentTime).toBe(20)
+  expect(Date.now() - getRunningCountdowns()[0].startedAt).toBe(5000)
 })

@@ -6,12 +6,12 @@ import type { ProjectionData, VideoPlaybackState, WidgetRuntimeState } from '../
  */
 export class LastPage {
   private data: ProjectionData | undefined
-  /** when the film stood at the position that the payload names */
+  /** when the film stood at the position that the payload names, by a clock that nobody sets */
   private filmSeen = 0
 
   show(data: ProjectionData): void {
     this.data = data
-    this.filmSeen = Date.now()
+    this.filmSeen = performance.now()
   }
 
   clear(): void {
@@ -31,7 +31,7 @@ export class LastPage {
     const videoState = this.data?.videoState
     if (!this.data || !videoState?.isPlaying) return this.data
     const { currentTime, playbackRate, duration } = videoState
-    const position = currentTime + ((Date.now() - this.filmSeen) / 1000) * playbackRate
+    const position = currentTime + ((performance.now() - this.filmSeen) / 1000) * playbackRate
     return {
       ...this.data,
       videoState: { ...videoState, currentTime: duration ? Math.min(position, duration) : position },

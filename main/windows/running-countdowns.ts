@@ -1,14 +1,24 @@
 import type { RunningCountdown, WidgetRuntimeState } from '../../bridge/records'
 
-const running = new Map<string, RunningCountdown>()
+interface Running {
+  readonly state: WidgetRuntimeState
+  /** by a clock that nobody sets: a computer may learn the right time in the middle of a service */
+  readonly since: number
+}
+
+const running = new Map<string, Running>()
 
 /** The operator has started, paused or reset a countdown. */
 export function noteWidgetState(widgetId: string, state: WidgetRuntimeState): void {
-  if (state.isRunning) running.set(widgetId, { widgetId, state, startedAt: Date.now() })
+  if (state.isRunning) running.set(widgetId, { state, since: performance.now() })
   else running.delete(widgetId)
 }
 
 /** For windows that open later: payloads only tell where a countdown started, not when. */
 export function getRunningCountdowns(): RunningCountdown[] {
-  return [...running.values()]
+  return [...running].map(([widgetId, { state, since }]) => ({
+    widgetId,
+    state,
+    startedAt: Date.now() - (performance.now() - since),
+  }))
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ProgramDocument, Slide, StyleOverrides } from '../../bridge/records/program'
+import { getPlace } from './cursors'
 import { readDocument, readInterruptedDocument } from './load'
 import { bible, deck, held, notice, openProgram, output, screens, sermon, song, video } from './samples'
 import { useProgramStore } from './store'
@@ -98,12 +99,17 @@ describe('opening a programme', () => {
     expect(held().program.map(({ style }) => style)).toEqual([undefined, { text }])
   })
 
-  test.each([
-    ['begins again in an opened programme', readDocument, 0],
-    ['goes on in a service that a power cut broke off', readInterruptedDocument, 1],
-  ])('a sermon %s', (_name, read, place) => {
+  test('a service that a power cut broke off goes on where it stood, an opened one begins anew', () => {
     const talk = { ...sermon('s', [{}, {}]), currentProjectionIndex: 1 }
-    expect(read(document({ program: [talk] })).program[0]).toMatchObject({ currentProjectionIndex: place })
+    const stored = document({ program: [talk, bible('b', { x: screens(3, 2) })] })
+    const places = () => {
+      held().initBibleFrames('b', 'x', screens(3).frames)
+      return held().program.map(getPlace)
+    }
+    openProgram(readInterruptedDocument(stored))
+    expect(places()).toEqual([1, 2])
+    openProgram(readDocument(stored))
+    expect(places()).toEqual([0, 0])
   })
 
   test.each<[string, StyleOverrides, StyleOverrides | undefined]>([

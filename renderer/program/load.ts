@@ -11,12 +11,18 @@ import { clampIndex, unlessEmpty, without, withoutMissing } from './plain-data'
 
 /** Checks a document and brings it into the form that the programme is held in. Throws on a damaged one. */
 export function readDocument(data: unknown): Required<ProgramDocument> {
-  const document = readInterruptedDocument(data)
+  const document = tidyDocument(data)
   return { ...document, program: document.program.map(startSermon) }
 }
 
-/** The same for a service that was broken off: its sermon goes on where it stood. */
+/** The same for a service that was broken off: its sermon and its readings go on where they stood. */
 export function readInterruptedDocument(data: unknown): Required<ProgramDocument> {
+  const document = tidyDocument(data)
+  const left = new Map((data as ProgramDocument).program.map((slide) => [slide.id, slide]))
+  return { ...document, program: document.program.map((slide) => keepScreens(slide, left.get(slide.id))) }
+}
+
+function tidyDocument(data: unknown): Required<ProgramDocument> {
   const { document, warning } = readProgram(data)
   if (warning) console.warn('[program]', warning)
   return {
@@ -31,6 +37,15 @@ export function readInterruptedDocument(data: unknown): Required<ProgramDocument
 export const readItems = (data: unknown): readonly Slide[] => readProgram(data).document.program.map(tidyItem)
 
 const startSermon = (slide: Slide): Slide => (slide.type === 'sermon' ? setPlace(slide, 0) : slide)
+
+/** The screens of a reading are measured anew; each output then goes on at the one it had. */
+function keepScreens(slide: Slide, left: Slide | undefined): Slide {
+  if (slide.type !== 'bible' || left?.type !== 'bible') return slide
+  const states = Object.entries(left.framesByProfile ?? {}).map(
+    ([output, { currentFrame }]) => [output, { frames: [], currentFrame, dirty: true }] as const,
+  )
+  return { ...slide, framesByProfile: Object.fromEntries(states) }
+}
 
 const tidyItem = (slide: Slide): Slide => placeCursor(dropMeaninglessStyle(slide))
 

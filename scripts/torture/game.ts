@@ -10,7 +10,7 @@ import type { Dice } from './dice'
 import { DISASTERS, type GoodProgram, goesThrough } from './disasters'
 import {
   type HostileFile,
-  MEDIA_KINDS,
+  KINDS_BY_FREQUENCY,
   makeHostileMedia,
   makeSoundMedia,
   type SoundMedia,
@@ -78,7 +78,7 @@ export class Game {
     const media: HostileFile[] = []
     while (media.length < MEDIA_PER_ROUND) {
       const place = join(folder, String(media.length))
-      media.push(await makeHostileMedia(dice.pick(MEDIA_KINDS), place, this.sound.media, dice))
+      media.push(await makeHostileMedia(dice.pick(KINDS_BY_FREQUENCY), place, this.sound.media, dice))
     }
     const importing = media.map((file) => this.imports(file))
     for (let count = 1; count <= PROGRAMS_PER_ROUND; count++) {

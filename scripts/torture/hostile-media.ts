@@ -16,6 +16,14 @@ export const MEDIA_KINDS = [
 ] as const
 export type MediaKind = (typeof MEDIA_KINDS)[number]
 
+/** The office suite and its like take much longer than everything else, so they come less often. */
+export const KINDS_BY_FREQUENCY: readonly MediaKind[] = [
+  ...MEDIA_KINDS,
+  ...Array<MediaKind>(5).fill('picture'),
+  ...Array<MediaKind>(3).fill('font'),
+  ...Array<MediaKind>(2).fill('moving background'),
+]
+
 export interface HostileFile {
   readonly kind: MediaKind
   readonly path: string

@@ -8,7 +8,7 @@ import { Game, makeSoundFiles } from './game'
 import { Tally } from './tally'
 
 /** Each program waits a good part of its time: for its disk, for its windows, for the next start. */
-const PLAYERS = 3
+const PLAYERS = 4
 const ROUNDS_PER_REPORT = 10
 /** What takes longer is frozen, also on a machine that has much other work. */
 const PATIENCE_MS = 180_000
