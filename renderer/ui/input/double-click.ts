@@ -5,6 +5,9 @@ const CONTROL = [
 
 const STATES = ['aria-pressed', 'aria-expanded', 'aria-checked', 'aria-selected']
 
+/** Whoever needs longer has seen what the first click did, and means the second one. */
+const LONGEST_MS = 400
+
 interface Pressed {
   readonly control: Element | null
   /** what it said before it was pressed */
@@ -26,10 +29,11 @@ function look({ target }: Event): Pressed {
  * Answers how to stop.
  */
 export function startDoubleClickRule(): () => void {
-  let first: Pressed | undefined
+  let first: (Pressed & { readonly time: number }) | undefined
   const watch = (event: MouseEvent) => {
-    if (event.type === 'mousedown' && event.detail === 1) first = look(event)
-    if (event.detail < 2 || !first) return
+    const { type, detail, timeStamp: time } = event
+    if (type === 'mousedown' && detail === 1) first = { ...look(event), time }
+    if (detail !== 2 || !first || time - first.time > LONGEST_MS) return
     const now = look(event)
     if (now.control === first.control && now.face === first.face) return
     event.preventDefault()
