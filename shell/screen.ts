@@ -1,4 +1,5 @@
 import { browser } from './browser/browser'
+import { readDisplayId } from './display-id'
 import { Emitter } from './emitter'
 import { isBuiltInOutput, type Output, readOutputNames } from './system/output-names'
 import type { Display, Rectangle } from './types'
@@ -107,7 +108,7 @@ class Screen extends Emitter<ScreenEvents> {
 
     const outputNames = browser.isHeadless ? [] : await readOutputNames()
     this.#displays = answer.screenInfos.map((info) => readDisplay(info, outputNames))
-    this.#primaryId = Number(answer.screenInfos.find(({ isPrimary }) => isPrimary)?.id)
+    this.#primaryId = readDisplayId(answer.screenInfos.find(({ isPrimary }) => isPrimary)?.id ?? '0')
     if (before.length === 0) return
 
     const find = (list: Display[], id: number) => list.find((display) => display.id === id)
@@ -133,7 +134,7 @@ function readDisplay(info: ScreenInfo, outputNames: readonly Output[]): Display 
       Math.abs(bounds.y - info.top * scaleFactor) <= 1,
   )
   return {
-    id: Number(info.id),
+    id: readDisplayId(info.id),
     label: info.label,
     bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
     workArea: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
