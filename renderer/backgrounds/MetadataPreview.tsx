@@ -1,5 +1,5 @@
 import { Input } from 'antd'
-import { type CSSProperties, type PointerEvent, useId, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ResourceType } from '../../bridge/records'
 import { fontFamilyList } from '../slides'
@@ -26,17 +26,19 @@ export function MetadataPreview(props: MetadataPreviewProps) {
   const { t } = useTranslation('editor')
   const id = useId()
   const box = useRef<HTMLDivElement>(null)
+  const [brokenUrl, setBrokenUrl] = useState<string>()
   const { overlay, safeZone, glass } = form
   const { top, right, bottom, left } = safeZone
   const area = { inset: `${top}% ${right}% ${bottom}% ${left}%` }
   return (
     <>
       <div ref={box} className={styles.box}>
-        {previewUrl ? (
+        {previewUrl && previewUrl !== brokenUrl ? (
           <img
             src={previewUrl}
             alt=""
             draggable={false}
+            onError={() => setBrokenUrl(previewUrl)}
             style={{
               filter: `${overlay.blur > 0 ? `blur(${overlay.blur}px) ` : ''}brightness(${100 + overlay.brightness}%)`,
             }}
