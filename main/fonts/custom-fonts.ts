@@ -1,10 +1,11 @@
-import { constants, existsSync, rmSync } from 'node:fs'
-import { copyFile, mkdir } from 'node:fs/promises'
+import { createReadStream, existsSync, rmSync } from 'node:fs'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import { toFileUrl } from '../../bridge/file-url'
 import { messageOf } from '../../bridge/message-of'
 import type { FontImportResult } from '../../bridge/records'
 import { explainFileError } from '../files/file-errors'
+import { replaceSafely } from '../files/replace-safely'
 import { detectCategory } from './font-tables'
 import {
   type CustomFontEntry,
@@ -25,22 +26,22 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
     return { success: false, error: '不支持的字体格式，请使用 .ttf, .otf, .woff 或 .woff2 文件' }
   }
   const copy = join(getCustomFontsDir(), fileName)
+  // A file that isn't in the list was left behind when the program ended in the middle of an import.
+  const isThisFile = (entry: CustomFontEntry) => entry.fileName.toLowerCase() === fileName.toLowerCase()
+  if (existsSync(copy) && loadCustomFontsConfig().some(isThisFile))
+    return { success: false, error: '同名字体文件已存在' }
   try {
     await mkdir(getCustomFontsDir(), { recursive: true })
-    await copyFile(filePath, copy, constants.COPYFILE_EXCL)
+    await replaceSafely(copy, (file) => writeFile(file, createReadStream(filePath)))
   } catch (error) {
-    const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST'
-    return {
-      success: false,
-      error: isTaken ? '同名字体文件已存在' : messageOf(explainFileError(error), '导入失败'),
-    }
+    return { success: false, error: messageOf(explainFileError(error), '导入失败') }
   }
 
   const family = name.replace(/[-_]/g, ' ')
   const category = detectCategory(family)
   const entry = { family, label: family, fileName, category, addedAt: Date.now() }
   try {
-    saveCustomFontsConfig([...loadCustomFontsConfig(), entry])
+    saveCustomFontsConfig([...loadCustomFontsConfig().filter((other) => !isThisFile(other)), entry])
   } catch (error) {
     // Left behind, the copy would refuse every later import of the same file.
     rmSync(copy, { force: true })

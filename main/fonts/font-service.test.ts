@@ -57,10 +57,14 @@ test.each([
 test('an imported font is copied, listed and drawn, until it is deleted', async () => {
   const file = await media("choir/O'Hara-Serif_Bold.OTF")
   const stored = at('user-data', 'fonts', "O'Hara-Serif_Bold.OTF")
+  // An import that was cut short is no reason to refuse the font for ever.
+  await mkdir(at('user-data', 'fonts'))
+  await writeFile(stored, 'half')
   expect(await importCustomFont(file)).toMatchObject({
     success: true,
     font: { family: "O'Hara Serif Bold", source: 'custom', available: true, filePath: stored },
   })
+  expect(await readFile(stored)).toEqual(await readFile(file))
   expect(await importCustomFont(file)).toEqual({ success: false, error: '同名字体文件已存在' })
   expect(await getCustomFontFaces()).toEqual([
     `@font-face { font-family: 'O\\27 Hara Serif Bold'; src: url('file:///${stored.replace("'", '%27')}'); }`,
