@@ -38,7 +38,6 @@ export function useTileWindow(
     if (!element || isEmpty) return
     const scroller = findScroller(element)
     const look = (): View => {
-      if (element.clientWidth === 0) return NO_LAYOUT
       const columns = Math.max(1, Math.floor((element.clientWidth - 2 * FRAME + GAP) / (width + GAP)))
       const above = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top
       const firstRow = Math.max(0, Math.floor(above / rowHeight) - SPARE_ROWS)
@@ -46,13 +45,18 @@ export function useTileWindow(
       return { columns, firstRow, endRow }
     }
     // Nothing must ever wait for the tiles: neither a click that opens the grid nor a scroll that passes them.
-    const follow = () =>
-      startTransition(() => {
-        const now = look()
-        setView((before) => (before && sameView(before, now) ? before : now))
-      })
+    const follow = () => {
+      if (element.clientWidth === 0) return
+      const now = look()
+      startTransition(() => setView((before) => (before && sameView(before, now) ? before : now)))
+    }
     // Their places are known at once.
-    setView((before) => before ?? { ...look(), endRow: 0 })
+    const isShown = element.clientWidth > 0
+    const now = isShown ? look() : NO_LAYOUT
+    setView((before) => {
+      if (!before) return isShown ? { ...now, endRow: 0 } : now
+      return isShown && before.columns !== now.columns ? { ...before, columns: now.columns } : before
+    })
     follow()
     const observer = new ResizeObserver(follow)
     observer.observe(element)

@@ -26,12 +26,13 @@ function askForFrame(): void {
 export function useTurn(): boolean {
   const [hasTurn, setHasTurn] = useState(false)
   useEffect(() => {
+    if (hasTurn) return
     const take = () => setHasTurn(true)
     waiting.add(take)
     askForFrame()
     return () => {
       waiting.delete(take)
     }
-  }, [])
+  }, [hasTurn])
   return hasTurn
 }
