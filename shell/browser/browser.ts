@@ -311,7 +311,8 @@ class Browser extends Emitter<BrowserEvents> {
     connection.listen('', (method, params) => this.#takeEvent(method, params))
     await connection.call('Browser.getVersion')
     await this.#startWorker()
-    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts']
+    // All others are refused.
+    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts', 'wakeLockScreen']
     await connection.call('Browser.grantPermissions', { permissions }).catch(() => {})
     await connection.call('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
     await connection.call('Target.setAutoAttach', {
