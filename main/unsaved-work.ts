@@ -2,8 +2,10 @@ import { existsSync, renameSync } from 'node:fs'
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LeftWork, WorkingCopy } from '../bridge/records'
+import { explainFileError } from './files/file-errors'
 import { inTurn, replaceSafely } from './files/replace-safely'
 import { getUserDataPath } from './resources/resource-paths'
+import { pushToEditor } from './windows/current-editor'
 
 /** Often enough for whoever types, and seldom enough for a slow disk. */
 const PAUSE_MS = 3000
@@ -14,6 +16,8 @@ const leftPath = () => join(getUserDataPath(), 'unsaved-work.left.json')
 let latest: WorkingCopy | undefined
 let timer: NodeJS.Timeout | undefined
 let isOnDisk = false
+/** A full disk fails again every few seconds; said once, the operator can do something about it. */
+let isFailureTold = false
 
 /**
  * Keeps on the disk what the operator hasn't saved yet, so that it survives the program and the power. What is saved
@@ -36,9 +40,16 @@ export async function writeUnsavedWork(): Promise<void> {
   try {
     if (copy.isDirty) await replaceSafely(currentPath(), (file) => file.writeFile(JSON.stringify(copy)))
     else await inTurn(currentPath(), () => rm(currentPath(), { force: true }))
+    isFailureTold = false
   } catch (error) {
     console.error('未保存内容的备份失败:', error)
+    if (!isFailureTold) tellOfFailure(error)
   }
+}
+
+function tellOfFailure(error: unknown): void {
+  const message = `未保存的内容无法备份，请尽快保存: ${explainFileError(error).message}`
+  isFailureTold = pushToEditor('onSaveProgress', { stage: 'error', percent: 0, message })
 }
 
 /** At the start, before this run has work of its own: what lies there belongs to an earlier one. */

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -7,11 +7,12 @@ import { writeSampleProgram } from './support/sample-program'
 import { Selvane } from './support/selvane'
 
 let folder: string
+let file: string
 let program: Selvane
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-unsaved-'))
-  const { file } = await writeSampleProgram(folder)
+  file = (await writeSampleProgram(folder)).file
   program = await Selvane.startSignedIn({ userData: join(folder, 'user-data'), args: [file] })
 })
 afterAll(async () => {
@@ -53,4 +54,12 @@ test('what was typed just before the end of the program is offered too, and can 
   const editor = await program.editor()
   await editor.getByText('流程单为空').waitFor()
   expect(await (await question()).count()).toBe(0)
+})
+
+test('the operator hears it when the disk takes no copy', async () => {
+  program = await program.restart([file])
+  const operator = await Operator.sitsDownAt(program)
+  await mkdir(join(program.userData, 'unsaved-work.json'))
+  await operator.renames('欢迎', '欢迎你')
+  await operator.editor.getByText(/^未保存的内容无法备份，请尽快保存: /).waitFor()
 })
