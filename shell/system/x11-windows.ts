@@ -14,6 +14,8 @@ const MINIMUM_SIZE_IS_SET = 1 << 4
 const LOOK_EVERY_MS = 4
 /** A slow computer takes its time to start another program. */
 const DIALOG_LIMIT_MS = 30_000
+/** The second flag says that the third number counts: no decorations. */
+const NO_FRAME = [2, 0, 0, 0, 0]
 /** As many numbers as such hints have. */
 const NO_HINTS = new Array<number>(18).fill(0)
 
@@ -29,12 +31,14 @@ export function findX11Windows(): NativeWindows {
   const cover = windowCover(x11)
   const dragging = windowDragging(x11)
 
-  const dressUp = (window: number, dress: WindowDress) => {
+  const readFrame = (window: number) => readNumbers(window, '_MOTIF_WM_HINTS')
+  const setFrame = (window: number, hints: number[]) =>
+    writeNumbers(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', hints)
+
+  const paintBackground = (window: number, dress: WindowDress) => {
     // The window system fills new parts of a window with this until the browser has painted them.
     const color = /^#([0-9a-f]{6})$/i.exec(dress.backgroundColor)?.[1]
     if (color) accepts(() => setBackground(display, window, Number.parseInt(`ff${color}`, 16)))
-    // The second flag says that the third number counts: no decorations.
-    if (dress.frame === false) writeNumbers(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
   }
 
   const setMinimumSize = (window: number, { minimum }: WindowDress) => {
@@ -75,7 +79,7 @@ export function findX11Windows(): NativeWindows {
       // Hints for the window manager tell windows from the menus and helpers that the browser makes too.
       const isNew = (window: number) =>
         !before.has(window) &&
-        readNumbers(window, '_MOTIF_WM_HINTS').length > 0 &&
+        readFrame(window).length > 0 &&
         isOfBrowser(readNumbers(window, '_NET_WM_PID')[0], browserId)
       let window: number | undefined
       while (window === undefined) {
@@ -86,12 +90,16 @@ export function findX11Windows(): NativeWindows {
       }
       const found = window
       const uncover = cover?.(found)
-      dressUp(found, dress)
+      paintBackground(found, dress)
+      // The cover leaves out the frame, which would stand there empty.
+      const laterFrame = uncover && dress.frame !== false ? readFrame(found) : undefined
+      if (laterFrame || dress.frame === false) setFrame(found, NO_FRAME)
       if (!dress.wantsFocus) setFocusable(x11, found, false)
       setStates(found, dress).catch(giveUp)
       return {
         isCovered: uncover !== undefined,
         uncover() {
+          if (laterFrame) setFrame(found, laterFrame)
           uncover?.()
           // Not earlier: the browser writes such hints itself when it maps the window.
           setMinimumSize(found, dress)
