@@ -113,6 +113,8 @@ test('whom the program has not sent needs a password, and nobody gets at an acco
   expect(await enter({ ...ben, name: 'Ben' })).toEqual([undefined, ben.email])
   expect(await enter(ben)).toEqual([undefined, ben.email])
 
+  // The time to wait mustn't pass while a slow machine reckons.
+  vi.useFakeTimers({ toFake: ['Date'] })
   const guesses = []
   for (let guess = 0; guess < 6; guess++)
     guesses.push((await enter({ ...ben, password: `guess ${guess}` }))[0])
@@ -122,7 +124,7 @@ test('whom the program has not sent needs a password, and nobody gets at an acco
   ])
   // The right one has to wait, too.
   expect((await enter(ben))[0]).toBe('Too many attempts. Try again later')
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  vi.setSystemTime(Date.now() + 60_000)
   expect(await enter(ben)).toEqual([undefined, ben.email])
   vi.useRealTimers()
   expect(await readFile(join(folder, 'platform.db-wal'))).not.toContain('bread')
