@@ -28,7 +28,12 @@ type Check<T> = v.GenericSchema<unknown, T>
 /** Far beyond anything that is drawn, and near enough that no browser stumbles over it. */
 const LARGEST = 1_000_000
 
-const text = v.pipe(v.union([v.string(), v.pipe(v.number(), v.transform(String))]), v.check(isShallowMarkup))
+const text = v.pipe(
+  v.union([v.string(), v.pipe(v.number(), v.transform(String))]),
+  v.check(isShallowMarkup),
+  // Half a character, as a careless cut leaves it, can't become part of an address.
+  v.transform((value) => value.replace(/\p{Surrogate}/gu, '\ufffd')),
+)
 const flag = v.boolean()
 /** Much is looked up by ids, in records that have some names of their own and in lists with fixed places. */
 const id = v.pipe(

@@ -23,6 +23,11 @@ test.each<[string, object, object]>([
     },
   ],
   [
+    'half a character',
+    { program: [{ ...song, title: '光😀\ud83d' }] },
+    { program: [{ ...song, title: '光😀\ufffd' }] },
+  ],
+  [
     'fields of another version',
     { program: [{ ...song, mood: [1] }], mood: 1 },
     { program: [{ ...song, mood: [1] }] },
