@@ -52,12 +52,19 @@ async function pastes(file: string): Promise<void> {
   }, picture)
 }
 
+/** Whether a photo has made room for the one that is being dragged; on a busy computer that takes a moment. */
+const hasStoodAside = (position: number) =>
+  thumbnail(position).evaluate((photo) =>
+    /translate\((?!0px)/.test(photo.parentElement?.style.transform ?? ''),
+  )
+
 async function drags(from: number, to: number): Promise<void> {
   const { mouse } = editor.page
   const [start, end] = [await thumbnail(from).boundingBox(), await thumbnail(to).boundingBox()]
   await mouse.move(start!.x + 30, start!.y + 24)
   await mouse.down()
   await mouse.move(end!.x + 34, end!.y + 24, { steps: 6 })
+  await expect.poll(() => hasStoodAside(to)).toBe(true)
   await mouse.up()
 }
 
@@ -77,6 +84,7 @@ async function holdsAtTheEdge(position: number): Promise<void> {
   await editor.page.locator('body > * > [inert] img').first().waitFor()
   expect(await length()).toBe(before)
   await mouse.move(start!.x + 30, start!.y + 24, { steps: 6 })
+  await expect.poll(() => hasStoodAside(position + 1)).toBe(false)
   await mouse.up()
 }
 
