@@ -330,6 +330,7 @@ export const enCommon: typeof zhCNCommon = {
     refreshList: 'Refresh List',
     listRefreshed: 'File list refreshed',
     readFileFailed: 'Failed to read file: expected {{expected}} bytes, got {{actual}} bytes',
+    unreadable: 'Cannot read “{{fileName}}”. If it is a folder, open it and choose the files inside.',
     uploadFailed: 'Upload failed',
     parsingOptimizing: 'Parsing and optimizing {{fileName}}...',
     parseQzFailed:

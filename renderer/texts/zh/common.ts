@@ -321,6 +321,7 @@ export const zhCNCommon = {
     refreshList: '刷新列表',
     listRefreshed: '已刷新文件列表',
     readFileFailed: '读取文件失败：预期 {{expected}} 字节，实际读取 {{actual}} 字节',
+    unreadable: '无法读取“{{fileName}}”。如果它是文件夹，请打开它并选择其中的文件。',
     uploadFailed: '上传失败',
     parsingOptimizing: '正在解析并优化 {{fileName}}...',
     parseQzFailed: '无法解析该 .qz 文件，已取消上传。请确认文件未损坏并由 Selvane 支持的版本生成。',

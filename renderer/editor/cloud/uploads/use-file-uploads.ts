@@ -1,5 +1,5 @@
 import { App } from 'antd'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { UploadFileType } from '../../../../bridge/records'
 import { pathOf } from '../../../cloud/ask-platform'
@@ -31,10 +31,35 @@ interface ReservedPlace {
 
 type Rows = ReadonlyMap<string, LocalUploadRecord>
 
+/** A folder that is dropped on the button looks like a file until somebody reads it. */
+const isReadable = (file: File) =>
+  file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    )
+
 function uploadTypeOf({ name, type }: File): UploadFileType {
   if (name.endsWith('.qz')) return 'qz'
   const kind = type.split('/')[0]
   return kind === 'image' || kind === 'video' ? kind : 'other'
+}
+
+/** Files are read and handed over one after the other: a hundred photos at once would hold up the window. */
+let lastHandOver: Promise<unknown> = Promise.resolve()
+
+/** Answers when the queue has everything it needs, or has refused it. */
+function untilQueued(taskId: string, upload: Promise<unknown>): Promise<void> {
+  return new Promise((resolve) => {
+    const finish = () => {
+      unsubscribe()
+      resolve()
+    }
+    const unsubscribe = cloudAPI.onUploadProgress((progress) => progress.taskId === taskId && finish())
+    upload.then(finish, finish)
+  })
 }
 
 /** Uploads of picked files into a space, and this device's unfinished ones as rows by file id. */
@@ -43,11 +68,14 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
   const { message } = App.useApp()
   const showErrorDialog = useErrorDialog()
   const [rows, setRows] = useState<Rows>(new Map())
+  /** files that nobody has read yet; removing their rows is enough to cancel them */
+  const unread = useRef(new Set<string>())
 
   const putRow = useCallback((row: LocalUploadRecord) => {
     setRows((shown) => new Map(shown).set(row.id, row))
   }, [])
   const dropRows = useCallback((...fileIds: readonly string[]) => {
+    for (const id of fileIds) unread.current.delete(id)
     setRows((shown) => new Map([...shown].filter(([id]) => !fileIds.includes(id))))
   }, [])
   /** A row that the user has removed meanwhile stays away. */
@@ -90,7 +118,16 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       body: JSON.stringify(body),
     })
 
-  /** Answers whether the upload stays in the queue, should it fail from here on. */
+  /** Its content, or where it lies. */
+  async function readFile(file: File): Promise<Uint8Array | string> {
+    const path = file.size >= READ_IN_PLACE_FROM ? await getPathForFile(file) : null
+    if (path) return path
+    const data = new Uint8Array(await file.arrayBuffer())
+    if (data.length === file.size) return data
+    throw new Error(t('fileList.readFileFailed', { expected: file.size, actual: data.length }))
+  }
+
+  /** `onQueued` tells that the upload stays in the queue, should it fail from here on. */
   async function uploadBinaryFile(
     file: File,
     token: string,
@@ -116,33 +153,34 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       targetBytes: size,
       retryCount: 0,
     })
-    let data: Uint8Array | string | null = null
-    try {
-      data = size >= READ_IN_PLACE_FROM ? await getPathForFile(file) : null
-      data ??= new Uint8Array(await file.arrayBuffer())
-      if (typeof data !== 'string' && data.length !== size) {
-        throw new Error(t('fileList.readFileFailed', { expected: size, actual: data.length }))
-      }
-    } catch (error) {
-      dropRows(fileId)
-      throw error
-    }
-    onQueued()
-    const { ok, error, debug } = await cloudAPI.uploadToSignedUrl({
-      uploadId: fileId,
-      spaceId,
-      fileName: name,
-      fileType,
-      size,
-      data,
-      contentType: file.type || 'application/octet-stream',
-      fileId,
-      version,
-      storagePath: place.storagePath,
-      signedUrl: place.signedUrl,
-      token: place.token,
-      resumableEndpoint: place.resumableEndpoint,
+    unread.current.add(fileId)
+    const handOver = lastHandOver.then(async () => {
+      if (!unread.current.delete(fileId)) throw new Error(CANCELLED)
+      const data = await readFile(file).catch((error) => {
+        dropRows(fileId)
+        throw error
+      })
+      onQueued()
+      const upload = cloudAPI.uploadToSignedUrl({
+        uploadId: fileId,
+        spaceId,
+        fileName: name,
+        fileType,
+        size,
+        data,
+        contentType: file.type || 'application/octet-stream',
+        fileId,
+        version,
+        storagePath: place.storagePath,
+        signedUrl: place.signedUrl,
+        token: place.token,
+        resumableEndpoint: place.resumableEndpoint,
+      })
+      await untilQueued(fileId, upload)
+      return { upload }
     })
+    lastHandOver = handOver.catch(() => {})
+    const { ok, error, debug } = await (await handOver).upload
     if (!ok) throw new Error([error || t('fileList.uploadFailed'), ...debug].join('\n'))
     dropRows(fileId)
   }
@@ -200,6 +238,10 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       const token = await authAPI.getToken()
       if (!token) {
         message.error(t('auth.pleaseLogin'))
+        return
+      }
+      if (!(await isReadable(file))) {
+        message.error(t('fileList.unreadable', { fileName: file.name }))
         return
       }
       if (fileType === 'qz') return await uploadSlimQzFile(file, token)
