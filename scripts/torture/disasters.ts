@@ -50,7 +50,8 @@ export async function goesThrough(
   await suffers(disaster, desk, good, title, dice)
 
   await desk.editor.page.getByText(title, { exact: true }).first().waitFor()
-  await showAgain(desk, pictures)
+  // A service that was saved in time is opened like any other, and doesn't go on where it stood.
+  if (disaster !== 'the program is killed while it saves') await showAgain(desk, pictures)
   // An editor that only looks alive wouldn't take this.
   await desk.renamesFirstItem(`${title} 之后`)
   await desk.saves()

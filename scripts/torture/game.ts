@@ -16,6 +16,7 @@ import {
   type SoundMedia,
 } from './hostile-media'
 import { writeHostileProgram } from './hostile-programs'
+import { takesHostileSongs } from './hostile-songs'
 import { readSavedProgram } from './saved-program'
 import { itemsWith, LAST_ITEM, OPERATIONS, type TakenMedia } from './taken-media'
 import type { Tally } from './tally'
@@ -81,6 +82,7 @@ export class Game {
       media.push(await makeHostileMedia(dice.pick(KINDS_BY_FREQUENCY), place, this.sound.media, dice))
     }
     const importing = media.map((file) => this.imports(file))
+    const fetching = this.fetchesSongs(dice)
     for (let count = 1; count <= PROGRAMS_PER_ROUND; count++) {
       const path = join(folder, `${count}.qz`)
       const harm = await writeHostileProgram(path, this.good.file, this.sound.document, dice)
@@ -89,6 +91,7 @@ export class Game {
     for (const { kind, path, harm } of media) {
       if (kind === 'manuscript') await this.plays(`${kind} (${harm})`, path, () => this.opensManuscript(path))
     }
+    await fetching
     const gathered = join(folder, '所得.qz')
     const program = [...(await Promise.all(importing)).flat(), LAST_ITEM]
     await writePackage(gathered, { 'manifest.json': JSON.stringify({ program }) })
@@ -147,6 +150,15 @@ export class Game {
     } catch (error) {
       await this.tally.blame(this.round, `${kind} (${harm})`, path, error, this.desk.program)
       return []
+    }
+  }
+
+  private async fetchesSongs(dice: Dice): Promise<void> {
+    this.tally.files += 1
+    try {
+      await takesHostileSongs(this.desk, dice)
+    } catch (error) {
+      await this.tally.blame(this.round, 'songs', this.good.file, error, this.desk.program)
     }
   }
 

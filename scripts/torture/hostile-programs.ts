@@ -47,8 +47,9 @@ function* places(holder: Json, path: readonly string[] = []): Generator<{ holder
   }
 }
 
-export function spoil(document: ProgramDocument, dice: Dice): unknown {
-  const spoilt = structuredClone(document) as unknown as Json
+/** A copy with up to three things in it that nobody expects there. */
+export function spoil(record: object, dice: Dice): unknown {
+  const spoilt = structuredClone(record) as Json
   for (let count = 1 + dice.below(3); count > 0; count--) {
     const all = [...places(spoilt)]
     const { holder, key } = dice.pick(all)

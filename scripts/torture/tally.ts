@@ -36,6 +36,11 @@ export class Tally {
     }
   }
 
+  /** A program that can't be brought back at all ends its player's game. */
+  giveUp(error: unknown): void {
+    this.faults.push(`a program is lost for good: ${(error as Error).message}`)
+  }
+
   tellProgress(): void {
     const disasters = [...this.disasters.values()].reduce((sum, count) => sum + count, 0)
     const minutes = ((Date.now() - this.began) / 60_000).toFixed(1)

@@ -36,7 +36,9 @@ export async function torture(minutes: number, seed: number): Promise<boolean> {
       await game.end()
     }
   }
-  await Promise.all(Array.from({ length: PLAYERS }, (_, player) => play(player)))
+  await Promise.all(
+    Array.from({ length: PLAYERS }, (_, player) => play(player).catch((error) => tally.giveUp(error))),
+  )
   tally.report()
   if (tally.isClean) await rm(folder, { recursive: true, force: true })
   return tally.isClean
