@@ -4,7 +4,6 @@ import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../bridge/message-of'
 import type { BackgroundResource, ResourceMetadata, StylePreset } from '../../bridge/records'
-import { DangerButton } from '../settings/DangerButton'
 import {
   getBooleanPreference,
   PreferenceKeys,
@@ -193,7 +192,9 @@ export function MetadataEditor(props: MetadataEditorProps) {
                   okText={t('common:delete')}
                   onConfirm={remove}
                 >
-                  <DangerButton loading={working === 'delete'}>{t('common:delete')}</DangerButton>
+                  <Button danger loading={working === 'delete'}>
+                    {t('common:delete')}
+                  </Button>
                 </Question>
               )}
               {resource.canResetMetadata && onReset && (
@@ -400,7 +401,9 @@ function PresetButtons({ selected, onSavePreset, onDeletePreset, savingPreset }:
           okText={t('common:delete')}
           onConfirm={() => selected && onDeletePreset(selected)}
         >
-          <DangerButton disabled={!selected}>{t('metadata.deleteSelectedPreset')}</DangerButton>
+          <Button danger disabled={!selected}>
+            {t('metadata.deleteSelectedPreset')}
+          </Button>
         </Question>
       )}
     </>

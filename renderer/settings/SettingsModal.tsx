@@ -17,7 +17,6 @@ import { AboutSection } from './about/AboutSection'
 import { AccountInfoSection } from './account/AccountInfoSection'
 import { AISection } from './ai/AISection'
 import { BackgroundResourceSection } from './backgrounds/BackgroundResourceSection'
-import { DangerButton } from './DangerButton'
 import { LanguageSection } from './LanguageSection'
 import styles from './settings.module.css'
 import { DataSyncSection } from './songs/DataSyncSection'
@@ -86,9 +85,9 @@ function Footer({ onClose }: { onClose(): void }) {
   return (
     <div className={styles.footer}>
       {isSignedIn && (
-        <DangerButton icon={<LogoutOutlined aria-hidden />} onClick={logOut}>
+        <Button danger icon={<LogoutOutlined aria-hidden />} onClick={logOut}>
           {t('logout')}
-        </DangerButton>
+        </Button>
       )}
       <Button className={styles.close} onClick={onClose}>
         {t('common:close')}

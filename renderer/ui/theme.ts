@@ -99,6 +99,7 @@ export function kitConfiguration(
         colorBorderSecondary: line,
         colorSplit: line,
         colorInfo: primaryColor,
+        ...(!dark && { colorError: '#cf1322' }),
         colorLink: accentText,
         colorPrimaryText: accentText,
         boxShadow: float,
@@ -140,6 +141,8 @@ export function kitConfiguration(
         Radio: { colorPrimary: accentText },
         Slider: { railSize: 2, railBg: edge, trackBg: primaryColor, handleColor: primaryColor },
         Progress: { lineBorderRadius: 0 },
+        // The hint of a button that has opened a dialog would stay above it until the pointer moves.
+        Tooltip: { zIndexPopup: 999 },
       },
     },
   }

@@ -3,7 +3,6 @@ import { App, Button, Input, Modal, QRCode, Space, Spin, Tag } from 'antd'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SyncServerStatus } from '../../../bridge/records'
-import { DangerButton } from '../../settings/DangerButton'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { Field } from '../../ui/Field'
 import { IconButton } from '../../ui/IconButton'
@@ -117,9 +116,9 @@ function RunningService({ service, status }: RunningServiceProps) {
           </Button>
         )}
       </PasswordField>
-      <DangerButton icon={<PoweroffOutlined aria-hidden />} onClick={service.stop}>
+      <Button danger icon={<PoweroffOutlined aria-hidden />} onClick={service.stop}>
         {t('syncPanel.stopService')}
-      </DangerButton>
+      </Button>
     </div>
   )
 }

@@ -108,7 +108,7 @@ const ImportGroup = memo(function ImportGroup({ slide, position, isTicked, onTog
         <span className={styles.title} title={slide.title}>
           {slide.title}
         </span>
-        <small style={{ color }}>{label}</small>
+        <small style={{ color: `color-mix(in srgb, ${color} 50%, var(--qz-text))` }}>{label}</small>
         <small>#{position + 1}</small>
       </header>
       <ImportThumbnails slide={slide} />

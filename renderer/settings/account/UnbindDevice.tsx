@@ -1,11 +1,10 @@
 import { DisconnectOutlined } from '@ant-design/icons'
-import { App, Modal } from 'antd'
+import { App, Button, Modal } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAuthStore } from '../../cloud/auth'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
 import { usePopup } from '../../ui/use-popup'
-import { DangerButton } from '../DangerButton'
 import { useSettingsStore } from '../store/settings'
 
 /** Takes this device's sign-in back, also on the platform. */
@@ -32,9 +31,9 @@ export function UnbindDevice() {
 
   return (
     <>
-      <DangerButton icon={<DisconnectOutlined aria-hidden />} onClick={() => question.onOpenChange(true)}>
+      <Button danger icon={<DisconnectOutlined aria-hidden />} onClick={() => question.onOpenChange(true)}>
         {t('account.unbindDevice')}
-      </DangerButton>
+      </Button>
       <Modal
         centered
         width={400}

@@ -5,7 +5,6 @@ import { useTranslation } from 'react-i18next'
 import { authAPI } from '../../system/auth'
 import { resourcesAPI } from '../../system/resources'
 import { formatBytes } from '../../ui/format-bytes'
-import { DangerButton } from '../DangerButton'
 import { Question } from '../Question'
 import styles from './backgrounds.module.css'
 import { type BackgroundSyncProgress, downloadAll } from './download-run'
@@ -88,13 +87,14 @@ function PublishedBackgrounds() {
       </section>
       <p className={styles.hint}>{t('backgrounds.clearHint')}</p>
       <div className={styles.buttons}>
-        <DangerButton
+        <Button
+          danger
           icon={<DeleteOutlined aria-hidden />}
           loading={isClearing}
           onClick={() => setAsking(true)}
         >
           {t('backgrounds.clearAllBtn')}
-        </DangerButton>
+        </Button>
         <Button icon={<CloudSyncOutlined aria-hidden />} loading={isRunning} onClick={run}>
           {t('backgrounds.syncResourcesBtn')}
         </Button>

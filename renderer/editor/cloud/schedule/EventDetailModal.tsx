@@ -174,7 +174,7 @@ export function EventDetailModal(props: EventDetailModalProps) {
         form={form}
         colon={false}
         labelAlign="left"
-        labelCol={{ flex: '102px' }}
+        labelCol={{ flex: '12rem' }}
         requiredMark={false}
         initialValues={fillForm(event, initialDate)}
         onFinish={save}

@@ -108,7 +108,7 @@ export function UploadActionsCell({ upload: { uploadState }, onRetry, onRemove }
           {t('retry')}
         </Button>
       )}
-      <Button danger size="small" className={styles.danger} onClick={onRemove}>
+      <Button danger size="small" onClick={onRemove}>
         {uploadState === 'failed' ? t('delete') : label}
       </Button>
     </div>
