@@ -48,6 +48,8 @@ export interface SermonWindowData {
   readonly manuscriptFilePath: string
   readonly projectionSlides: readonly SermonProjectionSlide[]
   readonly meta: SermonMeta | null
+  /** The editor may not hold this text yet. */
+  readonly isUnsaved?: boolean
 }
 
 /** What the sermon window hands back to the programme. */

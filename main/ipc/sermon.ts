@@ -4,21 +4,20 @@ import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchWebPicture } from '../files/web-pictures'
-import { getEditorWindow, pushToEditor } from '../windows/current-editor'
+import { getEditorWindow } from '../windows/current-editor'
 import {
   confirmSermonClose,
   createSermonWindow,
   keepSermonDraft,
   notifySermonSlideId,
+  saveSermon,
 } from '../windows/sermon-window'
 
 const markdownFilter = [{ name: 'Markdown', extensions: ['md'] }]
 
 export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
   openSermonWindow: (_page, data) => createSermonWindow(data),
-  saveSermonToProgram: (_page, payload) => {
-    if (!pushToEditor('onSermonWindowSave', payload)) throw new Error('编辑窗口不在，讲章还没有保存')
-  },
+  saveSermonToProgram: (_page, payload) => saveSermon(payload),
   sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
   notifySermonSlideId: (_page, slideId, draftId) => notifySermonSlideId(slideId, draftId),
   saveSermonMarkdown: async ({ sender }, content, suggestedPath) => {

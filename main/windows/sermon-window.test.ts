@@ -3,7 +3,13 @@ import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { setEditorWindow } from './current-editor'
 import { BrowserWindow } from './fake-shell'
-import { confirmSermonClose, createSermonWindow, destroySermonWindow, keepSermonDraft } from './sermon-window'
+import {
+  confirmSermonClose,
+  createSermonWindow,
+  destroySermonWindow,
+  keepSermonDraft,
+  notifySermonSlideId,
+} from './sermon-window'
 
 vi.mock('../../shell', () => import('./fake-shell'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
@@ -62,6 +68,21 @@ test('a sermon opened while the page still loads is the one it gets', () => {
   window().webContents.emit('did-finish-load')
   vi.advanceTimersByTime(150)
   expect(window().webContents.received).toEqual([loaded('b'), loaded('b')])
+})
+
+test('a page that is lost with the browser goes on with what was written', () => {
+  const page = window().webContents
+  const text = { slideId: null, draftId: 'new', manuscript: '在光中行走' } as SermonSavePayload
+  keepSermonDraft(page as never, text)
+  keepSermonDraft(page as never, null)
+  notifySermonSlideId('c', 'new')
+  window().emit('reopening')
+  page.emit('did-finish-load')
+  vi.advanceTimersByTime(150)
+  expect(page.received.at(-1)).toEqual([
+    'sermon-window-load-data',
+    expect.objectContaining({ slideId: 'c', manuscript: '在光中行走', isUnsaved: true }),
+  ])
 })
 
 test.each<[string, boolean, () => void]>([

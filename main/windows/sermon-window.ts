@@ -24,12 +24,16 @@ let unansweredCloseGens: number[] = []
 /** What the page has not saved yet. */
 let draft: SermonSavePayload | null = null
 
+/** The sermon as its page last told of it, saved or not. */
+let written: SermonSavePayload | null = null
+
 /** Who waits for the window to be gone. */
 let afterClosing: (() => void) | null = null
 
 /** Opens a sermon; an open window takes it over, even when it was about to close. */
 export function createSermonWindow(slideData: SermonWindowData): void {
   sermonData = slideData
+  written = null
   sermonWindowClosing = false
   sermonCloseGen += 1
   afterClosing = null
@@ -55,9 +59,16 @@ export function createSermonWindow(slideData: SermonWindowData): void {
     ])
   }
   window.once('ready-to-show', () => window.show())
-  window.webContents.once('did-finish-load', () => {
-    // Another sermon may have been opened while the page was loading.
-    setTimeout(() => safeSendToWindow(window, 'onSermonWindowLoadData', sermonData), REPLAY_DELAY_MS)
+  const fillOnceLoaded = () => {
+    window.webContents.once('did-finish-load', () => {
+      // Another sermon may have been opened while the page was loading.
+      setTimeout(() => safeSendToWindow(window, 'onSermonWindowLoadData', sermonData), REPLAY_DELAY_MS)
+    })
+  }
+  fillOnceLoaded()
+  window.on('reopening', () => {
+    goOnAsWritten()
+    fillOnceLoaded()
   })
   window.webContents.on('render-process-gone', (_event, { reason }) => {
     console.warn(`讲章窗口渲染进程结束，reason=${reason}`)
@@ -85,7 +96,23 @@ export function confirmSermonClose(sender: WebContents): void {
 }
 
 export function keepSermonDraft(sender: WebContents, unsaved: SermonSavePayload | null): void {
-  if (sermonWindow?.webContents.id === sender.id) draft = unsaved
+  if (sermonWindow?.webContents.id !== sender.id) return
+  draft = unsaved
+  written = unsaved ?? written
+}
+
+/** Hands a sermon to the running order. */
+export function saveSermon(sermon: SermonSavePayload): void {
+  if (!pushToEditor('onSermonWindowSave', sermon)) throw new Error('编辑窗口不在，讲章还没有保存')
+  // The page may also save one that it has left.
+  if (!written || written.draftId === sermon.draftId) written = sermon
+}
+
+/** For a page that is lost with the whole browser. The editor's page is lost, too, and may not hold the last save. */
+function goOnAsWritten(): void {
+  if (!written) return
+  const { slideId, manuscript, manuscriptFilePath, manuscriptMeta: meta, projectionSlides } = written
+  sermonData = { slideId, manuscript, manuscriptFilePath, meta, projectionSlides, isUnsaved: true }
 }
 
 /** Saves for a page that can't do it any more. */
@@ -103,6 +130,7 @@ export function closeSermonFirst(next: () => void): boolean {
 }
 
 export function notifySermonSlideId(slideId: string, draftId: string): void {
+  if (written?.draftId === draftId) written = { ...written, slideId }
   safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId, draftId)
 }
 

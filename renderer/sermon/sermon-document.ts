@@ -171,6 +171,7 @@ export function loadSermon(data: SermonWindowData): void {
     wantsTemplate: !manuscript,
     savedRevision: state.revision,
   })
+  if (data.isUnsaved) change({})
 }
 
 /** The text has an editor, or none any more. */
