@@ -3,6 +3,8 @@ import { message, request } from './rows'
 
 /** What only the preacher's window needs; its page reaches it as `sermonDesk`. */
 export const sermonDesk = {
+  /** The page hears from now on. */
+  startListening: message<() => void>('SERMON_PAGE_LISTENS'),
   /** What isn't saved yet, for the case that the page can't save it any more; null when everything is. */
   keepDraft: message<(draft: SermonSavePayload | null) => void>('KEEP_SERMON_DRAFT'),
   /** the path of a copy on this computer; null when the address leads to no picture */

@@ -8,6 +8,7 @@ import { getEditorWindow } from '../windows/current-editor'
 import {
   confirmSermonClose,
   createSermonWindow,
+  fillLateSermonPage,
   keepSermonDraft,
   notifySermonSlideId,
   saveSermon,
@@ -43,6 +44,7 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
 }
 
 export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
+  startListening: ({ sender }) => fillLateSermonPage(sender),
   keepDraft: ({ sender }, draft) => keepSermonDraft(sender, draft),
   fetchPicture: (_page, address) => fetchWebPicture(address),
 }

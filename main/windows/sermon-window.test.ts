@@ -7,6 +7,7 @@ import {
   confirmSermonClose,
   createSermonWindow,
   destroySermonWindow,
+  fillLateSermonPage,
   keepSermonDraft,
   notifySermonSlideId,
 } from './sermon-window'
@@ -83,6 +84,19 @@ test('a page that is lost with the browser goes on with what was written', () =>
     'sermon-window-load-data',
     expect.objectContaining({ slideId: 'c', manuscript: '在光中行走', isUnsaved: true }),
   ])
+})
+
+test('a page that hears only after its sermon was sent gets it again, and an early one only once', () => {
+  const listens = () => fillLateSermonPage(window().webContents as never)
+  listens()
+  expect(window().webContents.received).toEqual([loaded('a'), loaded('a')])
+
+  destroySermonWindow()
+  createSermonWindow(sermon('b'))
+  listens()
+  window().webContents.emit('did-finish-load')
+  vi.advanceTimersByTime(150)
+  expect(window().webContents.received).toEqual([loaded('b')])
 })
 
 test.each<[string, boolean, () => void]>([

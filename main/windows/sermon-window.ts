@@ -12,6 +12,9 @@ const colors: TitleBarOverlay = { color: '#1a1a2e', symbolColor: '#cccccc' }
 let sermonWindow: BrowserWindow | null = null
 let sermonData: SermonWindowData
 
+/** Whether the page was sent its sermon, heard or not. */
+let wasFilled = false
+
 /** Set once the window may go: the next close request passes without asking the page. */
 let sermonWindowClosing = false
 
@@ -60,9 +63,13 @@ export function createSermonWindow(slideData: SermonWindowData): void {
   }
   window.once('ready-to-show', () => window.show())
   const fillOnceLoaded = () => {
+    wasFilled = false
     window.webContents.once('did-finish-load', () => {
       // Another sermon may have been opened while the page was loading.
-      setTimeout(() => safeSendToWindow(window, 'onSermonWindowLoadData', sermonData), REPLAY_DELAY_MS)
+      setTimeout(() => {
+        wasFilled = true
+        safeSendToWindow(window, 'onSermonWindowLoadData', sermonData)
+      }, REPLAY_DELAY_MS)
     })
   }
   fillOnceLoaded()
@@ -87,6 +94,12 @@ export function createSermonWindow(slideData: SermonWindowData): void {
     afterClosing?.()
     afterClosing = null
   })
+}
+
+/** A page that waited for its Traditional characters may have missed its sermon. */
+export function fillLateSermonPage(sender: WebContents): void {
+  if (!wasFilled || sermonWindow?.webContents.id !== sender.id) return
+  safeSendToWindow(sermonWindow, 'onSermonWindowLoadData', sermonData)
 }
 
 /** The sermon page has saved. An answer to a request from before another sermon was opened closes nothing. */

@@ -8,6 +8,7 @@ const LOOK = { themeMode: 'dark', background: '#1e1e1e', primaryColor: '#1890ff'
 
 const { theme, ...kit } = kitConfiguration(LOOK, true, 'zh-CN')
 const token = { ...theme?.token, borderRadius: 4, zIndexPopupBase: POPUP_LEVEL }
+const components = { ...theme?.components, Tooltip: { zIndexPopup: POPUP_LEVEL - 1 } }
 
 for (const [name, value] of Object.entries(themeVariables(LOOK, true))) {
   document.documentElement.style.setProperty(name, value)
@@ -18,7 +19,7 @@ systemAPI.setTitleBarOverlay({ color: LOOK.background, symbolColor: '#cccccc' })
 /** The preacher's window has its own dark dress, whatever the editor looks like. */
 export function App() {
   return (
-    <ConfigProvider {...kit} theme={{ ...theme, token }}>
+    <ConfigProvider {...kit} theme={{ ...theme, token, components }}>
       <KitApp component={false} message={{ top: 46 }}>
         <SermonWriterApp />
       </KitApp>

@@ -17,6 +17,8 @@ export function SermonWriterApp() {
       sermonAPI.onWindowBeforeClose(() => finishSermon().finally(sermonAPI.windowCloseReady)),
       listenForItems(),
     ]
+    // Drawn anew after a fault, the window has its sermon already.
+    if (!useSermon.getState().item) sermonDesk.startListening()
     return () => {
       for (const stop of stops) stop()
     }
