@@ -45,6 +45,8 @@ export async function goesThrough(
   await desk.presses('F6')
   for (let step = dice.below(9); step > 0; step--) await desk.presses('ArrowDown')
   await desk.renamesFirstItem(title)
+  // The screens follow an edit only when they are told to.
+  await desk.presses('F6')
   await until('a copy on the disk', async () => (await desk.program.unsavedWork()).includes(title))
   const pictures = await desk.pictures()
   await suffers(disaster, desk, good, title, dice)
