@@ -16,9 +16,21 @@ export const useGuidance = create<Guidance>(() => ({ welcomeOpen: false, tourOpe
 /** The welcome has to be gone before the tour measures its panels. */
 const TOUR_DELAY_MS = 300
 
+let isAtWork = false
+
 export function openWelcomeAtFirstStart(): void {
+  if (isAtWork) return
   const { completed, step } = useSettingsStore.getState().preferences.onboarding
   if (!completed && step === 0) useGuidance.setState({ welcomeOpen: true })
+}
+
+/**
+ * For whoever goes on after a crash. It may have cost the settings their last minute, and with it the welcome's end:
+ * nobody is welcomed in the middle of a service.
+ */
+export function goOnWithoutWelcome(): void {
+  isAtWork = true
+  useGuidance.setState({ welcomeOpen: false })
 }
 
 export function finishWelcome(startTour: boolean): void {

@@ -8,6 +8,7 @@ import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
 import { savesToEnd } from '../files/running-saves'
 import { restoreWorkingCopy } from '../files/unsaved-work'
+import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { readRestart } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
@@ -38,12 +39,15 @@ export function WorkingCopies(): null {
     }
     const start = async () => {
       const copy = await workingCopy.recover()
+      if (copy && copy.document.program.length > 0) goOnWithoutWelcome()
       // A file that was handed over meanwhile is what the operator wants to see.
       if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
       if (restart?.opened) message.error(t('titleBar.notDrawn', { name: fileNameOf(restart.opened) }))
       else if (restart) message.warning(t('titleBar.drawnAnew'))
       const left = copy ? null : await workingCopy.findLeft()
-      if (left) useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
+      if (!left) return
+      goOnWithoutWelcome()
+      useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
     }
     start().catch((error) => console.error('[editor] the programme could not be brought back:', error))
   }, [])
