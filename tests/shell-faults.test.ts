@@ -163,8 +163,8 @@ test('damaged settings and lists cost themselves only', async () => {
   const editor = await program.editor()
   await editor.getByRole('button', { name: /放\s?弃/ }).click()
   await editor.getByText('流程单为空').waitFor()
-  // Whom the program has met before stood in the settings.
-  await program.endsWelcome()
+  // Whom the program has met before stood in the settings, but whoever has left work behind is no newcomer.
+  await expect.poll(() => editor.getByRole('dialog').count()).toBe(0)
   await program.answerDialogs({ filePaths: [file] })
   await editor.getByRole('button', { name: '打开流程单' }).click()
   operator = await Operator.sitsDownAt(program)

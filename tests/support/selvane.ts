@@ -315,7 +315,7 @@ export class Selvane {
     if (isWelcomed) await this.endsWelcome()
   }
 
-  async endsWelcome(): Promise<void> {
+  private async endsWelcome(): Promise<void> {
     const editor = await this.editor()
     await editor.getByRole('button', { name: '空白开始' }).click()
     for (const button of ['下一步', '下一步', '跳过教程，直接开始']) {
