@@ -1,4 +1,5 @@
 import { type CSSProperties, type RefObject, startTransition, useLayoutEffect, useState } from 'react'
+import { followSight } from '../ui/follow-sight'
 
 const GAP = 12
 /** px around the tiles, for the frame of a chosen or focused one */
@@ -58,14 +59,7 @@ export function useTileWindow(
       return isShown && before.columns !== now.columns ? { ...before, columns: now.columns } : before
     })
     follow()
-    const observer = new ResizeObserver(follow)
-    observer.observe(element)
-    observer.observe(scroller)
-    scroller.addEventListener('scroll', follow, { passive: true })
-    return () => {
-      observer.disconnect()
-      scroller.removeEventListener('scroll', follow)
-    }
+    return followSight(scroller, follow, element)
   }, [grid, isEmpty, width, rowHeight])
 
   const columns = view?.columns ?? 1
@@ -102,13 +96,7 @@ export function useRowWindow(row: RefObject<HTMLElement | null>, count: number, 
         setView((before) => (before.first === first && before.end === end ? before : { first, end })),
       )
     }
-    const observer = new ResizeObserver(follow)
-    observer.observe(element)
-    element.addEventListener('scroll', follow, { passive: true })
-    return () => {
-      observer.disconnect()
-      element.removeEventListener('scroll', follow)
-    }
+    return followSight(element, follow)
   }, [row, step, lead])
 
   // A search may leave fewer than the row has been walked.

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
+import { followSight } from '../../ui/follow-sight'
 
 /** Cards come and go in groups, so that not each step of the scroll bar draws the row anew. */
 const GROUP = 8
@@ -16,13 +17,7 @@ export function useStretchInSight(row: RefObject<HTMLElement | null>, step: numb
       setStretch((last) => (last.first === first && last.end === end ? last : { first, end }))
     }
     look()
-    const observer = new ResizeObserver(look)
-    observer.observe(element)
-    element.addEventListener('scroll', look, { passive: true })
-    return () => {
-      observer.disconnect()
-      element.removeEventListener('scroll', look)
-    }
+    return followSight(element, look)
   }, [row, step])
   return stretch
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import { followSight } from '../../ui/follow-sight'
 
 /** As in the style sheet. */
 const LEAST_WIDTH = 140
@@ -49,13 +50,7 @@ export function useCardsInSight(
     const look = () =>
       setRoom({ width: element.clientWidth, height: element.clientHeight, top: element.scrollTop })
     look()
-    const observer = new ResizeObserver(look)
-    observer.observe(element)
-    element.addEventListener('scroll', look, { passive: true })
-    return () => {
-      observer.disconnect()
-      element.removeEventListener('scroll', look)
-    }
+    return followSight(element, look)
   }, [list])
 
   const sight = findCardsInSight(count, room)
