@@ -1,9 +1,9 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { EditorPage } from './support/editor-page'
-import { Selvane } from './support/selvane'
+import { Selvane, until } from './support/selvane'
 import { writePackage } from './support/write-package'
 
 let folder: string
@@ -33,7 +33,13 @@ const isTheSamePage = () => editor.page.evaluate(() => 'isTheSamePage' in global
 
 async function opens(name: string): Promise<void> {
   await program.answerDialogs({ filePaths: [at(name)] })
-  await editor.page.keyboard.press('ControlOrMeta+o')
+  const countDialogs = async () => (await program.askedDialogs()).length
+  const before = await countDialogs()
+  // The key means nothing before the last file is dealt with, which is a moment after its notice.
+  await vi.waitFor(async () => {
+    await editor.page.keyboard.press('ControlOrMeta+o')
+    await until('the dialog', async () => (await countDialogs()) > before, 1000)
+  }, 30_000)
 }
 
 test.each<[string, object, string[], string?]>([
