@@ -49,6 +49,22 @@ test('spoilt stored texts count as missing', () => {
   expect(resource).not.toHaveProperty('stylePresets')
 })
 
+test('presets are read in both ways in which the platform writes them', () => {
+  const styleConfig = { text: { fontSize: 64 } }
+  const preset = { id: '7', name: '大字', isDefault: true, canvasWidth: 1280, canvasHeight: 720, styleConfig }
+  const written = {
+    preset_id: 7,
+    name: '大字',
+    is_default: 1,
+    canvas_width: 1280,
+    canvas_height: 720,
+    style_config: styleConfig,
+  }
+  const stylePresetsJson = JSON.stringify([preset, written, null, { id: 'bare' }])
+  const { stylePresets } = cloudResourceToBackgroundResource(published({ stylePresetsJson }))
+  expect(stylePresets).toMatchObject([preset, preset, { id: 'bare', styleConfig: {} }])
+})
+
 test("the user's metadata lies over the catalogue's, side by side in the safe zone", () => {
   const base = normalizeResourceMetadata(
     {

@@ -262,7 +262,7 @@ export function cloudResourceToBackgroundResource(resource: CloudResource): Back
       purpose: metadata?.purpose,
       metadata,
       spaceId: resource.spaceId,
-      stylePresets: parseJson<StylePreset[]>(resource.stylePresetsJson),
+      stylePresets: readStylePresets(parseJson(resource.stylePresetsJson)),
     }),
     createdAt: resource.createdAt,
     updatedAt: resource.updatedAt,
@@ -272,6 +272,28 @@ export function cloudResourceToBackgroundResource(resource: CloudResource): Back
     downloadUrl: resource.downloadUrl,
     canEditMetadata: canEditResourceMetadata(rights),
     canResetMetadata: canResetResourceMetadata(rights),
+  }
+}
+
+type ListedPreset = Readonly<Record<string, unknown>>
+
+/** A list of presets as the platform gives it; nothing when it is no list. */
+export function readStylePresets(listed: unknown): StylePreset[] | undefined {
+  if (!Array.isArray(listed)) return undefined
+  return listed.filter((preset) => typeof preset === 'object' && preset !== null).map(readStylePreset)
+}
+
+/** The platform writes the same fields in two ways. */
+function readStylePreset(listed: ListedPreset): StylePreset {
+  const description = listed.description as string | undefined
+  return {
+    id: String(listed.id ?? listed.presetId ?? listed.preset_id ?? ''),
+    name: String(listed.name ?? ''),
+    ...(description && { description }),
+    isDefault: Boolean(listed.isDefault ?? listed.is_default),
+    canvasWidth: Number(listed.canvasWidth ?? listed.canvas_width),
+    canvasHeight: Number(listed.canvasHeight ?? listed.canvas_height),
+    styleConfig: (listed.styleConfig ?? listed.style_config ?? {}) as StylePreset['styleConfig'],
   }
 }
 

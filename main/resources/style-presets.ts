@@ -1,6 +1,7 @@
 import type { StylePreset, StylePresetDraft, StylePresetKey } from '../../bridge/records'
 import { askPlatform, requireAccessToken, toPathSegment } from '../cloud/platform-request'
 import { ensureCloudResourcesTable, getCloudResource } from './cloud-rows'
+import { readStylePresets } from './records'
 import { writeUserDb } from './user-db'
 
 /** Stores a style for everybody who uses a published background. Answers what the platform says of it. */
@@ -67,31 +68,13 @@ async function refreshPresets(token: string, backgroundId: string): Promise<void
     .run(presets.length > 0 ? JSON.stringify(presets) : null, Date.now(), backgroundId)
 }
 
-type ListedPreset = Readonly<Record<string, unknown>>
-
 /** Undefined when the platform refuses. */
 async function listPresets(token: string, backgroundId: string): Promise<StylePreset[] | undefined> {
   const answer = await askPlatform(token, 'GET', presetsOf(backgroundId))
   if (!answer.ok) return undefined
-  const body = (await answer.json()) as
-    | readonly ListedPreset[]
-    | { readonly presets?: readonly ListedPreset[] }
-  const listed = Array.isArray(body) ? body : ((body as { presets?: readonly ListedPreset[] }).presets ?? [])
-  return listed.map(readPreset).filter(({ id }) => id)
-}
-
-/** The platform writes the same fields in two ways. */
-function readPreset(listed: ListedPreset): StylePreset {
-  const description = listed.description as string | undefined
-  return {
-    id: String(listed.id ?? listed.presetId ?? listed.preset_id ?? ''),
-    name: String(listed.name ?? ''),
-    ...(description && { description }),
-    isDefault: Boolean(listed.isDefault ?? listed.is_default),
-    canvasWidth: Number(listed.canvasWidth ?? listed.canvas_width),
-    canvasHeight: Number(listed.canvasHeight ?? listed.canvas_height),
-    styleConfig: (listed.styleConfig ?? listed.style_config ?? {}) as StylePreset['styleConfig'],
-  }
+  const body = (await answer.json()) as { readonly presets?: unknown } | null
+  const presets = readStylePresets(Array.isArray(body) ? body : body?.presets)
+  return (presets ?? []).filter(({ id }) => id)
 }
 
 async function readRefusal(answer: Response): Promise<string> {

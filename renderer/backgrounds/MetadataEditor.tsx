@@ -1,6 +1,6 @@
 import { ScanOutlined } from '@ant-design/icons'
 import { App, Button, ConfigProvider, Modal, Popconfirm, type PopconfirmProps, Tag, Tooltip } from 'antd'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../bridge/message-of'
 import type { BackgroundResource, ResourceMetadata, StylePreset } from '../../bridge/records'
@@ -13,6 +13,7 @@ import { aiAPI } from '../system/ai'
 import { resourcesAPI } from '../system/resources'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../ui/escape-chain'
 import { Notice } from '../ui/Notice'
+import { useNewest } from '../ui/use-newest'
 import { usePopup } from '../ui/use-popup'
 import { canEditMetadata } from './can-edit'
 import styles from './MetadataEditor.module.css'
@@ -74,8 +75,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
     if (contents === null) setChosenPreset(undefined)
     else if (resource) setForm(loadForm(resource))
   }
-  const newest = useRef(contents)
-  newest.current = contents
+  const shownId = useNewest(open ? resource?.id : undefined)
 
   // The settings may lie under it.
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL - 1)
@@ -91,6 +91,8 @@ export function MetadataEditor(props: MetadataEditorProps) {
     stylePresets.find(({ id }) => id === chosenPreset) ??
     stylePresets.find(({ isDefault }) => isDefault) ??
     stylePresets[0]
+  // It stays selected when others come, or another becomes the default.
+  if (open && selected?.id !== chosenPreset) setChosenPreset(selected?.id)
   const choosePreset = (preset: StylePreset) => {
     setChosenPreset(preset.id)
     setForm(takePreset(form, preset))
@@ -105,14 +107,18 @@ export function MetadataEditor(props: MetadataEditorProps) {
       setWorking(null)
     }
   }
+  /** A slow answer may come when another background has been opened. */
+  const isShown = () => shownId.current === resource.id
+  const finish = () => {
+    if (isShown()) onClose()
+  }
   const reason = (error: unknown) => ({ error: messageOf(error, t('common:unknownError')) })
 
   const analyze = () =>
     run('analyze', async () => {
       try {
         const result = await aiAPI.analyzeBackground(resource.localPath)
-        // Another background may have been opened meanwhile.
-        if (newest.current !== contents) return
+        if (!isShown()) return
         if (!result.success) {
           message.error(result.error || t('metadata.analyzeFailed'))
           return
@@ -136,7 +142,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
         return
       }
       message.success(t('common:saveSuccess'))
-      onClose()
+      finish()
     })
   }
 
@@ -148,7 +154,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
           return
         }
         message.success(t('metadata.resetToCloudDefault'))
-        onClose()
+        finish()
       } catch (error) {
         message.error(t('metadata.resetFailedWithError', reason(error)))
       }
@@ -163,7 +169,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
         }
         message.success(t('common:deleteSuccess'))
         onDelete?.(resource.id)
-        onClose()
+        finish()
       } catch (error) {
         message.error(t('common:deleteFailedWithError', reason(error)))
       }

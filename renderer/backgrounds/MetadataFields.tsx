@@ -100,7 +100,7 @@ export function NameFields({
               mode="tags"
               // There is nothing to choose from.
               open={false}
-              suffixIcon={null}
+              suffix={null}
               placeholder={t('metadata.keywordsPlaceholder')}
               value={[...form.keywordsZh]}
               onChange={(keywordsZh) => onChange({ keywordsZh })}
@@ -164,8 +164,8 @@ export function TextColorFields({ form, onChange }: MetadataFieldsProps) {
   return (
     <Section title={t('metadata.recommendedTextColors')}>
       <div className={styles.colors}>
-        {textColors.map(({ hex, label, chineseLabel }, place) => (
-          <div key={label}>
+        {[...textColors.entries()].map(([place, { hex, chineseLabel }]) => (
+          <div key={place}>
             <ColorSwatch
               label={chineseLabel}
               value={hex}
