@@ -47,9 +47,8 @@ export function endOldProgram(cloudFile: CloudFileSession | null = null): void {
   useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
   rememberOriginalsChoice(undefined)
   // Left open, an edit or a selection of items that are gone would lock the new running order.
-  const { stopEditing, setCreationDraft, setBatchSelectMode } = useProgramStore.getState()
+  const { stopEditing, setBatchSelectMode } = useProgramStore.getState()
   stopEditing()
-  setCreationDraft(null)
   setBatchSelectMode(false)
   clearUndoHistory()
 }

@@ -6,6 +6,7 @@ import type { DocumentSlide, SlidePage, VideoSlide } from '../../../bridge/recor
 import { deck, held, openProgram, video } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
 import { titleFromPath } from '../../system/file-name'
+import { getDisplayedSlide } from '../preview/displayed'
 import { PPTEditor } from './DocumentEditor'
 import { describeTimings } from './DocumentImport'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
@@ -113,8 +114,13 @@ test('a replaced deck keeps the look it was given during the edit and forgets th
   await act(async () => held().setCreationDraft({ ...held().creationDraft!, style }))
   await press('Select PPT File')
   await act(async () => finishImport.resolve(pages))
+  const seen = new Set<string | undefined>()
+  const stopWatching = useProgramStore.subscribe((state) => seen.add(getDisplayedSlide(state)?.id))
   await press('Done')
+  stopWatching()
   expect(held().program[0]).toMatchObject({ filePath: chosenFile, style, pages })
+  // In passing, another item would keep the screens from following the edit.
+  expect([...seen]).toEqual(['a'])
   expect(held().program[0]).not.toHaveProperty('fileCloudRef')
   expect(held().creationDraft).toBeNull()
 })

@@ -35,7 +35,8 @@ export function useDisplayedStyle(): SlideStyle {
   const { id, type, style } = useProgramStore(
     useShallow((state) => {
       const slide = getDisplayedSlide(state)
-      return { id: slide?.id, type: slide?.type, style: slide?.style }
+      // Beside an edited file lies its draft, which has the looks that it was given since.
+      return { id: slide?.id, type: slide?.type, style: (state.creationDraft ?? slide)?.style }
     }),
   )
   return useMemo(() => {

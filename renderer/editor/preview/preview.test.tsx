@@ -7,6 +7,7 @@ import { bible, deck, held, notice, openProgram, output, screens, sermon, song }
 import { useProgramStore } from '../../program/store'
 import { useNumberBuffer, usePreviewKeys } from '../keyboard/use-preview-keys'
 import { useProjectorStore } from '../outputs/projector-store'
+import { useDisplayedStyle } from './displayed'
 import { handleOverviewItemClick } from './navigation'
 import { useBibleFrames } from './use-bible-frames'
 import { useLiveFollow } from './use-live-follow'
@@ -20,12 +21,14 @@ Object.defineProperty(document, 'fonts', { value: { check: () => true } })
 
 let root: Root
 const digits = { shown: '' }
+const look = { fontSize: 0 }
 
 function Preview() {
   usePreviewKeys()
   useLiveFollow()
   useBibleFrames()
   digits.shown = useNumberBuffer()
+  look.fontSize = useDisplayedStyle().text.fontSize
   return null
 }
 
@@ -136,6 +139,12 @@ describe('the keys', () => {
       [0, 0],
     ])
   })
+})
+
+test('an edited file shows the looks that it is given before they are saved', async () => {
+  const draft = { ...deck('draft', 2), style: { text: { fontSize: 90 } } }
+  await open([deck('a', 2)], { editingSlideId: 'a', creationDraft: draft })
+  expect(look.fontSize).toBe(90)
 })
 
 test('a click in the overview puts that part of that item on air', async () => {

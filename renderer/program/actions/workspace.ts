@@ -4,7 +4,8 @@ import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
 import { clampIndex } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
-const NOT_EDITING = { editingSlideId: null, editingDraft: null } as const
+/** Some editors keep a draft beside the item. Left for a moment longer, it would pass for another item. */
+const NOT_EDITING = { editingSlideId: null, editingDraft: null, creationDraft: null } as const
 
 /** What the operator is in the middle of. None of it is saved or undone. */
 export const createWorkspaceActions = ({ get, change }: Access) => {
