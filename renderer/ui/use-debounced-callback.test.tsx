@@ -54,6 +54,8 @@ describe('a debounced callback', () => {
     trigger('abc')
     screen.remove()
     vi.advanceTimersByTime(1000)
+    trigger('after a long wait for something else')
+    vi.advanceTimersByTime(1000)
     expect(run).toHaveBeenCalledTimes(1)
   })
 

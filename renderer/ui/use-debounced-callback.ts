@@ -14,12 +14,20 @@ export function useDebouncedCallback<Args extends unknown[]>(
 ): (...args: Args) => void {
   const newest = useNewest(callback)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const isGone = useRef(false)
+  useEffect(() => {
+    isGone.current = false
+    return () => {
+      isGone.current = true
+      clearTimeout(timer.current)
+    }
+  }, [])
 
   return useCallback(
     (...args: Args) => {
       clearTimeout(timer.current)
-      timer.current = setTimeout(() => newest.current(...args), delay)
+      // Whoever had to wait for something may call after the component has gone.
+      if (!isGone.current) timer.current = setTimeout(() => newest.current(...args), delay)
     },
     [delay, newest],
   )

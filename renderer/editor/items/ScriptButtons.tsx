@@ -1,6 +1,7 @@
 import { Button } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { loadCharacters, toSimplified, toTraditional } from '../../texts/traditional'
+import { useNewest } from '../../ui/use-newest'
 
 interface ScriptButtonsProps<Fields> {
   readonly fields: Fields
@@ -14,9 +15,11 @@ export function ScriptButtons<Fields extends Readonly<Record<string, string>>>({
 }: ScriptButtonsProps<Fields>) {
   const { t } = useTranslation('common')
   const isBlank = Object.values(fields).every((text) => !text.trim())
+  const newest = useNewest(fields)
   const convert = async (toScript: (text: string) => string) => {
+    // The first time this takes a moment, in which the typing goes on.
     await loadCharacters()
-    const converted = Object.entries(fields).map(([name, text]) => [name, toScript(text)])
+    const converted = Object.entries(newest.current).map(([name, text]) => [name, toScript(text)])
     onChange(Object.fromEntries(converted) as Fields)
   }
   return (
