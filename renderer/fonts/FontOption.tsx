@@ -1,6 +1,6 @@
 import { DeleteOutlined, DownloadOutlined, StarFilled, StarOutlined } from '@ant-design/icons'
-import { App, Popconfirm } from 'antd'
-import { type SyntheticEvent, useState } from 'react'
+import { Popconfirm } from 'antd'
+import type { SyntheticEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { FontInfo } from '../../bridge/records'
 import { fontFamilyList } from '../slides'
@@ -11,24 +11,35 @@ import styles from './FontSelect.module.css'
 
 interface FontOptionProps {
   readonly font: FontInfo
+  readonly isDownloading: boolean
   onFavorite(family: string, isFavorite: boolean): void
-  onDownload(family: string): Promise<boolean>
+  onDownload(family: string): void
   onDelete(font: FontInfo): void
 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
 /** A font in the list, drawn in its own face, with what can be done with it at its end. */
-export function FontOption({ font, onFavorite, onDownload, onDelete }: FontOptionProps) {
+export function FontOption({ font, isDownloading, ...actions }: FontOptionProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { family, label, isFavorite, available } = font
+  const { onFavorite, onDownload, onDelete } = actions
   return (
     <div className={styles.option} data-available={available}>
       <span className={styles.name} style={{ fontFamily: fontFamilyList(family) }}>
         {label}
       </span>
       <span className={styles.actions} onClick={stop}>
-        {font.source === 'google' && !available && <DownloadButton family={family} onDownload={onDownload} />}
+        {font.source === 'google' && !available && (
+          <IconButton
+            hintDelay={0.5}
+            label={t('font.downloadToLocal')}
+            icon={<DownloadOutlined aria-hidden />}
+            loading={isDownloading}
+            disabled={isDownloading}
+            onClick={() => onDownload(family)}
+          />
+        )}
         {font.source === 'custom' && <DeleteButton font={font} onDelete={onDelete} />}
         <IconButton
           hintDelay={0.5}
@@ -39,30 +50,6 @@ export function FontOption({ font, onFavorite, onDownload, onDelete }: FontOptio
         />
       </span>
     </div>
-  )
-}
-
-function DownloadButton({ family, onDownload }: Pick<FontOptionProps, 'onDownload'> & { family: string }) {
-  const { t } = useTranslation('editor')
-  const { message } = App.useApp()
-  const [isLoading, setLoading] = useState(false)
-
-  const download = async () => {
-    setLoading(true)
-    const isHere = await onDownload(family).catch(() => false)
-    setLoading(false)
-    if (isHere) message.success(t('font.downloadSuccess', { family }))
-    else message.error(t('font.downloadFailed', { family }))
-  }
-  return (
-    <IconButton
-      hintDelay={0.5}
-      label={t('font.downloadToLocal')}
-      icon={<DownloadOutlined aria-hidden />}
-      loading={isLoading}
-      disabled={isLoading}
-      onClick={download}
-    />
   )
 }
 

@@ -28,6 +28,8 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
   const list = usePopup()
   const field = useRef<RefSelectProps>(null)
   const [category, setCategory] = useState<FontCategory>(() => startCategory(i18n.language))
+  // Kept here: an option goes when the list is scrolled, and its font would be fetched twice.
+  const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
   const { fonts, loading, search, setSearch, filteredFonts, importFont, ...actions } = useFonts()
 
   const headings: Readonly<Record<FontInfo['source'], string>> = {
@@ -54,6 +56,14 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
     setSearch(result.font.family)
     setCategory('all')
     list.onOpenChange(true)
+  }
+
+  const download = async (family: string) => {
+    setDownloading((current) => new Set(current).add(family))
+    const isHere = await actions.downloadGoogleFont(family).catch(() => false)
+    setDownloading((current) => new Set([...current].filter((other) => other !== family)))
+    if (isHere) message.success(t('font.downloadSuccess', { family }))
+    else message.error(t('font.downloadFailed', { family }))
   }
 
   const deleteFont = async (font: FontInfo) => {
@@ -89,7 +99,8 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
           <FontOption
             font={data.font}
             onFavorite={actions.setFavorite}
-            onDownload={actions.downloadGoogleFont}
+            isDownloading={downloading.has(data.font.family)}
+            onDownload={download}
             onDelete={deleteFont}
           />
         )

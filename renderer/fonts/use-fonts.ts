@@ -10,6 +10,7 @@ export function useFonts() {
   const [search, setSearch] = useState('')
   const [fontFacesCss, setFontFacesCss] = useState('')
   const latestLoad = useRef(0)
+  const isChoosing = useRef(false)
 
   const reload = useCallback(async () => {
     latestLoad.current += 1
@@ -19,7 +20,8 @@ export function useFonts() {
       fontsAPI.getCustomFonts(),
       fontsAPI.getGoogleFonts(),
     ])
-    const faces = fontsAPI.getCustomFontFaces()
+    // The list is of use without the faces: its fonts are then drawn in the program's own.
+    const faces = fontsAPI.getCustomFontFaces().catch(() => [])
     try {
       const loaded = await lists
       if (load === latestLoad.current) setFonts(loaded.flat())
@@ -27,8 +29,7 @@ export function useFonts() {
       console.error('Failed to load fonts:', error)
     }
     setLoading(false)
-    // The list is of use without the faces: its fonts are then drawn in the program's own.
-    const rules = await faces.catch(() => [])
+    const rules = await faces
     if (load === latestLoad.current) setFontFacesCss(rules.join('\n'))
   }, [])
 
@@ -53,7 +54,12 @@ export function useFonts() {
 
   /** Answers nothing when no file was chosen. */
   const importFont = async (): Promise<FontImportResult | null> => {
-    const path = await fontsAPI.selectFontFile()
+    // The system's dialog doesn't keep a second click away from the button.
+    if (isChoosing.current) return null
+    isChoosing.current = true
+    const path = await fontsAPI.selectFontFile().finally(() => {
+      isChoosing.current = false
+    })
     if (!path) return null
     const result = await fontsAPI.importCustomFont(path)
     if (result.success) await refresh()
