@@ -167,6 +167,12 @@ test('a preset is kept on the platform and known here at once', async () => {
   expect(await deleteStylePreset(id, presets()[0].id)).toBe(true)
   expect(names()).toEqual([])
 
+  await saveStylePreset(id, draft('中字'))
+  const [gone] = presets()
+  await anna.call('DELETE', `/api/published-backgrounds/${id}/style-presets/${gone.id}`)
+  await expect(deleteStylePreset(id, gone)).rejects.toThrow('样式预设不存在')
+  expect(names()).toEqual([])
+
   signedIn.token = null
   await expect(saveStylePreset(id, draft('x'))).rejects.toThrow('请先登录')
 })

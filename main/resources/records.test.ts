@@ -58,11 +58,12 @@ test('presets are read in both ways in which the platform writes them', () => {
     is_default: 1,
     canvas_width: 1280,
     canvas_height: 720,
-    style_config: styleConfig,
+    style_config: { ...styleConfig, background: null },
   }
   const stylePresetsJson = JSON.stringify([preset, written, null, { id: 'bare' }])
   const { stylePresets } = cloudResourceToBackgroundResource(published({ stylePresetsJson }))
-  expect(stylePresets).toMatchObject([preset, preset, { id: 'bare', styleConfig: {} }])
+  expect(stylePresets?.slice(0, 2)).toEqual([preset, preset])
+  expect(stylePresets?.slice(2)).toMatchObject([{ id: 'bare', styleConfig: {} }])
 })
 
 test("the user's metadata lies over the catalogue's, side by side in the safe zone", () => {

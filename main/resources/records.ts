@@ -293,7 +293,7 @@ function readStylePreset(listed: ListedPreset): StylePreset {
     isDefault: Boolean(listed.isDefault ?? listed.is_default),
     canvasWidth: Number(listed.canvasWidth ?? listed.canvas_width),
     canvasHeight: Number(listed.canvasHeight ?? listed.canvas_height),
-    styleConfig: (listed.styleConfig ?? listed.style_config ?? {}) as StylePreset['styleConfig'],
+    styleConfig: present((listed.styleConfig ?? listed.style_config) as StylePreset['styleConfig']),
   }
 }
 

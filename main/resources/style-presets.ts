@@ -33,7 +33,11 @@ export async function deleteStylePreset(
     const same = (await listPresets(token, backgroundId))?.find((other) => matches(other, preset))
     if (same) answer = await remove(same.id)
   }
-  if (!answer?.ok) throw new Error(answer ? await readRefusal(answer) : 'HTTP 500')
+  if (!answer?.ok) {
+    // Somebody else has deleted it: it would stay here for good.
+    if (answer?.status === 404) await refreshPresets(token, backgroundId)
+    throw new Error(answer ? await readRefusal(answer) : 'HTTP 500')
+  }
   await refreshPresets(token, backgroundId)
   return true
 }

@@ -20,8 +20,8 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
   const { t } = useTranslation('editor')
   const range = { min: 12, max: isSection ? 200 : 120 }
   const typed = (emptyValue: number) => (isSection ? { emptyValue } : undefined)
-  const shadow = text.textShadow ?? DEFAULT_TEXT_STYLE.textShadow
-  const stroke = text.textStroke ?? DEFAULT_TEXT_STYLE.textStroke
+  const shadow = { ...DEFAULT_TEXT_STYLE.textShadow, ...text.textShadow }
+  const stroke = { ...DEFAULT_TEXT_STYLE.textStroke, ...text.textStroke }
   const changeShadow = (changes: Partial<typeof shadow>) =>
     onChange({ textShadow: { ...shadow, ...changes } })
   const changeStroke = (changes: Partial<typeof stroke>) =>

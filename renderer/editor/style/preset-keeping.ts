@@ -76,6 +76,12 @@ export function usePresetKeeping(style: SlideStyle, reload: () => Promise<void>)
     return '当前背景的目录映射已失效，请在背景面板重新点选该背景后再试'
   }
 
+  const explainDelete = (reason: string) => {
+    // Somebody else may have deleted it before.
+    void reload()
+    return `删除失败: ${reason}`
+  }
+
   return {
     savingPreset,
     canKeepPresets: (resource: BackgroundResource | undefined) =>
@@ -89,11 +95,7 @@ export function usePresetKeeping(style: SlideStyle, reload: () => Promise<void>)
     deletePreset: (resourceId: string, preset: StylePreset) => {
       const { id, name, canvasWidth, canvasHeight, isDefault } = preset
       const key = { id, name, canvasWidth, canvasHeight, isDefault }
-      return keep(
-        () => cloudAPI.deleteBgStylePreset(resourceId, key),
-        '样式预设已删除',
-        (reason) => `删除失败: ${reason}`,
-      )
+      return keep(() => cloudAPI.deleteBgStylePreset(resourceId, key), '样式预设已删除', explainDelete)
     },
   }
 }
