@@ -109,7 +109,6 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
         // The list closes when its field loses the focus.
         <div onMouseDown={(event) => event.preventDefault()}>
           <Segmented<FontCategory>
-            block
             size="small"
             className={styles.categories}
             value={category}
