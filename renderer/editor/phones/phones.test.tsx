@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Slide, SyncControlMessage } from '../../../bridge/records'
+import type { Slide, SyncControlMessage, SyncServerStatus } from '../../../bridge/records'
 import {
   bible,
   deck,
@@ -15,10 +15,11 @@ import {
   video,
 } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
-import { closeEditor, show } from '../items/form.fixture'
+import { closeEditor, field, show, type } from '../items/form.fixture'
 import { useProjectorStore } from '../outputs/projector-store'
 import { buildPreviewStateForProfile } from './preview-state'
 import { initPreviewSync } from './preview-sync'
+import { SyncPanel } from './SyncPanel'
 import { useSyncControl } from './use-sync-control'
 
 let command: (message: SyncControlMessage) => void = () => {}
@@ -34,6 +35,7 @@ vi.stubGlobal('church', {
     return () => {}
   },
   projectSlide: record('project'),
+  onEscape: () => {},
 })
 vi.stubGlobal('sync', {
   updateProjectorState: record('page'),
@@ -208,4 +210,19 @@ test('phones hear of every step, and of outputs that come or go', async () => {
   stop()
   useProgramStore.getState().setCurrentIndex(0)
   expect(await names()).toEqual([])
+})
+
+test('a password that is typed before the service has told its own stays', async () => {
+  let tell: (status: SyncServerStatus) => void = () => {}
+  const told = new Promise<SyncServerStatus>((resolve) => {
+    tell = resolve
+  })
+  Object.assign(sync, { getStatus: () => told })
+  await show(<SyncPanel open onClose={() => {}} />)
+  const label = 'Set Access Password'
+  await type(label, 'lamp')
+  await act(async () =>
+    tell({ isRunning: false, port: 3456, serverUrl: null, connectedClients: 0, password: 'oil' }),
+  )
+  expect(field(label)?.value).toBe('lamp')
 })

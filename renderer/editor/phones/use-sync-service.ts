@@ -1,5 +1,5 @@
 import { App } from 'antd'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { SyncServerStatus } from '../../../bridge/records'
@@ -18,18 +18,19 @@ export function useSyncService(isWatching: boolean) {
   const [isBusy, setBusy] = useState(false)
   const [password, setPassword] = useState('')
   const [passwordInput, setPasswordInput] = useState('')
+  /** Whoever has begun to type keeps what is there, however late the service tells its password. */
+  const isInputTaken = useRef(false)
 
   useEffect(() => {
     if (!isWatching) return
-    let isFirst = true
+    isInputTaken.current = false
     const poll = async () => {
       try {
         const current = await syncClientAPI.getStatus()
         setStatus(current)
         setPassword(current.password)
-        // Later answers would take away what is being typed.
-        if (isFirst) setPasswordInput(current.password)
-        isFirst = false
+        if (!isInputTaken.current) setPasswordInput(current.password)
+        isInputTaken.current = true
       } catch (error) {
         console.error('获取同步服务状态失败:', error)
       }
@@ -58,7 +59,10 @@ export function useSyncService(isWatching: boolean) {
     isBusy,
     password,
     passwordInput,
-    typePassword: setPasswordInput,
+    typePassword(text: string) {
+      isInputTaken.current = true
+      setPasswordInput(text)
+    },
 
     start: () =>
       whileBusy(
