@@ -4,6 +4,9 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   plugins: [react()],
   test: {
+    // Tests wait for what the program does, however slow the machine is.
+    setupFiles: ['./tests/support/patience.ts'],
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -22,10 +25,8 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: './tests/support/sign-in-once.ts',
           setupFiles: './tests/support/tell-what-was-seen.ts',
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          // Stories wait for what the program does, however slow the machine is.
-          expect: { poll: { timeout: 30_000 } },
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { EventEmitter, once } from 'node:events'
 import express, { Router } from 'express'
 import { requireSecret } from './access'
 import { approveCode } from './accounts/devices'
@@ -15,10 +15,11 @@ export interface Fault {
   readonly path: string
   /** How many calls it hits; 1 when absent. */
   readonly times?: number
-  readonly delayMs?: number
+  /** Does nothing before all faults are forgotten. */
+  readonly isHeld?: boolean
   /** Closes the connection without an answer. */
   readonly drop?: boolean
-  /** Answers with this status; without it the call goes on to its route after the delay. */
+  /** Answers with this status; without it the call goes on to its route. */
   readonly status?: number
   /** A text is sent as HTML, anything else as JSON. */
   readonly body?: unknown
@@ -39,6 +40,7 @@ export const CONTROL_HEADER = 'x-selvane-control'
 export function controlRoutes(platform: Platform, secret: string): Router {
   let faults: (Fault & { times: number })[] = []
   let requests: RecordedRequest[] = []
+  const resets = new EventEmitter().setMaxListeners(0)
 
   const control = Router()
   control.use(requireSecret(CONTROL_HEADER, secret, new Refusal(403, 'Wrong control secret')), express.json())
@@ -54,6 +56,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
   control.post('/reset', (_request, response) => {
     faults = []
     requests = []
+    resets.emit('reset')
     response.json({})
   })
   control.post('/approve', (request, response) => {
@@ -110,7 +113,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
     )
     if (!fault) return next()
     fault.times -= 1
-    if (fault.delayMs) await wait(fault.delayMs)
+    if (fault.isHeld) await once(resets, 'reset')
     if (fault.drop) return request.socket.destroy()
     if (fault.status === undefined) return next()
     response.status(fault.status)

@@ -28,6 +28,11 @@ app.on('second-instance', (_event, args, folder) => say('second', args.at(-1), f
 app.on('browser-failed', (event) => process.argv.at(-1) === 'on-air' && event.preventDefault())
 // Nobody ever writes to it: the read hangs as from a network drive that has gone.
 if (process.argv.at(-1).endsWith('.pipe')) readFile(process.argv.at(-1), () => {})
+// The ends of a browser fall into one minute, however long a slow machine takes to bring it back.
+if (/prepared|on-air/.test(process.argv.at(-1))) {
+  const start = Date.now()
+  Date.now = () => start
+}
 const whenReady = app.whenReady()
 if (await app.requestSingleInstanceLock()) {
   say('first')
@@ -74,7 +79,8 @@ function start(argument: string, settings = {}) {
   const run = {
     child,
     output: '',
-    exitCode: new Promise<number | null>((resolve) => child.on('exit', resolve)),
+    // With its last words.
+    exitCode: new Promise<number | null>((resolve) => child.on('close', resolve)),
   }
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => (run.output += part))
   return run

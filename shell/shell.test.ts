@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { app, BrowserWindow, type BrowserWindowOptions, dialog, ipcMain, screen } from '.'
 import { bridgeServer } from './bridge/server'
 import { browser } from './browser/browser'
+import { holdPage } from './hold-page.fixture'
 
 // The real browser, without a screen of its own but with two simulated displays.
 
@@ -284,12 +285,14 @@ test('a window opens though the system ends the processes of all pages meanwhile
 test('a page that hangs is reported until it answers again', async () => {
   const window = await openWindow()
   const hung = happened(window, 'unresponsive')
-  ask(window, 'const end = Date.now() + 6500; while (Date.now() < end);').catch(() => {})
-  const other = await openWindow()
+  const goOn = await holdPage((script) => ask(window, script))
   await hung
+  const other = await openWindow()
   expect(await ask(other, '1 + 1')).toBe(2)
-  await happened(window, 'responsive')
-}, 15_000)
+  const answered = happened(window, 'responsive')
+  goOn()
+  await answered
+})
 
 test('windows come back when the whole browser was killed', async () => {
   ipcMain.handle('echo', (_event, text) => text)

@@ -6,6 +6,7 @@ import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resourcesFolder } from '../main/page-locations'
 import { BackgroundLibrary } from './support/background-library'
+import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
 import { HALL, writeSampleProgram } from './support/sample-program'
@@ -30,7 +31,7 @@ async function sitsDown(file: string): Promise<void> {
 
 /** The file behind the words, once the screen really shows it. */
 async function hallShows(name: RegExp): Promise<void> {
-  await expect.poll(async () => (await hall.read())?.background, { timeout: 10_000 }).toMatch(name)
+  await expect.poll(async () => (await hall.read())?.background).toMatch(name)
   const isThere = await hall.page.$eval('.slide-background', async (element) => {
     const address =
       element.getAttribute('src') ?? getComputedStyle(element).backgroundImage.match(/url\("(.*)"\)/)![1]
@@ -80,7 +81,7 @@ test('a photo chosen from the disk and a video dropped on the dialog join the li
 test('a damaged file says that it can’t be shown', async () => {
   await writeFile(at('broken.png'), 'no picture')
   await library.importsDroppedFile(at('broken.png'))
-  await operator.editor.getByText('文件已导入，但无法显示').waitFor()
+  await hearNotice(operator.editor, '文件已导入，但无法显示')
   await library.savesMetadata()
   await library.shows('图片')
   await operator.editor.getByText('无法显示', { exact: true }).waitFor()

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BackgroundLibrary } from './support/background-library'
 import { chooseFromMenu } from './support/menu'
+import { hearNotice } from './support/notices'
 import { Selvane, until } from './support/selvane'
 
 let program: Selvane
@@ -70,7 +71,7 @@ test('an own picture can be deleted where it is described', async () => {
   })
   await library.importsChosenFile()
   await library.metadata().getByRole('button', { name: 'AI 智能分析' }).click()
-  await editor.getByText('AI 分析完成').waitFor()
+  await hearNotice(editor, 'AI 分析完成')
   await library.savesMetadata()
   await library.describes(/^still-water_/)
   await library.metadata().getByRole('button', { name: '删除', exact: true }).click()
@@ -94,7 +95,7 @@ test('the settings clear all backgrounds and fetch them again, with true figures
   await status.getByText('24 个').waitFor()
   await editor.getByRole('button', { name: '清除所有背景资源' }).click()
   await editor.getByRole('button', { name: '清除', exact: true }).click()
-  await editor.getByText('已清除 24 个背景资源').waitFor()
+  await hearNotice(editor, '已清除 24 个背景资源')
   await editor.getByRole('button', { name: '同步云端背景资源' }).click()
   const statuses = () =>
     editor.evaluate(async () => {

@@ -6,6 +6,7 @@ import type { ProgramDocument } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
 import { approveInBrowser } from './support/approve-in-browser'
 import { CloudView } from './support/cloud-view'
+import { pressKeys } from './support/keys'
 import { makeSampleMedia, type SampleMedia, writeProgram } from './support/sample-program'
 import { Selvane, until } from './support/selvane'
 
@@ -150,11 +151,12 @@ test('a file that comes after one has gone back to the editor replaces nothing t
   const files = `/api/spaces/${team.spaceId}/files`
   const { fileId } = await lydia.ask('POST', `${files}/upload-url`, { name: '太慢.qz', type: 'qz', size: 9 })
   await lydia.ask('POST', `${files}/${fileId}/versions`, { version: 1, size: 9, content: { program: [] } })
-  await control.fail({ path: '/api/spaces/*/files/*/download', delayMs: 2000 })
+  await control.fail({ path: '/api/spaces/*/files/*/download', isHeld: true })
   await lydia.visits(TEAM)
   await lydia.opens('太慢.qz')
   await lydia.editor.hears('正在获取云端文件')
   await lydia.page.getByRole('button', { name: '返回编辑器' }).first().click()
+  await control.reset()
   const { lock } = await until('the free file', async () => {
     const reply = await ben.ask('POST', `${files}/${fileId}/lock`, {})
     return reply.error ? null : reply
@@ -204,7 +206,7 @@ test('they plan who serves, and are warned of whoever can’t', async () => {
   await dialog.getByRole('combobox', { name: '司琴/键盘' }).click()
   await page.locator('.ant-select-dropdown:visible').getByTitle('Ben').click()
   // Closes the list, and leaves what was entered.
-  await page.keyboard.press('Escape')
+  await pressKeys(page, 'Escape')
   await dialog.getByRole('button', { name: '保存' }).click()
   await page.getByText(`Ben 在 ${today} 不可用`).waitFor()
   await page.getByRole('button', { name: /感恩聚会.*Ben/ }).waitFor()

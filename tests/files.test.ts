@@ -54,8 +54,7 @@ test('a file given at the start is open, and another start hands over its own', 
 
 test('a file that can’t be read leaves the open programme alone and says so', async () => {
   await writeFile(at('坏了.qz'), 'PK\u0003\u0004 no archive')
-  await program.answerDialogs({ filePaths: [at('坏了.qz')] })
-  await editor.page.keyboard.press('ControlOrMeta+o')
+  await editor.opens(at('坏了.qz'))
   await editor.hears(/^加载失败: /)
   // The notice may have gone before a busy machine has ended the second start.
   await Promise.all([editor.hears(/^加载失败: 找不到文件/), handsOver('不见了.qz')])
@@ -76,17 +75,18 @@ test('a recent file that has gone meanwhile is reported and forgotten', async ()
   await openList()
   await editor.page.getByRole('menuitem', { name: '主日.qz' }).waitFor()
   expect(await entry.count()).toBe(0)
-  await editor.page.keyboard.press('Escape')
+  await editor.press('Escape')
 })
 
 test('saving writes the file once, however often the key is pressed, and there is nothing to undo after it', async () => {
   await editor.renames('早堂', '九点早堂')
   await expect.poll(() => editor.hasUnsavedChanges()).toBe(true)
   await editor.page.keyboard.press('ControlOrMeta+s')
-  await editor.page.keyboard.press('ControlOrMeta+s')
+  await editor.press('ControlOrMeta+s')
   await shows('九点早堂', '主日.qz')
-  await editor.page.keyboard.press('ControlOrMeta+z')
+  await editor.press('ControlOrMeta+z')
   await shows('九点早堂', '主日.qz')
+  await editor.isDoneWithFile()
   expect(await readdir(folder)).toEqual(expect.not.arrayContaining([expect.stringContaining('unfinished')]))
 })
 
@@ -95,26 +95,25 @@ test('a place where nothing can be written keeps the programme unsaved and its f
   await editor.renames('九点早堂', '十点午堂')
   // The administrator may write into any folder, but not into this one.
   await program.answerDialogs({ filePath: '/sys/主日.qz' })
-  await editor.page.keyboard.press('ControlOrMeta+Shift+s')
-  await editor.hears(/^打包失败: /)
-  await editor.hears(/^保存失败: /)
+  await editor.pressForFile('ControlOrMeta+Shift+s')
+  await Promise.all([/^打包失败: /, /^保存失败: /].map((failure) => editor.hears(failure)))
   expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
   expect(await stat(at('主日.qz'))).toEqual(before)
 })
 
 test('an edit made while the programme is being saved stays marked as unsaved', async () => {
-  await editor.page.keyboard.press('ControlOrMeta+Shift+s')
+  await editor.pressForFile('ControlOrMeta+Shift+s')
   await editor.renames('十点午堂', '十点半午堂')
   await program.answerDialogs({ filePath: at('午堂.qz') })
   await expect
     .poll(() => editor.state())
     .toEqual({ titles: ['十点半午堂'], file: '午堂.qz', hasUnsavedChanges: true })
-  await editor.page.keyboard.press('ControlOrMeta+s')
+  await editor.pressForFile('ControlOrMeta+s')
   await shows('十点半午堂', '午堂.qz')
 })
 
 test('a programme opened during a save never gets the saved one’s file', async () => {
-  await editor.page.keyboard.press('ControlOrMeta+Shift+s')
+  await editor.pressForFile('ControlOrMeta+Shift+s')
   await handsOver('主日.qz')
   await shows('九点早堂', '主日.qz')
   await program.answerDialogs({ filePath: at('晚堂.qz') })
@@ -139,7 +138,7 @@ test('a file that came with its source documents keeps them unless the operator 
   await shows('讲章', '讲台.qz')
 
   const savesWithDocuments = async (wanted?: boolean) => {
-    await editor.page.keyboard.press('ControlOrMeta+s')
+    await editor.pressForFile('ControlOrMeta+s')
     const question = editor.page.getByRole('dialog', { name: '保存流程单' })
     if (wanted !== undefined) await question.getByRole('checkbox').setChecked(wanted)
     await question.getByRole('button', { name: /保\s?存/ }).click()

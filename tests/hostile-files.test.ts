@@ -1,9 +1,9 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { EditorPage } from './support/editor-page'
-import { Selvane, until } from './support/selvane'
+import { Selvane } from './support/selvane'
 import { writePackage } from './support/write-package'
 
 let folder: string
@@ -31,17 +31,6 @@ afterAll(async () => {
 
 const isTheSamePage = () => editor.page.evaluate(() => 'isTheSamePage' in globalThis)
 
-async function opens(name: string): Promise<void> {
-  await program.answerDialogs({ filePaths: [at(name)] })
-  const countDialogs = async () => (await program.askedDialogs()).length
-  const before = await countDialogs()
-  // The key means nothing before the last file is dealt with, which is a moment after its notice.
-  await vi.waitFor(async () => {
-    await editor.page.keyboard.press('ControlOrMeta+o')
-    await until('the dialog', async () => (await countDialogs()) > before, 1000)
-  }, 30_000)
-}
-
 test.each<[string, object, string[], string?]>([
   ['a default style with gaps', { defaultStyle: { text: { fontSize: 60 } } }, ['奇异恩典']],
   ['verses with gaps', { program: [reading] }, ['诗篇']],
@@ -61,7 +50,7 @@ test.each<[string, object, string[], string?]>([
   ['an item of tomorrow', { program: [{ type: 'hologram', id: 'h', title: '全息' }] }, ['全息']],
 ])('%s is mended, and the operator hears what was lost', async (name, fields, titles, loss) => {
   await writePackage(at(`${name}.qz`), manifest(fields))
-  await opens(`${name}.qz`)
+  await editor.opens(at(`${name}.qz`))
   if (loss) await editor.hears(new RegExp(`内容无法识别，已略过：${loss}`))
   await expect.poll(() => editor.state()).toEqual({ titles, file: `${name}.qz`, hasUnsavedChanges: false })
   for (const key of ['ArrowDown', 'ArrowDown', 'Home']) await editor.page.keyboard.press(key)
@@ -78,10 +67,10 @@ test.each<[string, Record<string, string>, string]>([
   ['no programme', { 'manifest.json': '7' }, '文件中没有流程单'],
   ['a way out of its folder', { ...manifest({}), '../../x': 'x' }, '无法读取ZIP条目'],
 ])('%s is refused with its reason, and what was open stays', async (name, entries, reason) => {
-  await opens('good.qz')
+  await editor.opens(at('good.qz'))
   await expect.poll(async () => (await editor.state()).file).toBe('good.qz')
   await writePackage(at(`${name}.qz`), entries)
-  await opens(`${name}.qz`)
+  await editor.opens(at(`${name}.qz`))
   await editor.hears(`加载失败: ${reason}`)
   expect((await editor.state()).file).toBe('good.qz')
   expect(await isTheSamePage()).toBe(true)
@@ -90,7 +79,7 @@ test.each<[string, Record<string, string>, string]>([
 test('a book on one page is drawn as far as a screen can hold it', async () => {
   const book = { type: 'announcement', id: 'book', title: '全书', content: '起初神创造天地'.repeat(50_000) }
   await writePackage(at('book.qz'), manifest({ program: [book] }))
-  await opens('book.qz')
+  await editor.opens(at('book.qz'))
   await expect.poll(async () => (await editor.state()).titles).toEqual(['全书'])
   const page = editor.page.locator('.slide-text').first()
   await expect.poll(() => page.textContent()).toMatch(/^起初神创造天地/)
@@ -108,9 +97,9 @@ test('a stranger’s programme can’t take a file of this computer along', asyn
   await writeFile(at('private.png'), 'a private picture')
   const style = { background: { type: 'image', path: at('private.png') } }
   await writePackage(at('thief.qz'), manifest({ program: [{ ...song, style }] }))
-  await opens('thief.qz')
+  await editor.opens(at('thief.qz'))
   await expect.poll(async () => (await editor.state()).file).toBe('thief.qz')
-  await editor.page.keyboard.press('ControlOrMeta+s')
+  await editor.pressForFile('ControlOrMeta+s')
   await editor.hears('有 1 个文件找不到或不是你选择的，没有存入流程单：private.png')
   await editor.hears('保存成功')
   expect(await readFile(at('thief.qz'), 'utf8')).not.toContain('a private picture')

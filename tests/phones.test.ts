@@ -37,6 +37,8 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
+const WELCOME = '欢迎\n崇拜十点开始\n请把手机调成静音'
+
 const says = (phone: Phone, text: string) => phone.page.getByText(text).first().waitFor()
 
 test('phones of every shape scan the code and see the page that fits them; a wrong password shows nothing', async () => {
@@ -86,6 +88,7 @@ test('a swipe and a tap turn the page on the wall, and every phone goes along', 
 
 test('every page of the service looks the same on a phone as on the wall', async () => {
   await operator.choosesItem('欢迎')
+  await wall.shows({ text: WELCOME })
   while (!(await operator.currentItem.textContent())?.includes('短宣照片')) {
     const page = await wall.settled()
     await reader.shows(page)
@@ -148,16 +151,14 @@ test('phones find their way back after a new password and after a stop of the se
     await says(phone, '请输入访问密码')
     await phone.entersPassword('oil')
   }
-  await reader.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
+  await reader.shows({ text: WELCOME })
 
   await panel.getByRole('button', { name: '停止服务' }).click()
   await says(reader, '连接已断开')
   await panel.getByRole('button', { name: '启动同步服务' }).click()
   // What was typed is still there.
-  for (const phone of [reader, preacher, singer]) {
-    await phone.page.getByRole('button', { name: '连接' }).click()
-  }
-  await reader.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
+  for (const phone of [reader, preacher, singer]) await phone.connects()
+  await reader.shows({ text: WELCOME })
   await says(preacher, '请把手机调成静音')
 })
 

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Slide } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
 import { EditorPage } from './support/editor-page'
+import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import { OutputPage } from './support/output-page'
 import { writeProgram } from './support/sample-program'
@@ -70,7 +71,7 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.insertsPicture(lamp)
 
   await writer.page.keyboard.press('ControlOrMeta+s')
-  await writer.page.getByText(/^讲章已(保存|添加到流程单)$/).waitFor()
+  await hearNotice(writer.page, /^讲章已(保存|添加到流程单)$/)
 
   await writer.page.getByRole('tab', { name: '投影' }).click()
   await expect
@@ -108,6 +109,8 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.page.getByRole('dialog').getByText('上限 20 个').waitFor()
   expect(await writer.page.getByRole('button', { name: '退出登录' }).count()).toBe(0)
   await writer.page.getByRole('dialog').getByRole('button', { name: '关闭' }).last().click()
+  // It gives the focus back when it has gone.
+  await writer.page.getByRole('dialog').waitFor({ state: 'hidden' })
 
   // The last letters count, too.
   await writer.text.press('ControlOrMeta+End')

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pressKeys } from './support/keys'
 import { chooseFromMenu } from './support/menu'
 import { Selvane, until } from './support/selvane'
 
@@ -38,10 +39,10 @@ test('the user makes the window their own, and it stays so', async () => {
   await tab('語言和區域')
   await settings.getByRole('combobox').click()
   await page.getByTitle('English').waitFor()
-  await page.keyboard.press('Escape')
+  await pressKeys(page, 'Escape')
   await page.getByTitle('English').waitFor({ state: 'hidden' })
   expect(await settings.isVisible()).toBe(true)
-  await page.keyboard.press('Escape')
+  await pressKeys(page, 'Escape')
   await settings.waitFor({ state: 'hidden' })
 
   await sitDown(program.restart())
@@ -53,6 +54,7 @@ test('every link about the program leads to a page', async () => {
   await page.getByRole('button', { name: '賬號設置' }).click()
   await tab('關於')
   const links = settings.getByRole('navigation').getByRole('button')
+  await links.first().waitFor()
   for (const link of await links.all()) await link.click()
   const opened = await until('four pages', async () => {
     const text = await readFile(join(program.userData, 'opened-addresses'), 'utf8').catch(() => '')

@@ -7,6 +7,7 @@ import type { ProgramDocument } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
 import { SETTINGS_KEY } from '../renderer/system/page-storage'
 import { instanceAddress } from '../shell/system/instance'
+import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
 import { HALL, STAGE, writeProgram, writeSampleProgram } from './support/sample-program'
@@ -106,12 +107,12 @@ test('when the browser itself is killed, every window comes back with its page',
 
 test('an output that hangs is reported, and holds up nobody', async () => {
   const panel = await operator.opensOutputPanel()
-  const hanging = hall.hangs(7000)
+  const goesOn = await hall.hangs()
   await panel.getByText('无响应').waitFor()
   await operator.closesOutputPanel()
   await operator.press('ArrowUp')
   await stage.shows({ header: '脚前的灯 2 / 3' })
-  await hanging
+  goesOn()
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await (await operator.opensOutputPanel()).getByText('无响应').waitFor({ state: 'hidden' })
   await operator.closesOutputPanel()
@@ -144,7 +145,7 @@ test('a programme that can not be drawn leaves the one before it in its place', 
     const newStart = operator.editor.waitForEvent('load')
     launch(program.userData, { args: [clockFile] })
     await newStart
-    await operator.editor.getByText('“时钟.qz”无法显示，已回到之前的流程单').waitFor()
+    await hearNotice(operator.editor, '“时钟.qz”无法显示，已回到之前的流程单')
     await operator.item('脚前的灯').waitFor()
   }
   await operator.press('ArrowDown')

@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ChatCall, type Reply, startChatService } from './support/chat-service'
 import { EditorPage } from './support/editor-page'
+import { pressKeys } from './support/keys'
+import { hearNotice } from './support/notices'
 import { Selvane, until } from './support/selvane'
 import { SongLibrary } from './support/song-library'
 
@@ -34,8 +36,8 @@ test('half a line is enough to find a song, and other words are when the search 
   // What is missing for the search by meaning lies one press away, and Escape leads back here.
   await dialog.getByRole('button', { name: /前往设置/ }).click()
   await settings.getByRole('button', { name: '下载离线 AI 搜索' }).click()
-  await editor.getByText('离线 AI 搜索数据下载完成').first().waitFor()
-  await editor.keyboard.press('Escape')
+  await hearNotice(editor, '离线 AI 搜索数据下载完成')
+  await pressKeys(editor, 'Escape')
   await settings.waitFor({ state: 'hidden' })
 
   await library.searches('心里焦虑，担子太重', 'AI搜索')
@@ -44,7 +46,7 @@ test('half a line is enough to find a song, and other words are when the search 
   const comparison = editor.getByRole('dialog', { name: '歌词对比' })
   await comparison.getByRole('region', { name: '有友如耶稣' }).waitFor()
   expect(await comparison.getByRole('region').count()).toBe(2)
-  await editor.keyboard.press('Escape')
+  await pressKeys(editor, 'Escape')
   await comparison.waitFor({ state: 'hidden' })
   expect(await dialog.isVisible()).toBe(true)
 
@@ -61,13 +63,18 @@ test('the online catalogue answers too, and a bad day of the service is told in 
   await library.searches('圣哉')
   await library.song('圣哉 圣哉 圣哉').waitFor()
   // The switch comes while an answer is under way: only that of the other catalogue counts.
-  await services.fail({ path: '/api/hymns/search', delayMs: 300 })
+  const search = '/api/hymns/search'
+  await services.fail({ path: search, isHeld: true })
   await dialog.getByRole('switch', { name: '在线' }).click()
   await dialog.getByText('云端检索', { exact: false }).waitFor()
+  await until('the question to the online catalogue', async () =>
+    (await services.requests()).some(({ path }) => path === search),
+  )
   await dialog.getByRole('switch', { name: '在线' }).click()
   await dialog.getByText('本地检索', { exact: false }).waitFor()
+  await services.reset()
   await library.looksAt('圣哉 圣哉 圣哉')
-  await editor.keyboard.press('Escape')
+  await pressKeys(editor, 'Escape')
 
   await library.opensSettings('数据同步')
   for (const [fault, words] of [
@@ -77,20 +84,20 @@ test('the online catalogue answers too, and a bad day of the service is told in 
   ] as const) {
     await services.fail({ path: '/sync/songs', ...fault })
     await settings.getByRole('button', { name: '同步曲库' }).click()
-    await editor.getByText(words).first().waitFor()
+    await hearNotice(editor, words)
   }
   await settings.getByRole('button', { name: '同步曲库' }).click()
-  await editor.getByText('歌曲曲库同步完成').first().waitFor()
-  await editor.keyboard.press('Escape')
+  await hearNotice(editor, '歌曲曲库同步完成')
+  await pressKeys(editor, 'Escape')
 })
 
 test('the advisor writes while one reads, and its key stays a secret', async () => {
   const { dialog, settings, editor } = library
   await library.setsUpChat(chat.url, 'sk-mistyped')
   await settings.getByRole('button', { name: '获取' }).click()
-  await editor.getByText('Incorrect API key provided: ***').waitFor()
+  await hearNotice(editor, 'Incorrect API key provided: ***')
   await settings.getByLabel('API Key').fill(KEY)
-  await editor.keyboard.press('Escape')
+  await pressKeys(editor, 'Escape')
 
   const asksForAdvice = async () => {
     await library.opens()
@@ -103,7 +110,7 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   answer = () => [{ wait: new Promise(() => {}) }]
   await asksForAdvice()
   await until('the question to the model', () => chat.calls.length > 0)
-  await editor.keyboard.press('Escape')
+  await pressKeys(editor, 'Escape')
 
   let goOn = () => {}
   const held = new Promise<void>((resolve) => {
@@ -116,7 +123,7 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   goOn()
   await advice.getByText('先唱《圣哉》，再唱《恩典》。').waitFor()
   expect(chat.calls.at(-1)?.body.messages[1].content).toContain('1. 《圣哉 圣哉 圣哉》')
-  await editor.keyboard.press('Escape')
+  await pressKeys(editor, 'Escape')
 
   const files = await readdir(program.userData, { recursive: true, withFileTypes: true })
   const texts = await Promise.all(

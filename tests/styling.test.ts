@@ -43,6 +43,7 @@ const look = () =>
   })
 
 test('the screens follow the hand on a slider, and one undo takes the whole movement back', async () => {
+  await hall.shows({ header: '脚前的灯 1 / 3' })
   await panel.opens('文字')
   expect(await panel.subject.textContent()).toBe('正在编辑 脚前的灯 的样式')
   const before = await look()

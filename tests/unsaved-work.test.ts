@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import { writeSampleProgram } from './support/sample-program'
 import { Selvane } from './support/selvane'
@@ -61,5 +62,5 @@ test('the operator hears it when the disk takes no copy', async () => {
   const operator = await Operator.sitsDownAt(program)
   await mkdir(join(program.userData, 'unsaved-work.json'))
   await operator.renames('欢迎', '欢迎你')
-  await operator.editor.getByText(/^未保存的内容无法备份，请尽快保存: /).waitFor()
+  await hearNotice(operator.editor, /^未保存的内容无法备份，请尽快保存: /)
 })

@@ -162,6 +162,6 @@ test.each([
   writeSync(file, Buffer.alloc(20_000, 'damage'), 0, 20_000, from)
   closeSync(file)
   await searchSongs('恩典').catch(() => 'the first who meets the damage')
-  await vi.waitFor(async () => expect(await ids(searchSongs('恩典'))).toEqual([2, 1]), 5000)
+  await vi.waitFor(async () => expect(await ids(searchSongs('恩典'))).toEqual([2, 1]))
   closeSongDbs()
 })

@@ -54,8 +54,8 @@ const never: Answer = (response) => void response.writeHead(200, { 'Content-Leng
 
 let count = 0
 /** A queue with a destination of its own and the beginning of a file from an earlier run. */
-async function begin(partial?: Buffer) {
-  const queue = new DownloadManager(1, 200)
+async function begin(partial?: Buffer, idleTimeoutMs?: number) {
+  const queue = new DownloadManager(1, idleTimeoutMs)
   const told: DownloadProgress[] = []
   queue.on('progress', (progress) => told.push(progress))
   const destPath = at('downloads', `${++count}`, 'file')
@@ -100,7 +100,7 @@ test.each([
   expect(Math.max(...told.map(({ progress }) => progress))).toBe(100)
 })
 
-test.each([
+test.each<[string, Answer, object, string, number?]>([
   ['a missing file', status(404), {}, 'HTTP 404'],
   ['an endless redirect', status(302, { Location: '/file' }), {}, 'Too many redirects'],
   [
@@ -110,18 +110,21 @@ test.each([
     `Checksum mismatch: expected x${md5.slice(1)}, got ${md5}`,
   ],
   ['a checksum in capitals', whole, { expectedChecksum: sha256.toUpperCase() }, 'Checksum mismatch'],
-  ['a server that falls silent', never, {}, 'Request timeout'],
-])('%s is given up after three attempts, and the old file stays', async (_case, answer, more, message) => {
-  const { queue, told, destPath, start } = await begin(Buffer.alloc(0))
-  await writeFile(destPath, 'old')
-  answers = [answer]
-  vi.mocked(console.warn).mockClear()
-  await expect(queue.waitForTask(start(more))).rejects.toThrow(message)
-  expect(console.warn).toHaveBeenCalledTimes(2)
-  expect(told.at(-1)).toMatchObject({ status: 'error', error: expect.stringContaining(message) })
-  expect(await readFile(destPath, 'utf8')).toBe('old')
-  await expect(queue.waitForTask('a')).rejects.toThrow(message)
-})
+  ['a server that falls silent', never, {}, 'Request timeout', 200],
+])(
+  '%s is given up after three attempts, and the old file stays',
+  async (_case, answer, more, message, idleTimeoutMs) => {
+    const { queue, told, destPath, start } = await begin(Buffer.alloc(0), idleTimeoutMs)
+    await writeFile(destPath, 'old')
+    answers = [answer]
+    vi.mocked(console.warn).mockClear()
+    await expect(queue.waitForTask(start(more))).rejects.toThrow(message)
+    expect(console.warn).toHaveBeenCalledTimes(2)
+    expect(told.at(-1)).toMatchObject({ status: 'error', error: expect.stringContaining(message) })
+    expect(await readFile(destPath, 'utf8')).toBe('old')
+    await expect(queue.waitForTask('a')).rejects.toThrow(message)
+  },
+)
 
 test('two files come at a time, and a cancelled one leaves no trace', async () => {
   const { queue, told, destPath, start } = await begin(Buffer.alloc(0))

@@ -51,10 +51,20 @@ const ask = (path: string, options?: RequestInit) => fetch(`http://127.0.0.1:${p
 const commands = () =>
   editor.webContents.received.splice(0).map(([, command]) => command as SyncControlMessage)
 
+/** Without the pause in which phones wait for the end of a burst: it would run into what comes next. */
+function atOnce(broadcast: () => void): void {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  broadcast()
+  vi.runAllTimers()
+  vi.useRealTimers()
+}
+
 beforeAll(() => setEditorWindow(editor as never))
 beforeEach(() => {
-  broadcastProjectorState(null)
-  broadcastPreviewState(null)
+  atOnce(() => {
+    broadcastProjectorState(null)
+    broadcastPreviewState(null)
+  })
   updateProfilesList([hall])
 })
 afterEach(async () => {
@@ -65,9 +75,11 @@ afterEach(async () => {
 
 test('a phone gets what it follows, and nothing else', async () => {
   await start()
-  broadcastProjectorState(page('global'))
+  atOnce(() => {
+    broadcastProjectorState(page('global'))
+    broadcastPreviewState(preview('global'))
+  })
   broadcastProjectorStateForProfile('hall', page('hall'))
-  broadcastPreviewState(preview('global'))
   const one = await phone()
   await one.gets('profiles_list')
   expect((await one.gets('projector_update')).data).toEqual(page('global'))
@@ -76,8 +88,6 @@ test('a phone gets what it follows, and nothing else', async () => {
     one.send({ type: 'subscribe', mode, profileId })
     return (await one.takes()).map(({ type, data }) => [type, data])
   }
-  // What was on its way to everybody may still come before this.
-  await follow('projector', 'hall')
   expect(await follow('projector', 'hall')).toEqual([['projector_update', page('hall')]])
   expect(await follow('projector', 'stage')).toEqual([['projector_update', null]])
   expect(await follow('preview', 'stage')).toEqual([['preview_update', preview('global')]])

@@ -26,7 +26,7 @@ test('a value that was overwritten is gone from the disk, and all others stay', 
   // Longer than a block of the log.
   await first.page.evaluate(() => localStorage.setItem('long', '光'.repeat(18_000)))
   await first.page.evaluate(() => localStorage.setItem('settings', 'with the plain secret'))
-  await vi.waitFor(async () => expect(await onDisk()).toContain('plain secret'), 20_000)
+  await vi.waitFor(async () => expect(await onDisk()).toContain('plain secret'))
   await first.page.evaluate(() => localStorage.setItem('settings', 'without'))
   await first.browser.close()
   expect(await onDisk()).toContain('plain secret')

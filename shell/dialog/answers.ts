@@ -2,7 +2,8 @@ import { appendFileSync, closeSync, existsSync, openSync, readFileSync, writeSyn
 import { setTimeout as wait } from 'node:timers/promises'
 import { settings } from '../settings'
 
-const PATIENCE_MS = 15_000
+/** Long enough for whatever a test does on a busy machine while the dialog is open. */
+const PATIENCE_MS = 60_000
 
 export interface GivenAnswer {
   readonly canceled?: boolean

@@ -1,6 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
+import { pressKeys } from './keys'
 import { chooseFromMenu } from './menu'
-import type { Selvane } from './selvane'
+import { hearNotice } from './notices'
+import { type Selvane, until, waiting } from './selvane'
 import { SermonPage } from './sermon-page'
 
 /** The editor's window in the hands of whoever prepares the service. */
@@ -38,9 +40,8 @@ export class EditorPage {
     }
   }
 
-  /** Waits for a notice, which stays for three seconds. */
-  async hears(words: string | RegExp): Promise<void> {
-    await this.page.getByText(words).first().waitFor()
+  hears(words: string | RegExp): Promise<void> {
+    return hearNotice(this.page, words)
   }
 
   async renames(title: string, newTitle: string): Promise<void> {
@@ -101,7 +102,7 @@ export class EditorPage {
     await this.program.answerDialogs({ filePaths: [filePath] })
     await this.page.getByRole('tab', { name: kind, exact: true }).click()
     await this.page.getByRole('button', { name: /选择.*文件$/ }).click()
-    await this.page.getByRole('button', { name: '添加到流程单' }).click({ timeout: 60_000 })
+    await this.page.getByRole('button', { name: '添加到流程单' }).click({ timeout: 3 * waiting.longestMs })
   }
 
   async addsCountdown(minutes: string): Promise<void> {
@@ -128,14 +129,40 @@ export class EditorPage {
     await this.page.locator('.ant-select-dropdown:visible').getByTitle(output).click()
   }
 
-  /** Saves with the key, and answers the question about source documents when it comes. */
+  press(...keys: string[]): Promise<void> {
+    return pressKeys(this.page, ...keys)
+  }
+
+  async isDoneWithFile(): Promise<void> {
+    const menu = this.page.getByRole('button', { name: '文件', exact: true })
+    await until(
+      'the end of the work with a file',
+      async () => (await menu.getAttribute('aria-busy')) === 'false',
+    )
+  }
+
+  /**
+   * Presses a key that opens or saves. It means nothing before the last file is dealt with, which is a moment after the
+   * notice of that.
+   */
+  async pressForFile(key: string): Promise<void> {
+    await this.isDoneWithFile()
+    await this.press(key)
+  }
+
+  /** Opens a file with the key. */
+  async opens(file: string): Promise<void> {
+    await this.program.answerDialogs({ filePaths: [file] })
+    await this.pressForFile('ControlOrMeta+o')
+  }
+
+  /** Saves with the key a programme that has source documents, about which there is a question. */
   async saves(): Promise<void> {
-    await this.page.keyboard.press('ControlOrMeta+s')
+    await this.pressForFile('ControlOrMeta+s')
     const question = this.page.getByRole('dialog', { name: '保存流程单' })
-    const done = this.page.getByText('保存成功')
-    await question.or(done).first().waitFor()
-    if (await question.isVisible()) await question.getByRole('button', { name: /保\s?存/ }).click()
-    await done.waitFor()
+    await question.getByRole('button', { name: /保\s?存/ }).click()
+    await this.hears('保存成功')
+    await this.isDoneWithFile()
   }
 
   /** Chooses an entry of the file menu. */

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { pressKeys } from './keys'
 import { OutputPage } from './output-page'
 import { type Selvane, until } from './selvane'
 
@@ -29,11 +30,7 @@ export class Operator {
   }
 
   async press(...keys: string[]): Promise<void> {
-    for (const key of keys) {
-      await this.editor.keyboard.press(key)
-      // Escape takes the way through the main process. An answer asked for after it comes back after it too.
-      if (key === 'Escape') await this.editor.evaluate(() => church.getDisplays())
-    }
+    await pressKeys(this.editor, ...keys)
   }
 
   /** Goes to an item and puts it on the screens. */

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { holdPage } from '../../shell/hold-page.fixture'
 import { until } from './selvane'
 
 /** What the people in front of a screen see. */
@@ -57,12 +58,9 @@ export class OutputPage {
     }
   }
 
-  /** Keeps the page busy, as an endless loop would. */
-  hangs(milliseconds: number): Promise<void> {
-    return this.page.evaluate((duration) => {
-      const end = Date.now() + duration
-      while (Date.now() < end);
-    }, milliseconds)
+  /** Keeps the page busy, as an endless loop would, until the answer is called. */
+  hangs(): Promise<() => void> {
+    return holdPage((script) => this.page.evaluate(script))
   }
 
   /** Ends the page's process, as a fault in a graphics driver does. */

@@ -1,8 +1,7 @@
-import { once } from 'node:events'
-import { type AddressInfo, createServer } from 'node:net'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../shell/browser/find'
 import { OutputPage } from './output-page'
+import { until } from './selvane'
 
 /** In CSS pixels, as people hold them. */
 export const IPHONE = { width: 390, height: 844 }
@@ -27,13 +26,23 @@ export class Phone extends OutputPage {
 
   async entersPassword(password: string): Promise<void> {
     await this.page.getByPlaceholder('密码').fill(password)
-    await this.page.getByRole('button', { name: '连接' }).click()
+    await this.connects()
   }
 
-  /** Whoever touches the page gets its controls. */
+  connects(): Promise<void> {
+    return this.page.getByRole('button', { name: '连接', exact: true }).click()
+  }
+
+  /** Whoever touches the page gets its controls for a moment, and who is too slow for them touches it again. */
   async switchesTo(mode: '投影' | '预览'): Promise<void> {
-    await this.page.touchscreen.tap(5, 5)
-    await this.page.getByRole('button', { name: mode }).click()
+    const button = this.page.getByRole('button', { name: mode })
+    await until(`the switch to ${mode}`, async () => {
+      await this.page.touchscreen.tap(5, 5)
+      return button.click({ timeout: 3000 }).then(
+        () => true,
+        () => false,
+      )
+    })
   }
 
   async swipes(dx: number, dy: number): Promise<void> {
@@ -60,14 +69,15 @@ export const openPhoneBrowser = () => chromium.launch({ executablePath: findChro
 
 /** Lets the panel start the service on a port of its own: several programs run side by side in tests. */
 export async function useFreePort(editor: Page): Promise<void> {
-  const probe = createServer().listen(0)
-  await once(probe, 'listening')
-  const { port } = probe.address() as AddressInfo
-  probe.close()
-  await once(probe, 'close')
-  await editor.evaluate((port) => {
+  await editor.evaluate(() => {
     const real = sync
-    const start: typeof sync.start = (_port, password) => real.start(port, password)
+    // The system chooses one, which stays the same for the phones that come back.
+    let chosen = 0
+    const start: typeof sync.start = async (_port, password) => {
+      const status = await real.start(chosen, password)
+      chosen = status.port
+      return status
+    }
     Object.defineProperty(window, 'sync', { value: { ...real, start }, configurable: true })
-  }, port)
+  })
 }

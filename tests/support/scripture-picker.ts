@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { hearNotice } from './notices'
 
 /** The Bible's place in the editor: its card on the left and the dialog that finds passages. */
 export class ScripturePicker {
@@ -52,7 +53,7 @@ export class ScripturePicker {
     const field = this.editor.getByRole('textbox', { name: /^输入经文引用/ })
     await field.fill(text)
     await field.press('Enter')
-    await this.editor.getByText(/^成功添加/).waitFor()
+    await hearNotice(this.editor, /^成功添加/)
   }
 
   /** The references of the passages on the card. */

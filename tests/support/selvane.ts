@@ -10,6 +10,7 @@ import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
+import { rememberNotices } from './notices'
 
 /** The build of this work tree, or another copy of the program. */
 const PROGRAM =
@@ -140,8 +141,12 @@ export class Selvane {
     })
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     // Several full screens drawn without a graphics card take their time on a slow machine.
-    for (const context of this.browser.contexts()) context.setDefaultTimeout(waiting.longestMs)
-    await this.window('editor', undefined, undefined, patience)
+    const contexts = this.browser.contexts()
+    for (const context of contexts) context.setDefaultTimeout(waiting.longestMs)
+    const editor = await this.window('editor', undefined, undefined, patience)
+    if (patience) await this.allAnswer(patience)
+    await Promise.all(contexts.map((context) => context.addInitScript(rememberNotices)))
+    await editor.evaluate(rememberNotices)
   }
 
   /** Everything the program has said on its console. */
@@ -230,15 +235,22 @@ export class Selvane {
     await this.connectAnew()
   }
 
-  /** A connection takes a window whose page has crashed for dead, also when that page is there again. */
+  /**
+   * A connection takes a window whose page has crashed for dead, also when that page is there again. One that is made
+   * too early sees such a window as well: that it doesn't answer is the only sign.
+   */
   private async connectAnew(): Promise<void> {
-    await until('the editor after its crash', async () => {
+    await until('the windows after their crash', async () => {
       await this.browser?.close()
       return this.connect(RETURN_MS).then(
         () => true,
         () => false,
       )
     })
+  }
+
+  private async allAnswer(timeout: number): Promise<void> {
+    await Promise.all(this.pages.map((page) => page.waitForFunction(() => true, undefined, { timeout })))
   }
 
   /** Kills Chromium with all its windows, and waits for the ones that come back. */

@@ -23,6 +23,8 @@ export class SongLibrary {
   async opens(): Promise<void> {
     const countSongs = () => this.editor.evaluate(async () => (await church.getSongSyncStatus()).totalSongs)
     await until('the songs of the catalogue', countSongs)
+    // It may have been closed a moment ago.
+    await this.dialog.waitFor({ state: 'hidden' })
     await this.editor.getByRole('button', { name: '从曲库选择' }).click()
     await this.dialog.waitFor()
   }

@@ -88,10 +88,8 @@ async function readFromCloud(fileId: string): Promise<Buffer> {
   return Buffer.from(await (await fetch(body.url)).arrayBuffer())
 }
 
-const PATIENCE = { timeout: 10_000 }
-
 const firstPiece = ({ events }: { events: UploadEvent[] }) =>
-  vi.waitFor(() => expect(events.at(-1)?.uploadedBytes).toBeGreaterThanOrEqual(6 * MIB), PATIENCE)
+  vi.waitFor(() => expect(events.at(-1)?.uploadedBytes).toBeGreaterThanOrEqual(6 * MIB))
 
 const storedTasks = async () => JSON.parse(await readFile(join(folder, 'cloud-upload/tasks.json'), 'utf8'))
 const copies = () => readdir(join(folder, 'cloud-upload/cache'))
@@ -122,7 +120,7 @@ test('an upload that the end of the program cut off goes on at the next start', 
 
   const after = await startProgram()
   await after.queue.init()
-  await vi.waitFor(() => expect(after.events.at(-1)?.message).toBe('上传完成'), PATIENCE)
+  await vi.waitFor(() => expect(after.events.at(-1)?.message).toBe('上传完成'))
   expect((await readFromCloud(request.fileId)).equals(film)).toBe(true)
   const sent = (await services.control.requests()).filter(({ path }) => path.startsWith(RESUMABLE))
   // It was not begun anew.
@@ -167,7 +165,7 @@ test('a failed upload stays until it is tried again by hand', async () => {
   await expect(queue.retryTask(request.uploadId)).rejects.toThrow('当前登录状态已失效，无法刷新上传凭证')
   world.token = person.token
   expect(await queue.retryTask(request.uploadId)).toBe(true)
-  await vi.waitFor(async () => expect(await storedTasks()).toEqual([]), PATIENCE)
+  await vi.waitFor(async () => expect(await storedTasks()).toEqual([]))
   expect((await readFromCloud(request.fileId)).toString()).toBe('a film')
   expect(await queue.retryTask(request.uploadId)).toBe(false)
 })

@@ -137,6 +137,7 @@ export function FileMenu() {
           icon={<MenuOutlined aria-hidden />}
           aria-haspopup="menu"
           aria-expanded={menu.open}
+          aria-busy={saving || loading}
         />
       </Dropdown>
       {isSavingToCloud && <SaveToCloudModal onClose={() => setSavingToCloud(false)} />}

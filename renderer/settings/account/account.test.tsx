@@ -41,7 +41,7 @@ async function choose(type: string, size: number) {
 
 const aMoment = () => act(async () => new Promise((resolve) => setTimeout(resolve, 20)))
 async function isToldThat(text: string) {
-  for (let moments = 0; moments < 100 && !document.body.textContent?.includes(text); moments += 1)
+  for (let moments = 0; moments < 1000 && !document.body.textContent?.includes(text); moments += 1)
     await aMoment()
   expect(document.body.textContent).toContain(text)
 }

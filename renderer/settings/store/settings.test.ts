@@ -7,10 +7,7 @@ const inReverse = (text: string) => [...text].reverse().join('')
 const secretStore = {
   available: async () => true,
   protect: async (text: string) => `protected:${inReverse(text)}`,
-  reveal: async (text: string) => {
-    await new Promise((resolve) => setTimeout(resolve, 10))
-    return inReverse(text.replace('protected:', ''))
-  },
+  reveal: async (text: string) => inReverse(text.replace('protected:', '')),
 }
 
 /** Loads the store anew, as each window of the program does. */
@@ -131,9 +128,18 @@ describe('the key of a provider', () => {
 
   test('survives changes made before it could be read', async () => {
     await rememberKey('sk-123')
+    let unlock = () => {}
+    const unlocked = new Promise<void>((resolve) => {
+      unlock = resolve
+    })
+    vi.stubGlobal('secrets', {
+      ...secretStore,
+      reveal: (text: string) => unlocked.then(() => secretStore.reveal(text)),
+    })
     const impatient = await openWindow()
     expect(keyIn(impatient)).toBe('')
     impatient.getState().updateAIProvider('openai', { enabled: true })
+    unlock()
     await vi.waitFor(() => expect(keyIn(impatient)).toBe('sk-123'))
     const next = await openWindow()
     await vi.waitFor(() => expect(keyIn(next)).toBe('sk-123'))
