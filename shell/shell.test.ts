@@ -6,7 +6,6 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { app, BrowserWindow, type BrowserWindowOptions, dialog, ipcMain, screen } from '.'
 import { bridgeServer } from './bridge/server'
 import { browser } from './browser/browser'
-import { holdPage } from './hold-page.fixture'
 
 // The real browser, without a screen of its own but with two simulated displays.
 
@@ -90,8 +89,8 @@ async function killPages(): Promise<number> {
 
 const ask = (window: BrowserWindow, code: string) => window.webContents.executeJavaScript(code)
 
-/** Speaks to the browser about the window's page, as a user's hand would. */
-async function touch(window: BrowserWindow, method: string, params = {}): Promise<unknown> {
+/** A line to the browser about the window's page. */
+async function reach(window: BrowserWindow) {
   const { targetInfos } = await browser.call<{ targetInfos: { targetId: string; url: string }[] }>(
     'Target.getTargets',
   )
@@ -100,8 +99,12 @@ async function touch(window: BrowserWindow, method: string, params = {}): Promis
     targetId,
     flatten: true,
   })
-  return browser.call(method, params, sessionId)
+  return (method: string, params = {}) => browser.call(method, params, sessionId)
 }
+
+/** Speaks to the browser about the window's page, as a user's hand would. */
+const touch = async (window: BrowserWindow, method: string, params = {}) =>
+  (await reach(window))(method, params)
 
 async function pressKey(window: BrowserWindow, key: string, modifiers = 0) {
   await touch(window, 'Input.dispatchKeyEvent', { type: 'keyDown', key, modifiers })
@@ -163,8 +166,9 @@ test('a page hears what was sent while it was loading, also after a reload', asy
   await loaded
   await eventually(() => ask(window, 'got')).toEqual(['one', 'two'])
 
+  const reloaded = happened(window.webContents, 'did-finish-load')
   await ask(window, 'setTimeout(() => location.reload()); 0')
-  await happened(window.webContents, 'did-finish-load')
+  await reloaded
   window.webContents.send('news', 'three')
   await eventually(() => ask(window, 'got')).toEqual(['three'])
 })
@@ -285,12 +289,13 @@ test('a window opens though the system ends the processes of all pages meanwhile
 test('a page that hangs is reported until it answers again', async () => {
   const window = await openWindow()
   const hung = happened(window, 'unresponsive')
-  const goOn = await holdPage((script) => ask(window, script))
+  const tell = await reach(window)
+  tell('Runtime.evaluate', { expression: 'while (true);' }).catch(() => {})
   await hung
   const other = await openWindow()
   expect(await ask(other, '1 + 1')).toBe(2)
   const answered = happened(window, 'responsive')
-  goOn()
+  await tell('Runtime.terminateExecution')
   await answered
 })
 

@@ -181,7 +181,7 @@ test('an upload survives the end of the program, and its file stands there once'
   await ben.visits(TEAM)
   const row = ben.file('开场.mp4')
   await row.getByRole('button', { name: '下载文件' }).waitFor()
-  expect([await row.count(), await row.getByText('v1').count()]).toEqual([1, 1])
+  await expect.poll(async () => [await row.count(), await row.getByText('v1').count()]).toEqual([1, 1])
 })
 
 test('they plan who serves, and are warned of whoever can’t', async () => {

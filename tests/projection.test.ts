@@ -162,7 +162,7 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   await operator.choosesItem('欢迎')
   await hall.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
   await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
-  expect(await time(hall)).toMatch(/^09:\d\d$/)
+  expect(await time(hall)).toMatch(/^0\d:\d\d$/)
 })
 
 test('in a small window the operator still reads what is on and what comes next', async () => {

@@ -112,7 +112,7 @@ test('an output that hangs is reported, and holds up nobody', async () => {
   await operator.closesOutputPanel()
   await operator.press('ArrowUp')
   await stage.shows({ header: '脚前的灯 2 / 3' })
-  goesOn()
+  await goesOn()
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await (await operator.opensOutputPanel()).getByText('无响应').waitFor({ state: 'hidden' })
   await operator.closesOutputPanel()

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { holdPage } from '../../shell/hold-page.fixture'
 import { until } from './selvane'
 
 /** What the people in front of a screen see. */
@@ -58,9 +57,11 @@ export class OutputPage {
     }
   }
 
-  /** Keeps the page busy, as an endless loop would, until the answer is called. */
-  hangs(): Promise<() => void> {
-    return holdPage((script) => this.page.evaluate(script))
+  /** Keeps the page busy with an endless loop. Answers how to end it. */
+  async hangs(): Promise<() => Promise<unknown>> {
+    const session = await this.page.context().newCDPSession(this.page)
+    session.send('Runtime.evaluate', { expression: 'while (true);' }).catch(() => {})
+    return () => session.send('Runtime.terminateExecution')
   }
 
   /** Ends the page's process, as a fault in a graphics driver does. */

@@ -220,7 +220,7 @@ export async function makeSampleMedia(folder: string): Promise<SampleMedia> {
       ...encode,
       media.waves,
     ),
-    ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=30', ...encode, media.film),
+    ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=3:d=240', ...encode, media.film),
     ...PAGE_COLOURS.map((colour, index) =>
       ffmpeg('-f', 'lavfi', '-i', `color=${colour}:s=1600x900`, '-frames:v', '1', pages[index]),
     ),
