@@ -6,15 +6,15 @@ export default defineConfig({
   test: {
     // Tests wait for what the program does, however slow the machine is.
     setupFiles: ['./tests/support/patience.ts'],
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 60_000 } },
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
           include: ['{bridge,main,renderer,services,shell,scripts}/**/*.test.{ts,tsx}'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
       {

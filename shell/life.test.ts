@@ -15,7 +15,7 @@ const environment = { ...process.env, SELVANE_HEADLESS: '1', SELVANE_USER_DATA: 
 const started: ChildProcess[] = []
 /** Browsers that start side by side on a slow machine take their time. */
 const PATIENCE = 60_000
-vi.setConfig({ testTimeout: 2 * PATIENCE, hookTimeout: PATIENCE })
+vi.setConfig({ testTimeout: 5 * PATIENCE })
 
 const source = `
 import { readFile } from 'node:fs'

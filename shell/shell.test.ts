@@ -9,9 +9,6 @@ import { browser } from './browser/browser'
 
 // The real browser, without a screen of its own but with two simulated displays.
 
-// On a slow machine it takes its time.
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 })
-
 const folder = mkdtempSync(join(tmpdir(), 'shell-'))
 const pageFile = join(folder, 'pages', 'page.html')
 const openedFile = join(folder, 'opened')
@@ -68,8 +65,7 @@ async function openWindow(options: BrowserWindowOptions = {}): Promise<BrowserWi
 const happened = (target: { once(name: never, listener: () => void): unknown }, name: string) =>
   new Promise<void>((resolve) => target.once(name as never, () => resolve()))
 
-/** A busy machine needs its time. */
-const eventually = (look: () => unknown) => expect.poll(look, { timeout: 30_000 })
+const eventually = (look: () => unknown) => expect.poll(look)
 
 /** Answers with how many processes there were; the worker that opens windows has one, too. */
 async function killPages(): Promise<number> {

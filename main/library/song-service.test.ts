@@ -48,7 +48,7 @@ const ids = async (found: Promise<readonly { id: number }[]>) => (await found).m
 
 beforeAll(async () => {
   for (const name of ['authors', 'search', 'similarity']) await buildWorkerForTests(`song-${name}-worker`)
-}, 60_000)
+})
 
 beforeEach(async () => {
   embedding = { embedding: [1, 0] }

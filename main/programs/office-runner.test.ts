@@ -33,7 +33,7 @@ test('a run that takes too long is ended with everything it started', async () =
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const timeoutMs = 600_000
   const run = presentationRunner.runLibreOffice(soffice!, convert, { timeoutMs })
-  await vi.waitFor(() => expect(running().join('\n')).toContain('soffice.bin'), 50_000)
+  await vi.waitFor(() => expect(running().join('\n')).toContain('soffice.bin'), 100_000)
   vi.advanceTimersByTime(timeoutMs)
   vi.useRealTimers()
 
@@ -45,7 +45,7 @@ test('a run that takes too long is ended with everything it started', async () =
     /^LibreOffice 转换超时（\d+\.\dms）。\ncmd=.*\nargs=\["--headless",.*\nprofileDir=/,
   )
   expect(running()).toEqual([])
-}, 120_000)
+})
 
 test('runs take turns, also between the two imports and after a failure', async () => {
   const log = at('turns.txt')

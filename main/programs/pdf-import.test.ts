@@ -211,4 +211,4 @@ test('draws even a protected file with the office suite when there is nothing el
   expect(last.rendererUsed).toBe('libreoffice')
   expect(progress.map(({ message }) => message)).toContain('正在生成图片（LibreOffice，2/2）...')
   expect((await lookAt(pages[1].imageUrl, [0.1, 0.1], [0.9, 0.9])).colours).toEqual([RED, WHITE])
-}, 60_000)
+})

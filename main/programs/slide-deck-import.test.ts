@@ -54,13 +54,13 @@ test('a deck asked for during the warm-up becomes one sharp image for each slide
     '已生成 4/4 张图片',
     '导入完成（ms）',
   ])
-}, 60_000)
+})
 
 test('a name as long as the system allows is no obstacle', async () => {
   const deck = at(`${'奇'.repeat(83)}.pptx`)
   await makeDeck(deck, 1)
   expect(await importPPT(deck)).toHaveLength(1)
-}, 60_000)
+})
 
 test.each([
   [
@@ -92,4 +92,4 @@ test('what cannot become slides fails and says why', async () => {
   await expect(importPPT(at('empty.pptx'))).rejects.toThrow('文件是空的')
   await writeFile(at('broken.pptx'), 'PK\u0003\u0004 no deck at all')
   await expect(importPPT(at('broken.pptx'))).rejects.toThrow(/PPT 转换为 PDF 失败|LibreOffice 退出码异常/)
-}, 60_000)
+})

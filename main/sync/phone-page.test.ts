@@ -3,7 +3,13 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { PreviewState, ProjectionData, SyncControlMessage } from '../../bridge/records'
 // @ts-expect-error: the build is plain JavaScript
@@ -26,8 +32,6 @@ vi.mock('../page-locations', async (importOriginal) => ({
   },
 }))
 
-// Real pages take their time on a busy machine.
-vi.setConfig({ testTimeout: 60_000 })
 setUpTestFolder()
 const editor = new BrowserWindow({})
 const commands = () =>
@@ -69,15 +73,22 @@ const page = (content: string, more: Partial<ProjectionData> = {}) =>
 
 const IPHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, locale: 'zh-CN' }
 
-async function open(address: string, options: BrowserContextOptions = {}): Promise<Page> {
-  const phone = await (await browser.newContext({ ...IPHONE, ...options })).newPage()
+async function takePhone(options: BrowserContextOptions = {}): Promise<BrowserContext> {
+  const context = await browser.newContext({ ...IPHONE, ...options })
+  // A busy machine needs its time.
+  context.setDefaultTimeout(60_000)
+  return context
+}
+
+async function open(address: string, options?: BrowserContextOptions): Promise<Page> {
+  const phone = await (await takePhone(options)).newPage()
   await phone.goto(address)
   return phone
 }
 const ownAddress = () => `http://127.0.0.1:${port}/`
 
 test('the first picture is there after less than 300 KB', async () => {
-  const phone = await (await browser.newContext(IPHONE)).newPage()
+  const phone = await (await takePhone()).newPage()
   const sizes: Promise<number>[] = []
   phone.on('requestfinished', (request) => {
     sizes.push(request.sizes().then(({ responseBodySize }) => responseBodySize))
@@ -90,7 +101,7 @@ test('the first picture is there after less than 300 KB', async () => {
 })
 
 test('whoever opens the page without a computer chooses one, which is remembered', async () => {
-  const context = await browser.newContext(IPHONE)
+  const context = await takePhone()
   // As installed from elsewhere: the page's own address has no port.
   await context.route('http://phones.test/**', async (route) => {
     const { pathname } = new URL(route.request().url())
@@ -142,7 +153,7 @@ class Network {
 
 test('a phone whose network went without a word notices, says so, and comes back', async () => {
   const network = new Network()
-  const phone = await (await browser.newContext(IPHONE)).newPage()
+  const phone = await (await takePhone()).newPage()
   await phone.clock.install()
   await phone.goto(await network.opens())
   await phone.getByText('你的话是我脚前的灯').waitFor()
@@ -159,7 +170,7 @@ test('a phone whose network went without a word notices, says so, and comes back
 
 test('a computer with a new address is found by its name', async () => {
   const network = new Network()
-  const phone = await (await browser.newContext(IPHONE)).newPage()
+  const phone = await (await takePhone()).newPage()
   await phone.clock.install()
   const named = phone.waitForResponse(/resource-base/)
   await phone.goto(await network.opens())

@@ -40,4 +40,4 @@ test('a value that was overwritten is gone from the disk, and all others stay', 
   })
   await second.browser.close()
   await rm(profile, { recursive: true, force: true })
-}, 60_000)
+})

@@ -1,5 +1,6 @@
 import { chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../shell/browser/find'
+import { waiting } from './selvane'
 
 interface Account {
   readonly code: string
@@ -13,6 +14,7 @@ interface Account {
 export async function approveInBrowser(address: string, account: Account): Promise<() => Promise<void>> {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const page = await browser.newPage({ locale: 'zh-CN' })
+  page.setDefaultTimeout(waiting.longestMs)
   await page.goto(address)
   await fill(page, account)
   await page.getByRole('button', { name: '授权登录' }).click()

@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../shell/browser/find'
 import { OutputPage } from './output-page'
-import { until } from './selvane'
+import { until, waiting } from './selvane'
 
 /** In CSS pixels, as people hold them. */
 export const IPHONE = { width: 390, height: 844 }
@@ -19,6 +19,7 @@ export class Phone extends OutputPage {
       hasTouch: true,
       locale: 'zh-CN',
     })
+    context.setDefaultTimeout(waiting.longestMs)
     const page = await context.newPage()
     await page.goto(address)
     return new Phone(page)

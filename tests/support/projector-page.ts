@@ -9,6 +9,7 @@ import { vi } from 'vitest'
 import type { ChurchAPI, Environment } from '../../bridge/page-bridge'
 import type { ProjectionData, VideoPlaybackState, WidgetRuntimeState } from '../../bridge/records'
 import { findChromium } from '../../shell/browser/find'
+import { waiting } from './selvane'
 
 const RENDERER = fileURLToPath(new URL('../../renderer/', import.meta.url))
 
@@ -62,6 +63,7 @@ export async function startProjectorPages(): Promise<ProjectorPages> {
   return {
     async open({ width = 1280, height = 720, query = '', resources = '' } = {}) {
       const context = await browser.newContext({ viewport: { width, height } })
+      context.setDefaultTimeout(waiting.longestMs)
       const page = await context.newPage()
       await page.addInitScript(installStandIn, resources)
       await page.goto(`${pathToFileURL(join(folder, 'projector.html'))}${query}`)
