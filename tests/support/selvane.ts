@@ -139,7 +139,7 @@ export class Selvane {
       const file = join(this.userData, 'debug-port')
       return existsSync(file) && readFileSync(file, 'utf8').trim()
     })
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: waiting.longestMs })
     // Several full screens drawn without a graphics card take their time on a slow machine.
     const contexts = this.browser.contexts()
     for (const context of contexts) context.setDefaultTimeout(waiting.longestMs)
