@@ -10,6 +10,7 @@ import { createListedItems } from './listed-items'
 import styles from './ProgramList.module.css'
 import { ProgramRow } from './ProgramRow'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
+import { useFarRows } from './use-far-rows'
 import { useProgramImport } from './use-program-import'
 import { useReordering } from './use-reordering'
 
@@ -91,7 +92,9 @@ function RunningOrder() {
   const activeProfile = useProgramStore((state) => state.getActiveProfile())
   const { hasProfileSlideOverride } = useProgramStore.getState()
   const { draggedIndex, dropPlace, dragHandlers } = useReordering()
-  const order = useCurrentInSight()
+  const order = useRef<HTMLFieldSetElement>(null)
+  useCurrentInSight(order)
+  useFarRows(order, items)
 
   return (
     // A disabled group switches off the buttons of all rows without drawing the rows anew.
@@ -126,8 +129,7 @@ function RunningOrder() {
 }
 
 /** A smaller window still shows the current item. */
-function useCurrentInSight(): RefObject<HTMLFieldSetElement | null> {
-  const order = useRef<HTMLFieldSetElement>(null)
+function useCurrentInSight(order: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const panel = order.current?.parentElement
     if (!panel) return
@@ -135,8 +137,7 @@ function useCurrentInSight(): RefObject<HTMLFieldSetElement | null> {
     const observer = new ResizeObserver(show)
     observer.observe(panel)
     return () => observer.disconnect()
-  }, [])
-  return order
+  }, [order])
 }
 
 /** A selected item may have been deleted since. */
