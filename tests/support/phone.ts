@@ -20,6 +20,7 @@ export class Phone extends OutputPage {
       locale: 'zh-CN',
     })
     context.setDefaultTimeout(waiting.longestMs)
+    await context.addInitScript(keepTrust)
     const page = await context.newPage()
     await page.goto(address)
     return new Phone(page)
@@ -64,6 +65,17 @@ export class Phone extends OutputPage {
     await touch('touchEnd')
     await session.detach()
   }
+}
+
+/**
+ * Runs in the page. After 20 seconds without an answer a phone takes the computer for gone, and then wants its password
+ * again: here the computer is only busy.
+ */
+function keepTrust(): void {
+  const wait = window.setTimeout
+  const waitUnlessLong = (act: TimerHandler, delay = 0, ...rest: unknown[]) =>
+    delay < 20_000 ? wait(act, delay, ...rest) : 0
+  window.setTimeout = waitUnlessLong as typeof window.setTimeout
 }
 
 export const openPhoneBrowser = () => chromium.launch({ executablePath: findChromium() })
