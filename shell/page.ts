@@ -308,8 +308,6 @@ export class Page {
     await Promise.all([
       this.#ask('Page.enable'),
       this.#ask('Runtime.enable'),
-      // For the place of an error object the browser would read the page's whole program a second time.
-      this.#call('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       this.#ask('Runtime.addBinding', { name: 'report', executionContextName: WORLD }),
       this.#addWindowScript(),
       this.#ask('Page.addScriptToEvaluateOnNewDocument', { source: pageOpenScript }),
@@ -413,6 +411,9 @@ ${script}
       const { parentId, unreachableUrl } = params.frame as { parentId?: string; unreachableUrl?: string }
       if (parentId !== undefined) return
       this.#isLeaving = false
+      // For the place of an error object the browser would read the page's whole program a second time. With each new
+      // page it forgets that we don't want to know.
+      void this.#call('Runtime.setMaxCallStackSizeToCapture', { size: 0 })
       // The user can reload a crashed page with the browser's own button.
       this.isCrashed = false
       if (unreachableUrl) this.#endLoading(new Error(`${unreachableUrl} can't be loaded`))

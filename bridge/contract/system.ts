@@ -1,4 +1,5 @@
 import type {
+  AuthState,
   FileAssociationFixResult,
   FileAssociationStatus,
   HandedOverProgram,
@@ -33,6 +34,8 @@ export const environment = {
   platformApiUrl: value<string>(),
   /** those that ran when the page started */
   countdowns: value<readonly RunningCountdown[]>(),
+  /** for the editor, which then needn't ask before it shows itself; empty when it isn't known yet */
+  signIn: value<AuthState | ''>(),
 }
 
 export const network = {

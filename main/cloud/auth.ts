@@ -22,6 +22,7 @@ const authPollRequests = new Map<string, Promise<boolean>>()
 let signOuts = 0
 
 let firstRead: Promise<void> | undefined
+let wasRead = false
 let lastWrite: Promise<void> = Promise.resolve()
 
 /**
@@ -135,6 +136,9 @@ export async function getAuthState(): Promise<AuthState> {
   return describeState()
 }
 
+/** The same at once, if the stored sign-in is known already. */
+export const getKnownAuthState = (): AuthState | undefined => (wasRead ? describeState() : undefined)
+
 /** An access token that works, renewed when it is about to expire; null when there is none to be had. */
 export async function getAccessToken(): Promise<string | null> {
   await readStoredSession()
@@ -183,6 +187,7 @@ const isVerificationDue = () => currentAuth !== null && Date.now() > currentAuth
 function readStoredSession(): Promise<void> {
   firstRead ??= loadAuth().then((stored) => {
     if (signOuts === 0) currentAuth ??= stored
+    wasRead = true
   })
   return firstRead
 }

@@ -1,6 +1,7 @@
 import type { StartValues } from '../../bridge/page-bridge'
 import type { TitleBarOverlay } from '../../bridge/records'
 import { BrowserWindow, type BrowserWindowOptions } from '../../shell'
+import { getKnownAuthState } from '../cloud/auth'
 import { platformApiUrl } from '../cloud/platform'
 import { type PageName, pageFile, readBridgeScript } from '../page-locations'
 import { getPreferredSystemLanguage } from '../system-language'
@@ -25,6 +26,9 @@ export function openPageWindow(
     // Read anew for each page: the window may have to open again much later.
     get countdowns() {
       return getRunningCountdowns()
+    },
+    get signIn() {
+      return (page === 'editor' && getKnownAuthState()) || ''
     },
   }
   const window = new BrowserWindow({

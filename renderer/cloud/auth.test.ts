@@ -61,6 +61,17 @@ test('changes in the main process are followed', async () => {
   expect(useAuthStore.getState().isAuthenticated).toBe(false)
 })
 
+test('a window that knows the sign-in from its start shows itself at once, and still learns of a sign-out', async () => {
+  vi.stubGlobal('environment', { signIn: signedIn })
+  vi.resetModules()
+  const { useAuthStore, initAuthListener } = await import('./auth')
+  expect(useAuthStore.getState()).toMatchObject({ ...signedIn, isLoading: false })
+  mainProcess.getState.mockResolvedValueOnce({ ...signedIn, isAuthenticated: false })
+  initAuthListener()
+  expect(useAuthStore.getState().isLoading).toBe(false)
+  await vi.waitFor(() => expect(useAuthStore.getState().isAuthenticated).toBe(false))
+})
+
 describe('the spaces', () => {
   const answer = (body: object) => platform.mockResolvedValueOnce(new Response(JSON.stringify(body)))
 

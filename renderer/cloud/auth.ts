@@ -40,11 +40,13 @@ const signedOut = {
 /** The sign-in of the main process as this window knows it, and the user's spaces. */
 export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
   const takeState = async () => get().setAuthState(await authAPI.getState())
+  const known = globalThis.environment?.signIn
 
   return {
     ...signedOut,
-    isLoading: true,
     lastVerifiedAt: null,
+    ...known,
+    isLoading: !known,
 
     setAuthState: ({ isAuthenticated, user, accessToken, lastVerifiedAt, deviceName, boundAt }) =>
       set({ isAuthenticated, user, accessToken, lastVerifiedAt, deviceName, boundAt, isLoading: false }),
@@ -92,8 +94,10 @@ export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
 
 /** Follows the sign-in until the function it returns is called. */
 export function initAuthListener(): () => void {
-  const { setAuthState, checkAuth } = useAuthStore.getState()
+  const { isLoading, setAuthState, checkAuth } = useAuthStore.getState()
   const unsubscribe = authAPI.onStateChanged(setAuthState)
-  checkAuth().catch((error) => console.error('The sign-in is unknown', error))
+  // Known since the page's start, it may only have changed a moment ago: nobody has to wait for that.
+  const checked = isLoading ? checkAuth() : authAPI.getState().then(setAuthState)
+  checked.catch((error) => console.error('The sign-in is unknown', error))
   return unsubscribe
 }

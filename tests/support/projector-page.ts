@@ -108,7 +108,7 @@ function installStandIn(resources: string): void {
   }
   Object.assign(globalThis, {
     church,
-    environment: { platformApiUrl: '', countdowns: [] } satisfies Environment,
+    environment: { platformApiUrl: '', countdowns: [], signIn: '' } satisfies Environment,
     standIn: {
       sent,
       listenedAtOnce: false,
