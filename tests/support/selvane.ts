@@ -11,6 +11,7 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
 import { rememberNotices } from './notices'
+import { keepPopupsStill } from './still-popups'
 
 /** The build of this work tree, or another copy of the program. */
 const PROGRAM =
@@ -145,8 +146,10 @@ export class Selvane {
     for (const context of contexts) context.setDefaultTimeout(waiting.longestMs)
     const editor = await this.window('editor', undefined, undefined, patience)
     if (patience) await this.allAnswer(patience)
-    await Promise.all(contexts.map((context) => context.addInitScript(rememberNotices)))
-    await editor.evaluate(rememberNotices)
+    for (const prepare of [rememberNotices, keepPopupsStill]) {
+      await Promise.all(contexts.map((context) => context.addInitScript(prepare)))
+      await editor.evaluate(prepare)
+    }
   }
 
   /** Everything the program has said on its console. */
