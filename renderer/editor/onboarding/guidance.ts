@@ -1,6 +1,7 @@
 import { create } from 'zustand'
 import { useProgramStore } from '../../program/store'
 import { useSettingsStore } from '../../settings/store/settings'
+import { programAPI } from '../../system/program'
 import i18n from '../../texts'
 import { startNewProgram } from '../files/new-program'
 import { findOnboardingLyricsSlide, getBlankOnboardingDemoItems } from './sample-song'
@@ -18,19 +19,27 @@ const TOUR_DELAY_MS = 300
 
 let isAtWork = false
 
-export function openWelcomeAtFirstStart(): void {
-  if (isAtWork) return
-  const { completed, step } = useSettingsStore.getState().preferences.onboarding
-  if (!completed && step === 0) useGuidance.setState({ welcomeOpen: true })
+/** Opens the welcome for newcomers, and for nobody who has opened a file before. */
+export async function openWelcomeAtFirstStart(): Promise<void> {
+  if (!isNew()) return
+  const files = await programAPI.getRecentFiles().catch(() => [])
+  if (files.length > 0) goOnWithoutWelcome()
+  else if (!isAtWork) useGuidance.setState({ welcomeOpen: true })
 }
 
 /**
- * For whoever goes on after a crash. It may have cost the settings their last minute, and with it the welcome's end:
- * nobody is welcomed in the middle of a service.
+ * For whoever has been here before. A crash may have cost the settings their last minute, and with it the welcome's end:
+ * nobody is welcomed in the middle of a service, nor at any start after that.
  */
 export function goOnWithoutWelcome(): void {
   isAtWork = true
   useGuidance.setState({ welcomeOpen: false })
+  if (isNew()) useSettingsStore.getState().completeOnboarding()
+}
+
+function isNew(): boolean {
+  const { completed, step } = useSettingsStore.getState().preferences.onboarding
+  return !completed && step === 0
 }
 
 export function finishWelcome(startTour: boolean): void {
