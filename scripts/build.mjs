@@ -101,7 +101,9 @@ async function buildAll({ minify = true } = {}) {
   await Promise.all([mainProcess, preload, pages, buildPhonePage({ minify })])
   // The rules of the UI kit, which the pages link to.
   copyFileSync(join(projectRoot, 'node_modules/antd/dist/antd.css'), join(dist, 'renderer/kit.css'))
-  copyFileSync(join(projectRoot, 'renderer/ui/start-fonts.js'), join(dist, 'renderer/start-fonts.js'))
+  for (const script of ['start-fonts.js', 'system-fonts.js']) {
+    copyFileSync(join(projectRoot, 'renderer/ui', script), join(dist, 'renderer', script))
+  }
 }
 
 /** In a folder of its own, since all of it can be had over the network. */

@@ -7,12 +7,8 @@
 
   document.fonts.load('1em "Noto Sans SC Variable"', localStorage.getItem(KEY) ?? '').catch(() => {})
 
-  // For letters whose file isn't there it also reads a font of the system, in each weight, and Chinese ones are large.
-  const sample = document.createElement('div')
-  sample.innerHTML = 'a<b>a</b>'
-  document.body.append(sample)
-  sample.getBoundingClientRect()
-  sample.remove()
+  // As long as one of the files isn't there, the first text also needs a font of the system.
+  new Worker('./system-fonts.js')
 
   const remember = () => {
     const hints = [...document.querySelectorAll('[placeholder]')].map(({ placeholder }) => placeholder)
