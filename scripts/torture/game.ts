@@ -81,6 +81,10 @@ export class Game {
       const place = join(folder, String(media.length))
       media.push(await makeHostileMedia(dice.pick(KINDS_BY_FREQUENCY), place, this.sound.media, dice))
     }
+    // Manuscripts go into the open programme. When all the hostile ones are refused, that must not be the good one.
+    const other = join(folder, '0.qz')
+    await copyFile(this.good.file, other)
+    await this.desk.opens(other)
     const importing = media.map((file) => this.imports(file))
     const fetching = this.fetchesSongs(dice)
     for (let count = 1; count <= PROGRAMS_PER_ROUND; count++) {
