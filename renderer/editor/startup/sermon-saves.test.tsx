@@ -4,12 +4,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { SermonSavePayload } from '../../../bridge/records'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
-import { held, openProgram, sermon } from '../../program/samples'
+import { held, openProgram, sermon, song } from '../../program/samples'
+import { DEFAULT_STYLE } from '../../program/style'
 import { closeEditor, show } from '../items/form.fixture'
 import { openSermonWindow, useSermonSaves } from './sermon-saves'
 
 const red = { text: { color: '#ff0000' } }
 const blue = { text: { color: '#0000ff' } }
+const blackOnWhite = { ...DEFAULT_STYLE, text: { ...DEFAULT_STYLE.text, color: '#000000' } }
 
 const page = (title: string, pmPos: number, state: Partial<SermonProjectionSlide> = {}) =>
   ({
@@ -117,4 +119,19 @@ test('of a window that was lost the text comes without pages, which are made her
   expect(held().program[0]).toMatchObject({
     projectionSlides: [{ title: '光', hidden: true }, { title: '盐' }],
   })
+})
+
+test.each([
+  ['a page turn is nothing to save', () => held().setCurrentSection('b', 1), false],
+  ['an edit of another item is', () => held().renameSlide('b', '另一首'), true],
+  ['a change of the looks is, too', () => held().setDefaultStyle(blackOnWhite), true],
+])('%s while the sermon is written into the file', async (_name, change, isDirty) => {
+  const saveProgramDirect = async () => {
+    change()
+    return '/church/easter.qz'
+  }
+  vi.stubGlobal('church', { ...church, saveProgramDirect })
+  openProgram({ program: [sermon('a', []), song('b', ['1', '2'])], currentFilePath: '/church/easter.qz' })
+  await save(payload({ slideId: 'a' }))
+  expect(held().isDirty).toBe(isDirty)
 })

@@ -11,6 +11,7 @@ import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
 import { noteSave } from '../files/running-saves'
+import { watchContent } from '../files/saved-content'
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -93,11 +94,11 @@ function keepOwnState(saved: Pages, current: Pages, shared: Pages): Pages {
 async function saveIntoFile(): Promise<void> {
   const { currentFilePath, getProgram, markClean, program } = useProgramStore.getState()
   if (!currentFilePath) return
+  const isUnchanged = watchContent()
   const saved = await programAPI.saveDirect(getProgram(), currentFilePath, {
     includeOriginals: includesOriginals(program),
   })
-  // An edit made while the file was being written isn't in it.
-  if (saved && useProgramStore.getState().program === program) markClean()
+  if (saved && isUnchanged()) markClean()
 }
 
 /** What the preacher writes reaches the running order and, when the programme has a file, that file. */
