@@ -78,7 +78,7 @@ export function ColorSwatch({ label, value, hasAlpha = false, onChange }: ColorF
 export function ColorField(props: ColorFieldProps) {
   return (
     <div className={styles.toggle}>
-      <span className={styles.label}>{props.label}</span>
+      <span>{props.label}</span>
       <ColorSwatch {...props} />
     </div>
   )
@@ -94,7 +94,7 @@ export function ToggleField({ label, ...toggle }: ToggleFieldProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may name
     <label className={styles.toggle}>
-      <span className={styles.label}>{label}</span>
+      <span>{label}</span>
       <Switch size="small" aria-label={label} {...toggle} />
     </label>
   )

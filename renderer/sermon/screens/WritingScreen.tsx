@@ -49,7 +49,7 @@ export function WritingScreen() {
         >
           <Outline />
         </Splitter.Panel>
-        <Splitter.Panel className={styles.desk}>
+        <Splitter.Panel>
           <div className={styles.scroller} data-scroller>
             <div className={styles.column}>
               <Header />

@@ -73,7 +73,7 @@ function ColorButton({ tool, editor }: { readonly tool: TableTool; readonly edit
 function CellColors({ editor }: { readonly editor: Editor }) {
   return (
     // The selected cells stay selected.
-    <div className={styles.colors} onMouseDown={(event) => event.preventDefault()}>
+    <div onMouseDown={(event) => event.preventDefault()}>
       <div className={styles.presets}>
         {CELL_BG_PRESETS.map((color) => (
           <button
