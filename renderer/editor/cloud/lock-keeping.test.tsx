@@ -60,6 +60,18 @@ test('the lock is kept while the file is open, and given back when another takes
   expect(asked).toHaveLength(4)
 })
 
+test('saving every few minutes doesn’t put the renewal off', async () => {
+  for (const version of [1, 2, 3, 4]) {
+    await open(session('f1', version))
+    await wait(4)
+  }
+  expect(asked).toEqual(Array(3).fill('POST f1/lock/heartbeat'))
+  expect(useCloudFileStore.getState().currentCloudFile).toMatchObject({
+    version: 4,
+    lock: { expiresAt: '2026-03-01T10:20:00Z' },
+  })
+})
+
 test('a renewal that fails is told once, until it works again', async () => {
   const warnings = () => document.body.textContent?.split('Cloud edit lock renewal failed').length
   answer = () => Response.json({ error: '编辑锁已失效' }, { status: 404 })

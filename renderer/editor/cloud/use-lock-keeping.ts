@@ -24,6 +24,8 @@ export function useLockKeeping(): void {
   const file = useCloudFileStore((state) => state.currentCloudFile)
   // Renewing the lock renews the token too, which is no reason to begin anew.
   const isSignedIn = useAuthStore((state) => state.accessToken !== null)
+  // Nor is a save, or whoever saves often would never renew it.
+  const { spaceId, fileId } = file ?? {}
   const previous = useRef<CloudFileSession | null>(null)
   /** the file whose failing renewal has been told already */
   const warned = useRef<string | null>(null)
@@ -48,11 +50,10 @@ export function useLockKeeping(): void {
 
   useEffect(() => {
     const { setHeartbeatError, updateCurrentCloudLock } = useCloudFileStore.getState()
-    if (!file || !isSignedIn) {
+    if (!spaceId || !fileId || !isSignedIn) {
       setHeartbeatError(null)
       return
     }
-    const { spaceId, fileId, lock } = file
     let isCurrent = true
     const renew = async () => {
       try {
@@ -62,7 +63,8 @@ export function useLockKeeping(): void {
         if (!isCurrent) return
         warned.current = null
         setHeartbeatError(null)
-        updateCurrentCloudLock(lock && { ...lock, expiresAt })
+        const lock = useCloudFileStore.getState().currentCloudFile?.lock
+        if (lock) updateCurrentCloudLock({ ...lock, expiresAt })
       } catch (error) {
         if (!isCurrent) return
         setHeartbeatError((error as Partial<Error>).message || t('titleBar.cloudLockFailed'))
@@ -81,7 +83,7 @@ export function useLockKeeping(): void {
       isCurrent = false
       clearInterval(timer)
     }
-  }, [file, isSignedIn, message, t])
+  }, [spaceId, fileId, isSignedIn, message, t])
 }
 
 /**
