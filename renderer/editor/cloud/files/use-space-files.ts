@@ -12,19 +12,25 @@ export function useSpaceFiles(spaceId: string) {
   const [files, setFiles] = useState<readonly CloudFile[]>([])
   const [isLoading, setLoading] = useState(false)
   const shown = useRef<string | null>(null)
+  const requests = useRef(0)
 
   const load = useCallback(async () => {
+    // The list may have turned to another space, or closed.
+    if (shown.current !== spaceId) return
+    requests.current += 1
+    const request = requests.current
+    // After several changes in a row, an older answer may come last.
+    const isWanted = () => shown.current === spaceId && requests.current === request
     setLoading(true)
     try {
       const reply = await askPlatform<{ readonly files?: readonly CloudFile[] }>(
         pathOf('spaces', spaceId, 'files'),
       )
-      // The list may have turned to another space, or closed.
-      if (reply && shown.current === spaceId) setFiles(reply.files ?? [])
+      if (reply && isWanted()) setFiles(reply.files ?? [])
     } catch (error) {
-      if (shown.current === spaceId) message.error((error as Error).message || t('fileList.loadFailed'))
+      if (isWanted()) message.error((error as Error).message || t('fileList.loadFailed'))
     } finally {
-      setLoading(false)
+      if (isWanted()) setLoading(false)
     }
   }, [spaceId, message, t])
 
