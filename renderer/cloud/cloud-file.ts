@@ -25,3 +25,9 @@ export const useCloudFileStore = create<CloudFileState & CloudFileActions>()((se
   setHeartbeatError: (heartbeatError) => set({ heartbeatError }),
   clearCurrentCloudFile: () => set({ currentCloudFile: null, heartbeatError: null }),
 }))
+
+/** What the editor knows of this file, if it has it open. */
+export function findOpenCloudFile(spaceId: string, fileId: string): CloudFileSession | null {
+  const { currentCloudFile } = useCloudFileStore.getState()
+  return currentCloudFile?.fileId === fileId && currentCloudFile.spaceId === spaceId ? currentCloudFile : null
+}

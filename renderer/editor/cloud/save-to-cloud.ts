@@ -1,6 +1,6 @@
 import type { CloudFileSession, CloudProgramPayload } from '../../../bridge/records'
 import { pathOf } from '../../cloud/ask-platform'
-import { useCloudFileStore } from '../../cloud/cloud-file'
+import { findOpenCloudFile, useCloudFileStore } from '../../cloud/cloud-file'
 import { platformFetch } from '../../cloud/platform-fetch'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
@@ -40,10 +40,10 @@ export async function saveNextVersion(
     versionBody(saving),
   )
   // The lock may have been renewed meanwhile.
-  const { currentCloudFile, setCurrentCloudFile } = useCloudFileStore.getState()
-  const isStillOpen = currentCloudFile?.fileId === file.fileId && currentCloudFile.spaceId === file.spaceId
-  if (isStillOpen) {
-    setCurrentCloudFile({ ...currentCloudFile, fileName, version: reply.version ?? file.version + 1 })
+  const opened = findOpenCloudFile(file.spaceId, file.fileId)
+  if (opened) {
+    const version = reply.version ?? file.version + 1
+    useCloudFileStore.getState().setCurrentCloudFile({ ...opened, fileName, version })
   }
 }
 

@@ -2,7 +2,7 @@ import { App, Input, Modal } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
-import { useCloudFileStore } from '../../../cloud/cloud-file'
+import { findOpenCloudFile, useCloudFileStore } from '../../../cloud/cloud-file'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import type { CloudFile } from './records'
 
@@ -35,9 +35,10 @@ export function RenameDialog({ spaceId, file, onRenamed, onClose }: RenameDialog
         { name: name + ending },
       )
       if (!reply) throw new Error(t('auth.pleaseLogin'))
-      const { currentCloudFile, setCurrentCloudFile } = useCloudFileStore.getState()
-      if (currentCloudFile?.fileId === file.id && currentCloudFile.spaceId === spaceId) {
-        setCurrentCloudFile({ ...currentCloudFile, fileName: reply.file?.name ?? name + ending })
+      const opened = findOpenCloudFile(spaceId, file.id)
+      if (opened) {
+        const fileName = reply.file?.name ?? name + ending
+        useCloudFileStore.getState().setCurrentCloudFile({ ...opened, fileName })
       }
       await onRenamed()
       message.success(t('fileList.fileRenamed'))

@@ -3,10 +3,10 @@ import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { readProgram } from '../../../../bridge/checks/read-program'
 import { listCloudReferences } from '../../../../bridge/cloud-references'
-import type { CloudFileLock, CloudFileSession, ProgramDocument } from '../../../../bridge/records'
+import type { CloudFileSession, ProgramDocument } from '../../../../bridge/records'
 import { pathOf } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
-import { useCloudFileStore } from '../../../cloud/cloud-file'
+import { findOpenCloudFile } from '../../../cloud/cloud-file'
 import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../../cloud/file-lock'
 import { platformFetch } from '../../../cloud/platform-fetch'
 import { authAPI } from '../../../system/auth'
@@ -34,6 +34,17 @@ type NoticeKey =
   | 'downloadingCloudFile'
   | 'parsingAndCaching'
 
+type Tell = (step: NoticeKey) => void
+
+interface LoadedProgram {
+  readonly program: ProgramDocument
+  readonly isFromCache: boolean
+  /** what the operator should know of a programme that was mended */
+  readonly warning?: string
+  /** how many of its media could not be brought */
+  readonly missing: number
+}
+
 /** Opening programmes of a space: under its edit lock, with all media, and with a notice for every step. */
 export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
   const { t } = useTranslation('common')
@@ -43,83 +54,84 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
   /** the programmes opened last, ready to be shown again */
   const cache = useRef(new Map<string, ProgramDocument>())
 
-  const openInEditor = async ({ id: fileId, name: fileName, current_version: version }: CloudFile) => {
-    const key = `cloud-open-${fileId}`
-    const cacheKey = `${fileId}:${version}`
-    const { currentCloudFile } = useCloudFileStore.getState()
-    const isHeld = currentCloudFile?.fileId === fileId && currentCloudFile.spaceId === spaceId
-    let lock: CloudFileLock | null = isHeld ? currentCloudFile.lock : null
-    let token: string | null = null
-    let hasTakenLock = false
-    let isSlow = false
+  const load = async (file: CloudFile, token: string, tell: Tell): Promise<LoadedProgram> => {
+    const cacheKey = `${file.id}:${file.current_version}`
+    const cached = cache.current.get(cacheKey)
+    if (cached) {
+      console.log(`[cloud-open] Program缓存命中: ${cacheKey}`)
+      tell('restoringFromCache')
+      return { program: structuredClone(cached), isFromCache: true, missing: 0 }
+    }
 
-    const tell = (step: NoticeKey) =>
+    tell('fetchingCloudFile')
+    const path = `${pathOf('spaces', spaceId, 'files', file.id)}/download`
+    const { content, url } = await platformFetch<DownloadReply>(path, { token })
+    let stored: ProgramDocument | null | undefined = content
+    if (!stored && url) {
+      tell('downloadingCloudFile')
+      stored = await cloudAPI.loadFromUrl(url)
+    }
+    if (!stored) throw new Error(t('fileList.loadFailedShort'))
+
+    tell('parsingAndCaching')
+    // It was written by another program, perhaps a later or a broken one.
+    const { document, warning } = readProgram(stored)
+    const program = await resolveCloudRefsInProgram(document, token)
+    const missing = new Set(listCloudReferences(program).map(({ path }) => path)).size
+    // The next opening tries again to bring what is missing.
+    if (missing === 0) cache.current.set(cacheKey, structuredClone(program))
+    for (const oldest of cache.current.keys()) {
+      if (cache.current.size > CACHED_PROGRAMS) cache.current.delete(oldest)
+    }
+    console.log(`[cloud-open] Program缓存写入: ${cacheKey}, 当前缓存数=${cache.current.size}`)
+    return { program, isFromCache: false, warning, missing }
+  }
+
+  /** The editor gets the programme and its edit lock, or neither. */
+  const open = async (file: CloudFile, tell: Tell): Promise<LoadedProgram> => {
+    const { id: fileId, name: fileName, current_version: version } = file
+    const token = await authAPI.getToken()
+    if (!token) throw new Error(t('auth.pleaseLogin'))
+    const opened = findOpenCloudFile(spaceId, fileId)
+    if (!opened) tell('acquiringLock')
+    const deviceName = useAuthStore.getState().deviceName ?? undefined
+    const lock = opened ? opened.lock : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
+    try {
+      const loaded = await load(file, token, tell)
+      const isTaken = onOpenInEditor(loaded.program, { spaceId, fileId, fileName, version, lock })
+      if (!isTaken) throw new GivenUp()
+      return loaded
+    } catch (error) {
+      if (!opened) await releaseCloudFileLock(spaceId, fileId, token)
+      throw error
+    }
+  }
+
+  const openInEditor = async (file: CloudFile) => {
+    const key = `cloud-open-${file.id}`
+    let isSlow = false
+    const tell: Tell = (step) =>
       message.open({
         key,
         type: 'loading',
         duration: 0,
         content: t(`fileList.${step}`) + (isSlow ? t('fileList.largeFileHint') : ''),
       })
-    const handOver = (program: ProgramDocument) => {
-      if (!onOpenInEditor(program, { spaceId, fileId, fileName, version, lock })) throw new GivenUp()
-      // From here on the editor keeps the lock and gives it back.
-      hasTakenLock = false
-    }
 
-    console.log(`[cloud-open] Program打开请求: ${cacheKey}`)
-    setOpeningId(fileId)
+    console.log(`[cloud-open] Program打开请求: ${file.id}:${file.current_version}`)
+    setOpeningId(file.id)
     tell('preparingOpen')
     const slowTimer = setTimeout(() => {
       isSlow = true
       tell('openingCloudFile')
     }, SLOW_AFTER_MS)
     try {
-      token = await authAPI.getToken()
-      if (!token) throw new Error(t('auth.pleaseLogin'))
-      if (!isHeld) {
-        tell('acquiringLock')
-        const deviceName = useAuthStore.getState().deviceName ?? undefined
-        lock = await acquireCloudFileLock(spaceId, fileId, token, deviceName)
-        hasTakenLock = true
-      }
-
-      const cached = cache.current.get(cacheKey)
-      if (cached) {
-        console.log(`[cloud-open] Program缓存命中: ${cacheKey}`)
-        tell('restoringFromCache')
-        handOver(structuredClone(cached))
-        message.success({ key, content: t('fileList.openedFromCache') })
-        return
-      }
-
-      tell('fetchingCloudFile')
-      const path = `${pathOf('spaces', spaceId, 'files', fileId)}/download`
-      const { content, url } = await platformFetch<DownloadReply>(path, { token })
-      let stored: ProgramDocument | null | undefined = content
-      if (!stored && url) {
-        tell('downloadingCloudFile')
-        stored = await cloudAPI.loadFromUrl(url)
-      }
-      if (!stored) throw new Error(t('fileList.loadFailedShort'))
-
-      tell('parsingAndCaching')
-      // It was written by another program, perhaps a later or a broken one.
-      const { document, warning } = readProgram(stored)
-      const program = await resolveCloudRefsInProgram(document, token)
-      const missing = new Set(listCloudReferences(program).map(({ path }) => path)).size
-      // The next opening tries again to bring what is missing.
-      if (missing === 0) cache.current.set(cacheKey, structuredClone(program))
-      for (const oldest of cache.current.keys()) {
-        if (cache.current.size > CACHED_PROGRAMS) cache.current.delete(oldest)
-      }
-      console.log(`[cloud-open] Program缓存写入: ${cacheKey}, 当前缓存数=${cache.current.size}`)
-      handOver(program)
-      message.success({ key, content: t('fileList.loadedFromCloud') })
+      const { isFromCache, warning, missing } = await open(file, tell)
+      message.success({ key, content: t(`fileList.${isFromCache ? 'openedFromCache' : 'loadedFromCloud'}`) })
       if (warning) message.warning(warning)
       if (missing > 0)
         message.warning({ content: t('fileList.mediaMissing', { count: missing }), duration: 8 })
     } catch (error) {
-      if (hasTakenLock && token) await releaseCloudFileLock(spaceId, fileId, token)
       if (error instanceof GivenUp) {
         message.destroy(key)
       } else if (error instanceof CloudFileLockedError) {
@@ -136,7 +148,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
       }
     } finally {
       clearTimeout(slowTimer)
-      setOpeningId((current) => (current === fileId ? null : current))
+      setOpeningId((current) => (current === file.id ? null : current))
     }
   }
   return { openInEditor, openingId }
