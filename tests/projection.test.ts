@@ -248,7 +248,6 @@ test('F7 clears the screens, F6 fills them again, and Escape goes back step by s
   // Without outputs of the programme open, F5 is the quick way to one projector.
   await operator.press('F5')
   const projector = await operator.output()
-  await operator.press('F6')
   await projector.shows({ header: '脚前的灯 2 / 3' })
   await operator.press('F5')
   await expect.poll(() => projector.page.isClosed()).toBe(true)

@@ -94,13 +94,14 @@ export function getOutputWindows(): BrowserWindow[] {
 
 export const hasOpenScreens = () => isProjectorOpen() || outputs.size > 0
 
-/** F5: closes every projector window, or opens the single one. */
+/** F5: closes every projector window, or opens the single one on what the operator has before them. */
 export function toggleProjector(): void {
   if (hasOpenScreens()) {
     closeProjectorWindow()
     closeAllOutputs()
   } else {
     createProjectorWindow({ fullscreenOnPrimary: !hasExternalDisplay(screen.getAllDisplays()) })
+    pushToEditor('onShortcutProjectCurrent')
   }
 }
 

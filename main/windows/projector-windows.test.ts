@@ -104,13 +104,14 @@ test('an output that was closed opens without the slide it had', () => {
   expect(projectors()[0].webContents.received).toEqual([])
 })
 
-test('F5 closes every projector window; the next F5 opens the single one with its last slide', () => {
+test('F5 closes every projector window; the next opens the single one with its last slide until the editor sends its own', () => {
   showOnProjector(slide)
   showOnOutput('stage', slide)
   createProjectorOnDisplay('stage', 1)
   toggleProjector()
   expect(projectors()).toEqual([])
   toggleProjector()
+  expect(editor.webContents.received.pop()).toEqual(['shortcut-project-current'])
   expect(news()).toEqual([{ profileId: 'stage', isOpen: true }, { profileId: 'stage', isOpen: false }, true])
   load(projectors()[0])
   expect(isShowing(projectors()[0])).toBe(true)

@@ -11,8 +11,12 @@ const TYPING_DELAY = 50
 
 const store = () => useProgramStore.getState()
 
-/** Keeps the form of one item apart from the next: each begins anew and takes nothing along. */
-export const formKey = (editingSlide: Slide | null) => editingSlide?.id ?? 'new'
+/**
+ * Keeps the form of one item apart from the next: each begins anew and takes nothing along. So does an empty item that
+ * is filled from elsewhere while it is open, as by the tour.
+ */
+export const formKey = (editingSlide: Slide | null) =>
+  editingSlide ? `${editingSlide.id}${editingSlide.placeholder ? ' empty' : ''}` : 'new'
 
 /** Clears a form when the operator gives the new item up. What is typed into an edit stays. */
 export function useEditorReset(isEditing: boolean, clear: () => void): void {

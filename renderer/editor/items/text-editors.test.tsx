@@ -4,6 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnnouncementSlide, LyricsSlide } from '../../../bridge/records/program'
 import { held, notice, openProgram, song } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
+import i18n from '../../texts'
+import { showSampleSong } from '../onboarding/sample-song'
 import { AnnouncementEditor } from './AnnouncementEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 import { LyricsEditor } from './LyricsEditor'
@@ -72,6 +74,17 @@ test('an edit is live, survives a reset, and leaves nothing when it is cancelled
     sections: ['A', { content: 'B3', label: '女声' }],
     placeholder: false,
   })
+})
+
+test('an empty song that the tour fills while it is open shows its words in the form', async () => {
+  openProgram({ program: [{ ...song('a', []), placeholder: true }] })
+  await show(<Songs />)
+  await act(async () => held().startEditing('a'))
+  await act(async () => showSampleSong(i18n.getFixedT('en', 'onboarding')))
+  expect(field('Song Name')?.value).toBe('Amazing Grace')
+  expect(field('Lyrics')?.value).toMatch(/^Amazing grace/)
+  await press('Done')
+  expect(held()).toMatchObject({ editingSlideId: null, program: [{ title: 'Amazing Grace' }] })
 })
 
 test('half a notice is seen but can’t be added, and keeps the look it was given', async () => {
