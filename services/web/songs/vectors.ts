@@ -62,23 +62,9 @@ export function makeVector(text: string): number[] {
   for (const run of normalise(text).match(/\p{Script=Han}+|[a-z]+(?: [a-z]+)*/gu) ?? []) {
     const isChinese = /\p{Script=Han}/u.test(run)
     const parts = isChinese ? [...run] : run.split(' ')
-    const glue = isChinese ? '' : ' '
-    const longest = isChinese ? LONGEST_CHINESE_WORD : LONGEST_ENGLISH_PHRASE
-    for (let start = 0, free = 0; start < parts.length; start += 1) {
-      // The longest word counts, not those that its parts would make.
-      for (let end = Math.min(start + longest, parts.length); start >= free && end > start; end -= 1) {
-        const known = meaningsOf.get(parts.slice(start, end).join(glue))
-        if (!known) continue
-        // A single character is part of many words that mean something else.
-        const share = isChinese && end === start + 1 ? SHARE_OF_SINGLE_CHARACTERS : 1
-        for (const meaning of known) meanings[meaning] += weights[meaning] * share
-        free = end
-      }
-      const word = isChinese ? parts.slice(start, start + 2) : [parts[start]]
-      const isFiller = isChinese
-        ? word.length < 2 || word.some((character) => FILLING_CHARACTERS.has(character))
-        : FILLERS.has(parts[start])
-      if (!isFiller) words[placeOf(word.join(''))] += 1
+    addMeanings(meanings, parts, isChinese)
+    for (const word of isChinese ? pairsOf(parts) : parts.filter((part) => !FILLERS.has(part))) {
+      words[placeOf(word)] += 1
     }
   }
 
@@ -91,6 +77,34 @@ export function makeVector(text: string): number[] {
     Array.from(values, (value) => (length ? round((value / length) * Math.sqrt(share)) : 0))
   return [...scale(meanings, meaningLength, meaningShare), ...scale(words, wordLength, 1 - meaningShare)]
 }
+
+/** Adds what the known words mean. The longest word counts, not those that its parts would make. */
+function addMeanings(meanings: Float64Array, parts: readonly string[], isChinese: boolean): void {
+  const glue = isChinese ? '' : ' '
+  const longest = isChinese ? LONGEST_CHINESE_WORD : LONGEST_ENGLISH_PHRASE
+  let start = 0
+  while (start < parts.length) {
+    let end = Math.min(start + longest, parts.length)
+    const read = () => meaningsOf.get(parts.slice(start, end).join(glue))
+    let known = read()
+    while (!known && end > start + 1) {
+      end -= 1
+      known = read()
+    }
+    // A single character is part of many words that mean something else.
+    const share = isChinese && end === start + 1 ? SHARE_OF_SINGLE_CHARACTERS : 1
+    for (const meaning of known ?? []) meanings[meaning] += weights[meaning] * share
+    start = end
+  }
+}
+
+/** Chinese has no spaces between its words, and most have two characters. */
+const pairsOf = (characters: readonly string[]) =>
+  characters
+    .slice(1)
+    .map((character, index) => [characters[index], character])
+    .filter((pair) => !pair.some((character) => FILLING_CHARACTERS.has(character)))
+    .map((pair) => pair.join(''))
 
 /** What is said ten times isn't ten times as important. Answers the length of the whole. */
 function dampen(values: Float64Array): number {
