@@ -140,6 +140,10 @@ test('the approval page says what is wrong and keeps what was typed', async () =
   expect(page).toContain('There is no such code')
   expect(page).toContain('Enter a complete e-mail address')
   expect(page).toContain('value="&quot;&gt;&lt;script&gt;"')
+  expect(page).toContain('type="password"')
+  // Nobody whom the program has sent has to invent a password for a mistyped code.
+  const mistyped = await submitForm({ ...ana, key, code: 'ZZZZ-9999' })
+  expect(await mistyped.text()).not.toContain('type="password"')
 
   await control.expireCode(userCode)
   expect(await (await submitForm({ ...ana, key, code: userCode })).text()).toContain('This code has expired')

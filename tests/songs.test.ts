@@ -25,6 +25,18 @@ afterAll(async () => {
   await chat.stop()
 })
 
+test('lyrics copied out of slides and web pages keep their lines', async () => {
+  const lyrics = library.editor.getByLabel('歌词内容')
+  await lyrics.fill('第一段\n')
+  await lyrics.evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '你是灯\v你是光\r\n\u200b\r\n求你引导我\u2028直到永远')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  expect(await lyrics.inputValue()).toBe('第一段\n你是灯\n你是光\n\n求你引导我\n直到永远')
+  await lyrics.fill('')
+})
+
 test('half a line is enough to find a song, and other words are when the search data is there', async () => {
   const { dialog, settings, editor } = library
   await library.opens()

@@ -4,6 +4,7 @@ import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
 import { startDoubleClickRule } from '../ui/input/double-click'
 import { startFocusRules } from '../ui/input/focus-rules'
+import { startPasteRule } from '../ui/input/pasted-lines'
 import { SpaceBrowser } from './cloud/SpaceBrowser'
 import { useFileState } from './files/file-state'
 import { FileNotices } from './files/use-file-operations'
@@ -48,6 +49,7 @@ export function App() {
   const kit = useTheme(effective)
   useEffect(startFocusRules, [])
   useEffect(startDoubleClickRule, [])
+  useEffect(startPasteRule, [])
   useEscapeLayers()
   const [viewMode, setViewMode] = useViewMode()
   const { selectedType, selectType, isEditing } = useEditorTab()

@@ -63,7 +63,12 @@ export function devicePageRoutes(platform: Platform): Router {
       }
       if (Object.keys(errors).length > 0) {
         response.status(400)
-        return sendPage(response, approvalForm(texts, { code, key, needsPassword, email, name, errors }))
+        // A mistyped code makes nobody a stranger whom the program has sent.
+        const asksPassword = needsPassword && !(key && errors.code)
+        return sendPage(
+          response,
+          approvalForm(texts, { code, key, needsPassword: asksPassword, email, name, errors }),
+        )
       }
 
       approveCode(platform, code, email, needsPassword ? '' : name)
