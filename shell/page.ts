@@ -67,6 +67,7 @@ export class Page {
   #zoomLevel = 0
   #loading?: { resolve(): void; reject(error: Error): void }
   #scriptId?: string
+  #scriptVersion = 0
   #preloadId?: string
   #devToolsId?: string
   /** Where `windowScript` runs: one place for each frame. */
@@ -322,9 +323,7 @@ export class Page {
     const isFile = this.#url.startsWith('file:')
     if (!link || !(isFile || /^https?:/.test(this.#url))) return
     const home = new URL(isFile ? '.' : '/', this.#url).href
-    if (this.#preloadId !== undefined) {
-      void this.#call('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#preloadId })
-    }
+    this.#removeScript(this.#preloadId)
     bridgeServer.admit(link, home)
     const { script = '', values = {} } = this.#options.preload ?? {}
     const start: TransportStart = { address: bridgeServer.address, secret: link.secret, values }
@@ -339,6 +338,8 @@ ${script}
   }
 
   async #addWindowScript(): Promise<void> {
+    this.#scriptVersion += 1
+    const version = this.#scriptVersion
     const config = {
       platform: process.platform,
       keys: this.#keyTexts(),
@@ -348,19 +349,25 @@ ${script}
       titleBar: this.#titleBar,
       tellsPresses: this.#options.alwaysOnTop === true,
     }
-    const answer = await this.#ask('Page.addScriptToEvaluateOnNewDocument', {
+    const { identifier } = await this.#ask('Page.addScriptToEvaluateOnNewDocument', {
       source: `((config) => {\n${windowScript}\n${titleBarScript}\n})(${JSON.stringify(config)})`,
       worldName: WORLD,
     })
-    this.#scriptId = answer.identifier as string
+    // After several changes in a row only the last script may stay: each one acts on every click.
+    if (version === this.#scriptVersion) this.#scriptId = identifier as string
+    else this.#removeScript(identifier as string)
   }
 
   /** Later loads start with what has changed since. */
   #updateScript(): void {
-    const identifier = this.#scriptId
-    if (!this.#open || identifier === undefined) return
-    void this.#call('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+    if (!this.#open) return
+    this.#removeScript(this.#scriptId)
+    this.#scriptId = undefined
     this.#addWindowScript().catch(() => {})
+  }
+
+  #removeScript(identifier: string | undefined): void {
+    if (identifier !== undefined) void this.#call('Page.removeScriptToEvaluateOnNewDocument', { identifier })
   }
 
   /** Windows can't be transparent; a dark ground suits what is meant to lie over a picture. */

@@ -211,6 +211,20 @@ test('a window without the system’s title bar brings its own buttons', async (
   await eventually(() => ask(window, room)).toBe('0px')
 })
 
+test('after several changes in a row, a reloaded page has the latest look and opens each link once', async () => {
+  const window = await openWindow({ titleBarOverlay: { color: '#102030' } })
+  window.setTitleBarOverlay({ color: '#203040' })
+  window.setTitle('Sunday')
+  const reloaded = happened(window.webContents, 'did-finish-load')
+  await ask(window, 'setTimeout(() => location.reload()); 0')
+  await reloaded
+  expect(await ask(window, 'document.title')).toBe('Sunday')
+  await ask(window, `open('https://example.org/one'); open('https://example.org/two'); 0`)
+  await eventually(() => readFileSync(openedFile, 'utf8')).toMatch(/two/)
+  expect(readFileSync(openedFile, 'utf8')).toBe('https://example.org/one\nhttps://example.org/two\n')
+  rmSync(openedFile)
+})
+
 test('keys in the table are taken before the page sees them', async () => {
   const window = await openWindow()
   await ask(window, `window.seen = []; addEventListener('keydown', ({ key }) => seen.push(key), true); 0`)
