@@ -13,6 +13,7 @@ import { DismissibleNotice } from './DismissibleNotice'
 import styles from './DocumentEditor.module.css'
 import { type DocumentKind, FinishedImport, type ImportSummary, RunningImport } from './DocumentImport'
 import { DocumentPages } from './DocumentPages'
+import { DropArea } from './DropArea'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
 import { EditorCard } from './EditorCard'
 import { OfficeSuiteNeeded, useOfficeSuite } from './office-suite'
@@ -43,9 +44,7 @@ export function PDFEditor({ editingSlide }: DocumentEditorProps) {
   return <DocumentForm key={formKey(editingSlide)} kind="pdf" editingSlide={editingSlide} />
 }
 
-interface DocumentSource extends FileSource<DocumentImportProgress, readonly SlidePage[]> {
-  readonly fileEnding: RegExp
-}
+type DocumentSource = FileSource<DocumentImportProgress, readonly SlidePage[]>
 
 const sources: Readonly<Record<DocumentKind, DocumentSource>> = {
   ppt: {
@@ -89,7 +88,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
   const change = (changes: Partial<DocumentFields>) => setFields((current) => ({ ...current, ...changes }))
 
   const source = sources[kind]
-  const { run, failure, choose } = useFileImport(source, {
+  const { run, failure, choose, takeDropped } = useFileImport(source, {
     failureText: t(`${kind}.importFailed`),
     onDone: ({ filePath, result: pages, progress, durationMs }) => {
       // The new file has no copy in the cloud yet.
@@ -128,48 +127,50 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
   }
 
   return (
-    <EditorCard
-      title={t(isEditing ? `${kind}.editTitle` : `${kind}.createTitle`)}
-      isEditing={isEditing}
-      onFinish={finish}
-      canFinish={hasPages ? item !== null : undefined}
-    >
-      <LimitsNotice kind={kind} />
-      <div className={styles.choose}>
-        <Button
-          block
-          type={hasPages ? 'default' : 'primary'}
-          icon={<FileAddOutlined aria-hidden />}
-          loading={isImporting}
-          onClick={choose}
-        >
-          {t(isImporting ? `${kind}.converting` : `${kind}.selectFile`)}
-        </Button>
-        {failure && <p className={styles.failure}>{failure}</p>}
-      </div>
-      {run && <RunningImport kind={kind} startedAt={run.startedAt} progress={run.progress} />}
-      {summary && !isImporting && <FinishedImport kind={kind} summary={summary} />}
-      {hasPages && (
-        <>
-          <Field label={t(`${kind}.titleLabel`)}>
-            {(id) => (
-              <Input
-                id={id}
-                placeholder={t(`${kind}.titlePlaceholder`)}
-                value={fields.title}
-                onChange={(event) => change({ title: event.target.value })}
-              />
-            )}
-          </Field>
-          <DocumentPages
-            label={t(`${kind}.pagePreview`)}
-            pages={pages}
-            activeIndex={previewIndex}
-            onSelect={(index) => change({ previewIndex: index })}
-          />
-        </>
-      )}
-    </EditorCard>
+    <DropArea isBusy={isImporting} onDrop={takeDropped}>
+      <EditorCard
+        title={t(isEditing ? `${kind}.editTitle` : `${kind}.createTitle`)}
+        isEditing={isEditing}
+        onFinish={finish}
+        canFinish={hasPages ? item !== null : undefined}
+      >
+        <LimitsNotice kind={kind} />
+        <div className={styles.choose}>
+          <Button
+            block
+            type={hasPages ? 'default' : 'primary'}
+            icon={<FileAddOutlined aria-hidden />}
+            loading={isImporting}
+            onClick={choose}
+          >
+            {t(isImporting ? `${kind}.converting` : `${kind}.selectFile`)}
+          </Button>
+          {failure && <p className={styles.failure}>{failure}</p>}
+        </div>
+        {run && <RunningImport kind={kind} startedAt={run.startedAt} progress={run.progress} />}
+        {summary && !isImporting && <FinishedImport kind={kind} summary={summary} />}
+        {hasPages && (
+          <>
+            <Field label={t(`${kind}.titleLabel`)}>
+              {(id) => (
+                <Input
+                  id={id}
+                  placeholder={t(`${kind}.titlePlaceholder`)}
+                  value={fields.title}
+                  onChange={(event) => change({ title: event.target.value })}
+                />
+              )}
+            </Field>
+            <DocumentPages
+              label={t(`${kind}.pagePreview`)}
+              pages={pages}
+              activeIndex={previewIndex}
+              onSelect={(index) => change({ previewIndex: index })}
+            />
+          </>
+        )}
+      </EditorCard>
+    </DropArea>
   )
 }
 

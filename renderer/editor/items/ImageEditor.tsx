@@ -6,9 +6,9 @@ import type { ImagePage, ImageSlide } from '../../../bridge/records'
 import { useProgramStore } from '../../program/store'
 import { PreferenceKeys } from '../../settings/store/boolean-preferences'
 import { Field } from '../../ui/Field'
-import { useFileDrop } from '../../ui/use-file-drop'
 import { usePopup } from '../../ui/use-popup'
 import { DismissibleNotice } from './DismissibleNotice'
+import { DropArea } from './DropArea'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
 import { EditorCard } from './EditorCard'
 import styles from './ImageEditor.module.css'
@@ -46,7 +46,6 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
     },
   })
   const { isBusy, progress } = files
-  const drop = useFileDrop(isBusy, files.takeDropped)
   usePicturePaste(isBusy, files.takePasted)
 
   const itemTitle = title.trim()
@@ -79,7 +78,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
   }
 
   return (
-    <div className={styles.dropArea} data-over={drop.isOver} {...drop.handlers}>
+    <DropArea isBusy={isBusy} onDrop={files.takeDropped}>
       <EditorCard
         title={t(isEditing ? 'image.editTitle' : 'image.createTitle')}
         isEditing={isEditing}
@@ -136,7 +135,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
           </Button>
         )}
       </EditorCard>
-    </div>
+    </DropArea>
   )
 }
 

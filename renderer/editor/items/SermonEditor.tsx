@@ -9,7 +9,7 @@ import { useProgramStore } from '../../program/store'
 import { sermonAPI } from '../../system/sermon'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { openSermonWindow, useSermonWindow } from '../startup/sermon-saves'
-import { formKey, useEditorReset } from './drafts'
+import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
 import { openManuscript } from './manuscript-file'
 import styles from './SermonEditor.module.css'
@@ -21,7 +21,8 @@ interface SermonEditorProps {
 
 /** Takes a preacher's manuscript in and finds its way around in it. */
 export function SermonEditor({ editingSlide }: SermonEditorProps) {
-  return <SermonCard key={formKey(editingSlide)} editingSlide={editingSlide} />
+  // An empty item stays in the same card when its sermon comes: the card knows that this can't be cancelled any more.
+  return <SermonCard key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} />
 }
 
 function SermonCard({ editingSlide }: SermonEditorProps) {

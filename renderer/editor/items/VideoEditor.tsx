@@ -10,6 +10,7 @@ import { useProgramStore } from '../../program/store'
 import { titleFromPath } from '../../system/file-name'
 import { mediaAPI } from '../../system/media'
 import { Field } from '../../ui/Field'
+import { DropArea } from './DropArea'
 import { formKey, useEditorReset, useFileItemDraft } from './drafts'
 import { EditorCard } from './EditorCard'
 import { type FileSource, useFileImport } from './use-file-import'
@@ -26,12 +27,12 @@ export function VideoEditor({ editingSlide }: VideoEditorProps) {
 }
 
 const MAX_TITLE_LENGTH = 100
-const FILE_ENDING = /\.(mp4|webm|mov|mkv|avi|wmv)$/i
 
 const source: FileSource<VideoImportProgress, ImportedVideo> = {
   selectFile: mediaAPI.selectVideoFile,
   importFile: mediaAPI.importVideo,
   onProgress: mediaAPI.onVideoImportProgress,
+  fileEnding: /\.(mp4|webm|mov|mkv|avi|wmv)$/i,
 }
 
 interface VideoFields extends PlaybackSettings {
@@ -94,10 +95,16 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
   const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
   const change = (changes: Partial<VideoFields>) => setFields((current) => ({ ...current, ...changes }))
 
-  const { run, failure, choose } = useFileImport(source, {
+  const { run, failure, choose, takeDropped } = useFileImport(source, {
     failureText: t('video.importFailed'),
     onDone: ({ filePath, result: { thumbnailUrl, duration } }) => {
-      change({ ...NO_FILE, title: titleFromPath(filePath, FILE_ENDING), filePath, thumbnailUrl, duration })
+      change({
+        ...NO_FILE,
+        title: titleFromPath(filePath, source.fileEnding),
+        filePath,
+        thumbnailUrl,
+        duration,
+      })
       message.success(t('video.importSuccess'))
     },
     onFailed: () => change(NO_FILE),
@@ -124,62 +131,64 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
   }
 
   return (
-    <EditorCard
-      title={t(isEditing ? 'video.editTitle' : 'video.createTitle')}
-      isEditing={isEditing}
-      onFinish={finish}
-      canFinish={fields.filePath && !isImporting ? video !== null : undefined}
-    >
-      {run ? (
-        <output className={styles.importing}>
-          <Spin />
-          <span>{run.progress?.message || t('video.importing')}</span>
-        </output>
-      ) : fields.filePath ? (
-        <>
-          <Field
-            label={t('video.titlePlaceholder')}
-            aside={
-              <Button type="link" size="small" className={styles.reselect} onClick={choose}>
-                {t('video.reselect')}
-              </Button>
-            }
-          >
-            {(id) => (
-              <Input
-                id={id}
-                placeholder={t('video.titlePlaceholder')}
-                maxLength={MAX_TITLE_LENGTH}
-                value={fields.title}
-                onChange={(event) => change({ title: event.target.value })}
-              />
-            )}
-          </Field>
-          <VideoPlayer
-            key={fields.filePath}
-            filePath={fields.filePath}
-            duration={fields.duration}
-            settings={fields}
-            onDurationKnown={(duration) => change({ duration })}
-            onSettingsChange={change}
-          />
-          <OverlayFields fields={fields} onChange={change} />
-        </>
-      ) : (
-        <>
-          <Button
-            block
-            type="dashed"
-            icon={<PlusOutlined aria-hidden />}
-            className={styles.choose}
-            onClick={choose}
-          >
-            {t('video.selectFile')}
-          </Button>
-          {failure && <p className={styles.failure}>{failure}</p>}
-        </>
-      )}
-    </EditorCard>
+    <DropArea isBusy={isImporting} onDrop={takeDropped}>
+      <EditorCard
+        title={t(isEditing ? 'video.editTitle' : 'video.createTitle')}
+        isEditing={isEditing}
+        onFinish={finish}
+        canFinish={fields.filePath && !isImporting ? video !== null : undefined}
+      >
+        {run ? (
+          <output className={styles.importing}>
+            <Spin />
+            <span>{run.progress?.message || t('video.importing')}</span>
+          </output>
+        ) : fields.filePath ? (
+          <>
+            <Field
+              label={t('video.titlePlaceholder')}
+              aside={
+                <Button type="link" size="small" className={styles.reselect} onClick={choose}>
+                  {t('video.reselect')}
+                </Button>
+              }
+            >
+              {(id) => (
+                <Input
+                  id={id}
+                  placeholder={t('video.titlePlaceholder')}
+                  maxLength={MAX_TITLE_LENGTH}
+                  value={fields.title}
+                  onChange={(event) => change({ title: event.target.value })}
+                />
+              )}
+            </Field>
+            <VideoPlayer
+              key={fields.filePath}
+              filePath={fields.filePath}
+              duration={fields.duration}
+              settings={fields}
+              onDurationKnown={(duration) => change({ duration })}
+              onSettingsChange={change}
+            />
+            <OverlayFields fields={fields} onChange={change} />
+          </>
+        ) : (
+          <>
+            <Button
+              block
+              type="dashed"
+              icon={<PlusOutlined aria-hidden />}
+              className={styles.choose}
+              onClick={choose}
+            >
+              {t('video.selectFile')}
+            </Button>
+            {failure && <p className={styles.failure}>{failure}</p>}
+          </>
+        )}
+      </EditorCard>
+    </DropArea>
   )
 }
 

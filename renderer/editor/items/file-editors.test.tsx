@@ -83,6 +83,25 @@ test('an import tells its own progress and becomes an item', async () => {
   expect(field('Title')).toBeNull()
 })
 
+test('a deck is taken wherever it is let go on the panel, and no other file', async () => {
+  const getPathOf = vi.fn(async () => '/mail/Hymns.odp')
+  vi.stubGlobal('files', { getPathOf })
+  const drop = (name: string) =>
+    act(async () => {
+      const event = new Event('drop', { bubbles: true, cancelable: true })
+      const dataTransfer = { types: ['Files'], files: [new File([], name)] }
+      document.querySelector('h2')!.dispatchEvent(Object.assign(event, { dataTransfer }))
+    })
+  openProgram({ program: [] })
+  await show(<Decks />)
+  await drop('Notes.txt')
+  expect(inHand()).toContain('Unsupported file type')
+  expect(getPathOf).not.toHaveBeenCalled()
+  await drop('Hymns.odp')
+  await act(async () => finishImport.resolve(pages))
+  expect(held().creationDraft).toMatchObject({ title: 'Hymns', filePath: '/mail/Hymns.odp' })
+})
+
 test('a failed import says why and leaves the pages at hand', async () => {
   openProgram({ program: [{ ...deck('a', 2), filePath: '' }] })
   await show(<Decks />)

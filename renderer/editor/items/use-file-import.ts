@@ -1,13 +1,17 @@
 import { App } from 'antd'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { ImportProgress } from '../../../bridge/records/import'
+import { getPathForFile } from '../../system/given-file'
 
 /** Long enough to read a path. */
 const FAILURE_SECONDS = 6
 
 /** The main process's import of one kind of file. */
 export interface FileSource<Progress, Result> {
+  /** no other files are taken when they are dropped */
+  readonly fileEnding: RegExp
   /** answers null when the operator chose nothing */
   selectFile(): Promise<string | null>
   importFile(filePath: string): Promise<Result>
@@ -40,6 +44,7 @@ export function useFileImport<Progress extends ImportProgress, Result>(
   source: FileSource<Progress, Result>,
   { onDone, onFailed, failureText }: ImportOptions<Progress, Result>,
 ) {
+  const { t } = useTranslation('editor')
   const { message } = App.useApp()
   const [run, setRun] = useState<Run<Progress> | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
@@ -100,5 +105,13 @@ export function useFileImport<Progress extends ImportProgress, Result>(
     }
   }
 
-  return { run, failure, choose }
+  const takeDropped = async ([file]: readonly File[]) => {
+    if (!source.fileEnding.test(file.name)) return message.error(t('importer.unsupportedType'))
+    const filePath = await getPathForFile(file)
+    if (!isShown.current) return
+    if (filePath) await importFile(filePath)
+    else message.error(failureText)
+  }
+
+  return { run, failure, choose, takeDropped }
 }
