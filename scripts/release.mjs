@@ -18,7 +18,8 @@ import { builtinModules } from 'node:module'
 import { dirname, join } from 'node:path'
 import { projectRoot, runScript, say, setUp } from './setup.mjs'
 
-const out = join(projectRoot, 'dist/release')
+const dist = join(projectRoot, 'dist')
+const out = join(dist, 'release')
 const feed = (process.env.SELVANE_UPDATE_FEED ?? 'http://127.0.0.1:18456/updates').replace(/\/+$/, '')
 
 /** The makers' key. Keep it: installed copies take updates from nobody else. */
@@ -34,7 +35,7 @@ function releaseKey() {
 
 /** The installed packages that the main process asks for, with everything that they ask for themselves. */
 function neededPackages() {
-  const main = join(projectRoot, 'dist/main')
+  const main = join(dist, 'main')
   const imported = readdirSync(main, { recursive: true })
     .filter((name) => name.endsWith('.js'))
     .flatMap((name) => [
@@ -82,8 +83,8 @@ await runScript(async () => {
   say(`packing ${archive}`)
   rmSync(out, { recursive: true, force: true })
   mkdirSync(home, { recursive: true })
-  for (const part of ['main', 'preload', 'renderer']) {
-    cpSync(join(projectRoot, 'dist', part), join(home, 'dist', part), {
+  for (const part of readdirSync(dist).filter((name) => name !== 'release')) {
+    cpSync(join(dist, part), join(home, 'dist', part), {
       recursive: true,
       filter: (path) => !path.endsWith('.map'),
     })
