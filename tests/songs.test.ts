@@ -108,7 +108,8 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   await library.setsUpChat(chat.url, 'sk-mistyped')
   await settings.getByRole('button', { name: '获取' }).click()
   await hearNotice(editor, 'Incorrect API key provided: ***')
-  await settings.getByLabel('API Key').fill(KEY)
+  // Copied out of a web page, with blanks around it.
+  await settings.getByLabel('API Key').fill(` ${KEY} `)
   await pressKeys(editor, 'Escape')
 
   const asksForAdvice = async () => {

@@ -123,6 +123,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
       else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
       setProgress(100)
+      useCloudFileStore.getState().countSave()
       message.success(t(texts[mode].done))
       onClose()
     } catch (error) {

@@ -1,6 +1,6 @@
 import { ReloadOutlined } from '@ant-design/icons'
 import { App, Button, Input, Select, Space, Switch } from 'antd'
-import { useState } from 'react'
+import { type ChangeEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { AIProviderConfig } from '../../../bridge/records/settings'
@@ -23,6 +23,9 @@ export function AISection() {
   const config = configs[providerId]
   const change = (changes: Partial<AIProviderConfig>) =>
     useSettingsStore.getState().updateAIProvider(providerId, changes)
+  /** What is copied out of a web page often brings blanks along, and with them no service knows it. */
+  const enter = (field: 'apiKey' | 'baseUrl') => (event: ChangeEvent<HTMLInputElement>) =>
+    change({ [field]: event.target.value.trim() })
 
   return (
     <>
@@ -57,7 +60,7 @@ export function AISection() {
               autoComplete="off"
               placeholder={t('ai.apiKeyPlaceholder')}
               value={config.apiKey}
-              onChange={(event) => change({ apiKey: event.target.value })}
+              onChange={enter('apiKey')}
             />
           )}
         </Field>
@@ -69,7 +72,7 @@ export function AISection() {
               id={id}
               placeholder={provider.defaultBaseUrl}
               value={config.baseUrl}
-              onChange={(event) => change({ baseUrl: event.target.value })}
+              onChange={enter('baseUrl')}
             />
             <p className={styles.hint}>
               {t('ai.defaultPrefix')} {provider.defaultBaseUrl}

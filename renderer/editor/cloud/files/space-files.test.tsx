@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { useCloudFileStore } from '../../../cloud/cloud-file'
 import { closeEditor, show } from '../../items/form.fixture'
 import { useSpaceFiles } from './use-space-files'
 
@@ -35,4 +36,13 @@ test('an older list that comes late doesn’t take the place of a newer one', as
   await answer(1, 'a.qz', 'b.qz')
   await answer(0, 'a.qz')
   expect(names.textContent).toBe('a.qz,b.qz')
+})
+
+test('a programme that the editor saves meanwhile is in the list', async () => {
+  answers.length = 0
+  await show(<Names />)
+  await act(async () => answers[0]([]))
+  await act(async () => useCloudFileStore.getState().countSave())
+  await act(async () => answers[1](['Sunday.qz']))
+  expect(document.querySelector('button')!.textContent).toBe('Sunday.qz')
 })

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { askPlatform, pathOf } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
+import { useCloudFileStore } from '../../../cloud/cloud-file'
 import type { CloudFile } from './records'
 
 /** The files of a space in the platform's order. A load that fails leaves what was on the screen. */
@@ -50,6 +51,15 @@ export function useSpaceFiles(spaceId: string) {
       .catch(() => {})
     await load()
   }, [load])
+
+  // The file menu saves into a space while its files are on the screen, too.
+  const saveCount = useCloudFileStore((state) => state.saveCount)
+  const seenSaves = useRef(saveCount)
+  useEffect(() => {
+    if (seenSaves.current === saveCount) return
+    seenSaves.current = saveCount
+    loadFiles()
+  }, [saveCount, loadFiles])
 
   return { files, isLoading, loadFiles }
 }
