@@ -2,14 +2,8 @@
 
 import { Picture, softField } from './canvas.mjs'
 import { clamp, gradient, mix, smooth } from './colour.mjs'
-import { createNoise, dice } from './noise.mjs'
+import { circle, createNoise, dice } from './noise.mjs'
 import { dawnRidges } from './scenes.mjs'
-
-/** A walk in a circle through the noise: it changes all the time and ends where it began. */
-const circle = (time, radius) => [
-  radius * Math.cos(2 * Math.PI * time),
-  radius * Math.sin(2 * Math.PI * time),
-]
 
 /** Warm lights that rise out of the dark and go out again. */
 export function risingLights(width, height) {

@@ -54,3 +54,9 @@ export function createNoise(seed, repeat = SIZE) {
   }
   return { noise, fractal }
 }
+
+/** A walk in a circle through the noise: it changes all the time and ends where it began. */
+export const circle = (time, radius) => [
+  radius * Math.cos(2 * Math.PI * time),
+  radius * Math.sin(2 * Math.PI * time),
+]

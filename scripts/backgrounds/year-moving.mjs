@@ -1,7 +1,7 @@
 // Published videos for the church's year. Like the shipped ones, each ends where it began and moves slowly.
 import { Picture, softField } from './canvas.mjs'
 import { clamp, glow, gradient, mix, smooth } from './colour.mjs'
-import { createNoise, dice } from './noise.mjs'
+import { circle, createNoise, dice } from './noise.mjs'
 import { ASPECT, halo } from './shapes.mjs'
 import {
   addFlame,
@@ -17,9 +17,6 @@ import {
 } from './year.mjs'
 
 const turn = (time, times = 1) => 2 * Math.PI * time * times
-
-/** A walk in a circle through the noise. */
-const circle = (time, radius) => [radius * Math.cos(turn(time)), radius * Math.sin(turn(time))]
 
 /** Lights stay faint where the words stand. */
 const quiet = (x, y) => 1 - 0.75 * halo(x, y, 0.89, 0.42, 0.7, 0.4)
@@ -191,13 +188,13 @@ export function eveningClouds(width, height) {
       const [px, py] = [(x - 0.89) * far * 2.2 + u, far * 3.4 + v]
       return smooth(-0.12, 0.42, fractal(px, py, 5, 0.52) + 0.26 * smooth(0.55, 1.0, y) - 0.12)
     })
-    return new Picture(width, height).fill((x, y, column, row) => {
+    return new Picture(width, height).fill((_x, y, column, row) => {
       const colour = sky(y * 0.98)
       const thick = cloud(column, row)
       const lit = mix([30, 34, 62], [226, 146, 122], smooth(0.5, 1.05, y) ** 1.3)
       const edge = thick * (1 - thick) * 4
       const veil = thick * (0.18 + 0.62 * smooth(0.45, 1, y))
-      return glow(mix(colour, lit, veil), [255, 190, 150], 0.26 * edge * smooth(0.55, 1.05, y) + 0 * x)
+      return glow(mix(colour, lit, veil), [255, 190, 150], 0.26 * edge * smooth(0.55, 1.05, y))
     })
   }
 }

@@ -283,7 +283,7 @@ export function starOverBethlehem(picture, { isShining = true } = {}) {
       pen.fill()
     }
   })
-  picture.cover(town, (x, y) => mix([13, 24, 40], [6, 11, 20], smooth(0.9, 0.99, y) + 0 * x))
+  picture.cover(town, (_x, y) => mix([13, 24, 40], [6, 11, 20], smooth(0.9, 0.99, y)))
   for (const { x, width, top } of houses) {
     if (roll() < 0.4) continue
     const window = { x: x + width * (0.25 + 0.5 * roll()), y: top + 0.014 + 0.012 * roll() }
