@@ -7,6 +7,7 @@ import { useProgramStore } from '../../program/store'
 import { songAPI } from '../../system/song'
 import { IconButton } from '../../ui/IconButton'
 import styles from './ArrangementResultView.module.css'
+import { searchSongs } from './search-songs'
 
 const MOST_REPLACEMENTS = 10
 
@@ -68,7 +69,7 @@ function Replacement({ song, slotId, onClose }: ReplacementProps) {
     if (!keyword) return
     setSearching(true)
     // A failure leaves the list as it was.
-    await songAPI.search(keyword).then(
+    await searchSongs(keyword).then(
       (found) => setHits(found.slice(0, MOST_REPLACEMENTS)),
       () => {},
     )
