@@ -43,6 +43,9 @@ function writeShort(text: string): string {
       .replace(/(\d)\s*[~‐−至到]\s*(\d)/g, '$1-$2')
       .replace(/(\d)[a-c上中下](?!\p{L})/gu, '$1')
       .replace(/:\s*$/, '')
+      // What stands before it, as in "读经：", and the version behind it.
+      .replace(/^\D*:\s*(?=[^\d\s])/, '')
+      .replace(/(\d)[^\d:]+$/, '$1')
       .replace(/^([^:]*[^\d\s:])(\d+)\s*$/, '$1 $2')
   )
 }
