@@ -6,6 +6,7 @@ import { writeBlocks } from './markdown/write'
 import { Pictures } from './pictures'
 import { QuotationFolding } from './quotation-folding'
 import { contentExtensions } from './schema'
+import { restoreLists } from './word-lists'
 
 const HEADING_HINTS = ['输入大标题...', '输入子标题...', '输入小标题...', '输入细标题...']
 
@@ -31,6 +32,7 @@ export function createEditor(
         'aria-multiline': 'true',
       },
       handleKeyDown: (_view, event) => onKey(event),
+      transformPastedHTML: restoreLists,
       clipboardTextParser: (text) =>
         Slice.maxOpen(readMarkdown(text.replace(/\r\n?/g, '\n'), editor.schema).content),
       clipboardTextSerializer: ({ content }) => writeBlocks(content.content),

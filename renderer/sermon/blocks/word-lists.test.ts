@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { restoreLists } from './word-lists'
+
+const point = (level: number, bullet: string, text: string) =>
+  `<p class=MsoListParagraph style='text-indent:-21.0pt;mso-list:l0 level${level} lfo1'><span style='font-family:Wingdings;mso-list:Ignore'>${bullet}<span>&nbsp; </span></span><b>${text}</b></p>\n`
+
+test.each([
+  [
+    'points and what belongs to them',
+    [point(1, 'l', 'a'), point(2, 'n', 'b'), point(2, 'n', 'c'), point(1, 'l', 'd')],
+    'ul(li(a ul(li(b) li(c))) li(d))',
+  ],
+  [
+    'numbers after points',
+    [point(1, '·', 'a'), point(1, '1.', 'b'), point(1, '2.', 'c')],
+    'ul(li(a)) ol(li(b) li(c))',
+  ],
+  [
+    'two lists around a paragraph',
+    [point(1, '（一）', 'a'), '<p>here</p>', point(3, 'Ø', 'b')],
+    'ol(li(a)) here ul(li(b))',
+  ],
+  ['no list', ['<p>a</p>'], 'a'],
+])('%s', (_name, html, expected) => {
+  const page = document.createElement('div')
+  page.innerHTML = restoreLists(`<html><body>${html.join('')}</body></html>`)
+  const sketch = (element: Element): string => {
+    const inner = [...element.children].map(sketch).join(' ')
+    if (element.localName === 'p') return element.textContent!.trim()
+    return /^(ul|ol|li)$/.test(element.localName) ? `${element.localName}(${inner})` : inner
+  }
+  expect([...page.children].map(sketch).join(' ')).toBe(expected)
+})

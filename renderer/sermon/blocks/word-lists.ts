@@ -1,0 +1,34 @@
+/** A number, as in "1." or "（一）"; bullets are letters of a symbol font and have nothing behind them. */
+const NUMBER = /[\da-z一二三四五六七八九十]\s*[.)、．）]/i
+
+/**
+ * Word gives the points of a list as paragraphs that begin with their bullet, the letter "l" in a font of symbols. They
+ * become lists again: their points are pages of the sermon.
+ */
+export function restoreLists(html: string): string {
+  if (!html.includes('mso-list')) return html
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  /** those that are open, the outermost first */
+  const lists: Element[] = []
+  for (const paragraph of page.querySelectorAll('p[style*="mso-list"]')) {
+    const bullet = paragraph.querySelector('[style*="mso-list:Ignore"]')
+    const kind = NUMBER.test(bullet?.textContent ?? '') ? 'ol' : 'ul'
+    bullet?.remove()
+
+    if (paragraph.previousElementSibling !== lists[0]) lists.length = 0
+    const level = Number(/level(\d)/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 1)
+    const depth = Math.min(level, lists.length + 1)
+    if (lists[depth - 1]?.localName !== kind) {
+      const list = page.createElement(kind)
+      const outerPoint = lists[depth - 2]?.lastElementChild
+      if (outerPoint) outerPoint.append(list)
+      else paragraph.before(list)
+      lists[depth - 1] = list
+    }
+    lists.length = depth
+    const point = page.createElement('li')
+    lists[depth - 1].append(point)
+    point.append(paragraph)
+  }
+  return page.body.innerHTML
+}
