@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CountdownWidget, Widget } from '../../../bridge/records/widgets'
 import { held, notice, openProgram } from '../../program/samples'
 import { createDefaultWidget } from '../../program/widgets'
+import { WidgetOverlay } from '../../slides'
 import { button, closeEditor, press, show } from '../items/form.fixture'
 import { WidgetPanel } from './WidgetPanel'
 
@@ -91,6 +92,16 @@ describe('a countdown', () => {
     expect(state()).toEqual({ isRunning: true, remainingTime: 600 })
     expect((stored() as CountdownWidget).duration).toBe(60)
     expect(input('m').disabled).toBe(true)
+  })
+
+  test('that a preview shows only later is as far there as on the outputs', async () => {
+    vi.useFakeTimers()
+    await open(make('countdown'))
+    await press('Start')
+    vi.advanceTimersByTime(60_000)
+    await show(<WidgetOverlay widgets={held().globalWidgets} widgetStates={held().widgetStates} />)
+    expect(document.querySelector('.widget-countdown-time')?.textContent).toBe('04:00')
+    vi.useRealTimers()
   })
 
   test('is never shorter than a second', async () => {

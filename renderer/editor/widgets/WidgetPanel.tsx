@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import type { Widget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { useProgramStore } from '../../program/store'
+import { countUnseen } from '../../slides'
 import { projectorAPI } from '../../system/projector'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { EditorCard } from '../items/EditorCard'
@@ -31,6 +32,8 @@ export function WidgetPanel() {
   const programme = useProgramStore.getState()
 
   const changeState = (widgetId: string, state: WidgetRuntimeState) => {
+    // The preview may come to show it only when it has long been running on the outputs.
+    if (state.isRunning) countUnseen(state)
     programme.setWidgetState(widgetId, state)
     projectorAPI.broadcastWidgetState(widgetId, state)
   }
