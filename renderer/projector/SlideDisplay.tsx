@@ -6,7 +6,7 @@ import { useProjection } from './use-projection'
 import { goNext, useProjectorKeys } from './use-projector-keys'
 
 export function SlideDisplay() {
-  const { display, onExited } = useProjection()
+  const { display, onEntered, onExited } = useProjection()
   const toUrl = useFileUrl()
   const addresses = useMemo(() => ({ toUrl }), [toUrl])
   useLoadedResourceFolders()
@@ -21,6 +21,7 @@ export function SlideDisplay() {
           display={shown}
           size={shown.canvas}
           addresses={addresses}
+          onEntered={onEntered}
           onExited={onExited}
           onClick={goNext}
         />

@@ -94,6 +94,36 @@ test('the old background stays until the new one can be seen', async () => {
   expect(await backgrounds()).toBe(1)
 })
 
+test('the old page stays until the photograph after it can be seen, however many are skipped', async () => {
+  const photo = (name: string): ProjectionData => ({ ...song(`/photos/${name}.jpg`), type: 'image' })
+  const looks = () =>
+    page.$$eval('.slide-content-layer', (layers) =>
+      layers.map((layer) => [layer.textContent, getComputedStyle(layer).opacity]),
+    )
+  await show(song('一'))
+  await settled()
+  await page.evaluate(() => {
+    // Nobody hears that a picture has come, however quickly that is.
+    const hold = (event: Event) => event.isTrusted && event.stopImmediatePropagation()
+    const holding = new AbortController()
+    const { signal } = holding
+    for (const end of ['load', 'error']) window.addEventListener(end, hold, { capture: true, signal })
+    Object.assign(window, { holding })
+  })
+  for (const name of ['1', '2']) {
+    await show(photo(name))
+    await drawn()
+    expect(await looks()).toEqual([
+      ['脚前的灯一', '1'],
+      ['', '0'],
+    ])
+  }
+  await page.evaluate('holding.abort()')
+  await page.$eval('.current img', (picture) => picture.dispatchEvent(new Event('load')))
+  await settled()
+  expect(await looks()).toEqual([['', '1']])
+})
+
 test.each([
   ['without a duration', { ...DEFAULT_STYLE.transition!, duration: 0 }],
   ['switched off', { ...DEFAULT_STYLE.transition!, enabled: false }],

@@ -13,9 +13,11 @@ import { projectorAPI } from '../system/projector'
 
 /** Follows what the main process pushes. */
 export function useProjection() {
-  const { display, changeDisplay, onExited } = useDisplay(() => startDisplay(environment.countdowns))
+  const { display, changeDisplay, onEntered, onExited } = useDisplay(() =>
+    startDisplay(environment.countdowns),
+  )
   useEffect(() => subscribe(changeDisplay), [changeDisplay])
-  return { display, onExited }
+  return { display, onEntered, onExited }
 }
 
 function subscribe(changeDisplay: ChangeDisplay): () => void {

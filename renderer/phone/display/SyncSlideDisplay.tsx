@@ -7,7 +7,7 @@ import { convertResourceUrl, getFilmUrl } from '../resource-url'
 
 /** The same picture as on the wall, as large as it fits. */
 export function SyncSlideDisplay() {
-  const { display, changeDisplay, onExited } = useDisplay(startProjection)
+  const { display, changeDisplay, onEntered, onExited } = useDisplay(startProjection)
   useLayoutEffect(() => watchProjection(changeDisplay), [changeDisplay])
   const canvas = useFollowedCanvas()
   const resourceBase = useResourceBase()
@@ -19,7 +19,14 @@ export function SyncSlideDisplay() {
     [resourceBase],
   )
   const draw = (shown: Display) => (
-    <LiveCanvas display={shown} size={canvas} addresses={addresses} isPhone onExited={onExited} />
+    <LiveCanvas
+      display={shown}
+      size={canvas}
+      addresses={addresses}
+      isPhone
+      onEntered={onEntered}
+      onExited={onExited}
+    />
   )
   return (
     <div className="projection" data-on={display.current !== undefined}>

@@ -6,6 +6,7 @@ import { placeCanvas, type Size } from './canvas-placement'
 import type { Display } from './display-state'
 import { type Addresses, PageLayer } from './PageLayer'
 import { useCornerRoom } from './use-corner-room'
+import { useEntrance } from './use-entrance'
 import { useWindowSize } from './use-window-size'
 import './live.css'
 
@@ -16,6 +17,7 @@ interface LiveCanvasProps {
   readonly addresses: Addresses
   /** Phones are silent, and leave out who sings. */
   readonly isPhone?: boolean
+  readonly onEntered: (layerId: number) => void
   readonly onExited: (layerId: number) => void
   readonly onClick?: () => void
 }
@@ -26,6 +28,7 @@ export function LiveCanvas({
   size,
   addresses,
   isPhone = false,
+  onEntered,
   onExited,
   onClick,
 }: LiveCanvasProps) {
@@ -34,6 +37,7 @@ export function LiveCanvas({
   const { current, exiting, hasEntered, background } = display
   const { type, widgets, widgetStates, teleprompter, style } = current?.data ?? {}
   useCornerRoom(canvasRef, widgets)
+  useEntrance(canvasRef, display, onEntered)
   // On the wall a video takes the screen at once; any other page hands over with the one before it.
   const isAlone = type === 'video' && !isPhone
   const layers = [isAlone ? undefined : exiting, current].filter((layer) => layer !== undefined)
@@ -44,7 +48,10 @@ export function LiveCanvas({
         <PageLayer
           key={layer.id}
           layer={layer}
-          state={layer === exiting ? 'exiting' : hasEntered ? 'entered' : 'entering'}
+          state={
+            layer === exiting ? (hasEntered ? 'exiting' : 'entered') : hasEntered ? 'entered' : 'entering'
+          }
+          isPrevious={layer === exiting}
           addresses={addresses}
           isPhone={isPhone}
           onExited={onExited}

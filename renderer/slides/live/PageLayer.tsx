@@ -24,6 +24,8 @@ export interface Addresses {
 interface PageLayerProps {
   readonly layer: SlideLayer
   readonly state: LayerState
+  /** the page before the current one, which stays as it is until that one can be seen */
+  readonly isPrevious: boolean
   readonly addresses: Addresses
   readonly isPhone: boolean
   readonly onExited: (layerId: number) => void
@@ -33,6 +35,7 @@ interface PageLayerProps {
 export const PageLayer = memo(function PageLayer({
   layer,
   state,
+  isPrevious,
   addresses,
   isPhone,
   onExited,
@@ -49,7 +52,7 @@ export const PageLayer = memo(function PageLayer({
     [id, onExited],
   )
   const frame = {
-    className: state === 'exiting' ? 'prev' : 'current',
+    className: isPrevious ? 'prev' : 'current',
     onTransitionEnd: state === 'exiting' ? onTransitionEnd : undefined,
   }
   // A phone says what is missing; the church only sees the background.

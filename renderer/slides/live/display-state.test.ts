@@ -4,6 +4,7 @@ import { DEFAULT_STYLE } from '../../program/style'
 import { placeCanvas } from './canvas-placement'
 import {
   clearDisplay,
+  type Display,
   EMPTY_DISPLAY,
   enterLayer,
   showPayload,
@@ -18,13 +19,17 @@ const page = (content: string, more: Partial<ProjectionData> = {}): ProjectionDa
   style: DEFAULT_STYLE,
   ...more,
 })
-const showAll = (...pages: ProjectionData[]) => pages.reduce(showPayload, EMPTY_DISPLAY)
+const enter = (display: Display) => enterLayer(display, display.lastLayerId)
+const showAll = (...pages: ProjectionData[]) =>
+  pages.reduce((display, data) => enter(showPayload(display, data)), EMPTY_DISPLAY)
 
 test('of quick pages only the last two are on the screen', () => {
-  const display = showAll(page('1'), page('2'), page('3'))
+  const display = showPayload(showAll(page('1'), page('2')), page('3'))
   expect([display.exiting?.data.content, display.current?.data.content]).toEqual(['2', '3'])
   expect(enterLayer(display, 2)).toBe(display)
   expect(enterLayer(display, 3).hasEntered).toBe(true)
+  // The third still waits for its picture: the second stays.
+  expect(showPayload(display, page('4')).exiting?.data.content).toBe('2')
 })
 
 test('a page that is sent again stays as it is', () => {

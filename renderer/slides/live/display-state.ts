@@ -109,9 +109,11 @@ function readPage(data: ProjectionData): string {
   return JSON.stringify({ ...data, ...around, canvasWidth: undefined, canvasHeight: undefined })
 }
 
-function changeLayers({ current, lastLayerId }: Display, data: ProjectionData): Layers {
+function changeLayers({ current, exiting, hasEntered, lastLayerId }: Display, data: ProjectionData): Layers {
   const id = lastLayerId + 1
-  return { current: { id, data }, exiting: current, hasEntered: false, lastLayerId: id }
+  // A page that nobody has seen yet leaves the screen to the one before it.
+  const previous = hasEntered ? current : exiting
+  return { current: { id, data }, exiting: previous, hasEntered: false, lastLayerId: id }
 }
 
 /**

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { exitDuration } from '../transition'
 import { type Display, dropExitingLayer, enterLayer } from './display-state'
 
@@ -14,13 +14,16 @@ export function useDisplay(start: () => Display) {
     (change) => setDisplay((display) => changeOrKeep(display, change)),
     [],
   )
+  const onEntered = useCallback(
+    (layerId: number) => changeDisplay((display) => enterLayer(display, layerId)),
+    [changeDisplay],
+  )
   const onExited = useCallback(
     (layerId: number) => changeDisplay((display) => dropExitingLayer(display, layerId)),
     [changeDisplay],
   )
-  useEntering(display, changeDisplay)
   useExitDeadline(display, onExited)
-  return { display, changeDisplay, onExited }
+  return { display, changeDisplay, onEntered, onExited }
 }
 
 /** A push that makes no sense leaves the screen as it is. */
@@ -33,26 +36,13 @@ function changeOrKeep(display: Display, change: (display: Display) => Display): 
   }
 }
 
-/**
- * The browser has to know how the new layer looks as it enters, or there is nothing to animate from. Asking for a size
- * makes it work that out at once; waiting until it has painted would cost two frames.
- */
-function useEntering({ current, hasEntered }: Display, changeDisplay: ChangeDisplay): void {
-  const layerId = current?.id
-  useLayoutEffect(() => {
-    if (layerId === undefined || hasEntered) return
-    void document.body.offsetWidth
-    changeDisplay((display) => enterLayer(display, layerId))
-  }, [layerId, hasEntered, changeDisplay])
-}
-
-function useExitDeadline({ exiting }: Display, onExited: (layerId: number) => void): void {
+function useExitDeadline({ exiting, hasEntered }: Display, onExited: (layerId: number) => void): void {
   useEffect(() => {
-    if (!exiting) return
+    if (!exiting || !hasEntered) return
     const timer = setTimeout(
       () => onExited(exiting.id),
       exitDuration(exiting.data.style?.transition) + EXIT_GRACE,
     )
     return () => clearTimeout(timer)
-  }, [exiting, onExited])
+  }, [exiting, hasEntered, onExited])
 }
