@@ -156,7 +156,7 @@ class App extends Emitter<AppEvents> {
       process.on(signal, () => this.#takeSignal())
     process.once('exit', () => browser.kill())
     try {
-      await Promise.all([bridgeServer.start(), browser.start()])
+      await Promise.all([browser.start(), bridgeServer.start()])
     } catch (error) {
       console.error((error as Error).message)
       process.exit(1)

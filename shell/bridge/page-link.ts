@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { WebSocket } from 'ws'
+import type { WebSocket } from 'ws'
 import type { WebContents } from '../web-contents'
 import { answerRequest, deliverMessage } from './ipc-main'
 import { type Hello, type MainMessage, MORE_FOLLOWS, type PageMessage, PIECE_TAKEN } from './messages'
@@ -25,8 +25,9 @@ export class PageLink {
 
   push(channel: string, args: unknown[]): void {
     const text = this.#write({ type: 'push', channel }, args)
+    const socket = this.#messages
     // One that is closing belongs to the document before a reload.
-    if (this.#messages?.readyState === WebSocket.OPEN) sendText(this.#messages, text)
+    if (socket && socket.readyState === socket.OPEN) sendText(socket, text)
     else this.#waitingTexts.push(text)
   }
 

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { WebSocketServer } from 'ws'
+import type { WebSocketServer } from 'ws'
 import type { Hello } from './messages'
 import type { PageLink } from './page-link'
 
@@ -18,6 +18,8 @@ class BridgeServer {
   readonly #links = new Map<string, Entry>()
 
   async start(): Promise<void> {
+    // The browser's start doesn't wait for it.
+    const { WebSocketServer } = await import('ws')
     const server = new WebSocketServer({
       host: '127.0.0.1',
       port: 0,

@@ -4,6 +4,7 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
 import { Emitter } from '../emitter'
 import { settings, userDataFolder } from '../settings'
 import { type NativeWindow, nativeWindows, type WindowDress } from '../system/native-windows'
@@ -31,14 +32,14 @@ const WORKER_PAUSE_MS = 300
 const NATIVE_WINDOW_LIMIT_MS = 300
 
 /**
- * In the window's own colour: a white flash would be all the congregation sees of a projector that opens. With its
- * title, because the task bar names the window before its page is there.
+ * What a window shows before its page is there. A file like our pages: for any other address the browser would start
+ * a second process, which the operator waits for.
  */
-function emptyPage(title: string, color: string): string {
-  const text = title.replace(/[&<]/g, (character) => `&#${character.charCodeAt(0)};`)
-  const page = `<title>${text}</title><body style="background:${color}">`
-  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`
-}
+const emptyPage = `<!doctype html><meta charset="utf-8"><script>
+  const look = new URLSearchParams(location.search)
+  document.title = look.get('title')
+  document.documentElement.style.background = look.get('color')
+</script>`
 
 interface TargetInfo {
   readonly targetId: string
@@ -205,7 +206,10 @@ class Browser extends Emitter<BrowserEvents> {
   async #openPage({ title, bounds, dress }: NewPage): Promise<OpenPage> {
     const { x: left, y: top, width, height } = bounds
     const place = { left, top, width, height }
-    const url = emptyPage(title, dress.backgroundColor)
+    // In the window's own colour: a white flash would be all the congregation sees of a projector that opens. With its
+    // title, because the task bar names the window before its page is there.
+    const look = new URLSearchParams({ title, color: dress.backgroundColor })
+    const url = `${pathToFileURL(join(workerFolder(), 'empty.html'))}?${look}`
     let giveUp: (error: Error) => void = () => {}
     const attached = new Promise<AttachedPage>((resolve, reject) => {
       this.#takeNewPage = resolve
@@ -352,7 +356,7 @@ class Browser extends Emitter<BrowserEvents> {
 
   /** Answers with the session of the worker, once it can open windows. */
   async #findWorker(): Promise<string> {
-    const folder = join(userDataFolder(), 'chromium-worker')
+    const folder = workerFolder()
     mkdirSync(folder, { recursive: true })
     const manifest = {
       manifest_version: 3,
@@ -363,6 +367,7 @@ class Browser extends Emitter<BrowserEvents> {
     }
     writeFileSync(join(folder, 'manifest.json'), JSON.stringify(manifest))
     writeFileSync(join(folder, 'worker.js'), workerScript)
+    writeFileSync(join(folder, 'empty.html'), emptyPage)
     const { id } = await this.call<{ id: string }>('Extensions.loadUnpacked', { path: folder })
 
     const deadline = Date.now() + 10_000
@@ -477,6 +482,8 @@ class Browser extends Emitter<BrowserEvents> {
     this.emit('restarted')
   }
 }
+
+const workerFolder = () => join(userDataFolder(), 'chromium-worker')
 
 /** Chromium refuses a profile whose lock names a computer of another name, or a process that has gone. */
 function removeStaleLock(profileFolder: string): void {

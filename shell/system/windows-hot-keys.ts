@@ -1,5 +1,5 @@
-import koffi from 'koffi'
 import type { Accelerator, HotKeys } from './global-shortcut'
+import { koffi } from './koffi'
 
 const LOOK_EVERY_MS = 20
 const ALT = 1
@@ -13,9 +13,9 @@ const F1 = 0x70
 
 /** Takes keys from every other program. Only the thread that registers a key hears of it. */
 export function grabKeysOnWindows(): HotKeys {
-  const user32 = koffi.load('user32.dll')
-  koffi.struct('ShellPoint', { x: 'long', y: 'long' })
-  koffi.struct('ShellMessage', {
+  const user32 = koffi().load('user32.dll')
+  koffi().struct('ShellPoint', { x: 'long', y: 'long' })
+  koffi().struct('ShellMessage', {
     window: 'void *',
     message: 'uint',
     wParam: 'uintptr_t',

@@ -1,4 +1,4 @@
-import koffi from 'koffi'
+import { koffi } from './koffi'
 import type { X11 } from './x11'
 
 /** What can be cut to a shape. */
@@ -20,7 +20,7 @@ export function windowCover({
   writeNumbers,
 }: X11): ((window: number) => () => void) | undefined {
   try {
-    const extensions = koffi.load('libXext.so.6')
+    const extensions = koffi().load('libXext.so.6')
     const cutToRectangles = extensions.func(
       'void XShapeCombineRectangles(void *display, ulong window, int kind, int x, int y, int16_t *rectangles, int count, int operation, int order)',
     )

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import koffi from 'koffi'
+import { koffi } from './koffi'
 import type { NativeWindows, WindowDress } from './native-windows'
 import { connectX11, type X11 } from './x11'
 import { windowCover } from './x11-cover'
@@ -123,7 +123,10 @@ function topWindowLister({ library, display, root }: X11): () => number[] {
     const count = [0]
     queryTree(display, root, [0], [0], children, count)
     if (!children[0]) return []
-    const windows = Array.from(koffi.decode(children[0], koffi.array('ulong', count[0])) as number[], Number)
+    const windows = Array.from(
+      koffi().decode(children[0], koffi().array('ulong', count[0])) as number[],
+      Number,
+    )
     free(children[0])
     return windows
   }

@@ -1,4 +1,5 @@
-import koffi from 'koffi'
+import type { IKoffiLib } from 'koffi'
+import { koffi } from './koffi'
 
 /** XEvent is a union of this size. */
 export const EVENT_LENGTH = 192
@@ -10,7 +11,7 @@ const LONGEST_LIST = 4096
 
 /** One connection to the X display for all that Chromium leaves to the window manager. */
 export interface X11 {
-  readonly library: koffi.IKoffiLib
+  readonly library: IKoffiLib
   readonly display: unknown
   readonly root: number
   /** Runs calls and tells whether the X server accepted them all. */
@@ -32,7 +33,7 @@ export function connectX11(): X11 {
 }
 
 function openDisplay(): X11 {
-  const library = koffi.load('libX11.so.6')
+  const library = koffi().load('libX11.so.6')
   const display = library.func('void *XOpenDisplay(const char *name)')(null)
   if (!display) throw new Error('no X display answers')
   const root = Number(library.func('ulong XDefaultRootWindow(void *display)')(display))
@@ -51,8 +52,8 @@ function openDisplay(): X11 {
 
   // Xlib ends the whole program at an error, such as a key that another program holds, unless somebody listens.
   let hadError = false
-  const handlerType = koffi.pointer(koffi.proto('int XErrorHandler(void *display, void *error)'))
-  const handler = koffi.register(() => {
+  const handlerType = koffi().pointer(koffi().proto('int XErrorHandler(void *display, void *error)'))
+  const handler = koffi().register(() => {
     hadError = true
     return 0
   }, handlerType)
@@ -86,7 +87,7 @@ function openDisplay(): X11 {
       getProperty(display, window, atom(property), 0, LONGEST_LIST, 0, 0, [0], format, count, [0], value)
       if (!value[0]) return []
       const length = format[0] === 32 ? Number(count[0]) : 0
-      const numbers = length > 0 ? (koffi.decode(value[0], koffi.array('ulong', length)) as number[]) : []
+      const numbers = length > 0 ? (koffi().decode(value[0], koffi().array('ulong', length)) as number[]) : []
       free(value[0])
       // Each stands for 32 bits, however many the system's numbers have.
       return Array.from(numbers, (number) => Number(BigInt.asUintN(32, BigInt(number))))
