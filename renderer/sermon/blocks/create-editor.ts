@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
 import { Slice } from '@tiptap/pm/model'
+import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
 import { Pictures } from './pictures'
@@ -34,7 +35,7 @@ export function createEditor(
       handleKeyDown: (_view, event) => onKey(event),
       transformPastedHTML: restoreLists,
       clipboardTextParser: (text) =>
-        Slice.maxOpen(readMarkdown(text.replace(/\r\n?/g, '\n'), editor.schema).content),
+        Slice.maxOpen(readMarkdown(withPlainBreaks(text).replace(/\r\n?/g, '\n'), editor.schema).content),
       clipboardTextSerializer: ({ content }) => writeBlocks(content.content),
     },
   })
