@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { SongAuthor, SongInfo } from '../../bridge/records'
 import { openDb } from '../db/gateway'
+import { rememberedPattern } from './letters'
 
 /**
  * In KiB; only what is read takes room. All vectors of a large catalogue have to fit in, or they are decrypted again for
@@ -12,8 +13,6 @@ const MOST_NEIGHBOURS = 4096
 /** Room for the song itself and for vectors whose song is gone. */
 const SPARE_NEIGHBOURS = 8
 const MOST_EXACT_HITS = 100
-/** Fewer say too little without what stands between them. */
-const FEWEST_LETTERS = 4
 
 /** How much each kind of vector counts, in the order in which they are asked. */
 const VEC_WEIGHTS = { summary: 0.3, scenario: 0.35, colloquial: 0.2, lyrics: 0.15 } as const
@@ -84,24 +83,19 @@ function searchByKeyword({
   songsDbPath,
 }: Extract<SearchQuery, { kind: 'exact' }>): SongInfo[] {
   const db = read(songsDbPath)
-  const find = (words: string, title = 'title', lyrics = 'lyrics') =>
+  const find = (pattern: string, title = 'title', lyrics = 'lyrics') =>
     db
       .prepare<object, SongInfo>(
         `SELECT ${SONG_COLUMNS} FROM hymns
          WHERE (${title} LIKE @pattern OR ${lyrics} LIKE @pattern) AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
          ORDER BY ${title} LIKE @pattern DESC, title LIMIT ${MOST_EXACT_HITS}`,
       )
-      .all({ pattern: `%${words}%`, lang: lang ?? null, authors: toAuthors(artistNames) })
+      .all({ pattern, lang: lang ?? null, authors: toAuthors(artistNames) })
 
-  const found = find(keyword.trim())
-  const letters = lettersOf(keyword)
-  if (found.length > 0 || letters.length < FEWEST_LETTERS) return found
-  // A line typed from memory has other blanks and marks than the one that is kept.
-  db.function('letters', { deterministic: true }, lettersOf)
-  return find(letters, 'letters(title)', 'letters(lyrics)')
+  const found = find(`%${keyword.trim()}%`)
+  const remembered = found.length > 0 ? null : rememberedPattern(db, keyword)
+  return remembered ? find(remembered, 'letters(title)', 'letters(lyrics)') : found
 }
-
-const lettersOf = (text: unknown) => String(text ?? '').replace(/[^\p{L}\p{N}]+/gu, '')
 
 function searchByMeaning({
   embedding,
