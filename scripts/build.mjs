@@ -28,6 +28,34 @@ const parallelParts = [
   { name: 'kit', test: /node_modules[\\/]antd[\\/]/, priority: 1 },
 ]
 
+const RULE_MAKERS = /^gen(StyleHooks|SubStyleComponent|ComponentStyleHook)$/
+
+/**
+ * The UI kit's rules ship as a file. The functions that would make them in the page are never called then, but they are
+ * two fifths of the kit's program and take the browser longest to read.
+ */
+const withoutRuleMakers = {
+  name: 'without-rule-makers',
+  transform: {
+    filter: {
+      id: /node_modules[\\/]antd[\\/]es[\\/]/,
+      code: /gen(StyleHooks|SubStyleComponent|ComponentStyleHook)\(/,
+    },
+    handler(code) {
+      const makers = []
+      const collect = (node) => {
+        if (node?.type === 'CallExpression' && RULE_MAKERS.test(node.callee.name))
+          makers.push(node.arguments[1])
+        else if (node && typeof node === 'object') for (const part of Object.values(node)) collect(part)
+      }
+      collect(this.parse(code))
+      for (const { start, end } of makers.reverse())
+        code = `${code.slice(0, start)}() => []${code.slice(end)}`
+      return { code, map: null }
+    },
+  },
+}
+
 export const build = (options) => inProduction(() => buildAll(options))
 
 async function buildAll({ minify = true } = {}) {
@@ -80,7 +108,7 @@ async function buildAll({ minify = true } = {}) {
     root: join(projectRoot, 'renderer'),
     base: './',
     publicDir: false,
-    plugins: [react()],
+    plugins: [react(), withoutRuleMakers],
     build: {
       outDir: join(dist, 'renderer'),
       emptyOutDir: true,
