@@ -14,7 +14,6 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { builtinModules } from 'node:module'
 import { dirname, join } from 'node:path'
 import { projectRoot, runScript, say, setUp } from './setup.mjs'
 
@@ -33,23 +32,17 @@ function releaseKey() {
   return createPrivateKey(readFileSync(path))
 }
 
-/** The installed packages that the main process asks for, with everything that they ask for themselves. */
+/** The installed packages that the main process names, however it loads them, with all that they need themselves. */
 function neededPackages() {
   const main = join(dist, 'main')
-  const imported = readdirSync(main, { recursive: true })
+  const program = readdirSync(main, { recursive: true })
     .filter((name) => name.endsWith('.js'))
-    .flatMap((name) => [
-      ...readFileSync(join(main, name), 'utf8').matchAll(/(?:from|import)\s*\(?\s*["']([@\w][^"']*)["']/g),
-    ])
-    .map(([, specifier]) =>
-      specifier
-        .split('/')
-        .slice(0, specifier.startsWith('@') ? 2 : 1)
-        .join('/'),
-    )
-    .filter((name) => !builtinModules.includes(name) && !name.includes(':'))
+    .map((name) => readFileSync(join(main, name), 'utf8'))
+    .join('\n')
+  const installed = Object.keys(JSON.parse(readFileSync(join(projectRoot, 'package.json'))).dependencies)
+  const named = installed.filter((name) => new RegExp(`["'\`]${name}["'\`/]`).test(program))
   const needed = new Set()
-  const waiting = imported.map((name) => [name, projectRoot])
+  const waiting = named.map((name) => [name, projectRoot])
   for (const [name, from] of waiting) {
     const folder = findPackage(name, from)
     // Optional ones are there for other systems.
