@@ -23,7 +23,7 @@ test('the reader’s passages are found by typing, by reference and by their wor
   expect(await picker.gathered()).toEqual(['约翰福音 3:16-18', '诗篇 23:1-6'])
 
   await picker.opens()
-  await picker.searches('恆久忍耐')
+  await picker.searches('恒久忍耐')
   await picker.opensHit('林前 13:4')
   await picker.takesVerse(7)
   await picker.confirms()

@@ -42,8 +42,7 @@ test('half a line is enough to find a song, and other words are when the search 
   await library.opens()
   await library.searches('没有这样的一句')
   await dialog.getByText('未找到相关歌曲').waitFor()
-  // A hymnal in Traditional characters lies beside the keyboard.
-  await library.searches('盲眼重見')
+  await library.searches('盲眼重见')
   await library.looksAt('奇异恩典')
 
   // What is missing for the search by meaning lies one press away, and Escape leads back here.

@@ -111,9 +111,6 @@ test('a search finds verses in the order of the Bible, page by page', () => {
     [0, 1],
   ])
   expect(searchBibleVerses('CUVSO', '  ')).toEqual({ total: 0, results: [] })
-  // From memory, without the marks that stand in the text.
-  expect(searchBibleVerses('CUVSO', '神 爱世人！')).toMatchObject({ total: 1, results: [{ verse: 16 }] })
-  expect(searchBibleVerses('CUVSO', '神恨世人').total).toBe(0)
 })
 
 test('shipped versions win over added ones, and only added ones can be deleted', () => {

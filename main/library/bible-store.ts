@@ -22,7 +22,6 @@ import {
   readVersionInfo,
   resolveBibleDbFile,
 } from './bible-files'
-import { rememberedPattern } from './letters'
 
 const DEFAULT_PAGE = 100
 const LARGEST_PAGE = 500
@@ -126,23 +125,6 @@ export function parseSearchKeyword(keyword: string) {
   }
 }
 
-/** What is typed, as it stands in some verse, or else the verses that have its letters. */
-function findCondition(db: Database, keyword: string) {
-  const asTyped = parseSearchKeyword(keyword)
-  const verse = db.prepare<string[]>(`SELECT 1 FROM bible_verses WHERE ${asTyped.condition} LIMIT 1`)
-  const remembered = verse.get(...asTyped.parameters) ? null : rememberedPattern(db, keyword)
-  if (!remembered) return asTyped
-  // Read once only: this takes its time, and the screens are served from this thread, too.
-  const texts = db
-    .prepare<string, string>('SELECT Scripture FROM bible_verses WHERE letters(Scripture) LIKE ?')
-    .pluck()
-    .all(remembered)
-  return {
-    condition: 'Scripture IN (SELECT value FROM json_each(?))',
-    parameters: [JSON.stringify(texts)],
-  }
-}
-
 export function searchBibleVerses(
   version: string,
   keyword: string,
@@ -151,7 +133,7 @@ export function searchBibleVerses(
 ): BibleSearchResult {
   if (!keyword.trim()) return NOTHING_FOUND
   return read(version, NOTHING_FOUND, (db) => {
-    const { condition, parameters } = findCondition(db, keyword)
+    const { condition, parameters } = parseSearchKeyword(keyword)
     const pageSize = Math.min(Math.max(limit || DEFAULT_PAGE, 1), LARGEST_PAGE)
     const start = Math.max(offset || 0, 0)
     const count = db.prepare<string[], number>(`SELECT COUNT(*) FROM bible_verses WHERE ${condition}`).pluck()

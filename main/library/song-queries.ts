@@ -1,7 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { SongAuthor, SongInfo } from '../../bridge/records'
 import { openDb } from '../db/gateway'
-import { rememberedPattern } from './letters'
 
 /**
  * In KiB; only what is read takes room. All vectors of a large catalogue have to fit in, or they are decrypted again for
@@ -82,19 +81,13 @@ function searchByKeyword({
   artistNames,
   songsDbPath,
 }: Extract<SearchQuery, { kind: 'exact' }>): SongInfo[] {
-  const db = read(songsDbPath)
-  const find = (pattern: string, title = 'title', lyrics = 'lyrics') =>
-    db
-      .prepare<object, SongInfo>(
-        `SELECT ${SONG_COLUMNS} FROM hymns
-         WHERE (${title} LIKE @pattern OR ${lyrics} LIKE @pattern) AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
-         ORDER BY ${title} LIKE @pattern DESC, title LIMIT ${MOST_EXACT_HITS}`,
-      )
-      .all({ pattern, lang: lang ?? null, authors: toAuthors(artistNames) })
-
-  const found = find(`%${keyword.trim()}%`)
-  const remembered = found.length > 0 ? null : rememberedPattern(db, keyword)
-  return remembered ? find(remembered, 'letters(title)', 'letters(lyrics)') : found
+  return read(songsDbPath)
+    .prepare<object, SongInfo>(
+      `SELECT ${SONG_COLUMNS} FROM hymns
+       WHERE (title LIKE @pattern OR lyrics LIKE @pattern) AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
+       ORDER BY title LIKE @pattern DESC, title LIMIT ${MOST_EXACT_HITS}`,
+    )
+    .all({ pattern: `%${keyword.trim()}%`, lang: lang ?? null, authors: toAuthors(artistNames) })
 }
 
 function searchByMeaning({

@@ -62,9 +62,6 @@ test('keywords find titles before lyrics, with wildcards, authors and languages'
   expect(await ids(searchSongs('GR_CE', 'en'))).toEqual([3])
   expect(await ids(searchSongs('GR_CE', 'zh', []))).toEqual([])
   expect(await ids(searchSongs('  '))).toEqual([])
-  // A line from memory, with other marks and blanks.
-  expect(await ids(searchSongs('恩典，一路 引导！'))).toEqual([1])
-  expect(await ids(searchSongs('恩典，一路 引导！', undefined, ['乙']))).toEqual([])
   expect(await getSongAuthors()).toEqual([
     { name: '乙', songCount: 2 },
     { name: '甲', songCount: 1 },

@@ -4,7 +4,6 @@ import { memo, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, BackgroundSort, ResourceType } from '../../bridge/records'
 import { useNetworkStore } from '../system/network-store'
-import { toSimplified } from '../texts/traditional'
 import { Notice } from '../ui/Notice'
 import styles from './BackgroundGrid.module.css'
 import { BackgroundTile, tileSize } from './BackgroundTile'
@@ -95,12 +94,10 @@ function useActions(library: BackgroundLibrary): LibraryActions {
 const reveal = (tile: HTMLElement | null) => tile?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
 
 export function filterByKeyword({ filename, metadata }: BackgroundResource, keyword: string): boolean {
-  const typed = keyword.trim().toLowerCase()
-  // The library writes Simplified characters, also for those who read the others.
-  const words = [typed, toSimplified(typed)]
+  const wanted = keyword.toLowerCase()
   const { nameZh = '', nameEn = '', keywordsZh = [], keywordsEn = [] } = metadata ?? {}
   return [filename, nameZh, nameEn, ...keywordsZh, ...keywordsEn].some((text) =>
-    words.some((wanted) => text.toLowerCase().includes(wanted)),
+    text.toLowerCase().includes(wanted),
   )
 }
 

@@ -11,8 +11,6 @@ import { button, closeEditor, press, show } from '../editor/items/form.fixture'
 import { BackgroundTab } from '../editor/style/BackgroundTab'
 import { DEFAULT_STYLE } from '../program/style'
 import { useNetworkStore } from '../system/network-store'
-import { loadCharacters } from '../texts/traditional'
-import { filterByKeyword } from './BackgroundGrid'
 import { ResourceImporter } from './ResourceImporter'
 import { useBackgrounds } from './use-backgrounds'
 
@@ -101,17 +99,6 @@ test('the first choice stays in sight, and a double click makes no second one', 
   // The tile that has come under the pointer by now.
   button('山')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
   expect(onChange).not.toHaveBeenCalled()
-})
-
-test.each([
-  [' 平静 ', true],
-  ['平靜', true],
-  ['Lake', true],
-  ['山', false],
-])('a lake is found by "%s": %s', async (keyword, isFound) => {
-  await loadCharacters()
-  const lake = background('lake', { metadata: { nameZh: '平静的湖' } as never })
-  expect(filterByKeyword(lake, keyword)).toBe(isFound)
 })
 
 test('when the library fails, what ships can still be chosen', async () => {

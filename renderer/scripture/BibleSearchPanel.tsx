@@ -20,7 +20,7 @@ interface BibleSearchPanelProps {
 
 export function BibleSearchPanel({ search, onOpen }: BibleSearchPanelProps) {
   const { t } = useTranslation('editor')
-  const { hits, total, hasMore, isLoading, isLoadingMore, loadMore, selection, toggle, words } = search
+  const { hits, total, hasMore, isLoading, isLoadingMore, loadMore, selection, toggle, wanted } = search
 
   const loaded = hasMore ? t('bibleSelector.loadedCount', { count: hits.length }) : ''
 
@@ -65,7 +65,7 @@ export function BibleSearchPanel({ search, onOpen }: BibleSearchPanelProps) {
             key={position}
             hit={hit}
             position={position}
-            keyword={words}
+            keyword={wanted}
             isSelected={selection.has(position)}
             onToggle={toggle}
             onOpen={onOpen}

@@ -7,7 +7,6 @@ const OTHER_NAMES: Readonly<Record<string, number>> = {
   jdg: 7,
   '1kgs': 11,
   '2kgs': 12,
-  songofsolomon: 22,
   mt: 40,
   mk: 41,
   lk: 42,
@@ -16,9 +15,6 @@ const OTHER_NAMES: Readonly<Record<string, number>> = {
   '1jn': 62,
   '2jn': 63,
   '3jn': 64,
-  约壹: 62,
-  约贰: 63,
-  约叁: 64,
 }
 
 /** "1 Sam." and "1sam" mean the same. */

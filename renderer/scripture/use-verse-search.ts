@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BibleSearchHit } from '../../bridge/records'
 import { bibleAPI } from '../system/bible'
-import { inSimplified } from '../texts/traditional'
 
 interface SearchOptions {
   readonly pageSize: number
@@ -12,15 +11,13 @@ interface SearchOptions {
 const PICKER_SEARCH: SearchOptions = { pageSize: 100, delay: 300 }
 
 interface Found {
-  /** the words in the characters of the version */
-  readonly words: string
   readonly hits: readonly BibleSearchHit[]
   readonly total: number
   /** the last page was full, so there may be another */
   readonly hasMore: boolean
 }
 
-const NOTHING: Found = { words: '', hits: [], total: 0, hasMore: false }
+const NOTHING: Found = { hits: [], total: 0, hasMore: false }
 const NONE: ReadonlySet<number> = new Set()
 
 /** Searches a version while the operator types, page by page. */
@@ -49,15 +46,8 @@ export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEA
     const timer = setTimeout(async () => {
       let answer = NOTHING
       try {
-        let words = wanted
-        let reply = await bibleAPI.search(version, words, pageSize, 0)
-        if (reply.results.length === 0) {
-          words = await inSimplified(wanted)
-          if (words !== wanted) reply = await bibleAPI.search(version, words, pageSize, 0)
-        }
-        const { results, total } = reply
+        const { results, total } = await bibleAPI.search(version, wanted, pageSize, 0)
         answer = {
-          words,
           hits: results,
           total: total || results.length,
           hasMore: results.length >= pageSize,
@@ -78,7 +68,7 @@ export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEA
     const asked = question.current
     setLoadingMore(true)
     try {
-      const { results } = await bibleAPI.search(version, found.words, pageSize, found.hits.length)
+      const { results } = await bibleAPI.search(version, wanted, pageSize, found.hits.length)
       if (asked !== question.current) return
       setFound({ ...found, hits: [...found.hits, ...results], hasMore: results.length >= pageSize })
     } catch (error) {
@@ -99,6 +89,7 @@ export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEA
     keyword,
     setKeyword,
     isSearching: wanted !== '',
+    wanted,
     ...found,
     isLoading,
     isLoadingMore,

@@ -31,13 +31,6 @@ export function loadCharacters(): Promise<void> {
 
 export const toSimplified: Convert = (text) => convertToSimplified(text)
 
-/** For words that are looked up: songs and verses are mostly kept in Simplified characters, whoever sings them. */
-export async function inSimplified(text: string): Promise<string> {
-  if (!/\p{Script=Han}/u.test(text)) return text
-  await loadCharacters()
-  return toSimplified(text)
-}
-
 export function toTraditional(text: string): string {
   // The dictionary mistakes the "only" of "read-only" for the measure word of the same spelling.
   return convertToTraditional(text).replaceAll('隻讀', '只讀')

@@ -76,7 +76,7 @@ test('typed references are gathered, shown at once, and cut into items of a fitt
 test('what can’t be read stays in the field', async () => {
   openProgram({})
   await show(<Passages />)
-  for (const text of ['约珥3', '太 5']) {
+  for (const text of ['约3', '太 5']) {
     await type(references, text)
     await press('Parse & Add')
     expect(field(references)?.value).toBe(text)

@@ -7,7 +7,6 @@ import { useProgramStore } from '../../program/store'
 import { songAPI } from '../../system/song'
 import { IconButton } from '../../ui/IconButton'
 import styles from './ArrangementResultView.module.css'
-import { searchSongs } from './search-songs'
 
 const MOST_REPLACEMENTS = 10
 
@@ -69,7 +68,7 @@ function Replacement({ song, slotId, onClose }: ReplacementProps) {
     if (!keyword) return
     setSearching(true)
     // A failure leaves the list as it was.
-    await searchSongs(keyword).then(
+    await songAPI.search(keyword).then(
       (found) => setHits(found.slice(0, MOST_REPLACEMENTS)),
       () => {},
     )

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { SongInfo, SongMode } from '../../../bridge/records'
 import { songAPI } from '../../system/song'
-import { searchSongs } from './search-songs'
 
 export type SearchKind = 'keyword' | 'ai'
 
@@ -40,7 +39,9 @@ export function useSongSearch({ text, kind, authors, mode, isBlocked, isEmpty }:
     let isCurrent = true
     const chosen = authors.length > 0 ? authors : undefined
     const search = () =>
-      kind === 'ai' ? songAPI.hybridSearch(keyword, undefined, chosen) : searchSongs(keyword, chosen)
+      kind === 'ai'
+        ? songAPI.hybridSearch(keyword, undefined, chosen)
+        : songAPI.search(keyword, undefined, chosen)
     setFound(({ results }) => ({ results, isSearching: true }))
     const timer = setTimeout(async () => {
       const results = await search().catch(() => [])
