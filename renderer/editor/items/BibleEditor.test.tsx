@@ -7,6 +7,7 @@ import { useProgramStore } from '../../program/store'
 import { loadCharacters } from '../../texts/traditional'
 import { BibleEditor } from './BibleEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
+import { findReferences } from './read-references'
 
 const books = [
   { BookNumber: 40, BookName: '马太福音', BookAbbName: '太', ChapterCount: 28 },
@@ -71,6 +72,11 @@ test('typed references are gathered, shown at once, and cut into items of a fitt
   expect(titles).toEqual(['约翰福音 3:16-36', '约翰福音 3:1-36'])
   expect(held().program[0]).toMatchObject({ style, framesByProfile: {} })
   expect(held()).toMatchObject({ currentIndex: 1, creationDraft: null })
+})
+
+test('commas part verses, and also references', () => {
+  const found = findReferences('约 3:16,18, 太 2，约 4:1', books)
+  expect(found.map(({ reference }) => reference)).toEqual(['约翰福音 3:16,18', '马太福音 2', '约翰福音 4:1'])
 })
 
 test('what can’t be read stays in the field', async () => {

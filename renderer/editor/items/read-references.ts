@@ -10,7 +10,20 @@ import { toSimplified } from '../../texts/traditional'
  */
 export function findReferences(input: string, books: readonly BibleBook[]): readonly ParsedReference[] {
   const read = (piece: string) => parseReference(piece, books) ?? readMissingChapter(piece, books)
-  return splitReferences(input).flatMap((piece) => read(piece) ?? read(toSimplified(piece)) ?? [])
+  const find = (piece: string) => read(piece) ?? read(toSimplified(piece))
+  return splitReferences(input)
+    .flatMap((piece) => splitAtBooks(piece, (text) => find(text) !== null))
+    .flatMap((piece) => find(piece) ?? [])
+}
+
+/** Commas part verses, but also whole references, as in the example beside the field: "创 1:1,3, 约 3:16, 太 2". */
+function splitAtBooks(piece: string, isReference: (text: string) => boolean): readonly string[] {
+  const references: string[] = []
+  for (const part of piece.split(/[,，]/)) {
+    if (references.length === 0 || isReference(part)) references.push(part)
+    else references.push(`${references.pop()},${part}`)
+  }
+  return references
 }
 
 function readMissingChapter(piece: string, books: readonly BibleBook[]): ParsedReference | null {
