@@ -2,6 +2,7 @@ import type { DisplayInfo } from '../bridge/records'
 import { type Display, screen } from '../shell'
 import { pushToEditor } from './windows/current-editor'
 import { closeOutputsOnDisplay } from './windows/output-windows'
+import { leaveDisplay, takeDisplay } from './windows/projector-window'
 
 export function getDisplayInfoList(): DisplayInfo[] {
   return screen.getAllDisplays().map(describeDisplay)
@@ -27,11 +28,15 @@ export function describeDisplay(
 
 /** Keeps the editor and the projector windows in step with displays that come and go. */
 export function watchDisplays(): void {
-  screen.on('display-added', notifyDisplayChange)
+  screen.on('display-added', (_event, display) => {
+    takeDisplay(display)
+    notifyDisplayChange()
+  })
   screen.on('display-metrics-changed', notifyDisplayChange)
   screen.on('display-removed', (_event, display) => {
     console.log(`显示器断开: ${display.id}`)
     closeOutputsOnDisplay(display.id)
+    leaveDisplay(display.id)
     notifyDisplayChange()
   })
 }

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import type { OutputPage, Picture } from './support/output-page'
 import { HALL, PSALM, STAGE, writeSampleProgram } from './support/sample-program'
@@ -208,6 +209,7 @@ test('a projector page that crashes comes back with the page that is on by then'
 test('an unplugged display takes its output with it, and gets it back when it is there again', async () => {
   await program.unplugs('Hall')
   await expect.poll(() => hall.page.isClosed()).toBe(true)
+  await hearNotice(operator.editor, '显示器已断开连接')
   await (await operator.opensOutputPanel()).getByText('显示器断开').waitFor()
   await operator.closesOutputPanel()
   await operator.press('ArrowUp')

@@ -1,6 +1,6 @@
 // Stands in for the desktop shell in unit tests: windows that record what their pages are told.
 import { EventEmitter } from 'node:events'
-import type { BrowserWindowOptions, Display, KeyRow } from '../../shell'
+import type { BrowserWindowOptions, Display, KeyRow, Rectangle } from '../../shell'
 
 class FakePage extends EventEmitter {
   static nextId = 1
@@ -50,6 +50,12 @@ export class BrowserWindow extends EventEmitter {
   }
   showInactive(): void {
     this.shown.push('shown beside the focus')
+  }
+  minimize(): void {
+    this.shown.push('minimised')
+  }
+  setBounds({ x }: Rectangle): void {
+    this.shown.push(`at ${x}`)
   }
   focus(): void {}
   isFocused(): boolean {

@@ -1,5 +1,5 @@
 import type { ProjectionData, ProjectorOptions } from '../../bridge/records'
-import { type BrowserWindow, screen } from '../../shell'
+import { type BrowserWindow, type Display, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { openPageWindow } from './page-window'
@@ -8,6 +8,11 @@ import { safeSendToWindow } from './safe-send'
 import { refill, ScreenWindow } from './screen-window'
 
 let projector: ScreenWindow | null = null
+
+/** The display that the window fills; undefined for a window in a frame. */
+let home: number | undefined
+/** That display has been unplugged. */
+let isHomeless = false
 
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
 export const projectorPage = new LastPage()
@@ -59,8 +64,29 @@ export function clearOnProjector(): void {
   safeSendToWindow(getProjectorWindow(), 'onClearSlide')
 }
 
+/** The system would put the page on the operator's own display, in front of everything they need now. */
+export function leaveDisplay(displayId: number): void {
+  if (displayId !== home) return
+  isHomeless = true
+  getProjectorWindow()?.minimize()
+}
+
+/** The page is back as soon as a cable is in again, whichever display that leads to. */
+export function takeDisplay({ id, bounds }: Display): void {
+  if (!isHomeless) return
+  home = id
+  isHomeless = false
+  const window = getProjectorWindow()
+  window?.setBounds(bounds)
+  window?.setFullScreen(true)
+  window?.showInactive()
+}
+
 function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWindow {
-  const { bounds, windowed, alwaysOnTop } = placeProjector(screen.getAllDisplays(), options)
+  const displays = screen.getAllDisplays()
+  const { bounds, windowed, alwaysOnTop } = placeProjector(displays, options)
+  home = displays.find((display) => display.bounds === bounds)?.id
+  isHomeless = false
   const window = openPageWindow('projector', {
     ...bounds,
     title: '投影显示',
@@ -69,6 +95,8 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
     frame: windowed,
     alwaysOnTop,
   })
+  // It has the keyboard once it is open: the key that has opened it closes it again.
+  window.webContents.setKeyTable([{ key: 'F5', press: closeProjectorWindow }])
   window.once('ready-to-show', () => {
     if (!windowed) window.setFullScreen(true)
     if (takesFocus) window.show()

@@ -15,7 +15,9 @@ import {
   clearOnProjector,
   closeProjectorWindow,
   createProjectorWindow,
+  leaveDisplay,
   showOnProjector,
+  takeDisplay,
 } from './projector-window'
 
 vi.mock('../../shell', () => import('./fake-shell'))
@@ -139,6 +141,26 @@ test('unplugging a display closes its outputs, and says why first', () => {
     { profileId: 'stage', isOpen: false },
   ])
   expect(projectors()).toHaveLength(1)
+})
+
+test('the single projector keeps off the operator’s display when its own is unplugged, and returns with the next', () => {
+  createProjectorWindow()
+  const [{ shown }] = projectors()
+  leaveDisplay(2)
+  takeDisplay(displays[2])
+  expect(shown).toEqual([])
+  leaveDisplay(1)
+  takeDisplay(displays[2])
+  expect(shown).toEqual(['minimised', 'at 3840', 'full screen', 'shown beside the focus'])
+  takeDisplay(displays[1])
+  expect(shown).toHaveLength(4)
+  expect(news()).toEqual([true])
+})
+
+test('F5 also closes the single projector that has the keyboard', () => {
+  createProjectorWindow()
+  projectors()[0].webContents.press('F5')
+  expect(projectors()).toEqual([])
 })
 
 test('a crashed output goes at once and comes back with its slide', () => {

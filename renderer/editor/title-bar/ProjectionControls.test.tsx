@@ -74,3 +74,21 @@ test('with several projectors the operator chooses, in the order of the ticks', 
     ['open on', '__display_2', 2],
   ])
 })
+
+test.each([
+  ['the one projector', { isOpen: true }, 1],
+  [
+    'an output',
+    { instanceWarnings: { Hall: { type: 'displayDisconnected', displayId: 2, timestamp: 0 } } },
+    1,
+  ],
+  ['nobody', {}, 0],
+] as const)('an unplugged display that %s has used is spoken of', async (_user, state, notices) => {
+  const show = (...ids: number[]) =>
+    act(async () => useProjectorStore.getState().setAvailableDisplays(ids.map((id) => display(id) as never)))
+  await show(1, 2)
+  await act(async () => useProjectorStore.setState(state))
+  await show(1)
+  await show(1, 2)
+  expect(document.body.textContent?.split('Display disconnected')).toHaveLength(notices + 1)
+})

@@ -10,12 +10,14 @@ import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { ProjectorPanel } from '../outputs/ProjectorPanel'
 import { useProjectorStore } from '../outputs/projector-store'
+import { useDisplayNotice } from '../outputs/use-display-notice'
 import { FIRST_PAGE_DELAY, logFailure, useProjector } from '../outputs/use-projector'
 import { DisplayChoice } from './DisplayChoice'
 import styles from './ProjectionControls.module.css'
 
 /** The way to the screens: one window per output when the programme has outputs, else simply the projector. */
 export function ProjectionControls() {
+  useDisplayNotice()
   const hasProfiles = useProgramStore((state) => state.profiles.length > 0)
   return hasProfiles ? <OutputControls /> : <ProjectorControls />
 }
