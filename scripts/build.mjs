@@ -15,17 +15,20 @@ const quiet = { logLevel: 'warn', configFile: false, clearScreen: false }
 /** Node's own modules and installed packages stay outside the main bundle; the project's files go in. */
 const isExternal = (id) => builtinModules.includes(id) || (/^[@\w]/.test(id) && !/^[A-Za-z]:[\\/]/.test(id))
 
+/** What a window needs only after its first picture stays out of the files that it waits for. */
+const apart = { entriesAware: true, entriesAwareMergeThreshold: 30_000 }
+
 /**
  * The browser reads each file of a program on a core of its own. In one file the UI kit alone would keep the first
  * picture waiting; and Chinese texts double the memory of whatever shares their file.
  */
 const parallelParts = [
-  { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, priority: 4 },
+  { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, priority: 4, ...apart },
   { name: 'texts', test: /renderer[\\/]texts[\\/](zh|en)[\\/]/ },
   // What others build on comes first: a group takes along whatever its own modules need.
-  { name: 'icons', test: /node_modules[\\/]@ant-design[\\/]icons/, priority: 3 },
-  { name: 'parts', test: /node_modules[\\/]@rc-component[\\/]/, priority: 2 },
-  { name: 'kit', test: /node_modules[\\/]antd[\\/]/, priority: 1 },
+  { name: 'icons', test: /node_modules[\\/]@ant-design[\\/]icons/, priority: 3, ...apart },
+  { name: 'parts', test: /node_modules[\\/]@rc-component[\\/]/, priority: 2, ...apart },
+  { name: 'kit', test: /node_modules[\\/]antd[\\/]/, priority: 1, ...apart },
 ]
 
 const RULE_MAKERS = /^gen(StyleHooks|SubStyleComponent|ComponentStyleHook)$/

@@ -5,7 +5,6 @@ import { useTheme } from '../settings/use-theme'
 import { startDoubleClickRule } from '../ui/input/double-click'
 import { startFocusRules } from '../ui/input/focus-rules'
 import { startPasteRule } from '../ui/input/pasted-lines'
-import { SpaceBrowser } from './cloud/SpaceBrowser'
 import { useFileState } from './files/file-state'
 import { FileNotices } from './files/use-file-operations'
 import { ItemEditorPane, useEditorTab } from './items/ItemEditorPane'
@@ -24,6 +23,7 @@ import { useSyncControl } from './phones/use-sync-control'
 import { PreviewCard } from './preview/PreviewCard'
 import { ProgramList } from './running-order/ProgramList'
 import { ProgramToolbar } from './running-order/ProgramToolbar'
+import { Later } from './startup/Later'
 import { OpenedPrograms } from './startup/opened-programs'
 import { useSermonSaves } from './startup/sermon-saves'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
@@ -78,7 +78,7 @@ export function App() {
           <LanguageNotice effective={effective} detected={detected} />
           <FirstSteps anchors={anchors} />
           {viewMode === 'space' ? (
-            <SpaceBrowser onBack={() => setViewMode('editor')} />
+            <Later part="SpaceBrowser" onBack={() => setViewMode('editor')} />
           ) : (
             <EditorLayout
               zoomLevel={zoomLevel}

@@ -1,15 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { Slide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
-import { WidgetPanel } from '../widgets/WidgetPanel'
-import { AnnouncementEditor } from './AnnouncementEditor'
+import { Later } from '../startup/Later'
 import { BibleEditor } from './BibleEditor'
-import { PDFEditor, PPTEditor } from './DocumentEditor'
-import { ImageEditor } from './ImageEditor'
-import { LyricsEditor } from './LyricsEditor'
-import { SermonEditor } from './SermonEditor'
 import type { EditorTab } from './TypeTab'
-import { VideoEditor } from './VideoEditor'
 
 /** Which kind the editor makes: the operator's choice, or that of the item being edited. */
 export function useEditorTab() {
@@ -39,20 +33,20 @@ export function ItemEditorPane({ selectedType }: { selectedType: EditorTab }) {
     case 'bible':
       return <BibleEditor editingSlide={edited('bible')} />
     case 'lyrics':
-      return <LyricsEditor editingSlide={edited('lyrics')} />
+      return <Later part="LyricsEditor" editingSlide={edited('lyrics')} />
     case 'announcement':
-      return <AnnouncementEditor editingSlide={edited('announcement')} />
+      return <Later part="AnnouncementEditor" editingSlide={edited('announcement')} />
     case 'ppt':
-      return <PPTEditor editingSlide={edited('ppt')} />
+      return <Later part="PPTEditor" editingSlide={edited('ppt')} />
     case 'pdf':
-      return <PDFEditor editingSlide={edited('pdf')} />
+      return <Later part="PDFEditor" editingSlide={edited('pdf')} />
     case 'video':
-      return <VideoEditor editingSlide={edited('video')} />
+      return <Later part="VideoEditor" editingSlide={edited('video')} />
     case 'widgets':
-      return <WidgetPanel />
+      return <Later part="WidgetPanel" />
     case 'image':
-      return <ImageEditor editingSlide={edited('image')} />
+      return <Later part="ImageEditor" editingSlide={edited('image')} />
     case 'sermon':
-      return <SermonEditor editingSlide={edited('sermon')} />
+      return <Later part="SermonEditor" editingSlide={edited('sermon')} />
   }
 }

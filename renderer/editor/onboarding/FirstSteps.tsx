@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { useSettingsStore } from '../../settings/store/settings'
-import { GuidedTour, type TourAnchors } from './GuidedTour'
+import { Later } from '../startup/Later'
+import type { TourAnchors } from './GuidedTour'
 import { finishWelcome, openWelcomeAtFirstStart, useGuidance } from './guidance'
 import { initAnalytics, setAnalyticsEnabled } from './usage-events'
-import { WelcomeFlow } from './WelcomeFlow'
 
 /** Meets whoever has never seen the program, and counts how far they get unless they would rather not. */
 export function FirstSteps({ anchors }: { readonly anchors: TourAnchors }) {
@@ -18,8 +18,13 @@ export function FirstSteps({ anchors }: { readonly anchors: TourAnchors }) {
 
   return (
     <>
-      <WelcomeFlow open={welcomeOpen} onFinish={finishWelcome} />
-      <GuidedTour open={tourOpen} refs={anchors} onFinish={() => useGuidance.setState({ tourOpen: false })} />
+      <Later part="WelcomeFlow" open={welcomeOpen} onFinish={finishWelcome} />
+      <Later
+        part="GuidedTour"
+        open={tourOpen}
+        refs={anchors}
+        onFinish={() => useGuidance.setState({ tourOpen: false })}
+      />
     </>
   )
 }

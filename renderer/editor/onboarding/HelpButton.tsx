@@ -15,7 +15,7 @@ import { systemAPI } from '../../system/system'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
-import { HelpCenter } from './HelpCenter'
+import { Later } from '../startup/Later'
 import styles from './HelpCenter.module.css'
 import { useOnboarding } from './use-onboarding'
 
@@ -73,7 +73,7 @@ export function HelpButton({ onRestartTourNow }: HelpButtonProps) {
           aria-expanded={menu.open}
         />
       </Dropdown>
-      <HelpCenter shortcutsOpen={shortcutsOpen} onShortcutsOpenChange={setShortcutsOpen} />
+      <Later part="HelpCenter" shortcutsOpen={shortcutsOpen} onShortcutsOpenChange={setShortcutsOpen} />
       <RestartDialog
         open={restartOpen}
         onClose={() => setRestartOpen(false)}

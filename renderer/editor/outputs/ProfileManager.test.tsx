@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { held, openProgram, output } from '../../program/samples'
 import { button, closeEditor, field, press, show, type } from '../items/form.fixture'
+import { readLaterParts } from '../startup/Later'
 import { ProfileManager } from './ProfileManager'
 
 const display = (id: number, width: number, height: number, scaleFactor: number) => ({
@@ -23,6 +24,7 @@ vi.stubGlobal('church', {
   },
 })
 
+beforeAll(readLaterParts)
 beforeEach(async () => {
   openProgram({ profiles: [output('Hall'), output('Stage', { styleOverrides: { text: { fontSize: 60 } } })] })
   await show(<ProfileManager />)

@@ -11,7 +11,7 @@ import { projectorAPI } from '../../system/projector'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { walkTabs } from '../../ui/input/walk-tabs'
 import { DraggedCopy } from '../../ui/sorting'
-import { ProfileDialog } from './ProfileDialog'
+import { Later } from '../startup/Later'
 import styles from './ProfileManager.module.css'
 import { FrameBadge, SortableProfileTab } from './SortableProfileTab'
 import { useTabSorting } from './use-tab-sorting'
@@ -114,7 +114,8 @@ function useProfileDialog() {
   const close = () => setOpening((last) => ({ ...last, isOpen: false }))
 
   const dialog = opening.number > 0 && (
-    <ProfileDialog
+    <Later
+      part="ProfileDialog"
       key={opening.number}
       profile={opening.profile}
       displays={displays}

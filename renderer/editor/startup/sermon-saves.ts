@@ -1,9 +1,8 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import type { SermonSavePayload, SermonWindowData } from '../../../bridge/records'
-import type { SermonProjectionSlide, SermonSlide, Slide } from '../../../bridge/records/program'
+import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { carryOver, followPages } from '../../manuscript/merge-pages'
-import { parseManuscript } from '../../manuscript/parse-manuscript'
 import { isSlideOf } from '../../program/items'
 import { withoutMissing } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
@@ -37,12 +36,16 @@ export function openSermonWindow(slide: SermonSlide | null): Promise<void> {
   return sermonAPI.openWindow(data)
 }
 
-/** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. */
-function takeSermon({ slideId, draftId, ...payload }: SermonSavePayload): void {
+/**
+ * Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. `made` are its
+ * pages when it came without any.
+ */
+function takeSermon({ slideId, draftId, ...payload }: SermonSavePayload, made?: Pages): void {
   const { program, addSlide, rewriteSermon } = useProgramStore.getState()
   const ids = [slideId, itemsOfDrafts.get(draftId)]
   const slide = program.find((candidate) => ids.includes(candidate.id))
-  const saved = { ...payload, projectionSlides: completePages(payload, slide) }
+  const pages = made && isSlideOf(slide, 'sermon') ? carryOver(made, slide.projectionSlides) : made
+  const saved = { ...payload, projectionSlides: pages ?? payload.projectionSlides }
   const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
   let id = slide?.id
 
@@ -69,13 +72,9 @@ function takeSermon({ slideId, draftId, ...payload }: SermonSavePayload): void {
 }
 
 /** A window that was lost in the midst of writing leaves its text, but no pages. */
-function completePages(
-  { projectionSlides, manuscript }: Pick<SermonSavePayload, 'projectionSlides' | 'manuscript'>,
-  slide?: Slide,
-): Pages {
-  if (projectionSlides.length > 0) return projectionSlides
-  const made = parseManuscript(manuscript).projectionSlides
-  return isSlideOf(slide, 'sermon') ? carryOver(made, slide.projectionSlides) : made
+async function makePages({ manuscript }: SermonSavePayload): Promise<Pages> {
+  const { parseManuscript } = await import('../../manuscript/parse-manuscript')
+  return parseManuscript(manuscript).projectionSlides
 }
 
 /** Looks are given to pages here alone, and pages can be hidden in both windows. */
@@ -106,8 +105,9 @@ export function useSermonSaves(): void {
   useEffect(() => sermonAPI.onWindowClosed(() => useSermonWindow.setState({ isOpen: false })), [])
   useEffect(
     () =>
-      sermonAPI.onWindowSave((payload) => {
-        takeSermon(payload)
+      sermonAPI.onWindowSave(async (payload) => {
+        if (payload.projectionSlides.length > 0) takeSermon(payload)
+        else takeSermon(payload, await makePages(payload))
         return noteSave(saveIntoFile())
       }),
     [],

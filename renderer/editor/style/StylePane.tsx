@@ -1,7 +1,7 @@
 import { useShallow } from 'zustand/react/shallow'
 import { useFontFaces } from '../../fonts/font-faces'
 import { useProgramStore } from '../../program/store'
-import { BatchStylePanel } from './BatchStylePanel'
+import { Later } from '../startup/Later'
 import styles from './StylePane.module.css'
 import { StylePanel } from './StylePanel'
 import {
@@ -23,7 +23,7 @@ export function StylePane() {
   const undoGestures = useUndoGestures()
   return (
     <div className={styles.pane} {...undoGestures}>
-      {batchSelectMode ? <BatchStylePanel /> : <CurrentStyle />}
+      {batchSelectMode ? <Later part="BatchStylePanel" /> : <CurrentStyle />}
     </div>
   )
 }

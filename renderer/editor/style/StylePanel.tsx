@@ -1,21 +1,17 @@
 import { Activity, useState } from 'react'
 import type { BackgroundResource, ImportedBackground } from '../../../bridge/records/resources'
 import type { PartialSlideStyle, StylePart } from '../../../bridge/records/style'
-import { ResourceImporter } from '../../backgrounds/ResourceImporter'
 import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import { useBackgrounds } from '../../backgrounds/use-backgrounds'
-import { BackgroundMetadata } from './BackgroundMetadata'
+import { Later } from '../startup/Later'
 import { BackgroundTab } from './BackgroundTab'
 import { ContextBar, type ResetProps } from './ContextBar'
-import { LayoutTab } from './LayoutTab'
 import { PanelTabs } from './PanelTabs'
 import { usePresetKeeping } from './preset-keeping'
 import { useStylePresets } from './presets'
 import type { SectionBrowsing } from './SectionBackground'
-import { SectionStyle } from './SectionStyle'
 import type { EditingContext } from './style-routing'
-import { type StyleTabProps, TextTab } from './TextTab'
-import { TransitionTab } from './TransitionTab'
+import type { StyleTabProps } from './TextTab'
 import styles from './tabs.module.css'
 
 interface StylePanelProps extends StyleTabProps, ResetProps {
@@ -73,15 +69,16 @@ export function StylePanel(props: StylePanelProps) {
           </Activity>
           {tab !== 'background' && (
             <div className={styles.page}>
-              {tab === 'text' && <TextTab {...edited} />}
-              {tab === 'layout' && <LayoutTab {...edited} resource={resource} />}
-              {tab === 'transition' && <TransitionTab {...edited} />}
+              {tab === 'text' && <Later part="TextTab" {...edited} />}
+              {tab === 'layout' && <Later part="LayoutTab" {...edited} resource={resource} />}
+              {tab === 'transition' && <Later part="TransitionTab" {...edited} />}
             </div>
           )}
         </PanelTabs>
       </Activity>
       {isSection && (
-        <SectionStyle
+        <Later
+          part="SectionStyle"
           value={value}
           index={sectionIndex}
           sectionStyle={props.sectionStyle}
@@ -92,7 +89,8 @@ export function StylePanel(props: StylePanelProps) {
           onBrowse={setBrowsing}
         />
       )}
-      <ResourceImporter
+      <Later
+        part="ResourceImporter"
         open={isImporting}
         onClose={() => setImporting(false)}
         onImported={(background) => {
@@ -104,7 +102,8 @@ export function StylePanel(props: StylePanelProps) {
           else void library.reload()
         }}
       />
-      <BackgroundMetadata
+      <Later
+        part="BackgroundMetadata"
         resource={described}
         library={library}
         value={value}

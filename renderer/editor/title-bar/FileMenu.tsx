@@ -20,10 +20,10 @@ import { modKey } from '../../system/modifier-key'
 import { programAPI } from '../../system/program'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
-import { SaveToCloudModal } from '../cloud/SaveToCloudModal'
 import { useFileState } from '../files/file-state'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
+import { Later } from '../startup/Later'
 import styles from './TitleBar.module.css'
 
 export function FileMenu() {
@@ -140,7 +140,7 @@ export function FileMenu() {
           aria-busy={saving || loading}
         />
       </Dropdown>
-      {isSavingToCloud && <SaveToCloudModal onClose={() => setSavingToCloud(false)} />}
+      {isSavingToCloud && <Later part="SaveToCloudModal" onClose={() => setSavingToCloud(false)} />}
     </>
   )
 }

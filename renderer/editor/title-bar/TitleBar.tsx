@@ -1,7 +1,6 @@
 import { CloudOutlined, RedoOutlined, UndoOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { SettingsModal } from '../../settings/SettingsModal'
 import { isMac, modKey } from '../../system/modifier-key'
 import { appIcon } from '../../ui/app-icon'
 import { IconButton } from '../../ui/IconButton'
@@ -9,6 +8,7 @@ import { ResumePrompt } from '../files/ResumePrompt'
 import { SaveDialog } from '../files/SaveDialog'
 import { useUndoRedo } from '../files/use-undo-redo'
 import { useShortcuts } from '../keyboard/use-shortcuts'
+import { Later } from '../startup/Later'
 import { CloudBadge } from './CloudBadge'
 import { DocumentName } from './DocumentName'
 import { FileMenu } from './FileMenu'
@@ -71,7 +71,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
       </div>
       <SaveDialog />
       <ResumePrompt />
-      <SettingsModal />
+      <Later part="SettingsModal" />
     </header>
   )
 }
