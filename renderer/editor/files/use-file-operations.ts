@@ -6,6 +6,7 @@ import { readDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { useFileState } from './file-state'
 import { includesOriginals, rememberOriginalsChoice } from './originals'
 import { findResumeIndex, hasLyricsProgress, makeProgramFromStart } from './resume'
@@ -142,14 +143,14 @@ export function FileNotices(): null {
   useEffect(() => {
     const stopSaveProgress = programAPI.onSaveProgress((progress) => {
       if (progress.stage === 'done') message.success('保存成功')
-      if (progress.stage === 'error') message.error(progress.message)
+      if (progress.stage === 'error') message.error(progress.message, FAILURE_SECONDS)
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
       if (progress.stage !== 'error') return
-      message.error(progress.message)
+      message.error(progress.message, FAILURE_SECONDS)
       changeState({ failureTold: true })
     })
     return () => {

@@ -4,9 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { ImportProgress } from '../../../bridge/records/import'
 import { getPathForFile } from '../../system/given-file'
-
-/** Long enough to read a path. */
-const FAILURE_SECONDS = 6
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 
 /** The main process's import of one kind of file. */
 export interface FileSource<Progress, Result> {

@@ -2,10 +2,8 @@ import { App } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { useProjectorStore } from './projector-store'
-
-/** In seconds: whoever runs the service may be looking at the wall. */
-const DURATION = 10
 
 /** Says why a wall has gone dark; the list of outputs, which shows it too, is closed most of the time. */
 export function useDisplayNotice(): void {
@@ -18,7 +16,7 @@ export function useDisplayNotice(): void {
         const lost = before.availableDisplays.filter(({ id }) => !there.has(id))
         const wasInUse = ({ id }: DisplayInfo) =>
           isOpen || Object.values(instanceWarnings).some((warning) => warning?.displayId === id)
-        if (lost.some(wasInUse)) message.warning(t('projector.displayDisconnectedHint'), DURATION)
+        if (lost.some(wasInUse)) message.warning(t('projector.displayDisconnectedHint'), FAILURE_SECONDS)
       }),
     [t, message],
   )
