@@ -16,7 +16,9 @@ let preload: string
 
 beforeAll(async () => {
   process.env.SELVANE_HEADLESS = '1'
-  process.env.SELVANE_USER_DATA = join(folder, 'data')
+  // A machine without language packages.
+  process.env.LC_ALL = 'C'
+  process.env.SELVANE_USER_DATA = join(folder, '教会')
   process.env.SELVANE_OPENED = openedFile
   process.env.SELVANE_SCREENS = '{0,0 1920x1080 label=Main}{1920,0 1280x720 label=Beamer}'
   preload = await bundlePreload()
@@ -167,6 +169,19 @@ test('a page hears what was sent while it was loading, also after a reload', asy
   await reloaded
   window.webContents.send('news', 'three')
   await eventually(() => ask(window, 'got')).toEqual(['three'])
+})
+
+test('a chosen file with a Chinese name is found', async () => {
+  const window = await openWindow()
+  const file = join(folder, '主日 1.qz')
+  writeFileSync(file, 'content')
+  await ask(window, `window.chooser = Object.assign(document.createElement('input'), { type: 'file' }); 0`)
+  const tell = await reach(window)
+  const { result } = (await tell('Runtime.evaluate', { expression: 'chooser' })) as {
+    result: { objectId: string }
+  }
+  await tell('DOM.setFileInputFiles', { files: [file], objectId: result.objectId })
+  expect(await window.webContents.getFilePath('chooser.files[0]')).toBe(file)
 })
 
 test('closing asks first, and a refusal keeps the window', async () => {

@@ -8,6 +8,7 @@ import { pathToFileURL } from 'node:url'
 import { Emitter } from '../emitter'
 import { settings, userDataFolder } from '../settings'
 import { type NativeWindow, nativeWindows, type WindowDress } from '../system/native-windows'
+import { utf8Environment } from '../system/utf8-environment'
 import type { Rectangle } from '../types'
 import { Connection } from './connection'
 import { findChromium } from './find'
@@ -275,6 +276,7 @@ class Browser extends Emitter<BrowserEvents> {
   /** Answers with what went wrong, or nothing. */
   async #launch(program: string, flags: string[]): Promise<string | undefined> {
     const child = spawn(program, flags, {
+      env: utf8Environment(),
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Ctrl+C in a terminal is for us alone: the windows are closed in order, and then Chromium.
       detached: process.platform !== 'win32',

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { utf8Environment } from '../system/utf8-environment'
 
 export interface Ended {
   readonly code: number
@@ -14,7 +15,7 @@ export function run(
 ): Promise<Ended | undefined> {
   return new Promise((resolve) => {
     const options = {
-      env: { ...process.env, ...environment },
+      env: { ...utf8Environment(), ...environment },
       maxBuffer: 16 * 1024 * 1024,
       windowsHide: true,
     }

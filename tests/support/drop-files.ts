@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { until } from './selvane'
 
-/** Drags files out of a folder and lets them go over a place. A simulated drag takes plain letters only. */
+/** Drags files out of a folder and lets them go over a place. */
 export async function dropFiles(place: Locator, files: readonly string[]): Promise<void> {
   const page = place.page()
   const session = await page.context().newCDPSession(page)
