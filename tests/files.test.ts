@@ -149,3 +149,30 @@ test('a file that came with its source documents keeps them unless the operator 
   expect(await savesWithDocuments(false)).toBe(false)
   expect(await savesWithDocuments()).toBe(false)
 })
+
+test('in a programme of a whole year an item goes from one end to the other, and a name half written waits', async () => {
+  const items = Array.from({ length: 200 }, (_, index): Slide => {
+    return { type: 'announcement', id: `notice-${index}`, title: `第 ${index + 1} 项`, content: '' }
+  })
+  await writeProgram(at('全年.qz'), { ...notice(''), program: items })
+  await handsOver('全年.qz')
+  const order = editor.page.getByRole('list', { name: '流程单' })
+  const row = (title: string) => editor.rows.filter({ has: editor.page.getByText(title, { exact: true }) })
+  const scrollTo = (end: ScrollLogicalPosition) =>
+    order.evaluate((list, block) => list.scrollIntoView({ block }), end)
+
+  await row('第 2 项').press('F2')
+  await editor.page.keyboard.insertText('迎新')
+  await scrollTo('end')
+  await row('第 200 项').waitFor()
+  await editor.press('Enter')
+
+  await scrollTo('start')
+  await row('迎新').hover()
+  await editor.page.mouse.down()
+  await row('第 3 项').hover()
+  await scrollTo('end')
+  await row('第 200 项').hover()
+  await editor.page.mouse.up()
+  await expect.poll(() => editor.rows.last().textContent()).toContain('迎新')
+})

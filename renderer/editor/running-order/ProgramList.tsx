@@ -1,6 +1,6 @@
 import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design/icons'
 import { Button, Empty } from 'antd'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, Fragment, type RefObject, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -10,9 +10,9 @@ import { createListedItems } from './listed-items'
 import styles from './ProgramList.module.css'
 import { ProgramRow } from './ProgramRow'
 import { TemplateBrowserModal } from './TemplateBrowserModal'
-import { useFarRows } from './use-far-rows'
 import { useProgramImport } from './use-program-import'
 import { useReordering } from './use-reordering'
+import { useRowsInSight } from './use-rows-in-sight'
 
 /** The running order: what the service brings, from top to bottom. */
 export function ProgramList() {
@@ -94,37 +94,57 @@ function RunningOrder() {
   const { draggedIndex, dropPlace, dragHandlers } = useReordering()
   const order = useRef<HTMLFieldSetElement>(null)
   useCurrentInSight(order)
-  useFarRows(order, items)
+  const drawn = useRowsInSight(order, items, currentIndex, draggedIndex)
 
   return (
     // A disabled group switches off the buttons of all rows without drawing the rows anew.
     <fieldset ref={order} className={styles.order} disabled={editingSlideId !== null} {...dragHandlers}>
       {batchSelectMode && <BatchHeader />}
       <ol className={styles.rows} aria-label={t('title')}>
-        {items.map((slide, index) => (
-          <ProgramRow
-            key={slide.id}
-            t={t}
-            index={index}
-            id={slide.id}
-            type={slide.type}
-            title={slide.title}
-            isPlaceholder={slide.placeholder === true}
-            isCurrent={index === currentIndex && !batchSelectMode}
-            isEdited={slide.id === editingSlideId}
-            isSelected={batchSelectMode ? selectedSlideIds.has(slide.id) : undefined}
-            overridingProfile={
-              activeProfile && hasProfileSlideOverride(activeProfile.id, slide.id)
-                ? activeProfile.name
-                : undefined
-            }
-            isDragged={index === draggedIndex}
-            isDropTarget={index === dropPlace}
-          />
-        ))}
+        {drawn.map((index, nth) => {
+          const slide = items[index]
+          return (
+            <Fragment key={slide.id}>
+              <LeftOut count={index - (drawn[nth - 1] ?? -1) - 1} />
+              <ProgramRow
+                t={t}
+                index={index}
+                count={items.length}
+                id={slide.id}
+                type={slide.type}
+                title={slide.title}
+                isPlaceholder={slide.placeholder === true}
+                isCurrent={index === currentIndex && !batchSelectMode}
+                isEdited={slide.id === editingSlideId}
+                isSelected={batchSelectMode ? selectedSlideIds.has(slide.id) : undefined}
+                overridingProfile={
+                  activeProfile && hasProfileSlideOverride(activeProfile.id, slide.id)
+                    ? activeProfile.name
+                    : undefined
+                }
+                isDragged={index === draggedIndex}
+                isDropTarget={index === dropPlace}
+              />
+            </Fragment>
+          )
+        })}
+        <LeftOut count={items.length - 1 - (drawn.at(-1) ?? -1)} />
       </ol>
       <div className={styles.end} data-drop-place="end" data-drop-target={dropPlace === 'end'} />
     </fieldset>
+  )
+}
+
+/** The room of items that aren't drawn. */
+function LeftOut({ count }: { readonly count: number }) {
+  if (count === 0) return null
+  return (
+    <li
+      className={styles.leftOut}
+      aria-hidden
+      data-left-out={count}
+      style={{ '--count': count } as CSSProperties}
+    />
   )
 }
 

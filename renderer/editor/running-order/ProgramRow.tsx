@@ -28,6 +28,8 @@ import { RowMenu } from './RowMenu'
 interface ProgramRowProps {
   readonly t: TFunction<['program', 'common']>
   readonly index: number
+  /** how many items there are */
+  readonly count: number
   readonly id: string
   readonly type: SlideType
   readonly title: string
@@ -112,6 +114,8 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
         tabIndex={0}
         draggable={!isBatch && !isRenaming}
         aria-current={isCurrent || undefined}
+        aria-posinset={index + 1}
+        aria-setsize={props.count}
         data-drop-place={index}
         data-kind={type}
         data-placeholder={isPlaceholder || undefined}
@@ -210,7 +214,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
         </div>
       </li>
       {newType && (
-        <li className={styles.insert}>
+        <li className={styles.insert} data-drop-place={index}>
           <InlineField
             key={newType}
             label={t('list.insertPlaceholder', { type: kindLabel(t, newType) })}
