@@ -165,6 +165,21 @@ test('a video projected again keeps its player and only follows jumps', async ()
   expect(await isMarked('.video-layer video')).toBe(true)
 })
 
+test('a film is heard on one screen at a time', async () => {
+  const isMuted = (muted: boolean) =>
+    page.waitForFunction((muted) => document.querySelector('video')?.muted === muted, muted)
+  const { videoState, ...film } = video(0)
+  const another = page.evaluate(() =>
+    navigator.locks.request('film sound', () => new Promise((end) => Object.assign(window, { end }))),
+  )
+  await page.waitForFunction('window.end')
+  await show({ ...film, videoState: { ...videoState!, muted: false } })
+  await isMuted(true)
+  await page.evaluate('end()')
+  await another
+  await isMuted(false)
+})
+
 test('nothing in a programme runs', async () => {
   const attack = '<b onclick="hacked = 1">爱</b><img src=x onerror="hacked = 1"><script>hacked = 1</script>'
   await show(song(attack, { type: 'announcement', title: `${attack}<Chorus>` }))

@@ -79,6 +79,10 @@ let onAirSince = 0
 /** When the item on the screens came there, in milliseconds as `Date.now` counts them. */
 export const getOnAirSince = () => onAirSince
 
+/** Whether a screen in the room shows this item. */
+export const isOnScreens = (slideId: string) =>
+  hasScreens() && projected !== undefined && currentItem(projected)?.id === slideId
+
 /** Shows the current page on every open output, and to the phones. */
 export async function projectCurrent(): Promise<void> {
   const previous = projected && currentItem(projected)?.id

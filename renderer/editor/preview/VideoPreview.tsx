@@ -13,6 +13,7 @@ import { formatPlayingTime, PLAYBACK_RATES } from '../../program/playback'
 import { useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileUrl } from '../../system/resource-folders'
+import { isOnScreens } from '../outputs/use-projector'
 import card from './card.module.css'
 import { useSelectOnce } from './use-select-once'
 import { getWorkingState, useVideoPlayer } from './use-video-player'
@@ -39,7 +40,8 @@ export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
           <video
             ref={player.player}
             src={url || undefined}
-            muted={muted}
+            // The screens play the sound of what they show, a moment later.
+            muted={muted || isOnScreens(slide.id)}
             playsInline
             onClick={player.handlePlayPause}
             onTimeUpdate={player.handleTimeUpdate}

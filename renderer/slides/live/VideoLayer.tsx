@@ -4,6 +4,7 @@ import type { VideoPlaybackState } from '../../../bridge/records/program'
 import { SlideHeader } from '../SlideHeader'
 import { VideoOverlayText } from '../VideoOverlayText'
 import { videoPath } from './display-state'
+import { useFilmSound } from './use-film-sound'
 
 /** A player may drift this far from the operator's, in seconds, before a jump disturbs less than the difference. */
 const DRIFT = 1
@@ -30,6 +31,7 @@ export function VideoLayer({
 }: VideoLayerProps) {
   const { title, videoState, videoOverlay } = data
   const playerRef = useRef<HTMLVideoElement>(null)
+  const isHeard = useFilmSound(isSilent)
   const path = videoPath(data)
   const source = path ? toUrl(path) : undefined
 
@@ -48,7 +50,7 @@ export function VideoLayer({
         ref={playerRef}
         src={source}
         autoPlay={videoState?.isPlaying ?? false}
-        muted={isSilent || (videoState?.muted ?? true)}
+        muted={isSilent || !isHeard || (videoState?.muted ?? true)}
         playsInline
         onLoadedData={() => console.log('[SlideDisplay] Video loaded:', source)}
         onError={() => console.error('[SlideDisplay] Video error:', source)}
