@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -31,6 +31,8 @@ const WORKER_ATTEMPTS = 5
 const WORKER_PAUSE_MS = 300
 /** Usually the system's side of a window is found long before its page is there. */
 const NATIVE_WINDOW_LIMIT_MS = 300
+/** For several large screens, each with the page that comes and the one that goes. */
+const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
 
 /**
  * What a window shows before its page is there. A file like our pages: for any other address the browser would start
@@ -127,6 +129,7 @@ class Browser extends Emitter<BrowserEvents> {
       platform: process.platform,
       isRoot: process.getuid?.() === 0,
       hasX11,
+      hasLittleSharedMemory: hasLittleSharedMemory(),
       wantsDevTools: settings.isDevelopment,
     })
 
@@ -486,6 +489,17 @@ class Browser extends Emitter<BrowserEvents> {
 }
 
 const workerFolder = () => join(userDataFolder(), 'chromium-worker')
+
+/** A container usually has 64 MB. */
+function hasLittleSharedMemory(): boolean {
+  try {
+    const { blocks, bsize } = statfsSync('/dev/shm')
+    return blocks * bsize < ENOUGH_SHARED_MEMORY
+  } catch {
+    // Only Linux has it.
+    return false
+  }
+}
 
 /** Chromium refuses a profile whose lock names a computer of another name, or a process that has gone. */
 function removeStaleLock(profileFolder: string): void {

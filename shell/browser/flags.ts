@@ -9,6 +9,7 @@ export interface LaunchOptions {
   readonly platform: NodeJS.Platform
   readonly isRoot: boolean
   readonly hasX11: boolean
+  readonly hasLittleSharedMemory: boolean
   readonly wantsDevTools: boolean
 }
 
@@ -54,5 +55,7 @@ export function chromiumFlags(options: LaunchOptions): string[] {
   if (platform === 'linux') flags.push(`--class=${appName}`)
   if (options.debugPort !== undefined) flags.push(`--remote-debugging-port=${options.debugPort}`)
   if (platform === 'linux' && options.isRoot) flags.push('--no-sandbox')
+  // Pages draw by way of it, and crash when it is full. Temporary files serve as well.
+  if (options.hasLittleSharedMemory) flags.push('--disable-dev-shm-usage')
   return flags
 }
