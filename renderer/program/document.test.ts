@@ -70,6 +70,11 @@ describe('opening a programme', () => {
       { pages: [{ index: 0 }, { index: 1 }] },
     ],
     ['a video never played', { ...video('a'), playbackState: undefined }, { playbackState: { volume: 1 } }],
+    [
+      'a film that was saved while it ran',
+      { ...video('a'), playbackState: { isPlaying: true, currentTime: 9 } },
+      { playbackState: { isPlaying: false, currentTime: 9 } },
+    ],
     ['a reading without passages', { id: 'a', type: 'bible' }, { passages: [] }],
     ['an empty sermon', { id: 'a', type: 'sermon' }, { projectionSlides: [], manuscript: '' }],
     ['an item without an id', { ...notice(''), note: 1 }, { id: expect.stringMatching(/./), note: 1 }],

@@ -47,7 +47,13 @@ function keepScreens(slide: Slide, left: Slide | undefined): Slide {
   return { ...slide, framesByProfile: Object.fromEntries(states) }
 }
 
-const tidyItem = (slide: Slide): Slide => placeCursor(dropMeaninglessStyle(slide))
+const tidyItem = (slide: Slide): Slide => stopFilm(placeCursor(dropMeaninglessStyle(slide)))
+
+/** Saved while it ran, a film would begin by itself, in its middle, as soon as somebody projects it. */
+function stopFilm(slide: Slide): Slide {
+  if (slide.type !== 'video' || !slide.playbackState?.isPlaying) return slide
+  return { ...slide, playbackState: { ...slide.playbackState, isPlaying: false } }
+}
 
 /** Files write null where an item has no background of its own, which would look like something to reset. */
 function dropMeaninglessStyle(slide: Slide): Slide {
