@@ -5,6 +5,7 @@ import type { BibleSlide } from '../../../bridge/records/program'
 import { bible, held, openProgram } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
 import { loadCharacters } from '../../texts/traditional'
+import { readLaterParts } from '../startup/Later'
 import { BibleEditor } from './BibleEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
 import { findReferences } from './read-references'
@@ -36,6 +37,7 @@ const verseBoxes = () => [
 let pressEscape: () => void
 
 beforeAll(loadCharacters)
+beforeAll(readLaterParts)
 beforeEach(() => {
   vi.stubGlobal('church', {
     onEscape: (listener: () => void) => {

@@ -4,13 +4,13 @@ import { useEffect, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
-import { BibleSelector } from '../../scripture/BibleSelector'
 import { type Bible, getDefaultVersion, useBible } from '../../scripture/use-bible'
 import { modKey } from '../../system/modifier-key'
 import { loadCharacters } from '../../texts/traditional'
 import { Field } from '../../ui/Field'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { usePopup } from '../../ui/use-popup'
+import { Later } from '../startup/Later'
 import styles from './BibleEditor.module.css'
 import { formKey, showCreationDraft, useDraftEnd, useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
@@ -155,7 +155,8 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
           <PassageList passages={passages} versionName={versionName} onChange={setPassages} />
         )}
       </EditorCard>
-      <BibleSelector
+      <Later
+        part="BibleSelector"
         open={isPicking}
         onClose={() => setPicking(false)}
         onSelect={(chosen) => setPassages((current) => [...current, ...chosen])}

@@ -6,18 +6,15 @@ import {
   ReloadOutlined,
   ThunderboltOutlined,
 } from '@ant-design/icons'
-import { Button, Dropdown, type MenuProps, Modal } from 'antd'
+import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { openSite } from '../../settings/about/site'
 import { modKey } from '../../system/modifier-key'
 import { systemAPI } from '../../system/system'
-import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { Later } from '../startup/Later'
-import styles from './HelpCenter.module.css'
-import { useOnboarding } from './use-onboarding'
 
 /** Which mailbox reads what users think is up to whoever builds the program. */
 const FEEDBACK_ADDRESS = import.meta.env.VITE_FEEDBACK_ADDRESS ?? 'feedback@selvane.invalid'
@@ -74,60 +71,12 @@ export function HelpButton({ onRestartTourNow }: HelpButtonProps) {
         />
       </Dropdown>
       <Later part="HelpCenter" shortcutsOpen={shortcutsOpen} onShortcutsOpenChange={setShortcutsOpen} />
-      <RestartDialog
+      <Later
+        part="RestartDialog"
         open={restartOpen}
         onClose={() => setRestartOpen(false)}
         onRestartTourNow={onRestartTourNow}
       />
     </>
-  )
-}
-
-interface RestartDialogProps extends HelpButtonProps {
-  readonly open: boolean
-  onClose(): void
-}
-
-function RestartDialog({ open, onClose, onRestartTourNow }: RestartDialogProps) {
-  const { t } = useTranslation(['onboarding', 'common'])
-  const { resetOnboarding } = useOnboarding()
-  useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
-  const text = (key: 'description' | 'startNowDescription' | 'nextLaunchDescription') => (
-    <p>{t(`helpCenter.restartTourDialog.${key}`)}</p>
-  )
-  const closeAfter = (action: () => void) => () => {
-    action()
-    onClose()
-  }
-  return (
-    <Modal
-      centered
-      width={560}
-      open={open}
-      className={styles.restart}
-      title={t('helpCenter.restartTourDialog.title')}
-      footer={
-        <>
-          <Button onClick={onClose}>{t('common:cancel')}</Button>
-          <Button onClick={closeAfter(resetOnboarding)}>
-            {t('helpCenter.restartTourDialog.nextLaunchAction')}
-          </Button>
-          <Button danger type="primary" onClick={closeAfter(onRestartTourNow)}>
-            {t('helpCenter.restartTourDialog.startNowAction')}
-          </Button>
-        </>
-      }
-      onCancel={onClose}
-    >
-      {text('description')}
-      <p>
-        <b>{t('helpCenter.restartTourDialog.startNowTitle')}</b>
-      </p>
-      {text('startNowDescription')}
-      <p>
-        <b>{t('helpCenter.restartTourDialog.nextLaunchTitle')}</b>
-      </p>
-      {text('nextLaunchDescription')}
-    </Modal>
   )
 }

@@ -139,7 +139,7 @@ function useDeleteQuestion() {
     if (profile) useProgramStore.getState().removeProfile(profile.id)
     setOpen(false)
   }
-  const question = (
+  const question = profile && (
     <Modal
       centered
       width={400}
@@ -152,7 +152,7 @@ function useDeleteQuestion() {
       onOk={confirm}
       onCancel={() => setOpen(false)}
     >
-      {profile?.name}
+      {profile.name}
     </Modal>
   )
   return { askToDelete, question }

@@ -26,6 +26,8 @@ const { default: i18n } = await import('../../texts')
 const { held, notice, openProgram, sermon, song } = await import('../../program/samples')
 const { createPlaceholderSlide } = await import('../../program/records')
 const { ProgramList } = await import('./ProgramList')
+const { readLaterParts } = await import('../startup/Later')
+await readLaterParts()
 
 const program = [song('a', ['1', '2']), notice('b'), song('c', ['1'])]
 const order = () => held().program.map(({ id }) => id)

@@ -6,10 +6,10 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { useFileState } from '../files/file-state'
 import { useFileOperations } from '../files/use-file-operations'
+import { Later } from '../startup/Later'
 import { createListedItems } from './listed-items'
 import styles from './ProgramList.module.css'
 import { ProgramRow } from './ProgramRow'
-import { TemplateBrowserModal } from './TemplateBrowserModal'
 import { useProgramImport } from './use-program-import'
 import { useReordering } from './use-reordering'
 import { useRowsInSight } from './use-rows-in-sight'
@@ -30,7 +30,7 @@ export function ProgramList() {
       ) : (
         <RunningOrder />
       )}
-      <TemplateBrowserModal open={isBrowsing} onClose={() => setBrowsing(false)} />
+      <Later part="TemplateBrowserModal" open={isBrowsing} onClose={() => setBrowsing(false)} />
       {importDialog}
     </>
   )

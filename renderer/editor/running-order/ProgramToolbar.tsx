@@ -15,8 +15,8 @@ import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { startNewProgram } from '../files/new-program'
+import { Later } from '../startup/Later'
 import styles from './ProgramToolbar.module.css'
-import { TemplateBrowserModal } from './TemplateBrowserModal'
 import { useProgramImport } from './use-program-import'
 
 /** What can be done with the running order as a whole, after the help for everything. */
@@ -112,7 +112,7 @@ function MoreMenu({ isEmpty }: { readonly isEmpty: boolean }) {
           aria-expanded={menu.open}
         />
       </Dropdown>
-      <TemplateBrowserModal open={isBrowsing} onClose={() => setBrowsing(false)} />
+      <Later part="TemplateBrowserModal" open={isBrowsing} onClose={() => setBrowsing(false)} />
       {importDialog}
     </>
   )

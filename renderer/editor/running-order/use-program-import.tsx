@@ -5,7 +5,7 @@ import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { readItems } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
-import { ImportPreviewModal } from './ImportPreviewModal'
+import { Later } from '../startup/Later'
 
 /** Takes items out of another programme file, beside the programme that stays open. */
 export function useProgramImport() {
@@ -35,7 +35,13 @@ export function useProgramImport() {
   }
 
   const importDialog = (
-    <ImportPreviewModal open={loaded !== null} program={loaded} onImport={append} onCancel={forget} />
+    <Later
+      part="ImportPreviewModal"
+      open={loaded !== null}
+      program={loaded}
+      onImport={append}
+      onCancel={forget}
+    />
   )
   return { startImport, isReading, importDialog }
 }

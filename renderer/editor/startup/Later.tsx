@@ -10,7 +10,7 @@ let reading: Promise<Parts> | undefined
 
 const firstPicture = () =>
   new Promise((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve))
+    new PerformanceObserver(resolve).observe({ type: 'largest-contentful-paint', buffered: true })
     setTimeout(resolve, LONGEST_WAIT_MS)
   })
 

@@ -8,7 +8,7 @@ import { systemAPI } from '../../system/system'
 import { IconButton } from '../../ui/IconButton'
 import { useProjectorStore } from '../outputs/projector-store'
 import { showPageToNewPhones } from '../outputs/use-projector'
-import { SyncPanel } from '../phones/SyncPanel'
+import { Later } from '../startup/Later'
 import styles from './TitleBar.module.css'
 
 const POLL_MS = 5000
@@ -30,7 +30,7 @@ export function SyncButton() {
           onClick={() => setOpen(true)}
         />
       </Badge>
-      <SyncPanel open={isOpen} onClose={() => setOpen(false)} />
+      <Later part="SyncPanel" open={isOpen} onClose={() => setOpen(false)} />
     </>
   )
 }

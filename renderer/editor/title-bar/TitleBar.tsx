@@ -4,8 +4,6 @@ import { useTranslation } from 'react-i18next'
 import { isMac, modKey } from '../../system/modifier-key'
 import { appIcon } from '../../ui/app-icon'
 import { IconButton } from '../../ui/IconButton'
-import { ResumePrompt } from '../files/ResumePrompt'
-import { SaveDialog } from '../files/SaveDialog'
 import { useUndoRedo } from '../files/use-undo-redo'
 import { useShortcuts } from '../keyboard/use-shortcuts'
 import { Later } from '../startup/Later'
@@ -69,8 +67,8 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
         <SyncButton />
         <ProjectionControls />
       </div>
-      <SaveDialog />
-      <ResumePrompt />
+      <Later part="SaveDialog" />
+      <Later part="ResumePrompt" />
       <Later part="SettingsModal" />
     </header>
   )
