@@ -172,7 +172,7 @@ test('a film is heard on one screen at a time', async () => {
   const another = page.evaluate(() =>
     navigator.locks.request('film sound', () => new Promise((end) => Object.assign(window, { end }))),
   )
-  await page.waitForFunction('window.end')
+  await page.waitForFunction(() => 'end' in window)
   await show({ ...film, videoState: { ...videoState!, muted: false } })
   await isMuted(true)
   await page.evaluate('end()')
