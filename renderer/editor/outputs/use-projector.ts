@@ -105,11 +105,20 @@ export function showPageToNewPhones(): void {
 
 const projectToAll = () => fillScreens(activePayload())
 
+/** Where nothing was on before, the first windows say what is on the screens. */
+function fillNewWindows(ids: readonly string[]) {
+  setTimeout(() => {
+    const areAlone = !outputs().isOpen && liveOutputs().every((id) => ids.includes(id))
+    if (areAlone) projected = useProgramStore.getState()
+    fillWindows(ids).catch(() => {})
+  }, FIRST_PAGE_DELAY)
+}
+
 async function openProfileProjector(profileId: string, autoProject = true) {
   const displayId = outputs().displayAssignments[profileId]
   if (displayId === undefined) return
   await projectorAPI.openOnDisplay(profileId, displayId)
-  if (autoProject) setTimeout(() => fillWindows([profileId]).catch(() => {}), FIRST_PAGE_DELAY)
+  if (autoProject) fillNewWindows([profileId])
 }
 
 /** A deleted output keeps its display, in case it is brought back. Until then its window would only stay black. */
@@ -122,9 +131,7 @@ async function openAllAssigned(autoProject = true) {
   for (const profileId of assigned) {
     if (!instances[profileId]) await projectorAPI.openOnDisplay(profileId, displayAssignments[profileId])
   }
-  if (autoProject && assigned.length > 0) {
-    setTimeout(() => fillWindows(assigned).catch(() => {}), FIRST_PAGE_DELAY)
-  }
+  if (autoProject && assigned.length > 0) fillNewWindows(assigned)
 }
 
 export async function closeAll() {
