@@ -10,10 +10,21 @@
   // As long as one of the files isn't there, the first text also needs a font of the system.
   new Worker('./system-fonts.js')
 
+  /** Which of the letters stands for a file of the font. */
+  const findLetter = (letters, { unicodeRange }) => {
+    const ranges = unicodeRange
+      .split(',')
+      .map((range) => range.match(/[0-9a-f]+/gi).map((code) => Number.parseInt(code, 16)))
+    const isInFile = (code) => ranges.some(([first, last = first]) => code >= first && code <= last)
+    return letters.find((letter) => isInFile(letter.codePointAt(0))) ?? ''
+  }
+
   const remember = () => {
     const hints = [...document.querySelectorAll('[placeholder]')].map(({ placeholder }) => placeholder)
-    const letters = new Set(document.body.textContent + hints.join(''))
-    localStorage.setItem(KEY, [...letters].sort().join(''))
+    const letters = [...new Set(document.body.textContent + hints.join(''))]
+    // The browser looks for every letter in all files, so one for each file saves it most of the work.
+    const needed = new Set([...document.fonts].map((file) => findLetter(letters, file)))
+    localStorage.setItem(KEY, [...needed].join(''))
   }
   addEventListener('load', () => setTimeout(remember, SETTLED_MS))
 }
