@@ -8,11 +8,12 @@ const INSTALLED_LOCALES = '/usr/lib/locale'
  * language packages or at a start without a user, files and folders with Chinese names are lost on them.
  */
 export function utf8Environment(): NodeJS.ProcessEnv {
-  const { LC_ALL, LC_CTYPE, LANG, LANGUAGE } = process.env
+  const { LC_ALL, LC_CTYPE, LANG, LANGUAGE, FC_LANG } = process.env
   const locale = LC_ALL || LC_CTYPE || LANG || 'C'
   if (process.platform !== 'linux' || isInstalled(locale)) return process.env
-  // The language stays the user's.
-  return { ...process.env, LANGUAGE: LANGUAGE || locale, LC_ALL: 'C.UTF-8' }
+  // The language stays the user's, also for the choice of fonts: a Chinese character looks otherwise in Japan.
+  const language = { LANGUAGE: LANGUAGE || locale, FC_LANG: FC_LANG || locale }
+  return { ...process.env, ...language, LC_ALL: 'C.UTF-8' }
 }
 
 function isInstalled(locale: string): boolean {
