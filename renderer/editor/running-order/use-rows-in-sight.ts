@@ -4,8 +4,8 @@ import type { Slide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { followSight } from '../../ui/follow-sight'
 
-/** A service of the usual length is drawn whole. */
-const FEW = 48
+/** A service of any usual length is drawn whole. */
+const FEW = 100
 /** Rows come and go in groups, so that not each step of the scroll bar draws the list anew. */
 const GROUP = 4
 /** how many groups above and below what is in sight: the wheel may be quicker than the drawing */
