@@ -29,6 +29,15 @@ const LONGEST_OPENING_MS = 5000
 /** Services that hang mustn't keep the program in memory, out of sight. */
 const LONGEST_STOP_MS = 5000
 
+/** What a page that has just loaded takes for its first picture, on a slow computer too. */
+const DRAWING_MS = 1000
+
+let announcePicture = () => {}
+/** Databases and the network wait for it: the operator looks at an empty screen until then. */
+const firstPicture = new Promise<void>((resolve) => {
+  announcePicture = resolve
+})
+
 /** On macOS the program outlives its windows, unless it was asked to end. */
 let isQuitting = false
 
@@ -39,9 +48,12 @@ function prepare(): void {
   registerIpcHandlers()
   onAuthStateChange((state) => {
     pushToEditor('onAuthStateChanged', state)
-    if (!state.accessToken) return
-    syncAfterSignIn(state.accessToken, tellOfCatalogue)
-    syncSongsAfterSignIn()
+    const { accessToken } = state
+    if (!accessToken) return
+    void firstPicture.then(() => {
+      syncAfterSignIn(accessToken, tellOfCatalogue)
+      syncSongsAfterSignIn()
+    })
   })
   restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
 }
@@ -52,13 +64,11 @@ function openEditor(): void {
   registerShortcuts()
   const editor = getEditorWindow()!
   if (app.isPackaged) startUpdater(editor)
-  const isShown = new Promise<void>((resolve) => {
-    editor.once('ready-to-show', () => resolve())
-  })
-  void Promise.race([isShown, wait(LONGEST_OPENING_MS)]).then(startSyncing)
+  editor.once('ready-to-show', () => setTimeout(announcePicture, DRAWING_MS))
+  void wait(LONGEST_OPENING_MS).then(announcePicture)
+  void firstPicture.then(startSyncing)
 }
 
-/** Opens databases and asks the network, which would hold up the first picture. */
 function startSyncing(): void {
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   initNetworkService()
