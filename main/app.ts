@@ -46,6 +46,7 @@ function prepare(): void {
   setLeftWorkAside()
   startUploadQueue()
   registerIpcHandlers()
+  onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   onAuthStateChange((state) => {
     pushToEditor('onAuthStateChanged', state)
     const { accessToken } = state
@@ -70,7 +71,6 @@ function openEditor(): void {
 }
 
 function startSyncing(): void {
-  onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
   initNetworkService()
   void initResourceSync(getAccessToken, tellOfCatalogue)
   initSongSync()
