@@ -49,6 +49,7 @@ const mark = (selector: string) => page.$eval(selector, (element) => element.set
 const isMarked = (selector: string) => page.$eval(selector, (element) => element.hasAttribute('data-mark'))
 
 declare function isMoving(): boolean
+declare const counts: number[]
 
 beforeAll(() =>
   page.evaluate(() => {
@@ -83,15 +84,20 @@ test('a new page fades in while the old one fades out, over the same background'
 })
 
 test('the old background stays until the new one can be seen', async () => {
-  const backgrounds = () => page.$$eval('.slide-background', (elements) => elements.length)
   await show(song('一'))
   await settled()
+  // Both are there for a moment only.
+  await page.evaluate(() => {
+    const counts: number[] = []
+    const count = () => counts.push(document.querySelectorAll('.slide-background').length)
+    new MutationObserver(count).observe(document.body, { childList: true, subtree: true })
+    Object.assign(window, { counts })
+  })
   await show(
     song('二', { style: { ...DEFAULT_STYLE, background: { type: 'video', path: 'video/sea.mp4' } } }),
   )
-  expect(await backgrounds()).toBe(2)
-  await settled()
-  expect(await backgrounds()).toBe(1)
+  await page.waitForFunction(() => counts.includes(2) && counts.at(-1) === 1)
+  expect(await page.evaluate(() => counts.includes(0))).toBe(false)
 })
 
 test('the old page stays until the photograph after it can be seen, however many are skipped', async () => {
@@ -112,7 +118,7 @@ test('the old page stays until the photograph after it can be seen, however many
   })
   for (const name of ['1', '2']) {
     await show(photo(name))
-    await drawn()
+    await page.waitForSelector(`.current img[src$="/${name}.jpg"]`, { state: 'attached' })
     expect(await looks()).toEqual([
       ['脚前的灯一', '1'],
       ['', '0'],
