@@ -29,8 +29,8 @@ const LONGEST_OPENING_MS = 5000
 /** Services that hang mustn't keep the program in memory, out of sight. */
 const LONGEST_STOP_MS = 5000
 
-/** What a page that has just loaded takes for its first picture, on a slow computer too. */
-const DRAWING_MS = 1000
+/** What a page that has just loaded takes for its first picture. */
+const DRAWING_MS = 400
 
 let announcePicture = () => {}
 /** Databases and the network wait for it: the operator looks at an empty screen until then. */

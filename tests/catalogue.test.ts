@@ -23,6 +23,10 @@ const isChosen = (name: string) =>
 
 test('published backgrounds are there by themselves, and a click fetches a video over a bad line', async () => {
   const services = await program.services()
+  const requests = async (path: string) =>
+    (await services.requests()).filter((request) => request.path === path)
+  // Asked for after the backgrounds: their addresses are those of this start then.
+  await until('the catalogue', async () => (await requests('/api/resource-manifest')).length > 0)
   const path = '/published-backgrounds/video/candle-flames.webm'
   await services.fail({ path, drop: true })
   await library.shows('视频')
@@ -30,8 +34,7 @@ test('published backgrounds are there by themselves, and a click fetches a video
   await library.tile('烛火摇曳').getByText('云端', { exact: true }).waitFor()
   await library.background('烛火摇曳').click()
   await isChosen('烛火摇曳')
-  const asked = (await services.requests()).filter((request) => request.path === path)
-  expect(asked.length).toBeGreaterThan(1)
+  expect((await requests(path)).length).toBeGreaterThan(1)
 })
 
 test('how words stand on a picture is drawn by hand, kept, and given back', async () => {
