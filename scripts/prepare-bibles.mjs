@@ -38,6 +38,7 @@ export async function prepareBibles() {
   const recipeMark = fingerprint([
     ...readdirSync(recipe).map((name) => join(recipe, name)),
     join(projectRoot, 'main/library/bible-writer.ts'),
+    join(projectRoot, 'bridge/canon.ts'),
   ])
   const chineseSource =
     recipeMark + fingerprint(readdirSync(chineseText).map((name) => join(chineseText, name)))

@@ -1,5 +1,5 @@
 import { Converter } from 'opencc-js'
-import { canon } from './canon'
+import { canon } from '../../bridge/canon'
 import type { WrittenBible } from './plain-text'
 
 /** The converter would exchange them, though Simplified texts have them, too. */

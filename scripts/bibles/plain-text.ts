@@ -1,6 +1,6 @@
 import { Converter } from 'opencc-js'
+import { canon } from '../../bridge/canon'
 import type { BibleText, BookEntry, VerseEntry } from '../../main/library/bible-writer'
-import { canon } from './canon'
 
 const languages = ['zh', 'zh-Hant', 'en'] as const
 type Language = (typeof languages)[number]

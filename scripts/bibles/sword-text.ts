@@ -1,5 +1,5 @@
+import { canon } from '../../bridge/canon'
 import type { BibleText, VerseEntry } from '../../main/library/bible-writer'
-import { canon } from './canon'
 import { listBooks } from './plain-text'
 
 /**

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { findFaults, findGaps } from './check-text'
 import { readPlainText } from './plain-text'
@@ -64,6 +66,13 @@ The grace. Amen. <div sID="g9" type="glossary"/>Abba: father
     { book: 62, chapter: 1, verse: 1, text: "That which was, don't", startsParagraph: false },
     { book: 66, chapter: 22, verse: 21, text: 'The grace. Amen.', startsParagraph: false },
   ])
+})
+
+test('the Chinese Bible that ships is whole and sound', () => {
+  const folder = join(import.meta.dirname, '../../resources/bible/CUVSO')
+  const files = readdirSync(folder).map((name) => ({ name, text: readFileSync(join(folder, name), 'utf8') }))
+  const version = readPlainText(...files)
+  expect([findGaps(version), findFaults(version)]).toEqual(['', []])
 })
 
 test('a Chinese text is checked for its form and its gaps', () => {

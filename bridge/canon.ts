@@ -1,4 +1,4 @@
-import { bibleBooks, type CanonicalBook } from '../../bridge/bible-books'
+import { bibleBooks, type CanonicalBook } from './bible-books'
 
 export interface CanonBook extends CanonicalBook {
   /** how many verses each chapter has in most versions */
