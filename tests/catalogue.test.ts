@@ -68,6 +68,31 @@ test('how words stand on a picture is drawn by hand, kept, and given back', asyn
   await library.background('各各他').waitFor()
 })
 
+test('in the dialog an undo is that of the field with the cursor, and a click beside it costs no word', async () => {
+  const search = editor.getByPlaceholder('按名称/关键词搜索')
+  await search.pressSequentially('各')
+  const dialog = await library.describes('各各他')
+  const [chinese, english] = ['中文名称', '英文名称'].map((name) => dialog.getByRole('textbox', { name }))
+  const before = await english.inputValue()
+  await chinese.press('End')
+  await chinese.pressSequentially('山')
+  await english.press('End')
+  await english.pressSequentially('!')
+  for (let presses = 0; presses < 4; presses++) await editor.keyboard.press('ControlOrMeta+z')
+  await editor.keyboard.press('Enter')
+  expect(await Promise.all([chinese, english, search].map((field) => field.inputValue()))).toEqual([
+    '各各他山',
+    before,
+    '各',
+  ])
+  await editor.mouse.click(5, 500)
+  await english.press('ControlOrMeta+Shift+z')
+  expect(await english.inputValue()).toBe(`${before}!`)
+  await dialog.getByRole('button', { name: /取\s?消/ }).click()
+  await dialog.waitFor({ state: 'hidden' })
+  await search.clear()
+})
+
 test('an own picture can be deleted where it is described', async () => {
   await program.answerDialogs({
     filePaths: ['resources/image/still-water.jpg'].map((path) => `${process.cwd()}/${path}`),

@@ -37,20 +37,28 @@ test('lyrics copied out of slides and web pages keep their lines', async () => {
   await lyrics.fill('')
 })
 
-test('half a line is enough to find a song, and other words are when the search data is there', async () => {
-  const { dialog, settings, editor } = library
+test('half a line is enough to find a song, in other characters too, and so are other words', async () => {
+  const { dialog, editor } = library
   await library.opens()
   await library.searches('没有这样的一句')
   await dialog.getByText('未找到相关歌曲').waitFor()
   await library.searches('盲眼重见')
   await library.looksAt('奇异恩典')
 
-  // What is missing for the search by meaning lies one press away, and Escape leads back here.
-  await dialog.getByRole('button', { name: /前往设置/ }).click()
-  await settings.getByRole('button', { name: '下载离线 AI 搜索' }).click()
-  await hearNotice(editor, '离线 AI 搜索数据下载完成')
-  await pressKeys(editor, 'Escape')
-  await settings.waitFor({ state: 'hidden' })
+  await library.searches('普世歡騰')
+  await library.looksAt('普世欢腾')
+  await library.searches('何等恩友')
+  // Whoever ticks one song means that one, whatever they have looked at before.
+  await library.ticks('有友如耶稣')
+  await dialog.getByRole('heading', { name: '有友如耶稣' }).waitFor()
+  await library.ticks('有友如耶稣')
+  // An author alone brings all of theirs.
+  await library.searches('')
+  await dialog.getByLabel('按音乐人筛选').fill('约翰·牛顿')
+  await pressKeys(editor, 'Enter')
+  await library.song('耶稣之名何等甘甜').waitFor()
+  await dialog.getByRole('button', { name: '清除' }).last().click()
+  await dialog.getByText('已选 1 位音乐人').waitFor({ state: 'detached' })
 
   await library.searches('心里焦虑，担子太重', 'AI搜索')
   await library.looksAt('有友如耶稣')
@@ -100,6 +108,11 @@ test('the online catalogue answers too, and a bad day of the service is told in 
   }
   await settings.getByRole('button', { name: '同步曲库' }).click()
   await hearNotice(editor, '歌曲曲库同步完成')
+  await until('the search data that comes along', () =>
+    editor.evaluate(async () => !(await church.getSongSyncStatus()).syncing),
+  )
+  await settings.getByRole('button', { name: '下载离线 AI 搜索' }).click()
+  await hearNotice(editor, '离线 AI 搜索数据下载完成')
   await pressKeys(editor, 'Escape')
 })
 

@@ -2,6 +2,7 @@ import { cpSync, existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { BibleVerse } from '../../bridge/records'
 import { closeAllDbs } from '../db/gateway'
 import { resourcesFolder } from '../page-locations'
 import {
@@ -111,6 +112,31 @@ test('a search finds verses in the order of the Bible, page by page', () => {
     [0, 1],
   ])
   expect(searchBibleVerses('CUVSO', '  ')).toEqual({ total: 0, results: [] })
+})
+
+test.each([
+  ['神愛世人', [16]],
+  ['神 差，他的兒子', [17]],
+  ['有光', [18]],
+  ['注', [18]],
+  ['世_神 or LOVE, and', [3]],
+  ['，', []],
+])('script, marks and emphasis don’t count for "%s"', (keyword, found) => {
+  expect(searchBibleVerses('CUVSO', keyword).results.map((hit) => hit.verse)).toEqual(found)
+})
+
+test('joined verses are read by either number', () => {
+  const joined = [{ ...verse(1, 24, 29, '利百加有一个哥哥'), lastVerse: 30 }, verse(1, 24, 31, '便对他说')]
+  writeBibleVersion(getDownloadedBibleDbPath('RCUV'), { info: {}, books, verses: joined })
+  const ask = { version: 'RCUV', book: '创世记', chapter: 24 }
+  const numbers = (found: readonly BibleVerse[]) => found.map(({ Verse, LastVerse }) => [Verse, LastVerse])
+  expect(numbers(getBibleVerses({ ...ask, verseStart: 30, verseEnd: 31 }))).toEqual([
+    [29, 30],
+    [31, undefined],
+  ])
+  expect(numbers(getBibleVersesByList('RCUV', '创世记', 24, [30]))).toEqual([[29, 30]])
+  expect(numbers(getBibleVersesByList('RCUV', '创世记', 24, [28]))).toEqual([])
+  expect(searchBibleVerses('RCUV', '哥哥').results).toMatchObject([{ verse: 29, lastVerse: 30 }])
 })
 
 test('shipped versions win over added ones, and only added ones can be deleted', () => {

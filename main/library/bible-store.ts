@@ -3,7 +3,6 @@ import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type {
   AvailableBible,
   BibleBook,
-  BibleSearchHit,
   BibleSearchResult,
   BibleVerseQuery,
   BibleVersion,
@@ -11,6 +10,7 @@ import type {
 } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
 import { ensureCloudResourcesTable, updateCloudResourceStatus } from '../resources/cloud-rows'
+import { QueryWorker } from '../workers/query-worker'
 import { getBibleCatalogueId, listOfferedBibles, type OfferedBible } from './bible-catalogue'
 import {
   type BibleVersionInfo,
@@ -22,11 +22,8 @@ import {
   readVersionInfo,
   resolveBibleDbFile,
 } from './bible-files'
-
-const DEFAULT_PAGE = 100
-const LARGEST_PAGE = 500
-
-const NOTHING_FOUND: BibleSearchResult = { total: 0, results: [] }
+import { type BookRow, holdsVerse, removeMarks, shortNameOf, type VerseRow } from './bible-rows'
+import { NOTHING_FOUND, parseSearchKeyword, searchVerses, type VerseSearch } from './bible-search'
 
 const log = (...values: unknown[]) => {
   if (process.env.QZ_BIBLE_DEBUG) console.log('[Bible Service]', ...values)
@@ -76,7 +73,7 @@ export function getBibleBooks(version: string): BibleBook[] {
     return rows.map((row) => ({
       BookNumber: row.bookId,
       BookName: row.bookName,
-      BookAbbName: shortName(row),
+      BookAbbName: shortNameOf(row),
       ChapterCount: row.chapterCount,
     }))
   })
@@ -89,7 +86,12 @@ export function getBibleVerses(query: BibleVerseQuery): ScriptureVerse[] {
       .prepare<[string], number>('SELECT bookId FROM bible_books WHERE bookName = ?')
       .pluck()
       .get(book)
-    return readVerses(db, bookId, chapter, 'AND Verse BETWEEN ? AND ?', [verseStart, verseEnd])
+    return readVerses(
+      db,
+      bookId,
+      chapter,
+      ({ Verse, LastVerse }) => Verse <= verseEnd && (LastVerse ?? Verse) >= verseStart,
+    )
   })
 }
 
@@ -106,46 +108,50 @@ export function getBibleVersesByList(
 ): ScriptureVerse[] {
   if (verses.length === 0) return []
   return read(version, [], (db) => {
-    const condition = `AND Verse IN (${verses.map(() => '?').join(', ')})`
-    const found = readVerses(db, findBookId(db, book), chapter, condition, verses)
+    const found = readVerses(db, findBookId(db, book), chapter, (row) =>
+      verses.some((number) => holdsVerse(row, number)),
+    )
     // Chosen verses don't make paragraphs.
     return found.map(({ ParagraphStart: _, ...verse }) => verse)
   })
 }
 
-/** "love AND light" asks for both words, "love OR light" for any; everything else is one text. */
-export function parseSearchKeyword(keyword: string) {
-  const term = keyword.trim()
-  const allOf = term.split(/\s+and\s+/i)
-  const anyOf = term.split(/\s+or\s+/i)
-  const [parts, link] = allOf.length > 1 ? [allOf, ' AND '] : [anyOf, ' OR ']
-  return {
-    condition: `(${parts.map(() => 'Scripture LIKE ?').join(link)})`,
-    parameters: parts.map((part) => `%${part.trim()}%`),
-  }
+export { parseSearchKeyword }
+
+const searchWorker = new QueryWorker<VerseSearch, BibleSearchResult>(
+  'bible-search-worker',
+  20_000,
+  'Bible search',
+  'Bible Service',
+)
+
+/**
+ * The first search of a version reads it whole, which would hold up a key press: a thread of its own does it. A search
+ * for nothing lets it begin, and nobody waits for that.
+ */
+export async function searchBible(
+  version: string,
+  keyword: string,
+  limit?: number,
+  offset?: number,
+): Promise<BibleSearchResult> {
+  const dbPath = resolveBibleDbFile(version)
+  if (!dbPath) return NOTHING_FOUND
+  const answer = searchWorker.ask({ dbPath, keyword, limit, offset })
+  if (keyword.trim()) return (await answer)[0]
+  answer.catch((error) => console.warn('[Bible Service] Not ready for searches:', error))
+  return NOTHING_FOUND
 }
 
+/** The same in this thread. */
 export function searchBibleVerses(
   version: string,
   keyword: string,
-  limit = 0,
-  offset = 0,
+  limit?: number,
+  offset?: number,
 ): BibleSearchResult {
-  if (!keyword.trim()) return NOTHING_FOUND
-  return read(version, NOTHING_FOUND, (db) => {
-    const { condition, parameters } = parseSearchKeyword(keyword)
-    const pageSize = Math.min(Math.max(limit || DEFAULT_PAGE, 1), LARGEST_PAGE)
-    const start = Math.max(offset || 0, 0)
-    const count = db.prepare<string[], number>(`SELECT COUNT(*) FROM bible_verses WHERE ${condition}`).pluck()
-    const page = db.prepare<unknown[], BookRow & VerseRow>(`
-      SELECT * FROM bible_verses JOIN bible_books ON bookId = Book
-      WHERE ${condition} ORDER BY bookId, Chapter, Verse LIMIT ? OFFSET ?`)
-    return {
-      // Counting reads the whole Bible; whoever turns the page knows the number already.
-      total: start === 0 ? (count.get(...parameters) ?? 0) : 0,
-      results: page.all(...parameters, pageSize, start).map(toSearchHit),
-    }
-  })
+  const dbPath = keyword.trim() && resolveBibleDbFile(version)
+  return dbPath ? searchVerses({ dbPath, keyword, limit, offset }) : NOTHING_FOUND
 }
 
 /** Shipped versions stay; false when there is nothing to delete or the file can't be removed. */
@@ -153,6 +159,7 @@ export function deleteBibleVersion(version: string): boolean {
   const dbPath = getDownloadedBibleDbPath(version)
   if (!isVersionCode(version) || !existsSync(dbPath)) return false
   closeDb(dbPath)
+  searchWorker.dispose()
   try {
     rmSync(dbPath)
     rmSync(getInfoPath(dbPath), { force: true })
@@ -163,22 +170,6 @@ export function deleteBibleVersion(version: string): boolean {
   ensureCloudResourcesTable()
   updateCloudResourceStatus(getBibleCatalogueId(version), 'available', null)
   return true
-}
-
-interface BookRow {
-  readonly bookId: number
-  readonly bookName: string
-  readonly bookAbbName: string | null
-  readonly chapterCount: number
-}
-
-interface VerseRow {
-  readonly Book: number
-  readonly Chapter: number
-  readonly Verse: number
-  readonly Scripture: string
-  /** only in versions that know their paragraphs */
-  readonly ParagraphStart?: number | null
 }
 
 /** A version that isn't on this computer has nothing to read. */
@@ -196,40 +187,24 @@ function findBookId(db: Database, book: string): number | undefined {
     .get(book, book)
 }
 
+/** The verses of a chapter among whose numbers is a wanted one. */
 function readVerses(
   db: Database,
   bookId: number | undefined,
   chapter: number,
-  condition = '',
-  parameters: readonly number[] = [],
+  isWanted: (verse: VerseRow) => boolean = () => true,
 ): ScriptureVerse[] {
   if (bookId === undefined) return []
   return db
-    .prepare<unknown[], VerseRow>(
-      `SELECT * FROM bible_verses WHERE Book = ? AND Chapter = ? ${condition} ORDER BY Verse`,
-    )
-    .all(bookId, chapter, ...parameters)
-    .map(({ Book, Chapter, Verse, Scripture, ParagraphStart }) => ({
+    .prepare<unknown[], VerseRow>('SELECT * FROM bible_verses WHERE Book = ? AND Chapter = ? ORDER BY Verse')
+    .all(bookId, chapter)
+    .filter(isWanted)
+    .map(({ Book, Chapter, Verse, LastVerse, Scripture, ParagraphStart }) => ({
       Book,
       Chapter,
       Verse,
+      ...(LastVerse && { LastVerse }),
       Scripture: removeMarks(Scripture),
       ...(ParagraphStart && { ParagraphStart }),
     }))
 }
-
-function toSearchHit(row: BookRow & VerseRow): BibleSearchHit {
-  return {
-    bookNumber: row.bookId,
-    bookName: row.bookName,
-    bookAbbName: shortName(row),
-    chapter: row.Chapter,
-    verse: row.Verse,
-    scripture: removeMarks(row.Scripture),
-  }
-}
-
-const shortName = ({ bookAbbName, bookName }: BookRow) => bookAbbName || (([...bookName][0] ?? '') as string)
-
-/** Some versions carry translators' marks inside the text. */
-const removeMarks = (scripture: string) => scripture.replace(/<m>.*?<\/m>/g, '')

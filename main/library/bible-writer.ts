@@ -22,6 +22,8 @@ export interface VerseEntry {
   readonly book: number
   readonly chapter: number
   readonly verse: number
+  /** higher than the verse's own number where the printed text joins several */
+  readonly lastVerse?: number
   readonly text: string
   readonly startsParagraph?: boolean
 }
@@ -33,6 +35,7 @@ export function writeBibleVersion(dbPath: string, { info, books, verses }: Bible
   const unfinished = `${dbPath}.tmp`
   rmSync(unfinished, { force: true })
   const hasParagraphs = verses.some((verse) => verse.startsParagraph)
+  const joinsVerses = verses.some(isJoined)
   const db = openDb(unfinished, false)
   try {
     db.exec(`
@@ -41,17 +44,23 @@ export function writeBibleVersion(dbPath: string, { info, books, verses }: Bible
       );
       CREATE TABLE bible_verses (
         Book INTEGER NOT NULL, Chapter INTEGER NOT NULL, Verse INTEGER NOT NULL, Scripture TEXT NOT NULL,
+        ${joinsVerses ? 'LastVerse INTEGER,' : ''}
         ${hasParagraphs ? 'ParagraphStart INTEGER,' : ''}
         PRIMARY KEY (Book, Chapter, Verse)
       ) WITHOUT ROWID`)
     const addBook = db.prepare('INSERT INTO bible_books VALUES (?, ?, ?, ?)')
-    const addVerse = db.prepare(`INSERT INTO bible_verses VALUES (?, ?, ?, ?${hasParagraphs ? ', ?' : ''})`)
+    const columns = 4 + Number(joinsVerses) + Number(hasParagraphs)
+    const addVerse = db.prepare(`INSERT INTO bible_verses VALUES (${Array(columns).fill('?').join(', ')})`)
     db.transaction(() => {
       for (const { number, name, shortName, chapterCount } of books) {
         addBook.run(number, name, shortName, chapterCount)
       }
-      for (const { book, chapter, verse, text, startsParagraph } of verses) {
-        addVerse.run(book, chapter, verse, text, ...(hasParagraphs ? [startsParagraph ? 1 : 0] : []))
+      for (const entry of verses) {
+        addVerse.run(
+          [entry.book, entry.chapter, entry.verse, entry.text],
+          joinsVerses ? [isJoined(entry) ? entry.lastVerse : null] : [],
+          hasParagraphs ? [entry.startsParagraph ? 1 : 0] : [],
+        )
       }
     })()
   } finally {
@@ -64,3 +73,5 @@ export function writeBibleVersion(dbPath: string, { info, books, verses }: Bible
   const scope = bookCount === books.length ? 'full' : 'partial'
   writeFileSync(getInfoPath(dbPath), JSON.stringify({ ...info, scope, bookCount }))
 }
+
+const isJoined = ({ verse, lastVerse = verse }: VerseEntry) => lastVerse > verse

@@ -8,6 +8,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { startPlatform } from '../cloud/platform'
 import { closeAllDbs } from '../db/gateway'
 import { setDataFolders } from '../resources/resource-paths'
+import { buildWorkerForTests } from '../workers/build-for-tests'
 import { disposeSongWorkers } from './song-workers'
 
 /** What the web service answers: a status for a refusal, a text for a page that is no JSON, anything else as JSON. */
@@ -37,6 +38,8 @@ export function setUpSongCatalogue() {
     if (typeof answered === 'number') response.writeHead(answered).end()
     else response.end(typeof answered === 'string' ? answered : JSON.stringify(answered))
   })
+  // On a busy machine a connection may lie idle for long, and would be closed just as it is used again.
+  server.keepAliveTimeout = 60_000
   let folder = ''
 
   beforeAll(async () => {
@@ -45,6 +48,7 @@ export function setUpSongCatalogue() {
     vi.stubEnv('WEB_SERVICE_KEY', 'the-key')
     vi.stubEnv('OLLAMA_BASE_URL', `${process.env.PLATFORM_API_URL}/ollama/`)
     await startPlatform('')
+    await buildWorkerForTests('song-storing-worker')
   })
   afterAll(() => {
     server.closeAllConnections()

@@ -1,6 +1,15 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
+import { toPlainPattern } from '../../bridge/plain-words'
 import type { SongAuthor, SongInfo } from '../../bridge/records'
+import {
+  findByNearWords,
+  SONG_PLACES,
+  type SongWords,
+  toPlaceParameters,
+  writeWordIndex,
+} from '../../services/web/songs/word-index'
 import { openDb } from '../db/gateway'
+import { keepWords } from './kept-words'
 
 /**
  * In KiB; only what is read takes room. All vectors of a large catalogue have to fit in, or they are decrypted again for
@@ -74,21 +83,41 @@ export function getSongsByAuthor(db: Database, artistName: string, lang?: string
 export const searchSongs = (query: SearchQuery) =>
   query.kind === 'exact' ? searchByKeyword(query) : searchByMeaning(query)
 
-/** Songs with the words themselves, those in the title first. "%" and "_" stand for any letters and any one. */
+/** Songs with the words themselves. "%" and "_" stand for any letters and any one. */
 function searchByKeyword({
   keyword,
   lang,
   artistNames,
   songsDbPath,
 }: Extract<SearchQuery, { kind: 'exact' }>): SongInfo[] {
-  return read(songsDbPath)
+  const words = toPlainPattern(keyword)
+  if (!words) return []
+  const db = read(songsDbPath)
+  keepWords(db, () => writeWordIndex(db, readWords(db)))
+  const chosen = { lang: lang ?? null, authors: toAuthors(artistNames) }
+  const found = db
     .prepare<object, SongInfo>(
-      `SELECT ${SONG_COLUMNS} FROM hymns
-       WHERE (title LIKE @pattern OR lyrics LIKE @pattern) AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
-       ORDER BY title LIKE @pattern DESC, title LIMIT ${MOST_EXACT_HITS}`,
+      `SELECT ${SONG_COLUMNS} FROM ${SONG_PLACES} JOIN hymns USING (id)
+       WHERE place IS NOT NULL AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
+       ORDER BY place, words, id LIMIT ${MOST_EXACT_HITS}`,
     )
-    .all({ pattern: `%${keyword.trim()}%`, lang: lang ?? null, authors: toAuthors(artistNames) })
+    .all({ ...toPlaceParameters(words), ...chosen })
+  if (found.length > 0 || /[%_]/.test(words)) return found
+  const near = findByNearWords(db, words).map(({ id }) => id)
+  return db
+    .prepare<object, SongInfo>(
+      `SELECT ${SONG_COLUMNS} FROM json_each(@near) AS near JOIN hymns ON hymns.id = near.value
+       WHERE ${IN_LANGUAGE} AND ${BY_AUTHORS} ORDER BY near.key LIMIT ${MOST_EXACT_HITS}`,
+    )
+    .all({ near: JSON.stringify(near), ...chosen })
 }
+
+const readWords = (db: Database) =>
+  db
+    .prepare<[], SongWords>(
+      'SELECT id, title, title_alt AS otherTitles, lyrics, artist_name AS author FROM hymns',
+    )
+    .all()
 
 function searchByMeaning({
   embedding,

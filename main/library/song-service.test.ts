@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { closeAllDbs } from '../db/gateway'
 import { buildWorkerForTests } from '../workers/build-for-tests'
 import { pageOf, type Question, setUpSongCatalogue, songRow } from './song-catalogue.fixture'
+import { getSyncStatus } from './song-data'
 import { getSongsDbPath, setSongMode } from './song-db'
 import { buildSimilarReason } from './song-queries'
 import {
@@ -154,7 +155,7 @@ test('a search that hangs is given up, and the next one has a thread of its own'
 
 test.each([
   ['from its first page', 0],
-  ['somewhere inside', 20_000],
+  ['somewhere inside', 5000],
 ])('songs that are damaged %s are fetched anew', async (_name, from) => {
   initSongSync()
   closeAllDbs()
@@ -163,5 +164,8 @@ test.each([
   closeSync(file)
   await searchSongs('恩典').catch(() => 'the first who meets the damage')
   await vi.waitFor(async () => expect(await ids(searchSongs('恩典'))).toEqual([2, 1]))
+  // Their search data comes along without being asked for.
+  await vi.waitFor(async () => expect(await ids(semanticSearchSongs('清晨的歌', 2))).toEqual([1]))
+  await vi.waitFor(() => expect(getSyncStatus().syncing).toBe(false))
   closeSongDbs()
 })

@@ -13,6 +13,7 @@ import {
   getSongsDbPath,
   setMetadata,
   setSongMode,
+  VEC_TYPES,
 } from './song-db'
 import {
   shouldRunInitialSongSync,
@@ -83,6 +84,12 @@ const mapped = () =>
     .pluck()
     .all()
 
+/** How many vectors of each kind there are, whether or not a song still names them. */
+const countVectors = () =>
+  VEC_TYPES.map((type) =>
+    openDb(getEmbeddingsDbPath(), true, true).prepare(`SELECT COUNT(*) FROM vec_${type}`).pluck().get(),
+  )
+
 test('new vectors replace all old ones of a song, another model all of them', async () => {
   vectors('one', 2, [{ song_id: 7, summary_vector: [1, 0], scenario_vector: '[0,1]', lyrics_vector: [] }])
   expect(await syncEmbeddings()).toEqual({ synced: 1, fullResync: true })
@@ -91,6 +98,7 @@ test('new vectors replace all old ones of a song, another model all of them', as
   vectors('one', 2, [{ song_id: 7, version: 2, lyrics_vector: [1, 1], colloquial_vector: null }])
   expect(await syncEmbeddings()).toEqual({ synced: 1, fullResync: false })
   expect(mapped()).toEqual(['lyrics'])
+  expect(countVectors()).toEqual([0, 0, 0, 1])
   expect(service.questions.at(-1)).toBe('/sync/embeddings?since_version=1&since_id=7&model=one&limit=100')
 
   vectors('two', 3, [{ song_id: 7, summary_vector: [1, 0, 0] }])

@@ -1,100 +1,28 @@
-import { Worker } from 'node:worker_threads'
 import type { SongAuthor, SongInfo } from '../../bridge/records'
-import { workerUrl } from '../workers/worker-url'
+import { QueryWorker } from '../workers/query-worker'
+import type { StoredPage, WantedPage } from './song-pages'
 import type { AuthorsQuery, SearchQuery, SimilarityQuery } from './song-queries'
 
-export type SongWorkerReply =
-  | { readonly seq: number; readonly ok: true; readonly results?: readonly unknown[] }
-  | { readonly seq: number; readonly ok: false; readonly error?: string }
-
-interface Pending {
-  readonly resolve: (results: readonly never[]) => void
-  readonly reject: (error: Error) => void
-  readonly timer: NodeJS.Timeout
-}
-
-/** A thread that answers questions to the song databases, started when it is needed and again after a fault. */
-class SongWorker<Query, Result> {
-  #worker: Worker | undefined
-  #lastSeq = 0
-  readonly #pending = new Map<number, Pending>()
-
-  constructor(
-    private readonly file: string,
-    private readonly timeoutMs: number,
-    /** for its failures: "Song search" */
-    private readonly name: string,
-  ) {}
-
-  ask(query: Query): Promise<readonly Result[]> {
-    return new Promise((resolve, reject) => {
-      const worker = this.#ensure()
-      this.#lastSeq += 1
-      const seq = this.#lastSeq
-      const timer = setTimeout(() => {
-        this.#pending.delete(seq)
-        // What hangs in one question would never come to the next.
-        this.dispose()
-        reject(new Error(`${this.name} worker timed out`))
-      }, this.timeoutMs)
-      this.#pending.set(seq, { resolve, reject, timer })
-      worker.postMessage({ ...query, seq })
-    })
-  }
-
-  dispose(): void {
-    const worker = this.#worker
-    if (!worker) return
-    this.#worker = undefined
-    this.#rejectAll(new Error('Worker disposed'))
-    void worker.terminate()
-  }
-
-  #ensure(): Worker {
-    if (this.#worker) return this.#worker
-    const worker = new Worker(workerUrl(this.file))
-    this.#worker = worker
-    worker.on('message', (reply: SongWorkerReply) => this.#settle(reply))
-    // A worker that was let go still has its say; by then the questions belong to its successor.
-    const lose = (error: Error) => {
-      if (this.#worker !== worker) return
-      console.error(`[song.service] ${this.name} worker:`, error)
-      this.#worker = undefined
-      this.#rejectAll(error)
-    }
-    worker.on('error', lose)
-    worker.on('exit', () => lose(new Error(`${this.name} worker exited unexpectedly`)))
-    return worker
-  }
-
-  #settle(reply: SongWorkerReply): void {
-    const pending = this.#pending.get(reply.seq)
-    if (!pending) return
-    this.#pending.delete(reply.seq)
-    clearTimeout(pending.timer)
-    if (reply.ok) pending.resolve((reply.results ?? []) as never[])
-    else pending.reject(new Error(reply.error ?? 'Unknown worker error'))
-  }
-
-  #rejectAll(error: Error): void {
-    for (const { reject, timer } of this.#pending.values()) {
-      clearTimeout(timer)
-      reject(error)
-    }
-    this.#pending.clear()
-  }
-}
-
-export const authorsWorker = new SongWorker<AuthorsQuery, SongAuthor>(
+export const authorsWorker = new QueryWorker<AuthorsQuery, SongAuthor>(
   'song-authors-worker',
   15_000,
   'Song authors',
 )
-export const searchWorker = new SongWorker<SearchQuery, SongInfo>('song-search-worker', 20_000, 'Song search')
-export const similarityWorker = new SongWorker<SimilarityQuery, SongInfo>(
+export const searchWorker = new QueryWorker<SearchQuery, SongInfo>(
+  'song-search-worker',
+  20_000,
+  'Song search',
+)
+export const similarityWorker = new QueryWorker<SimilarityQuery, SongInfo>(
   'song-similarity-worker',
   30_000,
   'Similar songs',
+)
+
+export const storingWorker = new QueryWorker<WantedPage, StoredPage>(
+  'song-storing-worker',
+  60_000,
+  'Song storing',
 )
 
 /** They keep the databases open, so they go before a file is deleted and when the program ends. */
@@ -102,4 +30,5 @@ export function disposeSongWorkers(): void {
   similarityWorker.dispose()
   searchWorker.dispose()
   authorsWorker.dispose()
+  storingWorker.dispose()
 }

@@ -1,13 +1,15 @@
 import { parentPort } from 'node:worker_threads'
 import { messageOf } from '../../bridge/message-of'
-import type { SongWorkerReply } from '../library/song-workers'
+import type { WorkerReply } from './query-worker'
 
 /** Makes this thread answer each question with the function's results, or with what went wrong. */
-export function answerQueries<Query>(find: (query: Query) => readonly unknown[]): void {
-  const reply = (message: SongWorkerReply) => parentPort?.postMessage(message)
-  parentPort?.on('message', ({ seq, ...query }: { seq: number } & Query) => {
+export function answerQueries<Query>(
+  find: (query: Query) => readonly unknown[] | Promise<readonly unknown[]>,
+): void {
+  const reply = (message: WorkerReply) => parentPort?.postMessage(message)
+  parentPort?.on('message', async ({ seq, ...query }: { seq: number } & Query) => {
     try {
-      reply({ seq, ok: true, results: find(query as Query) })
+      reply({ seq, ok: true, results: await find(query as Query) })
     } catch (error) {
       reply({ seq, ok: false, error: messageOf(error) })
     }

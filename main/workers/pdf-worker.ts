@@ -5,7 +5,7 @@ import path from 'node:path'
 import { parentPort } from 'node:worker_threads'
 import type { Canvas } from '@napi-rs/canvas'
 import type { PDFDocumentLoadingTask, PDFPageProxy } from 'pdfjs-dist'
-import { messageOf } from '../../bridge/message-of'
+import { explainFileError } from '../files/file-errors'
 import type {
   CountedPages,
   DrawnPage,
@@ -31,7 +31,7 @@ parentPort?.on('message', async ({ id, task }: PdfRequest) => {
   try {
     answer = { id, value: await perform(task) }
   } catch (error) {
-    answer = { id, error: messageOf(error) }
+    answer = { id, error: explainFileError(error).message }
   }
   parentPort?.postMessage(answer)
 })
@@ -43,6 +43,11 @@ async function perform(task: PdfTask): Promise<PdfAnswer['value']> {
       return
     case 'count':
       return countPages(task.job, task.file)
+    case 'measure': {
+      const page = await (await open(task.job, task.file)).getPage(task.index + 1)
+      const { width, height } = measure(page, task.scale)
+      return { width, height }
+    }
     case 'draw':
       return drawPage(task)
     case 'split':
@@ -118,14 +123,15 @@ async function countPages(job: number, file: string): Promise<CountedPages> {
 
 /** The library speaks to developers. */
 function explainUnreadable(error: unknown): Error {
-  const { name } = error as Error
+  const { name, code } = error as NodeJS.ErrnoException
+  if (typeof code === 'string') return explainFileError(error)
   const explanation =
     name === 'PasswordException'
       ? '此 PDF 需要密码才能打开，请先另存为没有密码的文件'
       : name === 'InvalidPDFException'
         ? '此文件已损坏，或不是 PDF 文件'
-        : undefined
-  return new Error(explanation ? `${explanation} (${messageOf(error)})` : messageOf(error), { cause: error })
+        : '此 PDF 文件无法读取，可能已损坏'
+  return new Error(explanation, { cause: error })
 }
 
 async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<DrawnPage> {
@@ -136,9 +142,7 @@ async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<
   return { ...figures, pageMs: performance.now() - started }
 }
 
-async function drawAsPng(page: PDFPageProxy, scale: number) {
-  const { createCanvas } = await import('@napi-rs/canvas')
-  const { askForMissingShading } = await import('../programs/import/canvas-mends')
+function measure(page: PDFPageProxy, scale: number) {
   const { width: fullWidth, height: fullHeight } = page.getViewport({ scale })
   const viewport = page.getViewport({
     scale: scale * Math.min(1, Math.sqrt(MAX_PIXELS / (fullWidth * fullHeight))),
@@ -146,6 +150,13 @@ async function drawAsPng(page: PDFPageProxy, scale: number) {
   // Rounded, not up: slides are a hair wider than 1920 pixels, and one more column would blur them on the screen.
   const width = Math.max(1, Math.round(viewport.width))
   const height = Math.max(1, Math.round(viewport.height))
+  return { viewport, width, height }
+}
+
+async function drawAsPng(page: PDFPageProxy, scale: number) {
+  const { createCanvas } = await import('@napi-rs/canvas')
+  const { askForMissingShading } = await import('../programs/import/canvas-mends')
+  const { viewport, width, height } = measure(page, scale)
   if (canvas?.width !== width || canvas.height !== height) canvas = createCanvas(width, height)
   const context = canvas.getContext('2d')
   context.reset()

@@ -5,6 +5,7 @@ import type { BibleSearchHit } from '../../bridge/records'
 import { sanitiseMarkup } from '../slides/sanitise'
 import { Tick } from '../ui/Tick'
 import styles from './BibleSelector.module.css'
+import { placeOfHit } from './build-passage'
 import { PanelHeader } from './ChoiceTabs'
 import { highlightKeyword } from './highlight'
 import type { VerseSearch } from './use-verse-search'
@@ -96,7 +97,7 @@ interface HitRowProps {
 
 const HitRow = memo(
   function HitRow({ hit, position, keyword, isSelected, onToggle, onOpen }: HitRowProps) {
-    const reference = `${hit.bookAbbName} ${hit.chapter}:${hit.verse}`
+    const reference = `${hit.bookAbbName} ${placeOfHit(hit)}`
     return (
       <div className={styles.row} data-selected={isSelected || undefined}>
         <Tick checked={isSelected} aria-label={reference} onChange={() => onToggle(position)} />

@@ -9,6 +9,7 @@ import { App, Button, Input, Modal, Tabs } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSearchHit } from '../../bridge/records'
+import { verseNumbers, withNumbers } from '../program/verse-numbers'
 import { modKey } from '../system/modifier-key'
 import { ESCAPE_PRIORITY, useEscapeHandler, useEscapeToClose } from '../ui/escape-chain'
 import { BibleSearchPanel } from './BibleSearchPanel'
@@ -19,8 +20,9 @@ import { BookTab, ChapterTab } from './ChoiceTabs'
 import { NOTHING_TYPED, pressChoiceKey, pressVerseKey } from './picker-keys'
 import { useBible } from './use-bible'
 import { usePickerKeys } from './use-picker-keys'
-import { useVerseSearch } from './use-verse-search'
+import { usePreparedSearch, useVerseSearch } from './use-verse-search'
 import { VerseTab } from './VerseTab'
+import { VersionNotice } from './VersionNotice'
 
 interface BibleSelectorProps {
   readonly open: boolean
@@ -44,7 +46,8 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   const bible = useBible()
   const { versions, books, selectedVersion, selectedBook, selectedChapter, chapterVerses } = bible
   const { setSelectedVersion, fetchChapterVerses } = bible
-  const search = useVerseSearch(selectedVersion)
+  const search = useVerseSearch(selectedVersion, books)
+  usePreparedSearch(selectedVersion, open)
 
   const [tab, setTab] = useState<PickerTab>('book')
   const [verseSelection, setVerseSelection] = useState(NO_VERSES)
@@ -147,13 +150,11 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
       if (passage) finish([passage])
       return passage !== null
     }
-    const press = pressVerseKey(
-      key,
-      typedVerses,
-      verses.map(({ Verse }) => Verse),
-    )
+    const press = pressVerseKey(key, typedVerses, verseNumbers(verses))
     if (press) setTypedVerses(press.typed)
-    if (press?.chosen) setVerseSelection(new Set(press.chosen))
+    if (press?.chosen) {
+      setVerseSelection(new Set(withNumbers(verses, press.chosen).map(({ Verse }) => Verse)))
+    }
     return press !== null
   }
   usePickerKeys({
@@ -226,6 +227,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
           value={search.keyword}
           onChange={(event) => search.setKeyword(event.target.value)}
         />
+        <VersionNotice bible={bible} />
         {search.isSearching ? (
           <BibleSearchPanel search={search} onOpen={openHit} />
         ) : (

@@ -3,6 +3,7 @@ import { type Dispatch, memo, type SetStateAction, useCallback, useEffect, useRe
 import { useTranslation } from 'react-i18next'
 import type { ScriptureVerse } from '../../bridge/records'
 import { renderScriptureHtml } from '../program/scripture-html'
+import { verseLabel, verseNumbers } from '../program/verse-numbers'
 import { sanitiseMarkup } from '../slides/sanitise'
 import { Tick } from '../ui/Tick'
 import styles from './BibleSelector.module.css'
@@ -35,14 +36,16 @@ export function VerseTab({
 }: VerseTabProps) {
   const { t } = useTranslation('editor')
   const hasAll = verses.every(({ Verse }) => selection.has(Verse))
-  const selectedCount = verses.filter(({ Verse }) => selection.has(Verse)).length
+  const selectedCount = verseNumbers(verses.filter(({ Verse }) => selection.has(Verse))).length
   return (
     <div className={styles.panel}>
       <PanelHeader
         title={
           <>
             {place}
-            {verses.length > 0 && <small> {t('bibleSelector.totalVerses', { count: verses.length })}</small>}
+            {verses.length > 0 && (
+              <small> {t('bibleSelector.totalVerses', { count: verseNumbers(verses).length })}</small>
+            )}
           </>
         }
       >
@@ -163,13 +166,13 @@ const VerseRow = memo(function VerseRow({ verse, isSelected, onPress, onPass, on
       <Tick
         readOnly
         checked={isSelected}
-        aria-label={String(Verse)}
+        aria-label={verseLabel(verse)}
         // The mouse has done its work when it was pressed; this is for the keyboard.
         onClick={(event) => {
           if (event.detail === 0) onToggle(Verse, !isSelected)
         }}
       />
-      <b className={styles.number}>{Verse}</b>
+      <b className={styles.number}>{verseLabel(verse)}</b>
       <span dangerouslySetInnerHTML={{ __html: sanitiseMarkup(renderScriptureHtml(Scripture)) }} />
     </div>
   )

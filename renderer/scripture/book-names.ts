@@ -1,4 +1,5 @@
 import { bibleBooks } from '../../bridge/bible-books'
+import { toPlainWords } from '../../bridge/plain-words'
 import type { BibleBook } from '../../bridge/records'
 
 /** Short forms that many people write and no name begins with, by book number. */
@@ -15,17 +16,18 @@ const OTHER_NAMES: Readonly<Record<string, number>> = {
   '1jn': 62,
   '2jn': 63,
   '3jn': 64,
+  约壹: 62,
+  约贰: 63,
+  约叁: 64,
 }
 
-/** "1 Sam." and "1sam" mean the same. */
-const simplify = (name: string) => name.toLowerCase().replaceAll(/[\s.]/g, '')
-
 const namesOf = ({ chinese, english }: (typeof bibleBooks)[number]) =>
-  [chinese.name, chinese.shortName, english.name, english.shortName].map(simplify)
+  [chinese.name, chinese.shortName, english.name, english.shortName].map(toPlainWords)
 
 /** Finds a book by its usual Chinese or English name, in whatever language the version writes its own. */
 export function findByUsualName(text: string, books: readonly BibleBook[]): BibleBook | null {
-  const name = simplify(text)
+  // "1 Sam." and "1sam" mean the same.
+  const name = toPlainWords(text)
   if (name === '') return null
   const isLong = name.length > 1
   const number =

@@ -1,4 +1,5 @@
 import type { BiblePassage, BibleSearchHit, BibleVerse } from '../../bridge/records'
+import { verseLabel, verseNumbers } from '../program/verse-numbers'
 import { formatVerseRange } from './reference'
 
 /** Where a passage stands; its verses come with it. */
@@ -7,15 +8,31 @@ export type PassagePlace = Pick<BiblePassage, 'bookName' | 'bookAbbName' | 'chap
 /** The reference names the verses that are there, whatever was asked for. */
 export function createPassage(place: PassagePlace, verses: readonly BibleVerse[]): BiblePassage {
   const { bookName, bookAbbName, chapter } = place
-  const range = formatVerseRange(verses.map(({ Verse }) => Verse))
+  const range = formatVerseRange(verseNumbers(verses))
   return {
     bookName,
     bookAbbName,
     chapter,
-    verses: verses.map(({ Verse, Scripture }) => ({ Verse, Scripture })),
+    verses: verses.map(toPassageVerse),
     reference: `${bookName} ${chapter}:${range}`,
   }
 }
+
+/** What a passage keeps of a verse. */
+export const toPassageVerse = ({ Verse, LastVerse, Scripture }: BibleVerse): BibleVerse => ({
+  Verse,
+  ...(LastVerse && { LastVerse }),
+  Scripture,
+})
+
+const toVerse = ({ verse, lastVerse, scripture }: BibleSearchHit): BibleVerse => ({
+  Verse: verse,
+  ...(lastVerse && { LastVerse: lastVerse }),
+  Scripture: scripture,
+})
+
+/** Where a hit stands: "3:16", or "24:29-30" for joined verses. */
+export const placeOfHit = (hit: BibleSearchHit) => `${hit.chapter}:${verseLabel(toVerse(hit))}`
 
 /** One passage for each chapter, in the order in which the chapters first appear. */
 export function groupHitsByChapter(hits: readonly BibleSearchHit[]): BiblePassage[] {
@@ -24,20 +41,13 @@ export function groupHitsByChapter(hits: readonly BibleSearchHit[]): BiblePassag
     const key = `${hit.bookName} ${hit.chapter}`
     chapters.set(key, [...(chapters.get(key) ?? []), hit])
   }
-  return [...chapters.values()].map((found) =>
-    createPassage(
-      found[0],
-      found.map(({ verse, scripture }) => ({ Verse: verse, Scripture: scripture })),
-    ),
-  )
+  return [...chapters.values()].map((found) => createPassage(found[0], found.map(toVerse)))
 }
 
 /** For the clipboard: the reference, then each verse on a line. */
 export const passageToText = ({ reference, verses }: BiblePassage) =>
-  [reference, ...verses.map(({ Verse, Scripture }) => `${Verse} ${Scripture}`)].join('\n')
+  [reference, ...verses.map((verse) => `${verseLabel(verse)} ${verse.Scripture}`)].join('\n')
 
 /** For the clipboard: each hit on a line, after its place. */
 export const hitsToText = (hits: readonly BibleSearchHit[]) =>
-  hits
-    .map(({ bookName, chapter, verse, scripture }) => `${bookName} ${chapter}:${verse} ${scripture}`)
-    .join('\n')
+  hits.map((hit) => `${hit.bookName} ${placeOfHit(hit)} ${hit.scripture}`).join('\n')

@@ -23,12 +23,14 @@ export function parseReference(text: string, books: readonly BibleBook[]): Parse
   if (withVerses) {
     const [, bookText, chapterText, verseText] = withVerses
     const verses = parseVerseNumbers(verseText)
-    return verses.length > 0 ? createReference(findNamed(bookText, books), Number(chapterText), verses) : null
+    return verses.length > 0
+      ? createReference(findNamedBook(bookText, books), Number(chapterText), verses)
+      : null
   }
 
   const wholeChapter = /^(.+?)\s+(\d+)$/s.exec(trimmed)
   if (!wholeChapter) return null
-  const book = findNamed(wholeChapter[1], books)
+  const book = findNamedBook(wholeChapter[1], books)
   const chapter = Number(wholeChapter[2])
   return book && chapter <= book.ChapterCount ? createReference(book, chapter, []) : null
 }
@@ -54,7 +56,8 @@ function createReference(
   return { bookName, bookAbbName, chapter, verses, reference: `${bookName} ${place}` }
 }
 
-const findNamed = (text: string, books: readonly BibleBook[]) =>
+/** By any name that people write: of the version itself, the usual ones, and their short forms. */
+export const findNamedBook = (text: string, books: readonly BibleBook[]) =>
   findBook(text, books) ?? findByUsualName(text, books)
 
 /** A full name wins over a short one, and a whole name over its beginning. */

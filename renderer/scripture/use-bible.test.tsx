@@ -80,6 +80,26 @@ test('a version that isn’t there is downloaded and then read', async () => {
   expect(bible).toMatchObject({ downloadingVersion: null, books: [] })
 })
 
+test('a version that couldn’t be fetched says so until another try has brought it', async () => {
+  const library: Record<string, string[]> = { KJV: ['Genesis'] }
+  const church = await open(['KJV', 'NEW'], library)
+  church.downloadBible.mockResolvedValueOnce(null)
+  await act(async () => bible.setSelectedVersion('NEW'))
+  expect(bible.isVersionMissing).toBe(true)
+
+  await act(async () => bible.fetchVersionAgain())
+  expect(bible).toMatchObject({ isVersionMissing: false, downloadingVersion: 'NEW' })
+  await act(async () => onProgress({ taskId: 'bible-NEW', status: 'error' }))
+  expect(bible.isVersionMissing).toBe(true)
+  await act(async () => bible.setSelectedVersion('KJV'))
+  expect(bible.isVersionMissing).toBe(false)
+
+  await act(async () => bible.setSelectedVersion('NEW'))
+  library.NEW = ['Genèse']
+  await act(async () => onProgress({ taskId: 'bible-NEW', status: 'done' }))
+  expect(bible).toMatchObject({ isVersionMissing: false, books: [{ BookName: 'Genèse' }] })
+})
+
 test('a slow chapter doesn’t cover the one asked for after it', async () => {
   const church = await open(['KJV'], { KJV: ['Genesis'] })
   const answers: ((verses: ScriptureVerse[]) => void)[] = []

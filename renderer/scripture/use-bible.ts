@@ -36,6 +36,8 @@ export function useBible() {
   const [runningReads, setRunningReads] = useState(0)
   const [chapterLoading, setChapterLoading] = useState(false)
   const [downloadingVersion, setDownloadingVersion] = useState<string | null>(null)
+  /** the version that couldn't be fetched */
+  const [missedVersion, setMissedVersion] = useState<string | null>(null)
 
   const newestVersion = useRef(selectedVersion)
   newestVersion.current = selectedVersion
@@ -52,6 +54,14 @@ export function useBible() {
     return resourcesAPI.onSyncCatalogUpdated(loadVersions)
   }, [])
 
+  const download = useCallback(async (version: string) => {
+    setMissedVersion(null)
+    setDownloadingVersion(version)
+    if (await orNull(bibleAPI.download(version))) return
+    setDownloadingVersion((current) => (current === version ? null : current))
+    setMissedVersion(version)
+  }, [])
+
   useEffect(() => {
     if (!selectedVersion) return
     let isSelected = true
@@ -63,15 +73,13 @@ export function useBible() {
       setBooks(loaded)
       if (loaded.length > 0) return setSelectedBook((current) => current || loaded[0].BookName)
       // Nothing to read means that the version isn't on this computer yet.
-      setDownloadingVersion(selectedVersion)
-      if (await orNull(bibleAPI.download(selectedVersion))) return
-      setDownloadingVersion((current) => (current === selectedVersion ? null : current))
+      void download(selectedVersion)
     }
     void loadBooks()
     return () => {
       isSelected = false
     }
-  }, [selectedVersion])
+  }, [selectedVersion, download])
 
   useEffect(() => {
     if (!downloadingVersion) return
@@ -88,6 +96,7 @@ export function useBible() {
       if (taskId !== `bible-${downloadingVersion}`) return
       if (status === 'done' || status === 'error' || status === 'cancelled') setDownloadingVersion(null)
       if (status === 'done') void takeDownloaded()
+      if (status === 'error' || status === 'cancelled') setMissedVersion(downloadingVersion)
     })
   }, [downloadingVersion])
 
@@ -159,6 +168,9 @@ export function useBible() {
       loadedChapter.book === selectedBook &&
       loadedChapter.chapter === selectedChapter,
     downloadingVersion,
+    /** true when the chosen version is neither here nor could be fetched */
+    isVersionMissing: missedVersion !== null && missedVersion === selectedVersion,
+    fetchVersionAgain: () => void download(selectedVersion),
     setSelectedVersion,
     setSelectedBook,
     setSelectedChapter,

@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { BibleSearchHit } from '../../bridge/records'
+import type { BibleBook, BibleSearchHit, ScriptureVerse } from '../../bridge/records'
 import { bibleAPI } from '../system/bible'
+import { readVerses } from './read-passages'
+import type { ParsedReference } from './reference'
+import { readReference, splitWrittenReferences } from './written-references'
 
 interface SearchOptions {
   readonly pageSize: number
@@ -20,8 +23,42 @@ interface Found {
 const NOTHING: Found = { hits: [], total: 0, hasMore: false }
 const NONE: ReadonlySet<number> = new Set()
 
+/** What a typed reference names. Who writes "约 3:16" looks for the verse, not for these letters. */
+async function readReferences(typed: string, version: string, books: readonly BibleBook[]) {
+  const pieces = splitWrittenReferences(typed, books).map((piece) => readReference(piece, books))
+  const references = pieces.filter((reference) => reference !== null)
+  if (references.length === 0 || references.length < pieces.length) return null
+  const found = await Promise.all(
+    references.map(async (reference) =>
+      (await readVerses(reference, version)).map((verse) => toHit(verse, reference)),
+    ),
+  )
+  return found.flat()
+}
+
+const toHit = (verse: ScriptureVerse, { bookName, bookAbbName }: ParsedReference): BibleSearchHit => ({
+  bookNumber: verse.Book,
+  bookName,
+  bookAbbName,
+  chapter: verse.Chapter,
+  verse: verse.Verse,
+  ...(verse.LastVerse && { lastVerse: verse.LastVerse }),
+  scripture: verse.Scripture,
+})
+
+/** Lets the first search of a version find everything ready. */
+export function usePreparedSearch(version: string, isWanted = true): void {
+  useEffect(() => {
+    if (version && isWanted) bibleAPI.search(version, '').catch(() => {})
+  }, [version, isWanted])
+}
+
 /** Searches a version while the operator types, page by page. */
-export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEARCH) {
+export function useVerseSearch(
+  version: string,
+  books: readonly BibleBook[],
+  { pageSize, delay } = PICKER_SEARCH,
+) {
   const [keyword, setKeyword] = useState('')
   const [found, setFound] = useState(NOTHING)
   const [isLoading, setLoading] = useState(false)
@@ -46,11 +83,15 @@ export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEA
     const timer = setTimeout(async () => {
       let answer = NOTHING
       try {
-        const { results, total } = await bibleAPI.search(version, wanted, pageSize, 0)
-        answer = {
-          hits: results,
-          total: total || results.length,
-          hasMore: results.length >= pageSize,
+        const named = await readReferences(wanted, version, books)
+        if (named) answer = { hits: named, total: named.length, hasMore: false }
+        else {
+          const { results, total } = await bibleAPI.search(version, wanted, pageSize, 0)
+          answer = {
+            hits: results,
+            total: total || results.length,
+            hasMore: results.length >= pageSize,
+          }
         }
       } catch (error) {
         console.error('搜索圣经失败:', error)
@@ -61,7 +102,7 @@ export function useVerseSearch(version: string, { pageSize, delay } = PICKER_SEA
       setLoading(false)
     }, delay)
     return () => clearTimeout(timer)
-  }, [wanted, version, pageSize, delay])
+  }, [wanted, version, books, pageSize, delay])
 
   const loadMore = async () => {
     if (!found.hasMore || isLoadingMore || isLoading) return

@@ -19,10 +19,17 @@ export class SongLibrary {
     return this.editor.getByRole('dialog', { name: '设置', exact: true })
   }
 
-  /** Opens the dialog once the songs are there, which the program fetches by itself after its start. */
+  /**
+   * Opens the dialog once the songs are there with what finds them by their meaning. The program fetches both by itself
+   * after its start.
+   */
   async opens(): Promise<void> {
-    const countSongs = () => this.editor.evaluate(async () => (await church.getSongSyncStatus()).totalSongs)
-    await until('the songs of the catalogue', countSongs)
+    await until('the songs of the catalogue and their search data', () =>
+      this.editor.evaluate(async () => {
+        const { totalSongs, totalEmbeddings, syncing } = await church.getSongSyncStatus()
+        return totalSongs > 0 && totalEmbeddings === totalSongs && !syncing
+      }),
+    )
     // It may have been closed a moment ago.
     await this.dialog.waitFor({ state: 'hidden' })
     await this.editor.getByRole('button', { name: '从曲库选择' }).click()

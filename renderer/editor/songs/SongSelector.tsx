@@ -79,12 +79,15 @@ export function SongSelector({ open, onClose, onSelect, onStartArrangement }: So
     setAdvising(false)
     void preview.show(song)
   }
-  const tick = (song: SongInfo) =>
+  const tick = (song: SongInfo) => {
+    // The only one that is chosen is meant to be taken, and is looked at for that.
+    if (ticked.length === 0) showSong(song)
     setTicked((songs) => {
       const others = songs.filter(({ id }) => id !== song.id)
       if (others.length < songs.length) return others
       return songs.length < MAX_SELECT ? [...songs, song] : songs
     })
+  }
   const confirm = () => {
     if (preview.song) onSelect({ title: preview.song.title, lyrics: lyricsOf(preview.song) })
     close()

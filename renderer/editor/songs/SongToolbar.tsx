@@ -12,9 +12,10 @@ interface LibraryProps {
 }
 
 /** Which catalogue is searched, and what it can do. */
-export function LibraryState({ library: { mode, isSyncing } }: LibraryProps) {
+export function LibraryState({ library: { mode, isSyncing, canSearchByMeaning } }: LibraryProps) {
   const { t } = useTranslation('editor')
   const state = isSyncing ? 'syncing' : mode
+  const abilities = state === 'offline' && canSearchByMeaning ? 'offlineComplete' : state
   const names = { online: 'onlineSwitch', offline: 'offlineSwitch', syncing: 'syncingBadge' } as const
   return (
     <>
@@ -22,7 +23,7 @@ export function LibraryState({ library: { mode, isSyncing } }: LibraryProps) {
         {isSyncing && <LoadingOutlined aria-hidden />}
         {t(`songSelector.${names[state]}`)}
       </span>
-      <span className={styles.caption}>{t(`songSelector.${state}Caption`)}</span>
+      <span className={styles.caption}>{t(`songSelector.${abilities}Caption`)}</span>
     </>
   )
 }
@@ -72,11 +73,11 @@ export function SyncHint({ library }: LibraryProps) {
   )
 }
 
-function useHint({ mode, status, isSyncing, statusError, progressText }: SongLibrary) {
+function useHint({ mode, status, statusError, progressText }: SongLibrary) {
   const { t } = useTranslation('editor')
   if (mode === 'online') return null
-  if (isSyncing) {
-    const running = status?.syncingTarget === 'embeddings' ? 'downloadingAIData' : 'syncingSongDB'
+  if (status?.syncing) {
+    const running = status.syncingTarget === 'embeddings' ? 'downloadingAIData' : 'syncingSongDB'
     return { tone: 'progress', text: progressText || t(`songSelector.${running}`) }
   }
   if (statusError) return { tone: 'error', text: statusError }

@@ -35,7 +35,8 @@ export function useSongLibrary(isOpen: boolean) {
     setSwitching(false)
   }
 
-  const isSyncingOffline = mode === 'offline' && isSyncing
+  // While only search data is fetched, the songs are all there.
+  const isSyncingOffline = mode === 'offline' && isSyncing && status?.syncingTarget !== 'embeddings'
   return {
     mode,
     isSwitching,

@@ -20,6 +20,12 @@ interface SearchInput {
 
 const NOTHING = { results: [] as readonly SongInfo[], isSearching: false }
 
+/** Authors that are chosen without a word bring all their songs. */
+async function listSongsOf(authors: readonly string[]): Promise<readonly SongInfo[]> {
+  const lists = await Promise.all(authors.map((name) => songAPI.getByAuthor(name)))
+  return lists.flat()
+}
+
 /** Searches anew a moment after each change. What an earlier search still brings is dropped. */
 export function useSongSearch({ text, kind, authors, mode, isBlocked, isEmpty }: SearchInput) {
   const [found, setFound] = useState(NOTHING)
@@ -28,20 +34,22 @@ export function useSongSearch({ text, kind, authors, mode, isBlocked, isEmpty }:
   // biome-ignore lint/correctness/useExhaustiveDependencies: with the first songs the search is worth another try
   useEffect(() => {
     const keyword = text.trim()
-    if (!keyword || isBlocked) {
+    if ((!keyword && authors.length === 0) || isBlocked) {
       if (!keyword) lastMode.current = mode
       setFound(NOTHING)
       return
     }
-    // After a switch to the other catalogue nobody is typing.
-    const delay = lastMode.current === mode ? DELAYS[kind] : 0
+    // After a switch to the other catalogue nobody is typing, nor while authors are chosen.
+    const delay = keyword && lastMode.current === mode ? DELAYS[kind] : 0
     lastMode.current = mode
     let isCurrent = true
     const chosen = authors.length > 0 ? authors : undefined
-    const search = () =>
-      kind === 'ai'
+    const search = () => {
+      if (!keyword) return listSongsOf(authors)
+      return kind === 'ai'
         ? songAPI.hybridSearch(keyword, undefined, chosen)
         : songAPI.search(keyword, undefined, chosen)
+    }
     setFound(({ results }) => ({ results, isSearching: true }))
     const timer = setTimeout(async () => {
       const results = await search().catch(() => [])

@@ -1,10 +1,14 @@
-import express, { type Request, Router } from 'express'
+import express, { Router } from 'express'
+import type { QueryOf } from '../../../bridge/platform/route'
+import { songs as rows, type SongRow } from '../../../bridge/platform/songs'
 import { requireServiceKey } from '../../access'
-import { Refusal, requiredText } from '../../http'
+import { Refusal } from '../../http'
 import type { Domain, Platform } from '../../platform'
+import { serve } from '../../serve'
 import { type CatalogueSong, readCatalogue, schema } from './catalogue'
 import { type Hit, searchByMeaning, searchByWords } from './search'
 import { createVectorSets, schema as vectorSchema } from './vector-sets'
+import { type SongWords, writeWordIndex } from './word-index'
 
 const LARGEST_PAGE = 500
 
@@ -13,7 +17,9 @@ function openRoutes(platform: Platform): Router {
   // The files are read when somebody first asks: the program's start doesn't wait for them.
   let catalogue: readonly CatalogueSong[] | undefined
   const songs = () => {
-    catalogue ??= readCatalogue(platform)
+    if (catalogue) return catalogue
+    catalogue = readCatalogue(platform)
+    writeWordIndex(platform.database, catalogue.map(toSongWords))
     return catalogue
   }
   const vectors = createVectorSets(platform.database, songs)
@@ -21,14 +27,12 @@ function openRoutes(platform: Platform): Router {
   const router = Router()
   router.use(['/sync', '/api/hymns'], requireServiceKey(platform), express.json())
 
-  router.get('/sync/songs', (request, response) => {
-    response.json(pageOf(songs(), request, toRow))
-  })
-  router.get('/sync/embeddings', async (request, response) => {
+  serve(router, rows.page, ({ query }) => pageOf(songs(), query, toRow))
+  serve(router, rows.vectors, async ({ query }) => {
     // A single row is asked for to learn which model there is.
-    if (request.query.limit === '1') await vectors.prepare()
-    const set = vectors.setFor(request.query.model)
-    const page = pageOf(songs(), request, (song) => {
+    if (query.limit === 1) await vectors.prepare()
+    const set = vectors.setFor(query.model)
+    const page = pageOf(songs(), query, (song) => {
       const { summary, scenario, colloquial, lyrics } = set.of(song)
       return {
         song_id: song.id,
@@ -43,47 +47,41 @@ function openRoutes(platform: Platform): Router {
     const model_info = {
       dimensions,
       current_model: model,
-      requires_full_resync: request.query.model !== model,
+      requires_full_resync: query.model !== model,
     }
-    response.json({ model_info, ...page })
+    return { model_info, ...page }
   })
-  router.post('/sync/embedding/query', async (request, response) => {
-    response.json({ embedding: await vectors.embed(requiredText(request.body, 'text')) })
-  })
+  serve(router, rows.vectorOf, async ({ body: { text } }) => ({ embedding: await vectors.embed(text) }))
 
-  router.get('/api/hymns/artists', (_request, response) => {
+  serve(router, rows.authors, () => {
     const counts = new Map<string, number>()
     for (const { author } of songs()) counts.set(author, (counts.get(author) ?? 0) + 1)
-    response.json([...counts].sort().map(([artist_name, song_count]) => ({ artist_name, song_count })))
+    return [...counts].sort().map(([artist_name, song_count]) => ({ artist_name, song_count }))
   })
-  router.get('/api/hymns/songs', (request, response) => {
-    const size = countFrom(request.query.size, 100)
-    const items = songs()
-      .filter(({ author }) => author === request.query.artist)
+  serve(router, rows.ofAuthor, ({ query: { artist, size = 100 } }) => ({
+    items: songs()
+      .filter(({ author }) => author === artist)
       .sort((one, other) => (one.title < other.title ? -1 : 1))
       .slice(0, size)
-      .map((song) => ({ ...toItem(song), lyrics_excerpt: excerptOf(song) }))
-    response.json({ items })
-  })
-  router.get('/api/hymns/songs/:id', (request, response) => {
-    const song = songs().find(({ id }) => String(id) === request.params.id)
+      .map((song) => ({ ...toItem(song), lyrics_excerpt: excerptOf(song) })),
+  }))
+  serve(router, rows.song, ({ params }) => {
+    const song = songs().find(({ id }) => String(id) === params.songId)
     if (!song) throw new Refusal(404, '歌曲不存在')
     const { id: _, artist_name: __, ...row } = toRow(song)
-    response.json({ ...toItem(song), ...row })
+    return { ...toItem(song), ...row }
   })
-  router.post('/api/hymns/search', async (request, response) => {
-    const query = requiredText(request.body, 'query')
-    const { search_mode, top_k, artist_names } = request.body
-    const authors = Array.isArray(artist_names) && artist_names.length > 0 ? artist_names : undefined
+  serve(router, rows.search, async ({ body: { query, search_mode, top_k, artist_names } }) => {
+    const authors = artist_names?.length ? artist_names : undefined
     const among = songs().filter(({ author }) => !authors || authors.includes(author))
-    const found = searchByWords(among, query)
+    const found = searchByWords(platform.database, among, query)
     if (search_mode !== 'keyword') {
       const known = new Set(found.map(({ song }) => song.id))
       const { vectorsOf, wanted } = await vectors.ask(query)
       const byMeaning = searchByMeaning(among, vectorsOf, wanted)
       found.push(...byMeaning.filter(({ song }) => !known.has(song.id)))
     }
-    response.json({ results: found.slice(0, countFrom(top_k, 50)).map(toResult) })
+    return { results: found.slice(0, top_k || 50).map(toResult) }
   })
   return router
 }
@@ -91,28 +89,31 @@ function openRoutes(platform: Platform): Router {
 /** The songs after the cursor that the request names, and the cursor behind them. */
 function pageOf<Row>(
   songs: readonly CatalogueSong[],
-  { query }: Request,
+  { since_version: sinceVersion = 0, since_id: sinceId = 0, limit = LARGEST_PAGE }: QueryOf<typeof rows.page>,
   toRow: (song: CatalogueSong) => Row,
 ) {
-  const [sinceVersion, sinceId] = [Number(query.since_version) || 0, Number(query.since_id) || 0]
-  const limit = Math.min(countFrom(query.limit, LARGEST_PAGE), LARGEST_PAGE)
   const rest = songs.filter(
     ({ version, id }) => version > sinceVersion || (version === sinceVersion && id > sinceId),
   )
-  const page = rest.slice(0, limit)
+  const page = rest.slice(0, Math.min(limit, LARGEST_PAGE))
   const last = page.at(-1) ?? { version: sinceVersion, id: sinceId }
   return {
     data: page.map(toRow),
-    pagination: { has_more: rest.length > limit, next_version: last.version, next_id: last.id },
+    pagination: { has_more: rest.length > page.length, next_version: last.version, next_id: last.id },
   }
 }
 
-function toRow(song: CatalogueSong) {
+const otherTitlesOf = ({ otherTitle, knownAs }: CatalogueSong) =>
+  [otherTitle, ...knownAs].filter(Boolean).join('; ') || null
+
+const toSongWords = (song: CatalogueSong): SongWords => ({ ...song, otherTitles: otherTitlesOf(song) })
+
+function toRow(song: CatalogueSong): SongRow {
   return {
     id: song.id,
     source_id: song.sourceId,
     title: song.title,
-    title_alt: song.otherTitle,
+    title_alt: otherTitlesOf(song),
     lyrics: song.lyrics,
     lyrics_excerpt: excerptOf(song),
     lyrics_expanded: song.lyricsAsSung,
@@ -139,10 +140,5 @@ const toResult = ({ song, score, via }: Hit) => ({
 })
 
 const excerptOf = ({ lyrics }: CatalogueSong) => lyrics.split('\n', 2).join(' ')
-
-function countFrom(value: unknown, otherwise: number): number {
-  const count = Math.floor(Number(value))
-  return count > 0 ? count : otherwise
-}
 
 export const songs: Domain = { schema: schema + vectorSchema, openRoutes }

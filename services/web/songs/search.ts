@@ -1,5 +1,8 @@
+import { toPlainWords } from '../../../bridge/plain-words'
+import type { PlatformDatabase } from '../../database'
 import type { CatalogueSong } from './catalogue'
 import { makeVector } from './vectors'
+import { type FoundSong, findByWords } from './word-index'
 
 /** What a song says, when it is sung, how people would ask for it, and its very words. */
 export const SONG_VECTORS = ['summary', 'scenario', 'colloquial', 'lyrics'] as const
@@ -11,8 +14,8 @@ export type SongVectors = Readonly<Record<(typeof SONG_VECTORS)[number], readonl
  * the nearest of one kind falls far behind.
  */
 export function describeSong(song: CatalogueSong): Readonly<Record<keyof SongVectors, string>> {
-  const { title, otherTitle, summary, themes, occasions, keywords, lyrics } = song
-  const all = [title, otherTitle, summary, ...themes, ...occasions, ...keywords].join(', ')
+  const { title, otherTitle, knownAs, summary, themes, occasions, keywords, lyrics } = song
+  const all = [title, otherTitle, ...knownAs, summary, ...themes, ...occasions, ...keywords].join(', ')
   const emphasise = (...texts: readonly string[]) => [all, ...texts, ...texts].join(', ')
   return {
     summary: emphasise(summary, ...themes),
@@ -49,20 +52,27 @@ export interface Hit {
   readonly song: CatalogueSong
   /** 0 to 1 */
   readonly score: number
-  readonly via: 'title' | 'lyrics' | 'meaning'
+  readonly via: FoundSong['via'] | 'meaning'
 }
 
-/** Songs that have the words themselves: those in the title first. */
-export function searchByWords(songs: readonly CatalogueSong[], query: string): Hit[] {
-  const wanted = query.trim().toLowerCase()
-  const has = (text: string | null) => text?.toLowerCase().includes(wanted)
-  return songs
-    .flatMap((song): Hit[] => {
-      if (has(song.title)) return [{ song, score: 1, via: 'title' }]
-      if (has(song.otherTitle)) return [{ song, score: 0.95, via: 'title' }]
-      return has(song.lyrics) ? [{ song, score: 0.9, via: 'lyrics' }] : []
-    })
-    .sort((one, other) => other.score - one.score || (one.song.title < other.song.title ? -1 : 1))
+const SCORES: Readonly<Record<FoundSong['via'], number>> = {
+  title: 1,
+  'first line': 0.95,
+  lyrics: 0.9,
+  author: 0.85,
+}
+
+/** Songs that have the words themselves. */
+export function searchByWords(
+  database: PlatformDatabase,
+  songs: readonly CatalogueSong[],
+  query: string,
+): Hit[] {
+  const byId = new Map(songs.map((song) => [song.id, song]))
+  return findByWords(database, toPlainWords(query)).flatMap(({ id, via }) => {
+    const song = byId.get(id)
+    return song ? [{ song, score: SCORES[via], via }] : []
+  })
 }
 
 /** Songs that mean what is asked for, the closest first. */

@@ -6,6 +6,8 @@ export interface SongText {
   readonly title: string
   /** the title in another language */
   readonly otherTitle: string | null
+  /** names under which others know it, from other books or by its first words */
+  readonly knownAs: readonly string[]
   readonly author: string
   readonly composer: string | null
   readonly translator: string | null
@@ -33,7 +35,15 @@ export class SongFileError extends Error {
 }
 
 const REQUIRED = ['title', 'author', 'source', 'year', 'language', 'themes', 'summary'] as const
-const OPTIONAL = ['other title', 'composer', 'translator', 'number', 'occasions', 'keywords'] as const
+const OPTIONAL = [
+  'other title',
+  'known as',
+  'composer',
+  'translator',
+  'number',
+  'occasions',
+  'keywords',
+] as const
 type Field = (typeof REQUIRED)[number] | (typeof OPTIONAL)[number]
 const FIELDS: readonly string[] = [...REQUIRED, ...OPTIONAL]
 
@@ -88,6 +98,7 @@ export function readSongFile(text: string): SongText {
   return {
     title: fields.get('title')!,
     otherTitle: optional('other title'),
+    knownAs: readList(fields.get('known as')),
     author: fields.get('author')!,
     composer: optional('composer'),
     translator: optional('translator'),

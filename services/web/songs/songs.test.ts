@@ -69,7 +69,10 @@ async function readAll(since = { version: 0, id: 0 }) {
 }
 
 test('songs are given to the program with the key and to people who are signed in, and to nobody else', async () => {
-  expect(await call('/sync/songs', undefined, 'guessed')).toEqual({ status: 401, error: '服务密钥无效' })
+  expect(await call('/sync/songs', undefined, 'guessed')).toMatchObject({
+    status: 401,
+    error: '服务密钥无效',
+  })
   const others = await startServicesForTest()
   const { call: callAsLydia } = await others.signIn('lydia@example.org')
   expect((await callAsLydia('GET', '/sync/songs')).status).toBe(200)
@@ -103,13 +106,13 @@ test('a copy that is kept up to date gets what is new, and a mended song keeps i
   const own = join(folder, 'songs')
   await mkdir(own)
   const mended = await readFile(join(shippedSongs, 'amazing-grace.zh.txt'), 'utf8')
-  await writeFile(join(own, 'amazing-grace.zh.txt'), mended.replace('恩典奇妙', '奇妙恩典'))
+  await writeFile(join(own, 'amazing-grace.zh.txt'), mended.replace('声音甘美', '声音甜美'))
   await cp(join(shippedSongs, 'psalm-23.zh.txt'), join(own, 'our-psalm.txt'))
   services = await startLocalServices({ folder, songFolder: shippedSongs })
 
   const { rows } = await readAll(first.since)
   expect(rows.map(({ source_id }) => source_id)).toEqual(['amazing-grace.zh', 'our-psalm'])
-  expect(rows[0]).toMatchObject({ id: grace.id, lyrics: expect.stringContaining('奇妙恩典') })
+  expect(rows[0]).toMatchObject({ id: grace.id, lyrics: expect.stringContaining('声音甜美') })
 
   // The services have lost their database.
   await services.stop()

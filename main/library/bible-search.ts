@@ -1,0 +1,91 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers'
+import { toPlainPattern, toPlainWords } from '../../bridge/plain-words'
+import type { BibleSearchHit, BibleSearchResult } from '../../bridge/records'
+import { openDb } from '../db/gateway'
+import { type BookRow, removeMarks, shortNameOf, type VerseRow } from './bible-rows'
+import { keepWords } from './kept-words'
+
+export interface VerseSearch {
+  readonly dbPath: string
+  readonly keyword: string
+  readonly limit?: number
+  readonly offset?: number
+}
+
+const DEFAULT_PAGE = 100
+const LARGEST_PAGE = 500
+
+export const NOTHING_FOUND: BibleSearchResult = { total: 0, results: [] }
+
+/** "love AND light" asks for both words, "love OR light" for any; everything else is one text. */
+export function parseSearchKeyword(keyword: string) {
+  const term = keyword.trim()
+  const allOf = term.split(/\s+and\s+/i)
+  const anyOf = term.split(/\s+or\s+/i)
+  const [parts, link] = allOf.length > 1 ? [allOf, ' AND '] : [anyOf, ' OR ']
+  return {
+    condition: `(${parts.map(() => 'Scripture LIKE ?').join(link)})`,
+    parameters: parts.map((part) => `%${part.trim()}%`),
+  }
+}
+
+/** Verses with these words, in either script and whatever marks stand between them. */
+export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSearch): BibleSearchResult {
+  const { condition, parameters } = parseSearchKeyword(keyword)
+  const words = parameters.map(toPlainPattern)
+  const db = openDb(dbPath)
+  keepWords(db, () => writePlainVerses(db))
+  // A mark alone would stand for every verse.
+  if (words.some((pattern) => /^[%_]*$/.test(pattern))) return NOTHING_FOUND
+
+  const pageSize = Math.min(Math.max(limit || DEFAULT_PAGE, 1), LARGEST_PAGE)
+  const start = Math.max(offset || 0, 0)
+  const count = db
+    .prepare<string[], number>(`SELECT COUNT(*) FROM temp.plain_verses WHERE ${condition}`)
+    .pluck()
+  const page = db.prepare<unknown[], BookRow & VerseRow>(`
+    SELECT * FROM (SELECT Book, Chapter, Verse FROM temp.plain_verses WHERE ${condition})
+    JOIN bible_verses USING (Book, Chapter, Verse) JOIN bible_books ON bookId = Book
+    ORDER BY bookId, Chapter, Verse LIMIT ? OFFSET ?`)
+  return {
+    // Whoever turns the page knows the number already.
+    total: start === 0 ? (count.get(...words) ?? 0) : 0,
+    results: page.all(...words, pageSize, start).map(toSearchHit),
+  }
+}
+
+/** They live as long as the connection: versions come from elsewhere, and their files are never written. */
+function writePlainVerses(db: Database): void {
+  const verses = db.prepare<[], VerseRow>('SELECT Book, Chapter, Verse, Scripture FROM bible_verses').all()
+  db.pragma('temp_store = MEMORY')
+  db.exec(`
+    DROP TABLE IF EXISTS temp.plain_verses;
+    CREATE TEMP TABLE plain_verses (
+      Book INTEGER, Chapter INTEGER, Verse INTEGER, Scripture TEXT, PRIMARY KEY (Book, Chapter, Verse)
+    ) WITHOUT ROWID`)
+  const add = db.prepare('INSERT OR IGNORE INTO temp.plain_verses VALUES (?, ?, ?, ?)')
+  db.transaction(() => {
+    for (const { Book, Chapter, Verse, Scripture } of verses) {
+      add.run(Book, Chapter, Verse, toSearchedWords(Scripture))
+    }
+  })()
+}
+
+/** As the verse is shown, and with the translators' marks, which are searched, too. */
+function toSearchedWords(scripture: string): string {
+  if (!scripture.includes('<')) return toPlainWords(scripture)
+  const texts = [removeMarks(scripture), scripture].map((text) => toPlainWords(text.replace(/<[^>]*>/g, '')))
+  return [...new Set(texts)].join('|')
+}
+
+function toSearchHit(row: BookRow & VerseRow): BibleSearchHit {
+  return {
+    bookNumber: row.bookId,
+    bookName: row.bookName,
+    bookAbbName: shortNameOf(row),
+    chapter: row.Chapter,
+    verse: row.Verse,
+    ...(row.LastVerse && { lastVerse: row.LastVerse }),
+    scripture: removeMarks(row.Scripture),
+  }
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { bibleBooks } from '../../bridge/bible-books'
+import { findReferences } from './written-references'
+
+const chapters: Readonly<Record<number, number>> = { 1: 50, 19: 150, 43: 21, 65: 1 }
+const books = bibleBooks.map(({ number, chinese }) => ({
+  BookNumber: number,
+  BookName: chinese.name,
+  BookAbbName: chinese.shortName,
+  ChapterCount: chapters[number] ?? 28,
+}))
+
+test.each([
+  ['约3', ['约翰福音 3']],
+  ['诗篇23', ['诗篇 23']],
+  ['詩篇第23篇', ['诗篇 23']],
+  ['诗 1:1, 约 3:16', ['诗篇 1:1', '约翰福音 3:16']],
+  ['约 3:16,18, 太 2，约 4:1', ['约翰福音 3:16,18', '马太福音 2', '约翰福音 4:1']],
+  ['約三 1:16；创1', ['约翰三书 1:16', '创世记 1']],
+  ['约翰福音3章16-18节', ['约翰福音 3:16-18']],
+  ['John 3:16; ps 23', ['约翰福音 3:16', '诗篇 23']],
+  ['约壹4:7', ['约翰一书 4:7']],
+  // As input methods and printed books write them.
+  ['诗２３：１－６', ['诗篇 23:1-6']],
+  ['诗 23:1～3；太5:3至12', ['诗篇 23:1-3', '马太福音 5:3-12']],
+  ['约翰福音三章十六至十八节', ['约翰福音 3:16-18']],
+  ['诗篇一百零三篇、诗篇第一一九篇', ['诗篇 103', '诗篇 119']],
+  ['約三16，太十28', ['约翰福音 3:16', '马太福音 10:28']],
+  ['约一 4:7；约一4:7', ['约翰一书 4:7', '约翰一书 4:7']],
+  ['犹 3', ['犹大书 1:3']],
+  ['犹 1', ['犹大书 1']],
+  ['犹 3-5', ['犹大书 1:3-5']],
+  ['约 3:16-4:2', ['约翰福音 3:16-36', '约翰福音 4:1-2']],
+  ['创世记 1章1节-3章4节, 约 1:1', ['创世记 1', '创世记 2', '创世记 3:1-4', '约翰福音 1:1']],
+  ['诗 1-2；约 3:16-18', ['诗篇 1', '诗篇 2', '约翰福音 3:16-18']],
+  // Named, so that somebody can be told that there is none.
+  ['创60', ['创世记 60']],
+  ['神爱世人', []],
+  ['3:16, 18', []],
+  ['约0', []],
+])('"%s" names %j', (typed, references) => {
+  expect(findReferences(typed, books).map(({ reference }) => reference)).toEqual(references)
+})

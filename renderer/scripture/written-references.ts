@@ -1,0 +1,88 @@
+import { canon } from '../../bridge/canon'
+import type { BibleBook } from '../../bridge/records'
+import { findNamedBook, LAST_VERSE, type ParsedReference, parseReference, splitReferences } from './reference'
+
+const DIGITS = '零一二三四五六七八九'
+const NUMERAL = '[零〇一二三四五六七八九十百]+'
+
+/** "二十三", "一百零三" and "一一九" as numbers. */
+function readNumeral(numeral: string): number {
+  const digit = (letter: string) => Math.max(DIGITS.indexOf(letter), 0)
+  if (!/[十百]/.test(numeral)) return Number([...numeral].map(digit).join(''))
+  const [, hundreds, tens, ones] = /^(?:(.?)百)?零?(?:(.?)十)?(.?)$/.exec(numeral) ?? []
+  // "十" alone is one ten.
+  const count = (letter: string | undefined) => (letter === undefined ? 0 : letter ? digit(letter) : 1)
+  return count(hundreds) * 100 + count(tens) * 10 + (ones ? digit(ones) : 0)
+}
+
+const toDigits = (numeral: string) => String(readNumeral(numeral))
+
+/** "约3章16节", "诗篇第二十三篇" and "罗八28" in the short form that references are read in, with plain signs. */
+const toShortForm = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace(new RegExp(`${NUMERAL}(?=\\s*[章篇节節])|(?<=[章篇至到]\\s*)${NUMERAL}`, 'g'), toDigits)
+    // Printed books write the chapter so, and "约一 4:7" is the first letter.
+    .replace(new RegExp(`(${NUMERAL})(?=\\d+(?!\\d|\\s*[:章]))`), (numeral) => `${toDigits(numeral)}:`)
+    .replace(/(\d\s*[章篇节節]?)\s*[~至到]\s*(?=\d)/g, '$1-')
+    .replace(/第\s*(?=\d)/g, ' ')
+    .replace(/(\d)\s*[章篇]\s*(?=\d)/g, '$1:')
+    .replace(/(\d)\s*[节節]\s*(?=[-–—])/g, '$1')
+    .replace(/(\d)\s*[章篇节節]\s*$/, '$1')
+
+/**
+ * Reads one reference as people write it: "约3" too, and "犹 3" for the third verse of a book with a single chapter. A
+ * chapter that its book doesn't have is found all the same, so that it can be named.
+ */
+export function readReference(text: string, books: readonly BibleBook[]): ParsedReference | null {
+  const short = toShortForm(text)
+  const found = parseReference(short, books)
+  if (found) return found
+  const [, bookText, number] = /^(.*?\D)\s*(\d+)\s*$/s.exec(short) ?? []
+  const book = bookText ? findNamedBook(bookText, books) : null
+  if (!book || Number(number) < 1) return null
+  if (book.ChapterCount === 1 && number !== '1') return parseReference(`${book.BookName} 1:${number}`, books)
+  const { BookName: bookName, BookAbbName: bookAbbName } = book
+  const chapter = Number(number)
+  return { bookName, bookAbbName, chapter, verses: [], reference: `${bookName} ${chapter}` }
+}
+
+const SPAN = /^(.*?\D)(\d+)(?:\s*[:：]\s*(\d+))?\s*[-–—]\s*(\d+)(?:\s*[:：]\s*(\d+))?$/
+
+/** "赛 52:13-53:12" and "诗 1-3" reach over several chapters: each becomes a reference of its own. */
+function splitAtChapters(text: string, books: readonly BibleBook[]): readonly string[] {
+  const [, bookText, from, firstVerse, to, lastVerse] = SPAN.exec(toShortForm(text).trim()) ?? []
+  const book = bookText ? findNamedBook(bookText, books) : null
+  // With a verse before the dash and none behind it, the verses are those of one chapter.
+  if (!book || (firstVerse && !lastVerse)) return [text]
+  const { BookName: name, BookNumber: number, ChapterCount: count } = book
+  const [first, last] = [Number(from), Number(to)]
+  if (count === 1 && !lastVerse) return [`${name} 1:${from}-${to}`]
+  if (first < 1 || last < first || last > count) return [text]
+  return Array.from({ length: last - first + 1 }, (_, index) => {
+    const chapter = first + index
+    const start = chapter === first ? Number(firstVerse ?? 1) : 1
+    const end = chapter === last && lastVerse
+    if (start === 1 && !end) return `${name} ${chapter}`
+    return `${name} ${chapter}:${start}-${end || (canon[number - 1]?.verseCounts[chapter - 1] ?? LAST_VERSE)}`
+  })
+}
+
+/**
+ * The pieces of a text that may each be a reference. Commas part verses, but also whole references, as in "创 1:1,3,
+ * 约 3:16, 太 2".
+ */
+export function splitWrittenReferences(input: string, books: readonly BibleBook[]): readonly string[] {
+  return splitReferences(input).flatMap((piece) => {
+    const references: string[] = []
+    for (const part of piece.split(/[,，、]/)) {
+      if (references.length === 0 || readReference(part, books)) references.push(part)
+      else references.push(`${references.pop()},${part}`)
+    }
+    return references.flatMap((reference) => splitAtChapters(reference, books))
+  })
+}
+
+/** Every reference in a text. What can't be read is left out. */
+export const findReferences = (input: string, books: readonly BibleBook[]): readonly ParsedReference[] =>
+  splitWrittenReferences(input, books).flatMap((piece) => readReference(piece, books) ?? [])

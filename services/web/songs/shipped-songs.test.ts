@@ -1,0 +1,66 @@
+import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { Converter } from 'opencc-js'
+import { afterAll, expect, test } from 'vitest'
+import { toPlainPattern } from '../../../bridge/plain-words'
+import { readSongFolder } from './song-folder'
+import { findByWords, writeWordIndex } from './word-index'
+
+const { songs } = readSongFolder(join(import.meta.dirname, '../../../resources/songs'))
+const all = [...songs.values()].map((song, id) => ({
+  ...song,
+  id,
+  otherTitles: [song.otherTitle, ...song.knownAs].filter(Boolean).join('; '),
+}))
+const database = new Database(':memory:')
+writeWordIndex(database, all)
+afterAll(() => void database.close())
+
+const find = (words: string) => findByWords(database, toPlainPattern(words)).map(({ id }) => all[id])
+
+const toTraditional = Converter({ from: 'cn', to: 't' })
+const typings = [
+  ['as it is written', (text: string) => text],
+  ['in Traditional characters', toTraditional],
+  ['without marks and blanks', (text: string) => text.replaceAll(/[\s\p{P}]/gu, '')],
+  ['in capitals', (text: string) => text.toUpperCase()],
+] as const
+
+test.each(typings)(
+  'every song is among the first five by its title and its first line, typed %s',
+  (_name, type) => {
+    const missing = all.filter((song) => {
+      const firstLine = song.lyrics.split('\n', 1)[0]
+      return [song.title, firstLine].some((words) => !find(type(words)).slice(0, 5).includes(song))
+    })
+    expect(missing.map(({ title }) => title)).toEqual([])
+  },
+)
+
+test.each([
+  ['何等恩友', '有友如耶稣'],
+  ['詩篇23篇', '耶和华是我的牧者'],
+  ['when peace like a river', 'It Is Well with My Soul'],
+  ['奇异恩典', '奇异恩典'],
+  ['平安夜圣善夜', '平安夜'],
+  ['更近我主', '与主更近'],
+])('"%s" finds %s first', (words, title) => {
+  expect(find(words)[0]?.title).toBe(title)
+})
+
+test.each([
+  ['amazing grase', ['Amazing Grace', '奇异恩典']],
+  ['slient night', ['Silent Night', '平安夜']],
+  ['奇異恩點', ['Amazing Grace', '奇异恩典']],
+  ['耶和华是我牧者', ['耶和华是我的牧者']],
+  ['没有这样的一句', []],
+])('with a slip of the keys or the memory, "%s" still finds %j', (words, titles) => {
+  expect(find(words).map(({ title }) => title)).toEqual(titles)
+})
+
+test('a title comes before a first line, that before a word in the middle, and an author brings all songs', () => {
+  const places = findByWords(database, toPlainPattern('主啊')).map((found) => found.via)
+  expect([...new Set(places)]).toEqual(['title', 'first line', 'lyrics'])
+  expect(find('范妮·克罗斯比').length).toBeGreaterThan(3)
+  expect(find('，')).toEqual([])
+})
