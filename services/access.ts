@@ -1,9 +1,8 @@
 import type { Request, RequestHandler, Response } from 'express'
+import type { Role } from '../bridge/platform/fields'
 import { isSameSecret, readAccessToken, type SignedInPerson } from './accounts/tokens'
 import { Refusal } from './http'
 import type { Platform } from './platform'
-
-export type Role = 'owner' | 'admin' | 'editor' | 'viewer'
 
 const RANK: Record<Role, number> = { viewer: 0, editor: 1, admin: 2, owner: 3 }
 

@@ -1,11 +1,14 @@
 import { EventEmitter, once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import express, { Router } from 'express'
+import { parse } from 'valibot'
+import { givenRole } from '../bridge/platform/fields'
 import { requireSecret } from './access'
 import { approveCode } from './accounts/devices'
 import { LARGEST_JSON, Refusal, requiredText } from './http'
 import type { Platform } from './platform'
 import { STORAGE } from './storage/addresses'
-import { addMember, requiredRole } from './teams/members'
+import { addMember } from './teams/members'
 
 /** What happens to the next calls of a route instead of, or before, its normal answer. */
 export interface Fault {
@@ -17,6 +20,8 @@ export interface Fault {
   readonly times?: number
   /** Does nothing before all faults are forgotten. */
   readonly isHeld?: boolean
+  /** Waits before anything else happens. */
+  readonly delayMs?: number
   /** Closes the connection without an answer. */
   readonly drop?: boolean
   /** Answers with this status; without it the call goes on to its route. */
@@ -78,7 +83,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
       .pluck()
       .get(requiredText(body, 'email')) as string | undefined
     if (!userId) throw new Refusal(409, 'Nobody has this address')
-    addMember(platform, requiredText(body, 'teamId'), userId, requiredRole(body))
+    addMember(platform, requiredText(body, 'teamId'), userId, parse(givenRole, body.role))
     response.json({})
   })
   control.post('/expire-code', (request, response) => {
@@ -114,6 +119,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
     if (!fault) return next()
     fault.times -= 1
     if (fault.isHeld) await once(resets, 'reset')
+    if (fault.delayMs) await setTimeout(fault.delayMs)
     if (fault.drop) return request.socket.destroy()
     if (fault.status === undefined) return next()
     response.status(fault.status)

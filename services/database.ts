@@ -4,22 +4,35 @@ import Database from 'better-sqlite3-multiple-ciphers'
 
 export type PlatformDatabase = Database.Database
 
+/** A column that tables of an older version lack. */
+export interface AddedColumn {
+  readonly table: string
+  readonly column: string
+  readonly type: string
+  /** gives it its value in the rows that are there */
+  readonly fill?: string
+}
+
 /** A damaged database is kept aside and a new one begun: without any, nobody could sign in ever again. */
-export function openDatabase(folder: string, schemas: readonly string[]): PlatformDatabase {
+export function openDatabase(
+  folder: string,
+  schemas: readonly string[],
+  added: readonly AddedColumn[] = [],
+): PlatformDatabase {
   const path = join(folder, 'platform.db')
   try {
-    return prepare(path, schemas)
+    return prepare(path, schemas, added)
   } catch (error) {
     if (!['SQLITE_NOTADB', 'SQLITE_CORRUPT'].includes((error as { code?: string }).code ?? '')) throw error
     const keptAs = `${path}.damaged`
     console.error(`[cloud] the database is damaged; it is kept as ${keptAs}`)
     renameSync(path, keptAs)
     for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
-    return prepare(path, schemas)
+    return prepare(path, schemas, added)
   }
 }
 
-function prepare(path: string, schemas: readonly string[]): PlatformDatabase {
+function prepare(path: string, schemas: readonly string[], added: readonly AddedColumn[]): PlatformDatabase {
   const database = new Database(path)
   try {
     database.pragma('journal_mode = WAL')
@@ -27,11 +40,21 @@ function prepare(path: string, schemas: readonly string[]): PlatformDatabase {
     database.pragma('foreign_keys = ON')
     database.exec('CREATE TABLE IF NOT EXISTS settings (name TEXT PRIMARY KEY, value TEXT NOT NULL)')
     for (const schema of schemas) database.exec(schema)
+    for (const column of added) addColumn(database, column)
     return database
   } catch (error) {
     database.close()
     throw error
   }
+}
+
+function addColumn(database: PlatformDatabase, { table, column, type, fill }: AddedColumn): void {
+  const columns = database.prepare('SELECT name FROM pragma_table_info(?)').pluck().all(table)
+  if (columns.includes(column)) return
+  database.transaction(() => {
+    database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
+    if (fill) database.exec(fill)
+  })()
 }
 
 export function readSetting(database: PlatformDatabase, name: string): string | undefined {

@@ -1,15 +1,19 @@
 import type { ErrorRequestHandler, RequestHandler } from 'express'
+import { codeOf, type FailureCode } from '../bridge/platform/failures'
 
 /** A programme is sent as one JSON text with everything that was typed into it. */
 export const LARGEST_JSON = '256mb'
 
-/** A request that is turned down on purpose. People read the message as it stands, so it is written for them. */
+/**
+ * A request that is turned down on purpose. People read the message as it stands, so it is written for them. Programs
+ * judge by the code, which follows from the status unless the details name another one.
+ */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
     /** Further fields of the reply, for example the edit lock that stands in the way. */
-    readonly details: Readonly<Record<string, unknown>> = {},
+    readonly details: { readonly code?: FailureCode; readonly [field: string]: unknown } = {},
   ) {
     super(message)
   }
@@ -62,8 +66,8 @@ export function refuseForeignPages(ownOrigin: string): RequestHandler {
   return (request, response, next) => {
     response.removeHeader('Access-Control-Allow-Origin')
     const { origin } = request.headers
-    const sameOrigin =
-      origin === undefined || origin === ownOrigin || origin === `http://${request.headers.host}`
+    const { host } = request.headers
+    const sameOrigin = [undefined, ownOrigin, `http://${host}`, `https://${host}`].includes(origin)
     if (!sameOrigin) throw new Refusal(403, '不接受其他网页的登录请求')
     next()
   }
@@ -73,26 +77,36 @@ export const unknownRoute: RequestHandler = () => {
   throw new Refusal(404, '接口不存在')
 }
 
-export const isDiskFull = (error: { readonly code?: unknown } | undefined) =>
-  error?.code === 'ENOSPC' || error?.code === 'SQLITE_FULL'
+export function isDiskFull(error: unknown): boolean {
+  const { code } = (error ?? {}) as { readonly code?: unknown }
+  return code === 'ENOSPC' || code === 'SQLITE_FULL'
+}
+
+export const diskFull = () => new Refusal(507, '服务器磁盘空间已满')
 
 /** Gives every failure the one form that callers read. */
 export const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
   if (response.headersSent) return next(error)
   // The caller has hung up and waits for no answer.
   if (response.destroyed) return
+  // Those of the file that was to come.
+  for (const header of ['Content-Type', 'Content-Disposition']) response.removeHeader(header)
   // What is still on its way would be taken for the next request.
   if (!request.complete) response.set('Connection', 'close')
-  if (error instanceof Refusal) {
-    response.status(error.status).json({ error: error.message, ...error.details })
-  } else if (error?.type === 'entity.too.large') {
-    response.status(413).json({ error: '请求内容过大' })
-  } else if (isDiskFull(error)) {
-    response.status(507).json({ error: '服务器磁盘空间已满' })
-  } else if (error?.status >= 400 && error.status < 500) {
-    response.status(error.status).json({ error: '请求格式不正确' })
-  } else {
-    console.error(`[services] ${request.method} ${request.path} failed:`, error)
-    response.status(500).json({ error: '服务内部错误，请稍后重试' })
-  }
+  const refusal = error instanceof Refusal ? error : explain(error)
+  if (refusal.status === 500) console.error(`[services] ${request.method} ${request.path} failed:`, error)
+  const { status, message, details } = refusal
+  response.status(status).json({ error: message, code: codeOf(status, details), ...details })
+}
+
+function explain(error: {
+  readonly type?: string
+  readonly status?: number
+  readonly code?: string
+}): Refusal {
+  if (error?.type === 'entity.too.large') return new Refusal(413, '请求内容过大')
+  if (isDiskFull(error)) return diskFull()
+  const { status = 500 } = error ?? {}
+  if (status >= 400 && status < 500) return new Refusal(status, '请求格式不正确')
+  return new Refusal(500, '服务内部错误，请稍后重试')
 }

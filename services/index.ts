@@ -2,14 +2,12 @@ import { mkdirSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import express, { type Express } from 'express'
-import { requireSignIn } from './access'
 import { keptSecret, newSecret } from './accounts/tokens'
-import { controlRoutes } from './control'
-import { openDatabase, readSetting, writeSetting } from './database'
-import { domains } from './domains'
-import { allowPages, answerFailure, LARGEST_JSON, loopbackNamesOnly, unknownRoute } from './http'
+import { buildApp, keepTidy, openData } from './app'
+import { readSetting, writeSetting } from './database'
+import { loopbackNamesOnly } from './http'
 import type { Platform } from './platform'
+import { FolderStore } from './storage/folder-store'
 
 export interface LocalServicesOptions {
   /** Everything the services keep lives in this folder. */
@@ -52,32 +50,38 @@ export async function startLocalServices({
   publishedFolder = join(folder, 'published'),
 }: LocalServicesOptions): Promise<LocalServices> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const database = openDatabase(
-    folder,
-    domains.flatMap(({ schema }) => schema ?? []),
-  )
+  const database = openData(folder)
   // A large file may take its time.
   const server = createServer({ requestTimeout: 0 })
   try {
-    const firstPort = port || Number(readSetting(database, 'port')) || FIRST_PORT
+    const lastPort = Number(readSetting(database, 'port'))
+    const firstPort = port || lastPort || FIRST_PORT
     const url = `http://${HOST}:${await listen(server, firstPort)}`
-    writeSetting(database, 'port', new URL(url).port)
+    const newPort = new URL(url).port
+    // Other programs may have been told the old address.
+    if (lastPort && Number(newPort) !== lastPort)
+      console.warn(`[cloud] port ${lastPort} is taken: now at ${url}`)
+    writeSetting(database, 'port', newPort)
     const platform: Platform = {
       database,
       folder,
+      store: new FolderStore(folder, database),
       url,
       programSecret,
+      needsInvitation: false,
       accessTokenSeconds: HOUR_SECONDS,
       webServiceKey: keptSecret(database, 'webServiceKey'),
       songFolders: [join(folder, 'songs'), ...(songFolder ? [songFolder] : [])],
       publishedFolder,
     }
-    server.on('request', buildApp(platform, controlSecret))
+    server.on('request', buildApp(platform, { gates: [loopbackNamesOnly], controlSecret }))
+    const endTidying = keepTidy(platform)
     return {
       url,
       webServiceUrl: url,
       webServiceKey: platform.webServiceKey,
       async stop() {
+        endTidying()
         const closed = new Promise((resolve) => server.close(resolve))
         server.closeAllConnections()
         await closed
@@ -89,20 +93,6 @@ export async function startLocalServices({
     database.close()
     throw error
   }
-}
-
-function buildApp(platform: Platform, controlSecret: string | undefined): Express {
-  const app = express()
-  app.disable('x-powered-by')
-  app.use(loopbackNamesOnly, allowPages)
-  if (controlSecret) app.use(controlRoutes(platform, controlSecret))
-
-  for (const { openRoutes } of domains) if (openRoutes) app.use(openRoutes(platform))
-  app.use('/api', requireSignIn(platform), express.json({ limit: LARGEST_JSON }))
-  for (const { routes } of domains) if (routes) app.use(routes(platform))
-
-  app.use(unknownRoute, answerFailure)
-  return app
 }
 
 /** Takes the first free port from the given one on; when a whole stretch is taken, any free one. */

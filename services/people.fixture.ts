@@ -22,7 +22,7 @@ export interface Person {
 
 /** Local services in a folder of their own, with a way to sign people in. */
 export async function startServicesForTest() {
-  const folder = await mkdtemp(join(tmpdir(), 'selvane-services-'))
+  const folder = await mkdtemp(join(tmpdir(), '.selvane-services-'))
   const start = (port?: number) => startLocalServices({ folder, port, controlSecret: SECRET })
   let services = await start()
 
@@ -46,9 +46,10 @@ export async function startServicesForTest() {
       return controlServices(services.url, SECRET)
     },
     /** Each sign-in is a device of its own. */
-    async signIn(email: string, name = email.split('@')[0]): Promise<Person> {
+    async signIn(email: string, name = email.split('@')[0], installation?: string): Promise<Person> {
       const call = callAs('')
-      const device = (await call('POST', '/api/auth/device-authorize', { deviceName: 'Booth' })).body
+      const wanted = { deviceName: 'Booth', installation }
+      const device = (await call('POST', '/api/auth/device-authorize', wanted)).body
       await controlServices(services.url, SECRET).approve(device.userCode, email, name)
       const { session } = (await call('POST', '/api/auth/device-token', { deviceCode: device.deviceCode }))
         .body

@@ -1,17 +1,22 @@
 import type { Router } from 'express'
-import type { PlatformDatabase } from './database'
+import type { AddedColumn, PlatformDatabase } from './database'
+import type { ByteStore } from './storage/store'
 
-/** What every route of the local services works with. */
+/** What every route of the services works with. */
 export interface Platform {
   readonly database: PlatformDatabase
-  /** Where uploaded files may be kept. Names inside are ours, never taken from a request. */
+  /** Where small things may be kept, such as people's pictures. Names inside are ours, never taken from a request. */
   readonly folder: string
+  /** Where the bytes of all files lie. */
+  readonly store: ByteStore
   /** Backgrounds and Bible versions that everybody may fetch. */
   readonly publishedFolder: string
   /** The address the services answer on, without a trailing slash. */
   readonly url: string
   /** Known to the program alone; see `accounts/approval-key.ts`. */
   readonly programSecret: string
+  /** Whether a new account takes a code of somebody who is there already. */
+  readonly needsInvitation: boolean
   /** How long a new access token lasts. Tests shorten it. */
   accessTokenSeconds: number
   /** What the web service wants to see of whoever asks for songs. */
@@ -24,6 +29,7 @@ export interface Platform {
 export interface Domain {
   /** Statements that create the tables if they aren't there yet. */
   readonly schema?: string
+  readonly addedColumns?: readonly AddedColumn[]
   /** Routes that need no sign-in. */
   readonly openRoutes?: (platform: Platform) => Router
   /** Routes that only a signed-in person reaches. */

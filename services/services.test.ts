@@ -16,7 +16,7 @@ let folder: string
 let services: LocalServices
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'selvane-services-'))
+  folder = await mkdtemp(join(tmpdir(), '.selvane-services-'))
   services = await startLocalServices({ folder, port: PORT, programSecret: PROGRAM, controlSecret: SECRET })
 })
 
@@ -188,7 +188,7 @@ test('a team has a space under its name, which only its owner can delete', async
   ])
   expect((await call('/api/spaces', { token: benToken })).body.team).toEqual([])
 
-  expect(await change(benToken, 'DELETE')).toEqual({ status: 404, body: { error: '团队不存在' } })
+  expect(await change(benToken, 'DELETE')).toMatchObject({ status: 404, body: { error: '团队不存在' } })
   expect(await change(anaToken, 'DELETE')).toMatchObject({ status: 200 })
   expect((await call('/api/spaces', { token: anaToken })).body.team).toEqual([])
 })
@@ -228,15 +228,23 @@ test('a port that is taken is stepped over', async () => {
 })
 
 test.each([
-  ['no token', '/api/spaces', {}, 401, '登录状态已失效，请重新登录'],
-  ['a forged token', '/api/spaces', { token: 'eyJhbGciOiJub25lIn0.e30.' }, 401, '登录状态已失效，请重新登录'],
-  ['an unknown route', '/nothing', {}, 404, '接口不存在'],
-  ['a missing field', '/api/auth/device-token', { body: {} }, 400, '缺少参数：deviceCode'],
+  ['no token', '/api/spaces', {}, 401, 'signed-out', '登录状态已失效，请重新登录'],
+  [
+    'a forged token',
+    '/api/spaces',
+    { token: 'eyJhbGciOiJub25lIn0.e30.' },
+    401,
+    'signed-out',
+    '登录状态已失效，请重新登录',
+  ],
+  ['an unknown route', '/nothing', {}, 404, 'not-found', '接口不存在'],
+  ['a missing field', '/api/auth/device-token', { body: {} }, 400, 'malformed', '缺少参数：deviceCode'],
   [
     'a fault that names no route',
     '/__control/faults',
     { body: {}, headers: { 'x-selvane-control': SECRET } },
     400,
+    'malformed',
     '缺少参数：path',
   ],
   [
@@ -244,10 +252,11 @@ test.each([
     '/api/auth/device-authorize',
     { body: { deviceName: 'x' }, headers: { Origin: 'https://example.org' } },
     403,
+    'no-right',
     '不接受其他网页的登录请求',
   ],
-])('refuses %s with a text for people', async (_name, path, init, status, error) => {
-  expect(await call(path, init)).toEqual({ status, body: { error } })
+])('refuses %s with a text for people and a code', async (_name, path, init, status, code, error) => {
+  expect(await call(path, init)).toEqual({ status, body: { error, code } })
 })
 
 test('refuses a web site that has pointed a name of its own at this computer', async () => {

@@ -6,6 +6,7 @@ export interface DevicePageTexts {
   readonly email: string
   readonly name: string
   readonly password: string
+  readonly invitation: string
   readonly approve: string
   readonly note: string
   readonly passwordNote: string
@@ -20,6 +21,8 @@ export interface DevicePageTexts {
     readonly wrongPassword: string
     readonly tooManyGuesses: string
     readonly onlyFromProgram: string
+    readonly invitation: string
+    readonly invitationOver: string
   }
 }
 
@@ -31,6 +34,7 @@ const chinese: DevicePageTexts = {
   email: '邮箱',
   name: '姓名',
   password: '密码',
+  invitation: '邀请码（仅首次登录需要）',
   approve: '授权登录',
   note: '账号和文件都保存在这台电脑上，无需密码',
   passwordNote: '首次登录时设置密码，以后凭此密码登录。Selvane 不会看到它',
@@ -45,6 +49,8 @@ const chinese: DevicePageTexts = {
     wrongPassword: '密码不正确',
     tooManyGuesses: '尝试次数过多，请稍后再试',
     onlyFromProgram: '此账号没有密码，只能在保存它的电脑上从 Selvane 登录',
+    invitation: '此邮箱还没有账号。请输入团队管理员给您的邀请码，或检查邮箱是否正确',
+    invitationOver: '邀请码无效或已过期，请联系团队管理员获取新的邀请码',
   },
 }
 
@@ -56,6 +62,7 @@ const english: DevicePageTexts = {
   email: 'E-mail',
   name: 'Your name',
   password: 'Password',
+  invitation: 'Invitation code (only for your first sign-in)',
   approve: 'Sign in',
   note: 'Your account and files stay on this computer. No password needed.',
   passwordNote: 'The first time, choose a password. From then on it signs you in. Selvane never sees it.',
@@ -70,6 +77,9 @@ const english: DevicePageTexts = {
     wrongPassword: 'This is not the password',
     tooManyGuesses: 'Too many attempts. Try again later',
     onlyFromProgram: 'This account has no password: sign in from Selvane on the computer that keeps it',
+    invitation:
+      'There is no account with this address yet. Enter the invitation code that your team’s admin gave you, or check the address',
+    invitationOver: 'This invitation code is not valid or has expired. Ask your team’s admin for a new one',
   },
 }
 

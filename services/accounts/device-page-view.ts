@@ -8,16 +8,20 @@ export interface FormState {
   readonly email: string
   readonly name: string
   readonly needsPassword: boolean
+  /** of somebody new; absent where everybody may have an account */
+  readonly invitation?: string
   readonly errors: Readonly<Partial<Record<FieldName, string>>>
 }
 
-type FieldName = 'code' | 'email' | 'name' | 'password'
+type FieldName = 'code' | 'email' | 'name' | 'password' | 'invitation'
 
 export function approvalForm(texts: DevicePageTexts, form: FormState): string {
-  const { code, key, email, name, needsPassword, errors } = form
-  const values = { code, email, name, ...(needsPassword && { password: '' }) }
+  const { code, key, email, name, needsPassword, invitation, errors } = form
+  const values = { code, email, name, password: needsPassword ? '' : 'none' }
   // The first thing that still needs the person gets the cursor.
-  const focus = (Object.keys(values) as FieldName[]).find((id) => errors[id] || !values[id])
+  const focus =
+    (Object.keys(errors) as FieldName[])[0] ??
+    (Object.keys(values) as (keyof typeof values)[]).find((id) => !values[id])
 
   const field = (id: FieldName, value: string, attributes: string) => {
     const error = errors[id]
@@ -37,6 +41,7 @@ export function approvalForm(texts: DevicePageTexts, form: FormState): string {
       ${field('email', email, 'required type="email" autocomplete="email" maxlength="254"')}
       ${field('name', name, `${needsPassword ? '' : 'required'} autocomplete="name" maxlength="60"`)}
       ${needsPassword ? field('password', '', 'required type="password" autocomplete="current-password" maxlength="200"') : ''}
+      ${invitation === undefined ? '' : field('invitation', invitation, 'autocomplete="off" autocapitalize="characters" spellcheck="false" maxlength="20"')}
       <button ${focus ? '' : 'autofocus'}>${escapeText(texts.approve)}</button>
     </form>
     <p class="dim note">${escapeText(needsPassword ? texts.passwordNote : texts.note)}</p>`,

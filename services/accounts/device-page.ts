@@ -1,12 +1,12 @@
 import express, { type Request, Router } from 'express'
 import { prefersChinese, sendPage } from '../page'
 import type { Platform } from '../platform'
-import { redeemInvitation } from '../users/invitations'
+import { followedInvitation, isOpenInvitation, redeemInvitation } from '../users/invitations'
 import { isApprovalKey } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
 import { approvalForm, approvedMessage, type FormState } from './device-page-view'
 import { approveCode, type CodeState, codeState, findUserId, normaliseUserCode, signUp } from './devices'
-import { checkPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
+import { checkPassword, protectPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
 
 const ACCOUNT_COOKIE = 'selvane_account'
 const YEAR_MS = 365 * 24 * 60 * 60 * 1000
@@ -30,6 +30,7 @@ export function devicePageRoutes(platform: Platform): Router {
         code,
         key,
         needsPassword: !isApprovalKey(platform, code, key),
+        ...(platform.needsInvitation && { invitation: followedInvitation(request) }),
         ...rememberedAccount(request),
         errors: codeErrors(request, state),
       }),
@@ -46,6 +47,7 @@ export function devicePageRoutes(platform: Platform): Router {
       const email = text(request.body?.email).trim()
       const name = text(request.body?.name).trim()
       const needsPassword = !isApprovalKey(platform, code, key)
+      const invitation = text(request.body?.invitation) || followedInvitation(request)
 
       const isKnown = findUserId(platform, email) !== undefined
       let errors: FormState['errors'] = {
@@ -59,6 +61,7 @@ export function devicePageRoutes(platform: Platform): Router {
           email,
           name,
           password: text(request.body?.password),
+          invitation,
         })
       }
       if (Object.keys(errors).length > 0) {
@@ -67,12 +70,20 @@ export function devicePageRoutes(platform: Platform): Router {
         const asksPassword = needsPassword && !(key && errors.code)
         return sendPage(
           response,
-          approvalForm(texts, { code, key, needsPassword: asksPassword, email, name, errors }),
+          approvalForm(texts, {
+            code,
+            key,
+            needsPassword: asksPassword,
+            ...(platform.needsInvitation && { invitation }),
+            email,
+            name,
+            errors,
+          }),
         )
       }
 
       approveCode(platform, code, email, needsPassword ? '' : name)
-      if (!isKnown) redeemInvitation(platform, request, findUserId(platform, email)!)
+      if (!isKnown) redeemInvitation(platform, invitation, findUserId(platform, email)!)
       response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name }), {
         httpOnly: true,
         sameSite: 'strict',
@@ -91,19 +102,29 @@ interface Credentials {
   readonly email: string
   readonly name: string
   readonly password: string
+  readonly invitation: string
 }
 
 /** Checks the password, or with the first sign-in of an address makes it the password of a new account. */
 async function passwordErrors(
   platform: Platform,
   { errors }: DevicePageTexts,
-  { email, name, password }: Credentials,
+  { email, name, password, invitation }: Credentials,
 ): Promise<FormState['errors']> {
   const userId = findUserId(platform, email)
   if (!userId) {
+    if (platform.needsInvitation && !invitation) return { invitation: errors.invitation }
     if (password.length < SHORTEST_PASSWORD) return { password: errors.shortPassword }
-    await setPassword(platform, signUp(platform, email, name), password)
-    return {}
+    const protectedPassword = await protectPassword(password)
+    return platform.database.transaction(() => {
+      if (platform.needsInvitation && !isOpenInvitation(platform, invitation)) {
+        return { invitation: errors.invitationOver }
+      }
+      const newId = signUp(platform, email, name)
+      setPassword(platform.database, newId, protectedPassword)
+      redeemInvitation(platform, invitation, newId)
+      return {}
+    })()
   }
   switch (await checkPassword(platform, userId, password)) {
     case 'right':

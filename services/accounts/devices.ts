@@ -1,4 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
+import type { accounts } from '../../bridge/platform/accounts'
+import type { ReplyOf } from '../../bridge/platform/route'
+import type { AddedColumn } from '../database'
 import type { Platform } from '../platform'
 import { createPersonalSpace } from '../spaces/create'
 import { hashSecret, issueAccessToken, newSecret, type SignedInPerson } from './tokens'
@@ -12,9 +15,17 @@ const CODE_DIGITS = '2345679'
 
 export type CodeState = 'unknown' | 'expired' | 'pending' | 'approved'
 
+/** Which copy of the program it is, whoever signs in there. Earlier versions don't tell. */
+export const installationColumns: readonly AddedColumn[] = ['devices', 'device_codes'].map((table) => ({
+  table,
+  column: 'installation',
+  type: 'TEXT',
+}))
+
 interface CodeRow {
   readonly deviceId: string | null
   readonly deviceName: string
+  readonly installation: string | null
   readonly expiresAt: number
 }
 
@@ -32,19 +43,31 @@ export function normaliseUserCode(typed: string): string {
   return characters.length > 4 ? `${characters.slice(0, 4)}-${characters.slice(4)}` : characters
 }
 
-export function startAuthorization(platform: Platform, deviceName: string) {
+interface NewDevice {
+  readonly deviceName: string
+  readonly installation?: string | null
+}
+
+export function startAuthorization(platform: Platform, { deviceName, installation = null }: NewDevice) {
   const { database } = platform
   // Expired codes stay for a day, so that the approval page can tell an old code from a mistyped one.
   database.prepare('DELETE FROM device_codes WHERE expires_at < ?').run(Date.now() - DAY_MS)
   const insert = database.prepare(
-    `INSERT INTO device_codes (code_hash, user_code, device_name, expires_at) VALUES (?, ?, ?, ?)
+    `INSERT INTO device_codes (code_hash, user_code, device_name, installation, expires_at)
+     VALUES (:codeHash, :userCode, :deviceName, :installation, :expiresAt)
      ON CONFLICT (user_code) DO NOTHING`,
   )
   const deviceCode = newSecret()
   let userCode: string
   do userCode = `${pick(CODE_LETTERS)}-${pick(CODE_DIGITS)}`
   while (
-    insert.run(hashSecret(deviceCode), userCode, deviceName, Date.now() + CODE_LIFETIME_MS).changes === 0
+    insert.run({
+      codeHash: hashSecret(deviceCode),
+      userCode,
+      deviceName,
+      installation,
+      expiresAt: Date.now() + CODE_LIFETIME_MS,
+    }).changes === 0
   )
   return { userCode, deviceCode }
 }
@@ -67,15 +90,24 @@ export function approveCode(platform: Platform, userCode: string, email: string,
     const userId = signUpOrRename(platform, email, name)
     const deviceId = randomUUID()
     database
-      .prepare('INSERT INTO devices (id, user_id, name, bound_at) VALUES (?, ?, ?, ?)')
-      .run(deviceId, userId, code.deviceName, new Date().toISOString())
+      .prepare('INSERT INTO devices (id, user_id, name, installation, bound_at) VALUES (?, ?, ?, ?, ?)')
+      .run(deviceId, userId, code.deviceName, code.installation, new Date().toISOString())
+    // Whoever signed out here has left the files that they had open, and may have had no network to say so.
+    database
+      .prepare(
+        'DELETE FROM file_locks WHERE device_id IN (SELECT id FROM devices WHERE installation = ? AND id <> ?)',
+      )
+      .run(code.installation, deviceId)
     database.prepare('UPDATE device_codes SET device_id = ? WHERE user_code = ?').run(deviceId, userCode)
     return state
   })()
 }
 
 /** What the waiting device gets for its code. */
-export function claimAuthorization(platform: Platform, deviceCode: string) {
+export function claimAuthorization(
+  platform: Platform,
+  deviceCode: string,
+): ReplyOf<typeof accounts.claimDevice> {
   const code = findByDeviceCode(platform, deviceCode)
   const state = stateOf(code)
   if (state === 'pending') return { status: 'pending' }
@@ -120,7 +152,7 @@ const newSession = (platform: Platform, person: SignedInPerson) => ({
   refresh_token: newSecret(),
 })
 
-const CODE_COLUMNS = 'device_id AS deviceId, device_name AS deviceName, expires_at AS expiresAt'
+const CODE_COLUMNS = 'device_id AS deviceId, device_name AS deviceName, installation, expires_at AS expiresAt'
 
 const findByUserCode = ({ database }: Platform, userCode: string) =>
   database.prepare(`SELECT ${CODE_COLUMNS} FROM device_codes WHERE user_code = ?`).get(userCode) as

@@ -1,9 +1,17 @@
 import express, { Router } from 'express'
-import { Refusal, refuseForeignPages, requiredText } from '../http'
+import { accounts as rows } from '../../bridge/platform/accounts'
+import { Refusal, refuseForeignPages } from '../http'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 import { approvalAddress } from './approval-key'
 import { devicePageRoutes } from './device-page'
-import { claimAuthorization, renewSession, revokeDevice, startAuthorization } from './devices'
+import {
+  claimAuthorization,
+  installationColumns,
+  renewSession,
+  revokeDevice,
+  startAuthorization,
+} from './devices'
 import { passwordSchema } from './passwords'
 
 const schema = `
@@ -36,25 +44,23 @@ function openRoutes(platform: Platform): Router {
   router.use(['/api/auth', '/device'], refuseForeignPages(platform.url))
   router.use('/api/auth', express.json())
 
-  router.post('/api/auth/device-authorize', (request, response) => {
-    const codes = startAuthorization(platform, requiredText(request.body, 'deviceName'))
-    response.json({ ...codes, verificationUrl: approvalAddress(platform, codes.userCode, request) })
+  serve(router, rows.authorizeDevice, ({ body, request }) => {
+    const codes = startAuthorization(platform, body)
+    return { ...codes, verificationUrl: approvalAddress(platform, codes.userCode, request) }
   })
-  router.post('/api/auth/device-token', (request, response) => {
-    response.json(claimAuthorization(platform, requiredText(request.body, 'deviceCode')))
-  })
-  router.post('/api/auth/device-verify', (request, response) => {
-    const renewed = renewSession(platform, requiredText(request.body, 'deviceToken'))
+  serve(router, rows.claimDevice, ({ body }) => claimAuthorization(platform, body.deviceCode))
+  serve(router, rows.verifyDevice, ({ body }) => {
+    const renewed = renewSession(platform, body.deviceToken)
     if (!renewed) throw new Refusal(401, '设备已解绑，请重新登录')
-    response.json(renewed)
+    return renewed
   })
-  router.post('/api/auth/device-revoke', (request, response) => {
-    revokeDevice(platform, requiredText(request.body, 'deviceToken'))
-    response.json({})
+  serve(router, rows.revokeDevice, ({ body }) => {
+    revokeDevice(platform, body.deviceToken)
+    return {}
   })
 
   router.use(devicePageRoutes(platform))
   return router
 }
 
-export const accounts: Domain = { schema, openRoutes }
+export const accounts: Domain = { schema, addedColumns: installationColumns, openRoutes }

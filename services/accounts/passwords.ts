@@ -1,4 +1,5 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import type { PlatformDatabase } from '../database'
 import type { Platform } from '../platform'
 
 export const SHORTEST_PASSWORD = 8
@@ -21,7 +22,7 @@ export const passwordSchema = `
   );
 `
 
-interface PasswordRow {
+export interface PasswordRow {
   readonly salt: Buffer
   readonly hash: Buffer
 }
@@ -34,10 +35,17 @@ const hashPassword = (password: string, salt: Buffer): Promise<Buffer> =>
     )
   })
 
-export async function setPassword({ database }: Platform, userId: string, password: string): Promise<void> {
+/** What is kept of a new password. Making it takes its time, so it is made before anything is written. */
+export async function protectPassword(password: string): Promise<PasswordRow> {
   const salt = randomBytes(16)
-  const hash = await hashPassword(password, salt)
-  database.prepare('INSERT INTO passwords (user_id, salt, hash) VALUES (?, ?, ?)').run(userId, salt, hash)
+  return { salt, hash: await hashPassword(password, salt) }
+}
+
+/** Gives a person a password, in place of the one they had. Whoever has guessed too often may try again. */
+export function setPassword(database: PlatformDatabase, userId: string, { salt, hash }: PasswordRow): void {
+  database
+    .prepare('INSERT OR REPLACE INTO passwords (user_id, salt, hash) VALUES (?, ?, ?)')
+    .run(userId, salt, hash)
 }
 
 export type PasswordCheck = 'right' | 'wrong' | 'too many' | 'none'

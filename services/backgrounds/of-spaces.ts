@@ -1,16 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { Router } from 'express'
-import { accessSpace, requireRole, signedInPerson } from '../access'
+import { spaceBackgrounds as rows, type SpaceBackground } from '../../bridge/platform/shared-files'
+import { accessSpace, signedInPerson } from '../access'
 import { newSecret } from '../accounts/tokens'
 import { findFile } from '../files/records'
-import { removeFile } from '../files/remove'
-import { Refusal, requiredText } from '../http'
+import { removeFile, requireRightToRemove } from '../files/remove'
+import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
-import { placeSharedFile } from '../shared-files'
+import { serve } from '../serve'
+import { placeContent } from '../shared-files/contents'
 import { findObject } from '../storage/objects'
 
 const FILES = '/space-backgrounds'
-const TYPES = ['user-background-image', 'user-background-video']
 const PAGE_SIZE = 500
 
 const schema = `
@@ -29,7 +30,7 @@ interface BackgroundRow {
   readonly id: string
   readonly spaceId: string
   readonly fileId: string
-  readonly resourceType: string
+  readonly resourceType: SpaceBackground['resourceType']
   readonly filename: string
   readonly checksum: string
   readonly size: number
@@ -60,8 +61,6 @@ const addressOf = ({ url }: Platform, { secret, filename }: BackgroundRow) =>
 function routes(platform: Platform): Router {
   const { database } = platform
   const router = Router()
-  const LIST = '/api/spaces/:spaceId/backgrounds'
-  const ONE = `${LIST}/:backgroundId`
 
   const find = (spaceId: string, id: string): BackgroundRow => {
     const background = database
@@ -72,15 +71,15 @@ function routes(platform: Platform): Router {
   }
 
   /** What has changed since the cursor. The addresses have our port in them: with another one, all have changed. */
-  router.get(LIST, (request, response) => {
-    const space = accessSpace(platform, response, request.params.spaceId, 'viewer')
-    const [change, url] = String(request.query.cursor ?? '').split('@')
+  serve(router, rows.list, ({ params, query }, response) => {
+    const space = accessSpace(platform, response, params.spaceId, 'viewer')
+    const [change, url] = (query.cursor ?? '').split('@')
     const since = url === platform.url ? Number(change) || 0 : 0
-    const rows = database
+    const changed = database
       .prepare(`${BACKGROUNDS} WHERE space_id = ? AND change > ? ORDER BY change LIMIT ?`)
       .all(space.id, since, PAGE_SIZE) as BackgroundRow[]
-    response.json({
-      catalog: rows.map((row) => ({
+    return {
+      catalog: changed.map((row) => ({
         id: row.id,
         resourceType: row.resourceType,
         filename: row.filename,
@@ -89,54 +88,46 @@ function routes(platform: Platform): Router {
         size: row.size,
         metadata: row.metadata && JSON.parse(row.metadata),
       })),
-      cursor: `${rows.at(-1)?.change ?? since}@${platform.url}`,
-    })
+      cursor: `${changed.at(-1)?.change ?? since}@${platform.url}`,
+    }
   })
 
-  router.post(LIST, async (request, response) => {
-    const { body } = request
-    const space = accessSpace(platform, response, request.params.spaceId, 'editor')
-    const { resourceType } = body
-    if (!TYPES.includes(resourceType)) throw new Refusal(400, '背景类型不受支持')
-    const checksum = requiredText(body, 'checksum')
-    const name = requiredText(body, 'filename')
-    const { fileId } = await placeSharedFile(platform, signedInPerson(response).userId, space, {
-      checksum,
-      name,
-    })
+  serve(router, rows.add, async ({ params, body: { checksum, filename, resourceType } }, response) => {
+    const space = accessSpace(platform, response, params.spaceId, 'editor')
+    const { userId } = signedInPerson(response)
+    const placing = { checksum, name: filename, isShared: false }
+    const fileId = await placeContent(platform, userId, space, placing)
     const id = randomUUID()
     database
       .prepare('INSERT INTO space_backgrounds VALUES (?, ?, ?, ?, ?, NULL, ?)')
       .run(id, fileId, resourceType, checksum, newSecret(), nextChange(platform))
-    response.json({ id, downloadUrl: addressOf(platform, find(space.id, id)), resourceType })
+    return { id, downloadUrl: addressOf(platform, find(space.id, id)), resourceType }
   })
 
-  router.patch(ONE, (request, response) => {
-    const space = accessSpace(platform, response, request.params.spaceId, 'editor')
-    const { id } = find(space.id, request.params.backgroundId)
-    const { metadata } = request.body
-    if (typeof metadata !== 'object' || !metadata) throw new Refusal(400, '缺少参数：metadata')
+  serve(router, rows.describe, ({ params, body: { metadata } }, response) => {
+    const space = accessSpace(platform, response, params.spaceId, 'editor')
+    const { id } = find(space.id, params.backgroundId)
     database
       .prepare('UPDATE space_backgrounds SET metadata = ?, change = ? WHERE id = ?')
       .run(JSON.stringify(metadata), nextChange(platform), id)
-    response.json({})
+    return {}
   })
 
-  router.delete(ONE, async (request, response) => {
-    const space = accessSpace(platform, response, request.params.spaceId, 'editor')
-    const { fileId } = find(space.id, request.params.backgroundId)
+  serve(router, rows.delete, async ({ params }, response) => {
+    const space = accessSpace(platform, response, params.spaceId, 'editor')
+    const { fileId } = find(space.id, params.backgroundId)
     const file = findFile(platform, space.id, fileId)
     if (!file) throw new Refusal(404, '背景不存在')
-    if (file.createdBy !== signedInPerson(response).userId) requireRole(space.role, 'admin')
+    requireRightToRemove(response, space, file)
     await removeFile(platform, file)
-    response.json({})
+    return {}
   })
   return router
 }
 
 function openRoutes(platform: Platform): Router {
   const router = Router()
-  router.get(`${FILES}/:secret/:name`, (request, response) => {
+  router.get(`${FILES}/:secret/:name`, async (request, response) => {
     const background = platform.database
       .prepare(`${BACKGROUNDS} WHERE secret = ?`)
       .get(request.params.secret) as BackgroundRow | undefined
@@ -145,7 +136,7 @@ function openRoutes(platform: Platform): Router {
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
     // Whoever sent the file said what it is. Should that be a page, it can't do anything in our name.
     response.set('Content-Security-Policy', 'sandbox')
-    response.sendFile(object.file, { cacheControl: false, lastModified: false })
+    await platform.store.send(object.id, response)
   })
   return router
 }

@@ -1,7 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { Router } from 'express'
-import { Refusal, requiredText } from '../http'
+import { publishedBackgrounds as rows } from '../../bridge/platform/catalogues'
+import type { BodyOf } from '../../bridge/platform/route'
+import type { StylePreset } from '../../bridge/records'
+import { Refusal } from '../http'
 import type { Platform } from '../platform'
+import { serve } from '../serve'
 
 export const presetSchema = `
   CREATE TABLE IF NOT EXISTS style_presets (
@@ -28,7 +32,7 @@ interface PresetRow {
   readonly style_config: string
 }
 
-const toPreset = (row: PresetRow) => ({
+const toPreset = (row: PresetRow): StylePreset => ({
   id: row.id,
   name: row.name,
   ...(row.description && { description: row.description }),
@@ -39,9 +43,9 @@ const toPreset = (row: PresetRow) => ({
 })
 
 /** The presets of every background that has any, by its id. */
-export function listPresets({ database }: Platform): Map<string, ReturnType<typeof toPreset>[]> {
+export function listPresets({ database }: Platform): Map<string, StylePreset[]> {
   const rows = database.prepare('SELECT * FROM style_presets ORDER BY rowid').all() as PresetRow[]
-  const presets = new Map<string, ReturnType<typeof toPreset>[]>()
+  const presets = new Map<string, StylePreset[]>()
   for (const row of rows) {
     presets.set(row.background_id, [...(presets.get(row.background_id) ?? []), toPreset(row)])
   }
@@ -49,20 +53,19 @@ export function listPresets({ database }: Platform): Map<string, ReturnType<type
 }
 
 /** One of the same name is replaced, and each canvas size has one default. */
-function savePreset({ database }: Platform, backgroundId: string, body: Record<string, unknown>) {
-  const [width, height] = [Number(body.canvas_width), Number(body.canvas_height)]
-  if (!(width > 0 && height > 0)) throw new Refusal(400, '画布尺寸不正确')
-  if (typeof body.style_config !== 'object' || !body.style_config) {
-    throw new Refusal(400, '缺少参数：style_config')
-  }
+function savePreset(
+  { database }: Platform,
+  backgroundId: string,
+  body: BodyOf<typeof rows.savePreset>,
+): StylePreset {
   const preset = {
     id: randomUUID(),
     backgroundId,
-    name: requiredText(body, 'name'),
-    description: typeof body.description === 'string' ? body.description : null,
-    isDefault: body.is_default ? 1 : 0,
-    width,
-    height,
+    name: body.name,
+    description: body.description ?? null,
+    isDefault: Number(body.is_default),
+    width: body.canvas_width,
+    height: body.canvas_height,
     style: JSON.stringify(body.style_config),
   }
   return database.transaction(() => {
@@ -91,21 +94,17 @@ function savePreset({ database }: Platform, backgroundId: string, body: Record<s
 
 /** Styles that people found right for a published background, for everybody who uses it. */
 export function presetRoutes(platform: Platform): Router {
-  const PRESETS = '/api/published-backgrounds/:backgroundId/style-presets'
   const router = Router()
-  router.get(PRESETS, (request, response) => {
-    response.json({ presets: listPresets(platform).get(request.params.backgroundId) ?? [] })
-  })
-  router.post(PRESETS, (request, response) => {
-    response.json(savePreset(platform, request.params.backgroundId, request.body))
-  })
-  router.delete(`${PRESETS}/:presetId`, (request, response) => {
-    const { backgroundId, presetId } = request.params
+  serve(router, rows.presets, ({ params }) => ({
+    presets: listPresets(platform).get(params.backgroundId) ?? [],
+  }))
+  serve(router, rows.savePreset, ({ params, body }) => savePreset(platform, params.backgroundId, body))
+  serve(router, rows.deletePreset, ({ params: { backgroundId, presetId } }) => {
     const { changes } = platform.database
       .prepare('DELETE FROM style_presets WHERE background_id = ? AND id = ?')
       .run(backgroundId, presetId)
     if (!changes) throw new Refusal(404, '样式预设不存在')
-    response.json({})
+    return {}
   })
   return router
 }

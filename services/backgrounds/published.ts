@@ -1,8 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import express, { Router } from 'express'
+import { type PublishedBackground, publishedBackgrounds as rows } from '../../bridge/platform/catalogues'
 import { catalogueVersion, listOfferedFiles } from '../offered-files'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 import { listPresets, presetRoutes, presetSchema } from './presets'
 
 const FILES = '/published-backgrounds'
@@ -13,10 +15,10 @@ const KINDS = [
 ] as const
 
 /** What people see of a background, by file. */
-type Summary = readonly { readonly file: string }[]
+type Summary = readonly (PublishedBackground['metadata'] & { readonly file: string })[]
 
 /** All backgrounds of the folder that have been described. */
-function readCatalogue(platform: Platform) {
+function readCatalogue(platform: Platform): PublishedBackground[] {
   const presets = listPresets(platform)
   return KINDS.flatMap(({ type, endings }) => {
     const folder = join(platform.publishedFolder, type)
@@ -46,9 +48,9 @@ function readCatalogue(platform: Platform) {
 
 function routes(platform: Platform): Router {
   const router = Router()
-  router.get('/api/published-backgrounds/catalog', (_request, response) => {
+  serve(router, rows.list, () => {
     const catalog = readCatalogue(platform)
-    response.json({ version: catalogueVersion(platform.database, 'backgrounds', catalog), catalog })
+    return { version: catalogueVersion(platform.database, 'backgrounds', catalog), catalog }
   })
   router.use(presetRoutes(platform))
   return router

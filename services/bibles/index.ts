@@ -1,8 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import express, { Router } from 'express'
+import { bibles as rows } from '../../bridge/platform/catalogues'
 import { catalogueVersion, listOfferedFiles } from '../offered-files'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 
 const FILES = '/api/bible/files'
 
@@ -31,12 +33,8 @@ function openRoutes({ database, url, publishedFolder }: Platform): Router {
     return { version: catalogueVersion(database, 'bible', { url, catalog }), catalog }
   }
   const router = Router()
-  router.get('/api/resource-manifest', (_request, response) => {
-    response.json({ bible: { catalogVersion: read().version } })
-  })
-  router.get('/api/bible/catalog', (_request, response) => {
-    response.json(read())
-  })
+  serve(router, rows.manifest, () => ({ bible: { catalogVersion: read().version } }))
+  serve(router, rows.list, read)
   router.use(FILES, express.static(folder, { index: false, redirect: false }))
   return router
 }

@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
 
@@ -53,6 +55,10 @@ async function saveMedium(person: Person, name: string, bytes: string, where = s
   return `${where}/files/${fileId}`
 }
 
+/** What a programme takes of a space, whatever its sender says. */
+const sizeOf = ({ content, meta }: ReturnType<typeof programme>) =>
+  JSON.stringify(content).length + JSON.stringify(meta).length
+
 const personalSpace = async (person: Person) =>
   `/api/spaces/${(await person.call('GET', '/api/spaces')).body.personal[0].id}`
 
@@ -91,6 +97,20 @@ test('what each role may do with the files of a team', async () => {
   expect((await editor.call('DELETE', await saveNew(editor, 'own.qz'))).status).toBe(200)
 })
 
+test('who may not delete a file may not take it out of the space either', async () => {
+  const helper = await services.signIn('helper@example.org')
+  await services.control.join(teamId, helper.email, 'editor')
+  const target = (await personalSpace(helper)).split('/').at(-1)
+  const move = async (file: string) => {
+    const request = { fileIds: [file.split('/').at(-1)], targetSpaceId: target }
+    return (await helper.call('POST', `${space}/files/move`, request)).body.results
+  }
+  const others = await saveNew(owner, 'the team’s.qz')
+  expect(await move(others)).toMatchObject([{ success: false, error: '没有权限' }])
+  expect((await owner.call('GET', `${others}/download`)).status).toBe(200)
+  expect(await move(await saveNew(helper, 'own.qz'))).toMatchObject([{ success: true }])
+})
+
 test('a programme keeps its history, and comes back as it was written', async () => {
   const file = await saveNew(owner, 'Sunday.qz')
   const next = await editor.call('POST', `${file}/versions`, {
@@ -99,6 +119,7 @@ test('a programme keeps its history, and comes back as it was written', async ()
   })
   expect(next.body).toEqual({ version: 2 })
   expect((await owner.call('GET', `${file}/download`)).body).toEqual({
+    version: 2,
     content: programme('second').content,
     meta: programme('second').meta,
   })
@@ -128,7 +149,7 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
   const { lock } = (await owner.call('POST', `${file}/lock`, { deviceName: 'Booth' })).body
   expect(lock).toMatchObject({ lockedBy: { id: owner.id, displayName: 'owner' }, deviceName: 'Booth' })
   const refused = await editor.call('POST', `${file}/lock`, {})
-  expect(refused).toEqual({ status: 403, body: { error: '文件正在被其他人编辑', lock } })
+  expect(refused).toEqual({ status: 403, body: { error: '文件正在被其他人编辑', code: 'locked', lock } })
   const ownSecondDevice = await services.signIn(owner.email)
   expect((await ownSecondDevice.call('POST', `${file}/lock`, {})).status).toBe(403)
   for (const [method, path] of [
@@ -156,6 +177,33 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
   } finally {
     vi.useRealTimers()
   }
+})
+
+test('nobody saves over a version that they haven’t seen, whoever opened the file in between', async () => {
+  const file = await saveNew(owner, 'base.qz')
+  const save = async (person: Person, baseVersion: number) =>
+    (await person.call('POST', `${file}/versions`, { ...programme('next'), baseVersion })).status
+  const opensAndCloses = async (person: Person) => {
+    await person.call('POST', `${file}/lock`, {})
+    await person.call('DELETE', `${file}/lock`)
+  }
+  expect(await save(editor, 1)).toBe(200)
+  // Work that comes back after a crash takes the lock anew, but not the colleague's words.
+  await opensAndCloses(owner)
+  expect(await save(owner, 1)).toBe(409)
+  await opensAndCloses(admin)
+  expect(await save(owner, 1)).toBe(409)
+  expect(await save(owner, 2)).toBe(200)
+  expect(await save(owner, 3)).toBe(200)
+})
+
+test('a new sign-in on a computer frees what an earlier one there has left locked', async () => {
+  const file = await saveNew(owner, 'left.qz')
+  const atBooth = await services.signIn(owner.email, 'owner', 'booth')
+  await atBooth.call('POST', `${file}/lock`, {})
+  const lock = async (person: Person) => (await person.call('POST', `${file}/lock`, {})).status
+  expect(await lock(await services.signIn(owner.email, 'owner', 'office'))).toBe(403)
+  expect(await lock(await services.signIn(owner.email, 'owner', 'booth'))).toBe(200)
 })
 
 test('who leaves the team leaves its files unlocked', async () => {
@@ -220,13 +268,45 @@ test('media count once, as long as a programme shows them', async () => {
   expect(await place()).toBe(fileId)
   const shown = programme('x', { a: { cloudRef: { fileId, spaceId } } })
   const saved = [await saveNew(viewer, 'one.qz', shown, own), await saveNew(viewer, 'two.qz', shown, own)]
-  expect(await used()).toBe(200 + bytes.length)
+  expect(await used()).toBe(2 * sizeOf(shown) + bytes.length)
   await viewer.call('DELETE', saved[0])
-  expect(await used()).toBe(100 + bytes.length)
+  expect(await used()).toBe(sizeOf(shown) + bytes.length)
   await viewer.call('DELETE', saved[1])
   expect(await used()).toBe(0)
   // A program that has placed it before still finds it.
   expect((await viewer.call('GET', `${own}/files/${fileId}/download`)).body.url).toBeTruthy()
+})
+
+test('a checksum opens nobody’s pictures, and spoils nobody’s saves', async () => {
+  const bytes = 'a face that nobody else should see'
+  const checksum = createHash('md5').update(bytes).digest('hex')
+  const place = async (person: Person, sent: string, ext = '.png') => {
+    const spaceId = (await personalSpace(person)).split('/').at(-1)
+    const announced = { checksum, ext, size: sent.length, mimeType: 'image/png', spaceId }
+    const { action, signedUrl } = (await person.call('POST', '/api/resources/upload-shared', announced)).body
+    if (action === 'upload') await fetch(signedUrl, { method: 'PUT', body: sent })
+    const placed = { checksum, spaceId, resourceName: `face${ext}` }
+    const { body } = await person.call('POST', '/api/resources/confirm-upload', placed)
+    return { action, ...body }
+  }
+  // Rubbish under the checksum of a picture that is still to come harms only whoever sent it.
+  expect(await place(stranger, 'x'.repeat(bytes.length))).toMatchObject({ code: 'not-uploaded' })
+  expect(await place(owner, bytes)).toMatchObject({ action: 'upload', fileId: expect.any(String) })
+  expect(await place(owner, bytes, '.jpg')).toMatchObject({ action: 'exists' })
+
+  const { resolved, missing } = (
+    await stranger.call('POST', '/api/resources/resolve', { checksums: [checksum] })
+  ).body
+  expect([resolved, missing]).toEqual([{}, [checksum]])
+  const strangersSpace = (await personalSpace(stranger)).split('/').at(-1)
+  const stolen = { checksum, spaceId: strangersSpace, resourceName: 'mine.png' }
+  expect((await stranger.call('POST', '/api/resources/confirm-upload', stolen)).body.code).toBe(
+    'not-uploaded',
+  )
+  // Whoever has the picture may bring it, too, and it is kept once.
+  const before = await readdir(join(services.folder, 'storage/objects'))
+  expect(await place(stranger, bytes)).toMatchObject({ action: 'upload', fileId: expect.any(String) })
+  expect(await readdir(join(services.folder, 'storage/objects'))).toEqual(before)
 })
 
 test('a full space takes nothing more, and deleting makes room', async () => {
@@ -237,7 +317,7 @@ test('a full space takes nothing more, and deleting makes room', async () => {
   const tooLarge = { name: 'film.mp4', type: 'video', size: 10 * 1024 ** 3 }
   expect(await editor.call('POST', `${own}/files/upload-url`, tooLarge)).toEqual({
     status: 413,
-    body: { error: '空间不足：需要 10.0 GB，剩余 10.0 GB' },
+    body: { error: '空间不足：需要 10.0 GB，剩余 10.0 GB', code: 'no-room' },
   })
   await editor.call('DELETE', file)
   expect(await used()).toBe(0)

@@ -1,7 +1,14 @@
 import { Router } from 'express'
-import { accessSpace, requireRole, signedInPerson } from '../access'
-import { Refusal, requiredText } from '../http'
+import {
+  type CloudFile,
+  type FileVersion,
+  files as rows,
+  type TransferResult,
+} from '../../bridge/platform/files'
+import { accessSpace, signedInPerson } from '../access'
+import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
+import { JsonText, serve } from '../serve'
 import { downloadAddress, permitUpload } from '../storage/addresses'
 import { findObject, sealObject } from '../storage/objects'
 import { avatarAddress } from '../users/avatars'
@@ -12,12 +19,11 @@ import {
   bucketOf,
   createFile,
   type FileRow,
-  type FileType,
   findVersion,
   objectPath,
   reserveVersion,
 } from './records'
-import { removeFile } from './remove'
+import { removeFile, requireRightToRemove } from './remove'
 import { requireRoom } from './room'
 import { copyVersion, transferFile } from './transfer'
 
@@ -69,125 +75,106 @@ const schema = `
   );
 `
 
-const TYPES: readonly unknown[] = ['qz', 'image', 'video', 'other'] satisfies FileType[]
-
 function routes(platform: Platform): Router {
   const { database } = platform
   const router = Router()
-  const FILES = '/api/spaces/:spaceId/files'
-  const FILE = `${FILES}/:fileId`
 
-  router.get(FILES, (request, response) => {
-    const space = accessSpace(platform, response, request.params.spaceId, 'viewer')
-    response.json({ files: listFiles(platform, space.id) })
+  serve(router, rows.list, ({ params }, response) => {
+    const space = accessSpace(platform, response, params.spaceId, 'viewer')
+    return { files: listFiles(platform, space.id) }
   })
 
-  /** Reserves the next version of a file, which is new unless `fileId` names it. */
-  router.post(`${FILES}/upload-url`, (request, response) => {
-    const { body, params } = request
+  serve(router, rows.reserve, ({ params, body: { name, type, size, fileId: known } }, response) => {
     const space = accessSpace(platform, response, params.spaceId, 'editor')
     const { userId } = signedInPerson(response)
-    const name = requiredText(body, 'name')
-    const { type } = body
-    if (!TYPES.includes(type)) throw new Refusal(400, '文件类型不受支持')
-    const size = requiredSize(body)
     requireRoom(platform, space, size)
-
-    const fileId = body.fileId
-      ? accessFile(platform, response, { ...params, fileId: String(body.fileId) }, 'editor').file.id
+    const fileId = known
+      ? accessFile(platform, response, { ...params, fileId: known }, 'editor').file.id
       : createFile(platform, userId, { spaceId: space.id, name, type })
     const version = reserveVersion(platform, fileId)
     const storagePath = objectPath(space.id, fileId, version, name)
     const permission = permitUpload(platform, { bucket: bucketOf(type), path: storagePath }, size)
-    response.json({ fileId, version, storagePath, ...permission })
+    return { fileId, version, storagePath, ...permission }
   })
 
-  router.post(`${FILE}/versions`, (request, response) => {
-    const { body, params } = request
+  serve(router, rows.addVersion, ({ params, body }, response) => {
     const { space, file } = accessFile(platform, response, params, 'editor')
-    const size = requiredSize(body)
-    const { comment, portableSize } = body
-    const common = { fileId: file.id, size, comment, portableSize }
     const { userId } = signedInPerson(response)
-    if (body.version === undefined) requireNewestBase(platform, response, file)
+    if (body.version === undefined) requireNewestBase(platform, response, file, body.baseVersion)
     else requireUnlocked(platform, response, file)
 
-    if (body.storagePath) {
-      const object = requireObject(platform, file, body.storagePath, size)
+    const { comment, portableSize, storagePath, size } = body
+    const common = { fileId: file.id, comment, portableSize }
+    if (storagePath) {
+      if (body.version === undefined) throw new Refusal(400, '缺少参数：version')
+      const object = requireObject(platform, file, storagePath, size)
       requireRoom(platform, space, size)
-      addVersion(platform, userId, { ...common, version: requiredVersion(body), object })
+      addVersion(platform, userId, { ...common, version: body.version, size, object })
       sealObject(platform, object)
-      response.json({ version: body.version })
-      return
+      return { version: body.version }
     }
-    if (typeof body.content !== 'object' || !body.content) throw new Refusal(400, '缺少参数：content')
+    if (!body.content) throw new Refusal(400, '缺少参数：content')
     const content = JSON.stringify(body.content)
-    requireRoom(platform, space, content.length)
-    const version = body.version === undefined ? reserveVersion(platform, file.id) : requiredVersion(body)
-    addVersion(platform, userId, {
-      ...common,
-      version,
-      content,
-      meta: JSON.stringify(body.meta ?? null),
-      summary: body.meta?.summary?.text,
-    })
-    response.json({ version })
+    const meta = JSON.stringify(body.meta ?? null)
+    // What counts is what is kept, not what the sender says of it.
+    const storedSize = Buffer.byteLength(content) + Buffer.byteLength(meta)
+    requireRoom(platform, space, storedSize)
+    const version = body.version ?? reserveVersion(platform, file.id)
+    const summary = summaryOf(body.meta)
+    addVersion(platform, userId, { ...common, version, size: storedSize, content, meta, summary })
+    return { version }
   })
 
-  router.get(`${FILE}/versions`, (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'viewer')
-    response.json({ versions: listVersions(platform, file) })
+  serve(router, rows.versions, ({ params }, response) => {
+    const { file } = accessFile(platform, response, params, 'viewer')
+    return { versions: listVersions(platform, file) }
   })
 
-  router.get(`${FILE}/download`, (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'viewer')
-    const { version } = request.query
-    const wanted = findVersion(platform, file, version === undefined ? undefined : Number(version))
+  serve(router, rows.download, ({ params, query }, response) => {
+    const { file } = accessFile(platform, response, params, 'viewer')
+    const wanted = findVersion(platform, file, query.version)
     if (!wanted) throw new Refusal(404, '找不到这个版本')
-    const { bucket, path, content, meta } = wanted
-    if (bucket && path) response.json({ url: downloadAddress(platform, { bucket, path }, file.name) })
-    // As it was sent, without reading megabytes only to write them again.
-    else response.type('json').send(`{"content":${content},"meta":${meta}}`)
+    const { version, bucket, path, content, meta } = wanted
+    return bucket && path
+      ? { version, url: downloadAddress(platform, { bucket, path }, file.name) }
+      : new JsonText(`{"version":${version},"content":${content},"meta":${meta}}`)
   })
 
-  router.patch(FILE, (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'editor')
+  serve(router, rows.rename, ({ params, body: { name } }, response) => {
+    const { file } = accessFile(platform, response, params, 'editor')
     requireUnlocked(platform, response, file)
-    const name = requiredText(request.body, 'name')
     database
       .prepare('UPDATE files SET name = ?, updated_at = ?, updated_by = ? WHERE id = ?')
       .run(name, new Date().toISOString(), signedInPerson(response).userId, file.id)
-    response.json({ file: { id: file.id, name } })
+    return { file: { id: file.id, name } }
   })
 
-  router.delete(FILE, async (request, response) => {
-    const { space, file } = accessFile(platform, response, request.params, 'editor')
-    if (file.createdBy !== signedInPerson(response).userId) requireRole(space.role, 'admin')
+  serve(router, rows.delete, async ({ params }, response) => {
+    const { space, file } = accessFile(platform, response, params, 'editor')
+    requireRightToRemove(response, space, file)
     requireUnlocked(platform, response, file)
     await removeFile(platform, file)
-    response.json({})
+    return {}
   })
 
-  router.post(`${FILE}/rollback`, (request, response) => {
-    const { space, file } = accessFile(platform, response, request.params, 'editor')
+  serve(router, rows.rollback, ({ params, body }, response) => {
+    const { space, file } = accessFile(platform, response, params, 'editor')
     requireUnlocked(platform, response, file)
-    const earlier = findVersion(platform, file, requiredVersion(request.body))
+    const earlier = findVersion(platform, file, body.version)
     if (!earlier) throw new Refusal(404, '找不到这个版本')
     requireRoom(platform, space, earlier.size)
     copyVersion(platform, signedInPerson(response).userId, earlier, file.id)
-    response.json({})
+    return {}
   })
 
-  for (const kind of ['move', 'copy'] as const) {
-    router.post(`${FILES}/${kind}`, async (request, response) => {
-      const isMove = kind === 'move'
-      const from = accessSpace(platform, response, request.params.spaceId, isMove ? 'editor' : 'viewer')
-      const to = accessSpace(platform, response, requiredText(request.body, 'targetSpaceId'), 'editor')
+  for (const row of [rows.copy, rows.move]) {
+    const isMove = row === rows.move
+    serve(router, row, async ({ params, body: { fileIds, targetSpaceId } }, response) => {
+      const from = accessSpace(platform, response, params.spaceId, isMove ? 'editor' : 'viewer')
+      const to = accessSpace(platform, response, targetSpaceId, 'editor')
       if (from.id === to.id) throw new Refusal(400, '请选择另一个空间')
-      const { fileIds } = request.body
-      if (!Array.isArray(fileIds)) throw new Refusal(400, '缺少参数：fileIds')
-      const results = []
-      for (const fileId of fileIds.map(String)) {
+      const results: TransferResult[] = []
+      for (const fileId of fileIds) {
         try {
           await transferFile(platform, response, fileId, { from, to, isMove })
           results.push({ fileId, success: true })
@@ -196,54 +183,65 @@ function routes(platform: Platform): Router {
           results.push({ fileId, success: false, error: error.message })
         }
       }
-      response.json({ results })
+      return { results }
     })
   }
 
-  router.post(`${FILE}/lock`, (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'editor')
-    response.json({ lock: takeLock(platform, response, file, request.body?.deviceName) })
+  serve(router, rows.lock, ({ params, body: { deviceName } }, response) => {
+    const { file } = accessFile(platform, response, params, 'editor')
+    return { lock: takeLock(platform, response, file, deviceName) }
   })
-  router.post(`${FILE}/lock/heartbeat`, (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'editor')
-    response.json({ expiresAt: keepLock(platform, response, file) })
+  serve(router, rows.keepLock, ({ params }, response) => {
+    const { file } = accessFile(platform, response, params, 'editor')
+    return { expiresAt: keepLock(platform, response, file) }
   })
-  router.delete(`${FILE}/lock`, (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'viewer')
+  serve(router, rows.releaseLock, ({ params }, response) => {
+    const { file } = accessFile(platform, response, params, 'viewer')
     releaseLock(platform, response, file)
-    response.json({})
+    return {}
   })
   return router
 }
 
-function requiredSize(body: { size?: unknown }): number {
-  if (!Number.isSafeInteger(body.size) || Number(body.size) < 0) throw new Refusal(400, '缺少参数：size')
-  return Number(body.size)
-}
-
-function requiredVersion(body: { version?: unknown }): number {
-  if (!Number.isSafeInteger(body.version) || Number(body.version) < 1)
-    throw new Refusal(400, '缺少参数：version')
-  return Number(body.version)
+/** What the program says a programme is about, as far as it is a text. */
+function summaryOf(meta: unknown): string | null {
+  const { text } = (meta as { summary?: { text?: unknown } } | null | undefined)?.summary ?? {}
+  return typeof text === 'string' ? text : null
 }
 
 /** The uploaded bytes that are to become a version: the file's own, and all of them. */
-function requireObject(platform: Platform, file: FileRow, path: unknown, size: number) {
-  const object = { bucket: bucketOf(file.type), path: String(path) }
+function requireObject(platform: Platform, file: FileRow, path: string, size: number) {
+  const object = { bucket: bucketOf(file.type), path }
   const isOwn = object.path.startsWith(`${file.spaceId}/${file.id}/`)
   const stored = isOwn ? findObject(platform, object) : undefined
-  if (!stored) throw new Refusal(400, '对象不存在')
-  if (stored.size !== size) throw new Refusal(400, `对象不完整：预期 ${size} 字节，实际 ${stored.size} 字节`)
+  const code = 'not-uploaded'
+  if (!stored) throw new Refusal(400, '对象不存在', { code })
+  if (stored.size !== size) {
+    throw new Refusal(400, `对象不完整：预期 ${size} 字节，实际 ${stored.size} 字节`, { code })
+  }
   return object
 }
 
-const profileOf = (platform: Platform, name: unknown, avatar: unknown) => ({
+const profileOf = (platform: Platform, name: string, avatar: string | null) => ({
   display_name: name,
-  avatar_url: avatarAddress(platform, avatar as string | null),
+  avatar_url: avatarAddress(platform, avatar),
 })
 
+interface Author {
+  readonly display_name: string
+  readonly avatar_url: string | null
+}
+
+/** A file as the query below finds it, with the lock's columns beside its own. */
+type ListedFile = CloudFile &
+  Author &
+  Parameters<typeof lockRecord>[0] & {
+    readonly comment: string | null
+    readonly summary: string | null
+  }
+
 /** Newest change first. */
-function listFiles(platform: Platform, spaceId: string) {
+function listFiles(platform: Platform, spaceId: string): CloudFile[] {
   const rows = platform.database
     .prepare(
       `SELECT files.id, files.name, files.type, current_version, size_bytes, portable_size_bytes,
@@ -258,34 +256,34 @@ function listFiles(platform: Platform, spaceId: string) {
        WHERE space_id = ? AND is_listed = 1
        ORDER BY files.updated_at DESC`,
     )
-    .all(Date.now(), spaceId) as Record<string, unknown>[]
+    .all(Date.now(), spaceId) as ListedFile[]
   return rows.map((row) => ({
     id: row.id,
     name: row.name,
     type: row.type,
     current_version: row.current_version,
     size_bytes: row.size_bytes,
-    ...(row.portable_size_bytes !== null && { portable_size_bytes: row.portable_size_bytes }),
+    ...(row.portable_size_bytes && { portable_size_bytes: row.portable_size_bytes }),
     created_by: row.created_by,
     updated_at: row.updated_at,
     profiles: profileOf(platform, row.display_name, row.avatar_url),
-    lock: row.userId === null ? null : lockRecord(row as unknown as Parameters<typeof lockRecord>[0]),
-    ...(row.comment !== null && { latestComment: row.comment }),
-    ...(row.summary !== null && { latestSummaryText: row.summary }),
+    lock: row.userId === null ? null : lockRecord(row),
+    ...(row.comment && { latestComment: row.comment }),
+    ...(row.summary && { latestSummaryText: row.summary }),
   }))
 }
 
-function listVersions(platform: Platform, file: FileRow) {
+function listVersions(platform: Platform, file: FileRow): FileVersion[] {
   const rows = platform.database
     .prepare(
       `SELECT file_versions.id, version, file_versions.created_at, created_by, size_bytes, comment,
          display_name, avatar_url
        FROM file_versions JOIN users ON users.id = created_by WHERE file_id = ? ORDER BY version DESC`,
     )
-    .all(file.id) as Record<string, unknown>[]
+    .all(file.id) as (FileVersion & Author)[]
   return rows.map(({ display_name, avatar_url, comment, ...row }) => ({
     ...row,
-    ...(comment !== null && { comment }),
+    ...(comment && { comment }),
     profiles: profileOf(platform, display_name, avatar_url),
   }))
 }

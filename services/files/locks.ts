@@ -45,7 +45,7 @@ export function takeLock(platform: Platform, response: Response, file: FileRow, 
   const { userId, deviceId } = signedInPerson(response)
   const held = findLock(platform, file.id)
   if (held && held.deviceId !== deviceId && held.expiresAt > Date.now()) {
-    throw new Refusal(403, '文件正在被其他人编辑', { lock: lockRecord(held) })
+    throw new Refusal(403, '文件正在被其他人编辑', { code: 'locked', lock: lockRecord(held) })
   }
   platform.database
     .prepare(
@@ -75,7 +75,7 @@ export function keepLock({ database }: Platform, response: Response, file: FileR
   const { changes } = database
     .prepare('UPDATE file_locks SET expires_at = ? WHERE file_id = ? AND device_id = ?')
     .run(expiresAt, file.id, signedInPerson(response).deviceId)
-  if (!changes) throw new Refusal(404, '编辑锁已失效')
+  if (!changes) throw new Refusal(404, '编辑锁已失效', { code: 'lock-lost' })
   return new Date(expiresAt).toISOString()
 }
 
@@ -94,18 +94,33 @@ export function requireUnlocked(platform: Platform, response: Response, file: Fi
 }
 
 /**
- * Refuses to put a version over changes that its author hasn't seen: their lock lapsed, and somebody else has edited
- * the file since.
+ * Refuses to put a version over changes that its author hasn't seen, whoever holds or held the lock. Earlier programs
+ * don't say which version they began with: the one that was there when they took the lock has to do.
  */
-export function requireNewestBase(platform: Platform, response: Response, file: FileRow): void {
+export function requireNewestBase(
+  platform: Platform,
+  response: Response,
+  file: FileRow,
+  baseVersion: number | undefined,
+): void {
   const last = findLock(platform, file.id)
-  if (!last || last.deviceId === signedInPerson(response).deviceId) return
-  if (last.expiresAt > Date.now()) {
+  const isOthers = last !== undefined && last.deviceId !== signedInPerson(response).deviceId
+  if (isOthers && last.expiresAt > Date.now()) {
     throw new Refusal(423, `${last.displayName} 正在编辑此文件`, { lock: lockRecord(last) })
   }
-  if (file.currentVersion === last.baseVersion) return
+  const seen = baseVersion ?? (isOthers ? last.baseVersion : file.currentVersion)
+  if (file.currentVersion === seen) return
   throw new Refusal(
     409,
-    `编辑锁已失效，${last.displayName} 已保存了新版本。请另存为新的云端文件，以免覆盖对方的修改。`,
+    `${lastAuthorOf(platform, file)} 已保存了新版本。请另存为新的云端文件，以免覆盖对方的修改。`,
+    { code: 'outdated' },
   )
 }
+
+const lastAuthorOf = ({ database }: Platform, { id }: FileRow) =>
+  database
+    .prepare(
+      'SELECT display_name FROM users JOIN file_versions ON users.id = created_by WHERE file_id = ? ORDER BY version DESC',
+    )
+    .pluck()
+    .get(id) as string

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { extname } from 'node:path'
 import type { Response } from 'express'
-import { accessSpace, type Role, type SpaceAccess } from '../access'
+import type { Role } from '../../bridge/platform/fields'
+import type { FileType } from '../../bridge/platform/files'
+import { accessSpace, type SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import type { ObjectName } from '../storage/objects'
-
-export type FileType = 'qz' | 'image' | 'video' | 'other'
 
 export interface FileRow {
   readonly id: string
@@ -124,6 +124,7 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
       throw new Refusal(
         400,
         'duplicate key value violates unique constraint "file_versions_file_id_version_key"',
+        { code: 'recorded-twice' },
       )
     }
     const noteMedium = database.prepare(

@@ -34,5 +34,7 @@ export function requireRoom({ database }: Platform, space: SpaceAccess, bytes: n
     .get(space.id) as number
   const available = Math.max(0, space.quotaBytes - used)
   if (bytes <= available) return
-  throw new Refusal(413, `空间不足：需要 ${sizeText(bytes)}，剩余 ${sizeText(available)}`)
+  throw new Refusal(413, `空间不足：需要 ${sizeText(bytes)}，剩余 ${sizeText(available)}`, {
+    code: 'no-room',
+  })
 }

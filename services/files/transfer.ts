@@ -13,7 +13,7 @@ import {
   reuseMedium,
   type VersionRow,
 } from './records'
-import { removeFile } from './remove'
+import { removeFile, requireRightToRemove } from './remove'
 import { requireRoom } from './room'
 
 interface Transfer {
@@ -37,7 +37,10 @@ export async function transferFile(
   const file = findFile(platform, from.id, fileId)
   const version = file && findVersion(platform, file)
   if (!file || !version) throw new Refusal(404, '文件不存在或已被删除')
-  if (isMove) requireUnlocked(platform, response, file)
+  if (isMove) {
+    requireRightToRemove(response, from, file)
+    requireUnlocked(platform, response, file)
+  }
   const { userId } = signedInPerson(response)
 
   platform.database.transaction(() => {

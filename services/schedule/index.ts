@@ -1,9 +1,15 @@
 import { randomUUID } from 'node:crypto'
-import { Router } from 'express'
-import { accessSpace, accessTeam, type Role, type SpaceAccess, signedInPerson } from '../access'
-import { Refusal, requiredText } from '../http'
+import { type Response, Router } from 'express'
+import type { Role } from '../../bridge/platform/fields'
+import type { BodyOf } from '../../bridge/platform/route'
+import { isDay, type Recurrence, schedule as rows, type ServiceEvent } from '../../bridge/platform/schedule'
+import type { ServingPerson } from '../../bridge/platform/teams'
+import { accessSpace, accessTeam, type SpaceAccess, signedInPerson } from '../access'
+import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
-import { readAssignments } from '../teams/service-roles'
+import { serve } from '../serve'
+import { requireMembers } from '../teams/service-roles'
+import { addDays, daysBetween, repetitions } from './repetitions'
 
 /** When a team serves, who is to serve, and who can't. */
 const schema = `
@@ -36,53 +42,34 @@ const schema = `
   );
 `
 
-const DATE = /^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])$/
-const TIME = /^([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/
-const RECURRENCES = ['weekly', 'biweekly', 'monthly']
-
-const readDate = (value: unknown): string => {
-  if (typeof value !== 'string' || !DATE.test(value)) throw new Refusal(400, '日期格式不正确')
-  return value
-}
-
-function readPeriod(query: Readonly<Record<string, unknown>>) {
-  return { from: readDate(query.from), to: readDate(query.to) }
-}
-
-/** The columns of an event as the program writes it. What is left out is empty. */
-function readEvent(body: Readonly<Record<string, unknown>>) {
-  const optionalText = (field: string, longest: number) => {
-    const text = body[field]
-    if (text === undefined || text === null) return null
-    if (typeof text !== 'string' || text.length > longest) throw new Refusal(400, '内容过长或格式不正确')
-    return text
-  }
-  const time = (field: string) => {
-    const text = optionalText(field, 8)
-    if (text !== null && !TIME.test(text)) throw new Refusal(400, '时间格式不正确')
-    return text
-  }
-  const recurrence = (body.recurrenceRule as { type?: unknown } | null | undefined)?.type ?? null
-  if (recurrence !== null && !RECURRENCES.includes(recurrence as string))
-    throw new Refusal(400, '没有这种重复方式')
-  const title = requiredText(body, 'title')
-  if (title.length > 200) throw new Refusal(400, '标题过长')
-  return {
-    title,
-    description: optionalText('description', 2000),
-    date: readDate(body.eventDate),
-    start: time('startTime'),
-    end: time('endTime'),
-    location: optionalText('location', 200),
-    recurrence,
-  }
-}
+/** A calendar shows some weeks; whoever asks for centuries gets nothing out of it but a busy server. */
+const LONGEST_PERIOD_DAYS = 400
+/** So far ahead people are told who can't serve. */
+const WARNED_DAYS = 56
 
 interface EventRow {
   readonly id: string
-  readonly recurrence: string | null
+  readonly recurrence: Recurrence | null
   readonly event_date: string
 }
+
+/**
+ * The days of a series after its first one are called "id@first day@day". With the first one in it, a change that is
+ * sent twice moves the series once.
+ */
+const idOfDay = ({ id, event_date }: EventRow, day: string) =>
+  day === event_date ? id : [id, event_date, day].join('@')
+
+/** The columns of an event as the program writes it. What is left out is empty. */
+const columnsOf = (event: BodyOf<typeof rows.create>) => ({
+  title: event.title,
+  description: event.description ?? null,
+  date: event.eventDate,
+  start: event.startTime ?? null,
+  end: event.endTime ?? null,
+  location: event.location ?? null,
+  recurrence: event.recurrenceRule?.type ?? null,
+})
 
 function routes(platform: Platform): Router {
   const { database } = platform
@@ -90,7 +77,7 @@ function routes(platform: Platform): Router {
 
   /** Services are planned by teams; a personal space has none. */
   function accessSchedule(
-    response: Parameters<typeof accessSpace>[1],
+    response: Response,
     spaceId: string,
     needed: Role,
   ): SpaceAccess & { readonly teamId: string } {
@@ -98,103 +85,126 @@ function routes(platform: Platform): Router {
     if (!space.teamId) throw new Refusal(400, '只有团队空间可以排班')
     return { ...space, teamId: space.teamId }
   }
-  function findEvent(spaceId: string, eventId: string): EventRow {
+  /** The event, and the day of it that is meant, with the first one as it was when the day was listed. */
+  function findEvent(spaceId: string, eventId: string) {
+    const [id, first, day] = eventId.split('@')
     const event = database
       .prepare('SELECT id, recurrence, event_date FROM service_events WHERE id = ? AND space_id = ?')
-      .get(eventId, spaceId) as EventRow | undefined
-    if (!event) throw new Refusal(404, '排班不存在或已被删除')
-    return event
+      .get(id, spaceId) as EventRow | undefined
+    const isMadeUp = [first, day].some((text) => text !== undefined && !isDay(text))
+    if (!event || isMadeUp) throw new Refusal(404, '排班不存在或已被删除')
+    return { ...event, first: first ?? event.event_date, day: day ?? event.event_date }
+  }
+  function requirePeriod(period: { readonly from: string; readonly to: string }) {
+    if (daysBetween(period.from, period.to) > LONGEST_PERIOD_DAYS) throw new Refusal(400, '日期范围过大')
+    return period
   }
 
-  router.get('/api/spaces/:spaceId/events', (request, response) => {
-    const space = accessSchedule(response, request.params.spaceId, 'viewer')
-    const { from, to } = readPeriod(request.query)
+  serve(router, rows.events, ({ params, query }, response) => {
+    const space = accessSchedule(response, params.spaceId, 'viewer')
+    const period = requirePeriod(query)
     const events = database
       .prepare(
         `SELECT id, title, description, event_date, start_time, end_time, location, recurrence
-         FROM service_events WHERE space_id = ? AND event_date BETWEEN ? AND ?
-         ORDER BY event_date, start_time IS NULL, start_time, rowid`,
+         FROM service_events
+         WHERE space_id = ? AND event_date <= ? AND (event_date >= ? OR recurrence IS NOT NULL)
+         ORDER BY start_time IS NULL, start_time, rowid`,
       )
-      .all(space.id, from, to) as EventRow[]
+      .all(space.id, period.to, period.from) as (EventRow & Pick<ServiceEvent, 'title'>)[]
     const assigned = database.prepare(
       `SELECT user_id AS userId, role_id AS roleId, display_name AS displayName
        FROM event_service_roles JOIN users ON users.id = user_id WHERE event_id = ? ORDER BY place`,
     )
-    response.json({
-      events: events.map(({ recurrence, ...event }) => ({
-        ...Object.fromEntries(Object.entries(event).filter(([, value]) => value !== null)),
+    const listed = events.flatMap((row) => {
+      const { recurrence, ...event } = row
+      const filled = Object.entries(event).filter(([, value]) => value !== null)
+      const roleAssignments = assigned.all(row.id) as ServingPerson[]
+      return repetitions(row.event_date, recurrence, period).map((day) => ({
+        ...(Object.fromEntries(filled) as typeof event),
+        id: idOfDay(row, day),
+        event_date: day,
         recurrence_rule: recurrence && { type: recurrence },
-        roleAssignments: assigned.all(event.id),
-      })),
+        roleAssignments,
+      }))
     })
+    return {
+      events: listed.sort((one, other) =>
+        one.event_date < other.event_date ? -1 : Number(one.event_date > other.event_date),
+      ),
+    }
   })
 
-  router.post('/api/spaces/:spaceId/events', (request, response) => {
-    const space = accessSchedule(response, request.params.spaceId, 'editor')
-    const event = { id: randomUUID(), spaceId: space.id, ...readEvent(request.body) }
+  serve(router, rows.create, ({ params, body }, response) => {
+    const space = accessSchedule(response, params.spaceId, 'editor')
+    const event = { id: randomUUID(), spaceId: space.id, ...columnsOf(body) }
     database
       .prepare(
         `INSERT INTO service_events
          VALUES (:id, :spaceId, :title, :description, :date, :start, :end, :location, :recurrence)`,
       )
       .run(event)
-    response.json({ event: { id: event.id } })
+    return { event: { id: event.id } }
   })
 
-  router.patch('/api/spaces/:spaceId/events/:eventId', (request, response) => {
-    const space = accessSchedule(response, request.params.spaceId, 'editor')
-    const { id } = findEvent(space.id, request.params.eventId)
+  serve(router, rows.change, ({ params, body }, response) => {
+    const space = accessSchedule(response, params.spaceId, 'editor')
+    const { id, recurrence, first, day } = findEvent(space.id, params.eventId)
+    const written = columnsOf(body)
+    // As long as it repeats as before, all its days move with the one that was moved. Else it begins anew on this one.
+    const date =
+      written.recurrence === recurrence ? addDays(first, daysBetween(day, written.date)) : written.date
     database
       .prepare(
         `UPDATE service_events SET title = :title, description = :description, event_date = :date,
          start_time = :start, end_time = :end, location = :location, recurrence = :recurrence WHERE id = :id`,
       )
-      .run({ id, ...readEvent(request.body) })
-    response.json({})
+      .run({ id, ...written, date })
+    return {}
   })
 
-  router.delete('/api/spaces/:spaceId/events/:eventId', (request, response) => {
-    const space = accessSchedule(response, request.params.spaceId, 'editor')
-    database
-      .prepare('DELETE FROM service_events WHERE id = ?')
-      .run(findEvent(space.id, request.params.eventId).id)
-    response.json({})
+  serve(router, rows.delete, ({ params }, response) => {
+    const space = accessSchedule(response, params.spaceId, 'editor')
+    database.prepare('DELETE FROM service_events WHERE id = ?').run(findEvent(space.id, params.eventId).id)
+    return {}
   })
 
-  /** Takes whoever is asked, and warns of those who said that they can't. */
-  router.put('/api/spaces/:spaceId/events/:eventId/role-assignments', (request, response) => {
-    const space = accessSchedule(response, request.params.spaceId, 'editor')
-    const event = findEvent(space.id, request.params.eventId)
+  serve(router, rows.assign, ({ params, body: { assignments } }, response) => {
+    const space = accessSchedule(response, params.spaceId, 'editor')
+    const event = findEvent(space.id, params.eventId)
     const assigned = database
       .prepare('SELECT user_id FROM event_service_roles WHERE event_id = ?')
       .pluck()
       .all(event.id)
-    const assignments = readAssignments(platform, space.teamId, request.body?.assignments, assigned)
+    requireMembers(platform, space.teamId, assignments, assigned)
     database.transaction(() => {
       database.prepare('DELETE FROM event_service_roles WHERE event_id = ?').run(event.id)
       const add = database.prepare('INSERT OR IGNORE INTO event_service_roles VALUES (?, ?, ?, ?)')
       for (const [place, { userId, roleId }] of assignments.entries())
         add.run(event.id, userId, roleId, place)
     })()
-    const absent = database
-      .prepare(
-        `SELECT DISTINCT display_name FROM event_service_roles
-         JOIN unavailable_days USING (user_id) JOIN users ON users.id = user_id
-         WHERE event_id = ? AND team_id = ? AND unavailable_date = ? ORDER BY place`,
-      )
-      .pluck()
-      .all(event.id, space.teamId, event.event_date)
-    response.json({ warnings: absent.map((name) => `${name} 在 ${event.event_date} 不可用`) })
+    const from = event.day
+    const days = repetitions(event.event_date, event.recurrence, { from, to: addDays(from, WARNED_DAYS) })
+    const absent = database.prepare(
+      `SELECT DISTINCT display_name FROM event_service_roles
+       JOIN unavailable_days USING (user_id) JOIN users ON users.id = user_id
+       WHERE event_id = ? AND team_id = ? AND unavailable_date = ? ORDER BY place`,
+    )
+    return {
+      warnings: days.flatMap((day) =>
+        absent
+          .pluck()
+          .all(event.id, space.teamId, day)
+          .map((name) => `${name} 在 ${day} 不可用`),
+      ),
+    }
   })
 
   /** The last period that somebody looked at on a device: the days they send from there belong to it. */
   const periods = new Map<string, { readonly from: string; readonly to: string }>()
-  const calendarOf = (teamId: string, response: Parameters<typeof accessSpace>[1]) =>
-    `${teamId} ${signedInPerson(response).deviceId}`
+  const calendarOf = (teamId: string, response: Response) => `${teamId} ${signedInPerson(response).deviceId}`
 
-  router.get('/api/teams/:teamId/availability', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'viewer')
-    const { from, to } = readPeriod(request.query)
+  serve(router, rows.unavailable, ({ params, query: { from, to } }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'viewer')
     // A single day is looked up for an event and says nothing about a calendar.
     if (from !== to) periods.set(calendarOf(team.id, response), { from, to })
     const entries = database
@@ -203,19 +213,21 @@ function routes(platform: Platform): Router {
          JOIN users ON users.id = user_id
          WHERE team_id = ? AND unavailable_date BETWEEN ? AND ? ORDER BY unavailable_date, display_name`,
       )
-      .all(team.id, from, to) as { display_name: string }[]
-    response.json({
+      .all(team.id, from, to) as {
+      id: string
+      user_id: string
+      unavailable_date: string
+      display_name: string
+    }[]
+    return {
       entries: entries.map(({ display_name, ...entry }) => ({ ...entry, profiles: { display_name } })),
-    })
+    }
   })
 
-  /** Replaces the days of the period that was looked at; those of other months stay. */
-  router.put('/api/teams/:teamId/members/:userId/availability', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'viewer')
+  serve(router, rows.setUnavailable, ({ params, body: { dates } }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'viewer')
     const { userId } = signedInPerson(response)
-    if (request.params.userId !== userId) throw new Refusal(403, '只能更改自己的日期')
-    if (!Array.isArray(request.body?.dates)) throw new Refusal(400, '请求格式不正确')
-    const dates: string[] = request.body.dates.map(readDate)
+    if (params.userId !== userId) throw new Refusal(403, '只能更改自己的日期')
     const sorted = [...dates].sort()
     const { from, to } = periods.get(calendarOf(team.id, response)) ?? { from: sorted[0], to: sorted.at(-1) }
     database.transaction(() => {
@@ -228,7 +240,7 @@ function routes(platform: Platform): Router {
       const add = database.prepare('INSERT OR IGNORE INTO unavailable_days VALUES (?, ?, ?, ?)')
       for (const date of dates) add.run(randomUUID(), team.id, userId, date)
     })()
-    response.json({})
+    return {}
   })
 
   return router

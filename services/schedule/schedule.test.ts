@@ -72,9 +72,37 @@ test('an event asks people to serve, and warns of whoever is away', async () => 
       roleAssignments: [{ ...assignments[0], displayName: expect.any(String) }],
     },
   ])
-  expect(await ask(owner, 'POST', `${space}/events`, { ...written, eventDate: '15.3.' })).toMatchObject({
-    status: 400,
-  })
+  for (const eventDate of ['15.3.', '2026-02-30', '9999-12-31']) {
+    expect(await ask(owner, 'POST', `${space}/events`, { ...written, eventDate })).toMatchObject({
+      status: 400,
+    })
+  }
+})
+
+test('a repeating event stands on each of its days, and a change to one applies to all', async () => {
+  const written = { title: '祷告会', eventDate: '2026-06-03', recurrenceRule: { type: 'weekly' } }
+  await ask(owner, 'POST', `${space}/events`, written)
+  const listed = async () => {
+    const { events } = await ask(viewer, 'GET', `${space}/events?from=2026-06-01&to=2026-06-21`)
+    return events.filter(({ title }: { title: string }) => title === '祷告会')
+  }
+  const days = async () => (await listed()).map((event: { event_date: string }) => event.event_date)
+  expect(await days()).toEqual(['2026-06-03', '2026-06-10', '2026-06-17'])
+  expect(new Set((await listed()).map(({ id }: { id: string }) => id)).size).toBe(3)
+
+  const change = async (day: number, body: object) =>
+    ask(owner, 'PATCH', `${space}/events/${encodeURIComponent((await listed())[day].id)}`, body)
+  // Sent twice, since the first answer was lost on the way.
+  const { id } = (await listed())[1]
+  for (let time = 0; time < 2; time++) {
+    await ask(owner, 'PATCH', `${space}/events/${id}`, { ...written, eventDate: '2026-06-11' })
+  }
+  expect(await days()).toEqual(['2026-06-04', '2026-06-11', '2026-06-18'])
+  await change(1, { ...written, eventDate: '2026-06-11', recurrenceRule: null })
+  expect(await days()).toEqual(['2026-06-11'])
+  await change(0, { ...written, eventDate: '2026-06-11' })
+  await ask(owner, 'DELETE', `${space}/events/${(await listed())[1].id}`)
+  expect(await days()).toEqual([])
 })
 
 test('marking one month leaves the others alone, and nobody marks for others', async () => {

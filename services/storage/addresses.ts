@@ -1,3 +1,4 @@
+import type { UploadPermission } from '../../bridge/platform/files'
 import { readClaims, signClaims } from '../accounts/tokens'
 import type { Platform } from '../platform'
 import type { ObjectName } from './objects'
@@ -10,24 +11,24 @@ export const RESUMABLE = `${STORAGE}/upload/resumable/sign`
 const UPLOAD_SECONDS = 24 * 60 * 60
 const DOWNLOAD_SECONDS = 60 * 60
 
-export interface UploadPermission {
-  /** takes the whole file with one PUT */
-  readonly signedUrl: string
-  /** the permission itself, for the resumable way */
-  readonly token: string
-  readonly resumableEndpoint: string
-}
+const addressOf = ({ bucket, path }: ObjectName) => `${bucket}/${path}`
+const encoded = (address: string) => address.split('/').map(encodeURIComponent).join('/')
 
-const pathOf = ({ bucket, path }: ObjectName) =>
-  [bucket, ...path.split('/')].map(encodeURIComponent).join('/')
-
-/** Lets whoever has the answer store this object, at most so large. */
-export function permitUpload(platform: Platform, object: ObjectName, maxBytes: number): UploadPermission {
+/**
+ * Lets whoever has the answer store this object, at most so large. Clients put together the address of a file that is
+ * named after its content, so there `address` says what it looks like.
+ */
+export function permitUpload(
+  platform: Platform,
+  object: ObjectName,
+  maxBytes: number,
+  address = addressOf(object),
+): UploadPermission {
   const { bucket, path } = object
-  const token = signClaims(platform, { use: 'upload', bucket, path, maxBytes }, UPLOAD_SECONDS)
+  const token = signClaims(platform, { use: 'upload', bucket, path, address, maxBytes }, UPLOAD_SECONDS)
   return {
     token,
-    signedUrl: `${platform.url}${STORAGE}/object/upload/sign/${pathOf(object)}?token=${token}`,
+    signedUrl: `${platform.url}${STORAGE}/object/upload/sign/${encoded(address)}?token=${token}`,
     resumableEndpoint: platform.url + RESUMABLE,
   }
 }
@@ -35,11 +36,14 @@ export function permitUpload(platform: Platform, object: ObjectName, maxBytes: n
 /** An address that anybody can read the object from for an hour. `fileName` is what a browser saves it as. */
 export function downloadAddress(platform: Platform, object: ObjectName, fileName: string): string {
   const { bucket, path } = object
-  const token = signClaims(platform, { use: 'download', bucket, path, fileName }, DOWNLOAD_SECONDS)
-  return `${platform.url}${STORAGE}/object/sign/${pathOf(object)}?token=${token}`
+  const address = addressOf(object)
+  const token = signClaims(platform, { use: 'download', bucket, path, address, fileName }, DOWNLOAD_SECONDS)
+  return `${platform.url}${STORAGE}/object/sign/${encoded(address)}?token=${token}`
 }
 
 export interface Permission extends ObjectName {
+  /** bucket and path as they stand in the address */
+  readonly address: string
   readonly maxBytes: number
   readonly fileName: string
 }
@@ -51,9 +55,15 @@ export function readPermission(
   token: unknown,
   { maybeExpired = false } = {},
 ): Permission {
-  if (typeof token !== 'string' || !token) throw new StorageRefusal(400, 'InvalidJWT', 'jwt must be provided')
+  if (typeof token !== 'string' || !token) {
+    throw new StorageRefusal(400, 'InvalidJWT', 'jwt must be provided', 'permission-ended')
+  }
   const read = readClaims(platform, token)
-  if (read?.claims.use !== use) throw new StorageRefusal(403, 'Unauthorized', 'invalid signature')
-  if (read.hasExpired && !maybeExpired) throw new StorageRefusal(400, 'InvalidJWT', 'jwt expired')
+  if (read?.claims.use !== use) {
+    throw new StorageRefusal(403, 'Unauthorized', 'invalid signature', 'permission-ended')
+  }
+  if (read.hasExpired && !maybeExpired) {
+    throw new StorageRefusal(400, 'InvalidJWT', 'jwt expired', 'permission-ended')
+  }
   return read.claims as unknown as Permission
 }

@@ -1,38 +1,12 @@
-import { randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
-import { Router } from 'express'
+import { Readable } from 'node:stream'
+import { Upload } from '@tus/server'
+import { type Request, Router } from 'express'
 import type { Domain, Platform } from '../platform'
-import { RESUMABLE, readPermission, STORAGE } from './addresses'
-import { findObject, storageFolder, storeObject } from './objects'
-import { receiveBytes } from './receive'
+import { type Permission, RESUMABLE, readPermission, STORAGE } from './addresses'
+import { uploadsSchema } from './folder-store'
+import { findObject, objectsSchema, storeObject, sumsOfObjects } from './objects'
 import { StorageRefusal } from './refusal'
-import { alreadyExists, resumableUploads } from './resumable'
-
-const schema = `
-  CREATE TABLE IF NOT EXISTS objects (
-    bucket TEXT NOT NULL,
-    path TEXT NOT NULL,
-    file_name TEXT NOT NULL UNIQUE,
-    size INTEGER NOT NULL,
-    content_type TEXT NOT NULL,
-    stored_at INTEGER NOT NULL,
-    is_sealed INTEGER NOT NULL DEFAULT 0,
-    PRIMARY KEY (bucket, path)
-  );
-  CREATE TABLE IF NOT EXISTS resumable_uploads (
-    id TEXT PRIMARY KEY,
-    bucket TEXT NOT NULL,
-    path TEXT NOT NULL,
-    length INTEGER NOT NULL,
-    content_type TEXT NOT NULL,
-    metadata TEXT NOT NULL,
-    expires_at INTEGER NOT NULL
-  );
-`
-
-/** A token that is for another object than the address names. */
-const wrongObject = () => new StorageRefusal(403, 'Unauthorized', 'invalid signature')
+import { alreadyExists, newObjectId, resumableUploads } from './resumable'
 
 /** Whoever has a signed address may use it; nobody signs in here. */
 function openRoutes(platform: Platform): Router {
@@ -40,44 +14,58 @@ function openRoutes(platform: Platform): Router {
   router.use(RESUMABLE, resumableUploads(platform))
 
   router.put(`${STORAGE}/object/upload/sign/:bucket/*path`, async (request, response) => {
-    const permission = readPermission(platform, 'upload', request.query.token)
-    const { bucket, path } = readName(request.params)
-    if (permission.bucket !== bucket || permission.path !== path) throw wrongObject()
-    if (findObject(platform, { bucket, path })?.isSealed) {
-      if (request.get('x-upsert') !== 'true') throw alreadyExists()
-      // It is what the caller would store there: objects that may be replaced are named after their content.
-      request.resume()
-      response.json({ Key: `${bucket}/${path}` })
-      return
-    }
-    const arriving = join(storageFolder(platform, 'unfinished'), randomUUID())
-    try {
-      await receiveBytes(request, arriving, permission.maxBytes)
-      const contentType = request.get('content-type') ?? 'application/octet-stream'
-      await storeObject(platform, { bucket, path }, arriving, contentType)
-    } finally {
-      await rm(arriving, { force: true })
-    }
-    response.json({ Key: `${bucket}/${path}` })
+    const permission = permissionFor(platform, 'upload', request)
+    if (findObject(platform, permission)?.isSealed) throw alreadyExists()
+    await receive(platform, permission, request)
+    response.json({ Key: permission.address })
   })
 
-  router.get(`${STORAGE}/object/sign/:bucket/*path`, (request, response) => {
-    const permission = readPermission(platform, 'download', request.query.token)
-    const { bucket, path } = readName(request.params)
-    if (permission.bucket !== bucket || permission.path !== path) throw wrongObject()
-    const object = findObject(platform, { bucket, path })
+  router.get(`${STORAGE}/object/sign/:bucket/*path`, async (request, response) => {
+    const permission = permissionFor(platform, 'download', request)
+    const object = findObject(platform, permission)
     if (!object) throw new StorageRefusal(404, 'not_found', 'Object not found')
     response.attachment(permission.fileName)
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
-    response.sendFile(object.file, { cacheControl: false, lastModified: false })
+    await platform.store.send(object.id, response)
   })
   return router
 }
 
-const readName = ({ bucket, path }: { bucket: string; path: string | string[] }) => ({
-  bucket,
-  path: [path].flat().join('/'),
-})
+/** What the token of an address permits; refused when the address names something else. */
+function permissionFor(platform: Platform, use: 'upload' | 'download', request: Request): Permission {
+  const permission = readPermission(platform, use, request.query.token)
+  const { bucket, path } = request.params
+  if (permission.address !== [bucket, path].flat().join('/')) {
+    throw new StorageRefusal(403, 'Unauthorized', 'invalid signature', 'permission-ended')
+  }
+  return permission
+}
+
+/** Takes a whole file at once. */
+async function receive(platform: Platform, permission: Permission, request: Request): Promise<void> {
+  const length = request.get('content-length')
+  if (length === undefined) throw new StorageRefusal(411, 'Length required', 'Content-Length is missing')
+  const size = Number(length)
+  if (size > permission.maxBytes) {
+    throw new StorageRefusal(413, 'Payload too large', 'The object exceeded the maximum allowed size')
+  }
+  const { store } = platform
+  const id = newObjectId(permission)
+  const contentType = request.get('content-type') ?? 'application/octet-stream'
+  await store.create(new Upload({ id, size, offset: 0, metadata: { contentType } }))
+  try {
+    // After a failure the request can still be answered.
+    await store.write(Readable.from(request.iterator({ destroyOnReturn: false })), id, 0)
+    await storeObject(platform, permission, { id, size, contentType })
+  } catch (error) {
+    await store.drop(id)
+    throw error
+  }
+}
 
 /** The bytes of all files, behind signed addresses. */
-export const storage: Domain = { schema, openRoutes }
+export const storage: Domain = {
+  schema: objectsSchema + uploadsSchema,
+  addedColumns: [sumsOfObjects],
+  openRoutes,
+}

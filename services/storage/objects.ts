@@ -1,63 +1,71 @@
-import { randomUUID } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
-import { rename, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { createHash } from 'node:crypto'
+import { pipeline } from 'node:stream/promises'
+import type { AddedColumn } from '../database'
 import type { Platform } from '../platform'
+
+export const objectsSchema = `
+  CREATE TABLE IF NOT EXISTS objects (
+    bucket TEXT NOT NULL,
+    path TEXT NOT NULL,
+    file_name TEXT NOT NULL UNIQUE,
+    size INTEGER NOT NULL,
+    content_type TEXT NOT NULL,
+    stored_at INTEGER NOT NULL,
+    is_sealed INTEGER NOT NULL DEFAULT 0,
+    md5 TEXT,
+    PRIMARY KEY (bucket, path)
+  );
+`
+
+/** Objects of spaces' media had their checksum in their name. */
+export const sumsOfObjects: AddedColumn = {
+  table: 'objects',
+  column: 'md5',
+  type: 'TEXT',
+  fill: `UPDATE objects SET md5 = substr(path, 4, 32) WHERE is_sealed = 1 AND path GLOB '??/*'`,
+}
 
 /** A client may come back to confirm an upload of yesterday. */
 const UNCLAIMED_MS = 3 * 24 * 60 * 60 * 1000
 
-/** Names an object as callers know it. On the disk it has a name of ours. */
+/** Names an object as callers know it. In the store it has a name of ours. */
 export interface ObjectName {
   readonly bucket: string
   readonly path: string
 }
 
-export interface StoredObject extends ObjectName {
-  /** absolute */
-  readonly file: string
+/** Bytes that have arrived whole. */
+export interface ArrivedBytes {
+  /** their name in the store */
+  readonly id: string
   readonly size: number
   readonly contentType: string
-  /** Part of a file's history: nobody may put other bytes in its place. */
-  readonly isSealed: boolean
 }
 
-interface ObjectRow extends Omit<StoredObject, 'file' | 'isSealed'> {
-  readonly fileName: string
+export interface StoredObject extends ObjectName, ArrivedBytes {
+  /** Part of a file's history: nobody may put other bytes in its place. */
   readonly isSealed: 0 | 1
 }
 
-/** Where objects lie, and beside them the ones that are still being sent. */
-export function storageFolder({ folder }: Platform, part: 'objects' | 'unfinished'): string {
-  const path = join(folder, 'storage', part)
-  mkdirSync(path, { recursive: true })
-  return path
-}
+export const OBJECT_COLUMNS = `objects.bucket, objects.path, objects.file_name AS id, objects.size,
+  objects.content_type AS contentType, objects.is_sealed = 1 AS isSealed`
 
-export function findObject(platform: Platform, { bucket, path }: ObjectName): StoredObject | undefined {
-  const row = platform.database
-    .prepare(
-      `SELECT bucket, path, file_name AS fileName, size, content_type AS contentType, is_sealed AS isSealed
-       FROM objects WHERE bucket = ? AND path = ?`,
+export const findObject = ({ database }: Platform, { bucket, path }: ObjectName) =>
+  database
+    .prepare<[string, string], StoredObject>(
+      `SELECT ${OBJECT_COLUMNS} FROM objects WHERE bucket = ? AND path = ?`,
     )
-    .get(bucket, path) as ObjectRow | undefined
-  if (!row) return undefined
-  const { fileName, ...object } = row
-  return { ...object, file: join(storageFolder(platform, 'objects'), fileName), isSealed: row.isSealed === 1 }
-}
+    .get(bucket, path)
 
-/** Makes a file that has arrived whole the object of this name, in place of an earlier one that isn't sealed. */
+/** Makes what has arrived the object of this name, in place of an earlier one that isn't sealed. */
 export async function storeObject(
   platform: Platform,
-  { bucket, path }: ObjectName,
-  arrivedFile: string,
-  contentType: string,
+  name: ObjectName,
+  { id, size, contentType }: ArrivedBytes,
 ): Promise<void> {
-  const former = findObject(platform, { bucket, path })
-  if (former?.isSealed) return rm(arrivedFile)
-  const fileName = randomUUID()
-  const { size } = await stat(arrivedFile)
-  await rename(arrivedFile, join(storageFolder(platform, 'objects'), fileName))
+  const former = findObject(platform, name)
+  if (former?.id === id) return
+  if (former?.isSealed) return platform.store.drop(id)
   platform.database
     .prepare(
       `INSERT INTO objects (bucket, path, file_name, size, content_type, stored_at) VALUES (?, ?, ?, ?, ?, ?)
@@ -65,25 +73,36 @@ export async function storeObject(
          file_name = excluded.file_name, size = excluded.size, content_type = excluded.content_type,
          stored_at = excluded.stored_at`,
     )
-    .run(bucket, path, fileName, size, contentType, Date.now())
-  if (former) await rm(former.file, { force: true })
+    .run(name.bucket, name.path, id, size, contentType, Date.now())
+  if (former) await platform.store.drop(former.id)
 }
 
 export function sealObject({ database }: Platform, { bucket, path }: ObjectName): void {
   database.prepare('UPDATE objects SET is_sealed = 1 WHERE bucket = ? AND path = ?').run(bucket, path)
 }
 
-/** Frees the disk of what no file's history refers to any more, and of uploads that nobody made a file of. */
-export async function dropUnusedObjects(platform: Platform): Promise<void> {
-  const fileNames = platform.database
-    .prepare(
+/** Reads an object through and says what it holds. */
+export async function sumsOf({ store }: Platform, { id }: ArrivedBytes) {
+  const [md5, sha256] = [createHash('md5'), createHash('sha256')]
+  await pipeline(await store.read(id), async (bytes) => {
+    for await (const chunk of bytes as AsyncIterable<Buffer>) {
+      md5.update(chunk)
+      sha256.update(chunk)
+    }
+  })
+  return { md5: md5.digest('hex'), sha256: sha256.digest('hex') }
+}
+
+/** Makes room of what no file's history refers to any more, and of uploads that nobody made a file of. */
+export async function dropUnusedObjects({ database, store }: Platform): Promise<void> {
+  const ids = database
+    .prepare<[number], string>(
       `DELETE FROM objects
        WHERE (is_sealed = 1 OR stored_at < ?)
          AND NOT EXISTS (SELECT 1 FROM file_versions WHERE bucket = objects.bucket AND object_path = objects.path)
        RETURNING file_name`,
     )
     .pluck()
-    .all(Date.now() - UNCLAIMED_MS) as string[]
-  const folder = storageFolder(platform, 'objects')
-  await Promise.all(fileNames.map((fileName) => rm(join(folder, fileName), { force: true })))
+    .all(Date.now() - UNCLAIMED_MS)
+  await Promise.all(ids.map((id) => store.drop(id)))
 }

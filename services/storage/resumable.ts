@@ -1,192 +1,109 @@
-import { randomUUID } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { rm, stat, truncate, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
-import { type Request, type Response, Router } from 'express'
-import { isDiskFull } from '../http'
+import { createHash, randomUUID } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
+import { ReadableStream } from 'node:stream/web'
+import { Server } from '@tus/server'
+import type { RequestHandler } from 'express'
+import { codeOf } from '../../bridge/platform/failures'
+import { diskFull, isDiskFull, Refusal } from '../http'
 import type { Platform } from '../platform'
-import { RESUMABLE, readPermission } from './addresses'
-import { findObject, storageFolder, storeObject } from './objects'
-import { receiveBytes } from './receive'
+import { type Permission, RESUMABLE, readPermission } from './addresses'
+import { findObject, type ObjectName, storeObject } from './objects'
 import { StorageRefusal } from './refusal'
 
-const VERSION = '1.0.0'
-const EXTENSIONS = 'creation,creation-with-upload,termination,expiration'
-const CHUNK_TYPE = 'application/offset+octet-stream'
-const WEEK_MS = 7 * 24 * 60 * 60 * 1000
+/** A client that comes back has given its earlier request up, so that one gets no time to end by itself. */
+const EARLIER_REQUEST_MS = 50
 
-interface Upload {
-  readonly id: string
-  readonly bucket: string
-  readonly path: string
-  readonly length: number
-  readonly contentType: string
-  readonly metadata: string
-  readonly expiresAt: number
-}
+type AnyRequest = Parameters<NonNullable<Server['options']['onIncomingRequest']>>[0]
+
+/** An upload's name says what it is for: without the permission for that object nobody gets at it. */
+const nameFor = ({ bucket, path }: ObjectName) =>
+  createHash('sha256').update(`${bucket}/${path}`).digest('hex').slice(0, 32)
+
+export const newObjectId = (object: ObjectName) => `${nameFor(object)}-${randomUUID()}`
+
+export const alreadyExists = () =>
+  new StorageRefusal(409, 'Duplicate', 'The resource already exists', 'already-stored')
 
 /** Uploads that go on where they were cut off: the open protocol tus 1.0, for any client that speaks it. */
-export function resumableUploads(platform: Platform): Router {
-  const { database } = platform
-  const folder = storageFolder(platform, 'unfinished')
-  const fileOf = ({ id }: Upload) => join(folder, id)
-  /** Requests that are writing right now. A client that comes back has given its earlier one up. */
-  const writing = new Map<string, { readonly request: Request; readonly ended: Promise<unknown> }>()
+export function resumableUploads(platform: Platform): RequestHandler {
+  const { store } = platform
 
-  function find(request: Request): Upload {
-    // The creation was permitted. How long sending takes depends on the line, so the token may run out meanwhile.
-    const { bucket, path } = readPermission(platform, 'upload', request.get('x-signature'), {
-      maybeExpired: true,
+  /** The creation was permitted. How long sending takes depends on the line, so the token may run out meanwhile. */
+  const permissionOf = (request: AnyRequest): Permission =>
+    readPermission(platform, 'upload', request.headers.get('x-signature'), {
+      maybeExpired: request.method !== 'POST',
     })
-    const upload = database
-      .prepare(
-        `SELECT id, bucket, path, length, content_type AS contentType, metadata, expires_at AS expiresAt
-         FROM resumable_uploads WHERE id = ? AND expires_at > ?`,
-      )
-      .get(request.params.id, Date.now()) as Upload | undefined
-    if (!upload || upload.bucket !== bucket || upload.path !== path) {
-      throw notFound()
-    }
-    return upload
+
+  const server = new Server({
+    path: RESUMABLE,
+    datastore: store,
+    lockDrainTimeout: EARLIER_REQUEST_MS,
+    // A whole one may be part of a file's history by now. Whoever sent it can't take it back from everybody.
+    disableTerminationForFinishedUploads: true,
+    namingFunction: (request) => newObjectId(permissionOf(request)),
+    generateUrl: (_request, { id }) => `${platform.url}${RESUMABLE}/${id}`,
+    maxSize: (request) => permissionOf(request).maxBytes,
+    async onIncomingRequest(request, id) {
+      const object = permissionOf(request)
+      if (!id.startsWith(nameFor(object)))
+        throw new StorageRefusal(404, 'Not found', 'The upload was not found')
+      if (request.method === 'POST' && findObject(platform, object)?.isSealed) throw alreadyExists()
+      // The last bytes may have come just before the services ended.
+      if (request.method === 'HEAD') await finish(id, object)
+    },
+    onUploadCreate: async (request, { metadata }) => ({
+      metadata: {
+        contentType: metadata?.contentType || 'application/octet-stream',
+        objectName: permissionOf(request).path,
+      },
+    }),
+    async onUploadFinish(request, { id }) {
+      await finish(id, permissionOf(request))
+      return {}
+    },
+    onResponseError(_request, error) {
+      const { status, message, details } = error instanceof Refusal ? error : explain(error)
+      return {
+        status_code: status,
+        body: JSON.stringify({ error: message, code: codeOf(status, details), ...details }),
+      }
+    },
+  })
+
+  /** With its last byte an upload becomes an object. */
+  async function finish(id: string, object: ObjectName): Promise<void> {
+    const upload = await store.getUpload(id).catch(() => undefined)
+    if (!upload || upload.size === undefined || upload.offset !== upload.size) return
+    const contentType = upload.metadata?.contentType ?? 'application/octet-stream'
+    await storeObject(platform, object, { id, size: upload.size, contentType })
   }
 
-  async function takeOver({ id }: Upload): Promise<void> {
-    const earlier = writing.get(id)
-    earlier?.request.destroy()
-    await earlier?.ended.catch(() => {})
-  }
-
-  async function offsetOf(upload: Upload): Promise<number> {
-    if (existsSync(fileOf(upload))) return (await stat(fileOf(upload))).size
-    if (findObject(platform, upload)) return upload.length
-    throw notFound()
-  }
-
-  async function append(upload: Upload, offset: number, request: Request): Promise<void> {
-    const ended = receiveBytes(request, fileOf(upload), upload.length - offset)
-    const entry = { request, ended }
-    writing.set(upload.id, entry)
-    try {
-      await ended
-    } catch (error) {
-      // A piece that doesn't fit makes room again, or nothing else could be saved either.
-      if (isDiskFull(error as { code?: string })) await truncate(fileOf(upload), offset)
-      throw error
-    } finally {
-      if (writing.get(upload.id) === entry) writing.delete(upload.id)
-    }
-  }
-
-  /** Answers how much is there. With the last byte the file becomes an object. */
-  async function settle(upload: Upload, response: Response): Promise<void> {
-    const offset = await offsetOf(upload)
-    if (offset === upload.length && existsSync(fileOf(upload))) {
-      await storeObject(platform, upload, fileOf(upload), upload.contentType)
-    }
-    const expiresAt = Date.now() + WEEK_MS
-    database.prepare('UPDATE resumable_uploads SET expires_at = ? WHERE id = ?').run(expiresAt, upload.id)
-    response.set('Upload-Offset', String(offset)).set('Upload-Expires', new Date(expiresAt).toUTCString())
-  }
-
-  async function dropExpired(): Promise<void> {
-    const ids = database
-      .prepare('DELETE FROM resumable_uploads WHERE expires_at <= ? RETURNING id')
-      .pluck()
-      .all(Date.now()) as string[]
-    await Promise.all(ids.map((id) => rm(join(folder, id), { force: true })))
-  }
-
-  const router = Router()
-  router.use((request, response, next) => {
+  return async (request, response) => {
     // For clients behind something that lets only GET and POST pass.
-    const method = request.get('x-http-method-override')
-    if (method) request.method = method.toUpperCase()
-    response.set('Tus-Resumable', VERSION).set('Cache-Control', 'no-store')
-    if (request.method === 'OPTIONS' || request.get('tus-resumable') === VERSION) return next()
-    response.set('Tus-Version', VERSION).status(412).end()
-  })
-  router.options('{/:id}', (_request, response) => {
-    response.set('Tus-Version', VERSION).set('Tus-Extension', EXTENSIONS).status(204).end()
-  })
-
-  router.post('/', async (request, response) => {
-    const { bucket, path, maxBytes } = readPermission(platform, 'upload', request.get('x-signature'))
-    const length = readCount(request.get('upload-length'), 'Upload-Length')
-    if (length > maxBytes) throw new StorageRefusal(413, 'Payload too large', 'Maximum size exceeded')
-    if (findObject(platform, { bucket, path })?.isSealed) throw alreadyExists()
-    await dropExpired()
-
-    const metadata = request.get('upload-metadata') ?? ''
-    const upload: Upload = {
-      id: randomUUID(),
-      bucket,
-      path,
-      length,
-      metadata,
-      contentType: readMetadata(metadata).contentType || 'application/octet-stream',
-      expiresAt: Date.now() + WEEK_MS,
+    const method = (request.get('x-http-method-override') ?? request.method).toUpperCase()
+    const sent = {
+      method,
+      headers: request.headers,
+      ...(['POST', 'PATCH'].includes(method) && { body: bytesOf(request), duplex: 'half' }),
     }
-    await writeFile(fileOf(upload), '')
-    database
-      .prepare(
-        `INSERT INTO resumable_uploads (id, bucket, path, length, content_type, metadata, expires_at)
-         VALUES (:id, :bucket, :path, :length, :contentType, :metadata, :expiresAt)`,
-      )
-      .run(upload)
-    response.set('Location', `${platform.url}${RESUMABLE}/${upload.id}`)
-    if (request.get('content-type') === CHUNK_TYPE) await append(upload, 0, request)
-    await settle(upload, response)
-    response.status(201).end()
-  })
-
-  router.head('/:id', async (request, response) => {
-    const upload = find(request)
-    await takeOver(upload)
-    await settle(upload, response)
-    response.set('Upload-Length', String(upload.length))
-    if (upload.metadata) response.set('Upload-Metadata', upload.metadata)
-    response.status(200).end()
-  })
-
-  router.patch('/:id', async (request, response) => {
-    if (request.get('content-type') !== CHUNK_TYPE) {
-      throw new StorageRefusal(415, 'Invalid content type', `Content-Type has to be ${CHUNK_TYPE}`)
-    }
-    const upload = find(request)
-    await takeOver(upload)
-    const offset = await offsetOf(upload)
-    if (readCount(request.get('upload-offset'), 'Upload-Offset') !== offset) {
-      throw new StorageRefusal(409, 'Conflict', 'Upload-Offset does not match')
-    }
-    if (offset < upload.length) await append(upload, offset, request)
-    await settle(upload, response)
-    response.status(204).end()
-  })
-
-  router.delete('/:id', async (request, response) => {
-    const upload = find(request)
-    await takeOver(upload)
-    database.prepare('DELETE FROM resumable_uploads WHERE id = ?').run(upload.id)
-    await rm(fileOf(upload), { force: true })
-    response.status(204).end()
-  })
-  return router
+    const address = new URL(request.originalUrl, platform.url)
+    const answer = await server.handleWeb(new Request(address, sent as RequestInit))
+    response
+      .status(answer.status)
+      .setHeaders(answer.headers)
+      .end(await answer.text())
+  }
 }
 
-const notFound = () => new StorageRefusal(404, 'Not found', 'The upload was not found')
+/** As it comes. The engine's own way from one kind of stream to the other copies every packet. */
+const bytesOf = (request: IncomingMessage) =>
+  ReadableStream.from(request.iterator({ destroyOnReturn: false }))
 
-export const alreadyExists = () => new StorageRefusal(409, 'Duplicate', 'The resource already exists')
-
-function readCount(text: string | undefined, name: string): number {
-  if (!text || !/^\d{1,15}$/.test(text))
-    throw new StorageRefusal(400, 'Invalid header', `${name} is not valid`)
-  return Number(text)
-}
-
-/** "name base64,name base64" */
-function readMetadata(header: string): Readonly<Record<string, string | undefined>> {
-  const pairs = header.split(',').map((pair) => pair.trim().split(' '))
-  return Object.fromEntries(
-    pairs.map(([name, value = '']) => [name, Buffer.from(value, 'base64').toString()]),
-  )
+/** The engine's own failures are records with a status and a text. */
+function explain(error: Error | { readonly status_code: number; readonly body: string }): Refusal {
+  if ('status_code' in error)
+    return new StorageRefusal(error.status_code, 'Upload refused', error.body.trim())
+  if (isDiskFull(error)) return diskFull()
+  console.error('[services] an upload failed:', error)
+  return new StorageRefusal(500, 'Internal error', 'The upload failed')
 }

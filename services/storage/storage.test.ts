@@ -90,7 +90,7 @@ test('what came before a broken line counts, also when the permission has run ou
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * HOUR_MS })
   try {
     expect(await ask('PATCH', { ...CHUNK, 'Upload-Offset': '5' }, film)).toEqual([409, null])
-    expect(await ask('PATCH', { 'Upload-Offset': String(offset) }, film)).toEqual([415, null])
+    expect(await ask('PATCH', { 'Upload-Offset': String(offset) }, film)).toEqual([403, null])
     const rest = film.subarray(offset)
     expect(await ask('PATCH', { ...CHUNK, 'Upload-Offset': String(offset) }, rest)).toEqual([204, '200000'])
     const refused = await fetch(place.signedUrl, { method: 'PUT', body: 'late' })
@@ -99,6 +99,8 @@ test('what came before a broken line counts, also when the permission has run ou
     vi.useRealTimers()
   }
   expect((await place.confirm()).status).toBe(200)
+  // Whoever has sent it can't take it back from everybody.
+  await ask('DELETE')
   expect((await place.read()).equals(film)).toBe(true)
 })
 

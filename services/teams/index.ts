@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { Router } from 'express'
+import { teams as rows } from '../../bridge/platform/teams'
 import { accessTeam, signedInPerson } from '../access'
-import { requiredText } from '../http'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 import { createTeamSpace } from '../spaces/create'
 import { dropUnusedObjects } from '../storage/objects'
 import { memberRoutes } from './members'
@@ -35,20 +36,19 @@ function createTeam(platform: Platform, founderId: string, name: string) {
 
 function routes(platform: Platform): Router {
   const router = Router()
-  router.post('/api/teams', (request, response) => {
-    response.json(createTeam(platform, signedInPerson(response).userId, requiredText(request.body, 'name')))
+  serve(router, rows.create, ({ body }, response) =>
+    createTeam(platform, signedInPerson(response).userId, body.name),
+  )
+  serve(router, rows.rename, ({ params, body }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'admin')
+    platform.database.prepare('UPDATE teams SET name = ? WHERE id = ?').run(body.name, team.id)
+    return {}
   })
-  router.patch('/api/teams/:teamId', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const name = requiredText(request.body, 'name')
-    platform.database.prepare('UPDATE teams SET name = ? WHERE id = ?').run(name, team.id)
-    response.json({})
-  })
-  router.delete('/api/teams/:teamId', async (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'owner')
+  serve(router, rows.delete, async ({ params }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'owner')
     platform.database.prepare('DELETE FROM teams WHERE id = ?').run(team.id)
     await dropUnusedObjects(platform)
-    response.json({})
+    return {}
   })
   router.use(memberRoutes(platform))
   return router

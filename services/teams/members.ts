@@ -1,17 +1,15 @@
 import { Router } from 'express'
-import { accessTeam, type Role, requireRole, signedInPerson } from '../access'
+import type { Role } from '../../bridge/platform/fields'
+import { type TeamMember, teams } from '../../bridge/platform/teams'
+import { accessTeam, requireRole, signedInPerson } from '../access'
 import { findUserId } from '../accounts/devices'
 import { Refusal } from '../http'
+import { createLimit } from '../limits'
 import type { Platform } from '../platform'
+import { serve } from '../serve'
 import { avatarAddress } from '../users/avatars'
 
-/** Roles that are given; the owner's comes with founding the team. */
-const ROLES: readonly unknown[] = ['admin', 'editor', 'viewer'] satisfies Role[]
-
-export function requiredRole(body: { role?: unknown }): Role {
-  if (!ROLES.includes(body.role)) throw new Refusal(400, '没有这个角色')
-  return body.role as Role
-}
+const HOUR_MS = 60 * 60 * 1000
 
 /** Takes somebody into the team; who is in it already keeps their role. */
 export function addMember({ database }: Platform, teamId: string, userId: string, role: Role): void {
@@ -32,56 +30,52 @@ function findMember({ database }: Platform, teamId: string, userId: string): { r
 
 export function memberRoutes(platform: Platform): Router {
   const { database } = platform
+  // Its answers tell who has an account here: enough for a choir, too few for a list of addresses.
+  const limitLookUps = createLimit(60, HOUR_MS)
   const router = Router()
 
-  router.get('/api/teams/:teamId/members', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'viewer')
+  serve(router, teams.members, ({ params }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'viewer')
     const members = database
       .prepare(
         `SELECT user_id, role, joined_at, display_name, avatar_url
          FROM team_members JOIN users ON users.id = user_id WHERE team_id = ? ORDER BY joined_at`,
       )
-      .all(team.id) as { avatar_url: string | null; display_name: string }[]
-    response.json({
+      .all(team.id) as (TeamMember & { display_name: string; avatar_url: string | null })[]
+    return {
       members: members.map(({ display_name, avatar_url, ...member }) => ({
         ...member,
         profiles: { display_name, avatar_url: avatarAddress(platform, avatar_url) },
       })),
       myRole: team.role,
-    })
+    }
   })
 
-  router.post('/api/teams/:teamId/invite-by-email', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const role = requiredRole(request.body)
-    const email = String(request.body.email ?? '').trim()
-    if (!email) throw new Refusal(400, '请输入邮箱地址')
-    const userId = findUserId(platform, email)
+  serve(router, teams.inviteByEmail, ({ params, body }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'admin')
+    limitLookUps(signedInPerson(response).userId)
+    const userId = findUserId(platform, body.email)
     if (!userId) throw new Refusal(404, '没有使用此邮箱注册的用户')
     if (
       database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?').get(team.id, userId)
     ) {
       throw new Refusal(409, '此人已是团队成员')
     }
-    addMember(platform, team.id, userId, role)
-    response.json({})
+    addMember(platform, team.id, userId, body.role)
+    return {}
   })
 
-  router.patch('/api/teams/:teamId/members/:userId', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const { userId } = request.params
-    const role = requiredRole(request.body)
+  serve(router, teams.changeRole, ({ params: { teamId, userId }, body }, response) => {
+    const team = accessTeam(platform, response, teamId, 'admin')
     if (findMember(platform, team.id, userId).role === 'owner') throw new Refusal(403, '不能更改所有者的角色')
     database
       .prepare('UPDATE team_members SET role = ? WHERE team_id = ? AND user_id = ?')
-      .run(role, team.id, userId)
-    response.json({})
+      .run(body.role, team.id, userId)
+    return {}
   })
 
-  /** Whoever names themselves leaves the team. */
-  router.delete('/api/teams/:teamId/members/:userId', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'viewer')
-    const { userId } = request.params
+  serve(router, teams.removeMember, ({ params: { teamId, userId } }, response) => {
+    const team = accessTeam(platform, response, teamId, 'viewer')
     if (userId !== signedInPerson(response).userId) requireRole(team.role, 'admin')
     if (findMember(platform, team.id, userId).role === 'owner') {
       throw new Refusal(403, '所有者不能退出团队，只能删除团队')
@@ -94,7 +88,7 @@ export function memberRoutes(platform: Platform): Router {
            (SELECT files.id FROM files JOIN spaces ON spaces.id = space_id WHERE team_id = ?)`,
       )
       .run(userId, team.id)
-    response.json({})
+    return {}
   })
   return router
 }

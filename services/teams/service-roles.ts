@@ -1,9 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { Router } from 'express'
+import {
+  type MemberRoleAssignment,
+  type RoleAssignment,
+  serviceRoles as rows,
+  type ServingPerson,
+} from '../../bridge/platform/teams'
 import { accessSpace, accessTeam } from '../access'
 import { accessFile } from '../files/records'
-import { Refusal, requiredText } from '../http'
+import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 
 /** Who serves in which function: the roles that a team adds to the usual ones, and who has which. */
 const schema = `
@@ -31,49 +38,35 @@ const schema = `
   );
 `
 
-const LONGEST_NAME = 30
 /** Of the tags that the program draws; each new role takes the next one. */
 const COLORS = ['gold', 'lime', 'cyan', 'purple', 'volcano', 'blue']
 
-export interface RoleAssignment {
-  readonly userId: string
-  readonly roleId: string
-}
-
-/** The people and roles of a request: members of the team, and whoever is assigned already and has left it since. */
-export function readAssignments(
+/** Only members of the team can be asked to serve, and whoever is assigned already and has left it since. */
+export function requireMembers(
   platform: Platform,
   teamId: string,
-  given: unknown,
+  assignments: readonly RoleAssignment[],
   assigned: readonly unknown[] = [],
-): RoleAssignment[] {
-  if (!Array.isArray(given)) throw new Refusal(400, '请求格式不正确')
+): void {
   const isMember = platform.database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?')
-  return given.map((assignment) => {
-    const userId = requiredText(assignment, 'userId')
-    if (!assigned.includes(userId) && !isMember.get(teamId, userId)) {
-      throw new Refusal(400, '只能分配团队成员')
-    }
-    return { userId, roleId: requiredText(assignment, 'roleId') }
-  })
+  const isKnown = ({ userId }: RoleAssignment) => assigned.includes(userId) || isMember.get(teamId, userId)
+  if (!assignments.every(isKnown)) throw new Refusal(400, '只能分配团队成员')
 }
 
 function routes(platform: Platform): Router {
   const { database } = platform
   const router = Router()
 
-  router.get('/api/teams/:teamId/worship-roles', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'viewer')
+  serve(router, rows.list, ({ params }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'viewer')
     const roles = database
       .prepare('SELECT id, name, color FROM service_roles WHERE team_id = ? ORDER BY rowid')
-      .all(team.id)
-    response.json({ roles })
+      .all(team.id) as { id: string; name: string; color: string }[]
+    return { roles }
   })
 
-  router.post('/api/teams/:teamId/worship-roles', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const name = requiredText(request.body, 'name')
-    if (name.length > LONGEST_NAME) throw new Refusal(400, '角色名称过长')
+  serve(router, rows.create, ({ params, body: { name } }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'admin')
     const names = database
       .prepare('SELECT name FROM service_roles WHERE team_id = ?')
       .pluck()
@@ -82,13 +75,11 @@ function routes(platform: Platform): Router {
     database
       .prepare('INSERT INTO service_roles (id, team_id, name, color) VALUES (?, ?, ?, ?)')
       .run(randomUUID(), team.id, name, COLORS[names.length % COLORS.length])
-    response.json({})
+    return {}
   })
 
-  /** Whoever had the role has it no longer. */
-  router.delete('/api/teams/:teamId/worship-roles/:roleId', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const { roleId } = request.params
+  serve(router, rows.delete, ({ params: { teamId, roleId } }, response) => {
+    const team = accessTeam(platform, response, teamId, 'admin')
     database.transaction(() => {
       const { changes } = database
         .prepare('DELETE FROM service_roles WHERE id = ? AND team_id = ?')
@@ -98,85 +89,79 @@ function routes(platform: Platform): Router {
         database.prepare(`DELETE FROM ${table} WHERE role_id = ?`).run(roleId)
       }
     })()
-    response.json({})
+    return {}
   })
 
-  router.get('/api/teams/:teamId/member-worship-roles', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'viewer')
-    const rows = database
+  serve(router, rows.ofMembers, ({ params }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'viewer')
+    const held = database
       .prepare('SELECT * FROM member_service_roles WHERE team_id = ? ORDER BY user_id, place')
       .all(team.id) as { user_id: string; role_id: string; is_primary: number }[]
-    const assignments: Record<string, { roleId: string; isPrimary: boolean }[]> = {}
-    for (const { user_id, role_id, is_primary } of rows) {
+    const assignments: Record<string, MemberRoleAssignment[]> = {}
+    for (const { user_id, role_id, is_primary } of held) {
       assignments[user_id] ??= []
       assignments[user_id].push({ roleId: role_id, isPrimary: is_primary === 1 })
     }
-    response.json({ assignments })
+    return { assignments }
   })
 
-  router.put('/api/teams/:teamId/members/:userId/worship-roles', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const { userId } = request.params
-    const given = request.body?.roles
-    const roles = readAssignments(
-      platform,
-      team.id,
-      Array.isArray(given) ? given.map((role) => ({ ...role, userId })) : given,
-    )
+  serve(router, rows.setForMember, ({ params: { teamId, userId }, body: { roles } }, response) => {
+    const team = accessTeam(platform, response, teamId, 'admin')
+    requireMembers(platform, team.id, [{ userId, roleId: '' }])
     database.transaction(() => {
       database
         .prepare('DELETE FROM member_service_roles WHERE team_id = ? AND user_id = ?')
         .run(team.id, userId)
       const add = database.prepare('INSERT OR IGNORE INTO member_service_roles VALUES (?, ?, ?, ?, ?)')
-      for (const [place, { roleId }] of roles.entries()) {
-        add.run(team.id, userId, roleId, given[place].isPrimary === true ? 1 : 0, place)
+      for (const [place, { roleId, isPrimary }] of roles.entries()) {
+        add.run(team.id, userId, roleId, Number(isPrimary), place)
       }
     })()
-    response.json({})
+    return {}
   })
 
-  router.get('/api/spaces/:spaceId/files/:fileId/role-assignments', (request, response) => {
-    const { file } = accessFile(platform, response, request.params, 'viewer')
+  serve(router, rows.ofFile, ({ params }, response) => {
+    const { file } = accessFile(platform, response, params, 'viewer')
     const assignments = database
       .prepare(
         `SELECT user_id AS userId, role_id AS roleId, display_name AS displayName
          FROM file_service_roles JOIN users ON users.id = user_id WHERE file_id = ? ORDER BY place`,
       )
-      .all(file.id)
-    response.json({ assignments })
+      .all(file.id) as ServingPerson[]
+    return { assignments }
   })
 
-  router.put('/api/spaces/:spaceId/files/:fileId/role-assignments', (request, response) => {
-    const { file, space } = accessFile(platform, response, request.params, 'editor')
+  serve(router, rows.setForFile, ({ params, body: { assignments } }, response) => {
+    const { file, space } = accessFile(platform, response, params, 'editor')
     if (!space.teamId) throw new Refusal(400, '只有团队空间可以分配角色')
     const assigned = database
       .prepare('SELECT user_id FROM file_service_roles WHERE file_id = ?')
       .pluck()
       .all(file.id)
-    const assignments = readAssignments(platform, space.teamId, request.body?.assignments, assigned)
+    requireMembers(platform, space.teamId, assignments, assigned)
     database.transaction(() => {
       database.prepare('DELETE FROM file_service_roles WHERE file_id = ?').run(file.id)
       const add = database.prepare('INSERT OR IGNORE INTO file_service_roles VALUES (?, ?, ?, ?)')
       for (const [place, { userId, roleId }] of assignments.entries()) add.run(file.id, userId, roleId, place)
     })()
-    response.json({})
+    return {}
   })
 
-  router.get('/api/spaces/:spaceId/file-role-summary', (request, response) => {
-    const space = accessSpace(platform, response, request.params.spaceId, 'viewer')
-    const rows = database
+  serve(router, rows.ofFiles, ({ params }, response) => {
+    const space = accessSpace(platform, response, params.spaceId, 'viewer')
+    const held = database
       .prepare(
         `SELECT file_id, role_id AS roleId, display_name AS displayName FROM file_service_roles
          JOIN files ON files.id = file_id JOIN users ON users.id = user_id
          WHERE space_id = ? ORDER BY file_id, place`,
       )
-      .all(space.id) as { file_id: string }[]
-    const summary: Record<string, object[]> = {}
-    for (const { file_id, ...entry } of rows) {
+      .all(space.id) as (Omit<ServingPerson, 'userId'> & { file_id: string })[]
+    const summary: Record<string, Omit<ServingPerson, 'userId'>[]> = {}
+    for (const { file_id, ...entry } of held) {
       summary[file_id] ??= []
       summary[file_id].push(entry)
     }
-    response.json({ summary })
+    return { summary }
   })
 
   return router

@@ -1,6 +1,7 @@
 import express, { Router } from 'express'
-import { Refusal } from '../http'
+import { usage as rows } from '../../bridge/platform/usage'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 
 /** What the program counts of itself, by devices without names. */
 const schema = `
@@ -15,24 +16,19 @@ const schema = `
   );
 `
 
-const LARGEST_BATCH = 50
-const isShortText = (value: unknown): value is string => typeof value === 'string' && value.length <= 100
-
 function openRoutes({ database }: Platform): Router {
   const store = database.prepare(
     `INSERT INTO usage_events (device_id, app_version, platform, language, event, received_at)
      VALUES (?, ?, ?, ?, ?, ?)`,
   )
   const router = Router()
-  router.post('/api/events', express.json(), (request, response) => {
-    const { deviceId, appVersion, platform, language, events } = request.body ?? {}
-    const origin = [deviceId, appVersion, platform, language]
-    const isSound = /^[0-9a-f]{32}$/.test(deviceId) && origin.every(isShortText) && Array.isArray(events)
-    if (!isSound || events.length > LARGEST_BATCH) throw new Refusal(400, '请求格式不正确')
+  router.use(rows.report.path, express.json())
+  serve(router, rows.report, ({ body: { deviceId, appVersion, platform, language, events } }) => {
     database.transaction(() => {
-      for (const event of events) store.run(...origin, JSON.stringify(event), Date.now())
+      for (const event of events)
+        store.run(deviceId, appVersion, platform, language, JSON.stringify(event), Date.now())
     })()
-    response.json({})
+    return {}
   })
   return router
 }

@@ -2,12 +2,12 @@ import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { BodyOf, ReplyOf } from '../../bridge/platform/route'
+import type { users } from '../../bridge/platform/users'
 import { hashSecret, newSecret } from '../accounts/tokens'
-import { Refusal, requiredText } from '../http'
+import { Refusal } from '../http'
 import type { Platform } from '../platform'
 
-const MIB = 1024 ** 2
-export const LARGEST_AVATAR = 2 * MIB
 const UPLOAD_LIFETIME_MS = 10 * 60 * 1000
 
 /** Pictures are named after their content. */
@@ -24,16 +24,16 @@ interface ExpectedUpload {
 /** The address of a stored picture. Only its path is kept, since the services may move to another port. */
 export const avatarAddress = (platform: Platform, path: string | null) => path && platform.url + path
 
-/** Takes note of a picture that is about to come, and says where to send it unless it is here already. */
-export function announceAvatar(platform: Platform, userId: string, body: unknown) {
-  const checksum = requiredText(body, 'checksum')
-  const fileName = checksum + requiredText(body, 'ext')
-  const { size } = body as { size?: unknown }
-  if (!FILE_NAME.test(fileName)) throw new Refusal(400, '头像格式不受支持')
-  if (typeof size !== 'number' || size > LARGEST_AVATAR) throw new Refusal(413, '头像文件过大')
+type Announcing = typeof users.announceAvatar
 
-  const path = `${AVATARS}/${userId}/${fileName}`
-  const avatarUrl = avatarAddress(platform, path)
+/** Takes note of a picture that is about to come, and says where to send it unless it is here already. */
+export function announceAvatar(
+  platform: Platform,
+  userId: string,
+  { checksum, ext }: BodyOf<Announcing>,
+): ReplyOf<Announcing> {
+  const path = `${AVATARS}/${userId}/${checksum}${ext}`
+  const avatarUrl = platform.url + path
   if (existsSync(join(platform.folder, path))) return { action: 'keep', avatarUrl }
 
   const { database } = platform

@@ -1,16 +1,10 @@
 import { join } from 'node:path'
 import express, { Router } from 'express'
+import { LARGEST_AVATAR, users as rows } from '../../bridge/platform/users'
 import { signedInPerson } from '../access'
-import { requiredText } from '../http'
 import type { Domain, Platform } from '../platform'
-import {
-  AVATARS,
-  announceAvatar,
-  avatarAddress,
-  chooseAvatar,
-  LARGEST_AVATAR,
-  receiveAvatar,
-} from './avatars'
+import { serve } from '../serve'
+import { AVATARS, announceAvatar, avatarAddress, chooseAvatar, receiveAvatar } from './avatars'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS avatar_uploads (
@@ -52,18 +46,18 @@ function openRoutes(platform: Platform): Router {
 function routes(platform: Platform): Router {
   const profile = platform.database.prepare('SELECT email, display_name, avatar_url FROM users WHERE id = ?')
   const router = Router()
-  router.get('/api/user/me', (_request, response) => {
+  serve(router, rows.me, (_asked, response) => {
     const { userId } = signedInPerson(response)
     const person = profile.get(userId) as Profile
-    response.json({ id: userId, ...person, avatar_url: avatarAddress(platform, person.avatar_url) })
+    return { id: userId, ...person, avatar_url: avatarAddress(platform, person.avatar_url) }
   })
-  router.patch('/api/user/me', async (request, response) => {
-    await chooseAvatar(platform, signedInPerson(response).userId, requiredText(request.body, 'avatarUrl'))
-    response.json({})
+  serve(router, rows.chooseAvatar, async ({ body }, response) => {
+    await chooseAvatar(platform, signedInPerson(response).userId, body.avatarUrl)
+    return {}
   })
-  router.post('/api/user/avatar/upload-url', (request, response) => {
-    response.json(announceAvatar(platform, signedInPerson(response).userId, request.body))
-  })
+  serve(router, rows.announceAvatar, ({ body }, response) =>
+    announceAvatar(platform, signedInPerson(response).userId, body),
+  )
   return router
 }
 

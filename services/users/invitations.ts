@@ -1,9 +1,12 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { type Request, Router } from 'express'
+import { type FriendsTeam, type Invitation, invitations as rows } from '../../bridge/platform/users'
 import { accessTeam, signedInPerson } from '../access'
-import { Refusal, requiredText } from '../http'
+import type { PlatformDatabase } from '../database'
+import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
-import { addMember, requiredRole } from '../teams/members'
+import { serve } from '../serve'
+import { addMember } from '../teams/members'
 import { avatarAddress } from './avatars'
 
 /** Codes with which people invite their friends. */
@@ -17,6 +20,8 @@ const schema = `
     used_by TEXT REFERENCES users (id) ON DELETE SET NULL,
     used_at TEXT
   );
+  -- Codes of whoever runs the platform: the first account has nobody who could invite it.
+  CREATE TABLE IF NOT EXISTS admissions (code TEXT PRIMARY KEY, expires_at TEXT NOT NULL);
 `
 
 const MONTHLY_QUOTA = 20
@@ -31,11 +36,38 @@ const COOKIE = 'selvane_invitation'
 const newCode = () => Array.from({ length: CODE_LENGTH }, () => LETTERS[randomInt(LETTERS.length)]).join('')
 const expiry = () => new Date(Date.now() + VALID_FOR_MS).toISOString()
 
-/** Whoever has followed an invitation and now has an account has taken it up. */
-export function redeemInvitation({ database }: Platform, request: Request, userId: string): void {
-  const code = new RegExp(`(?:^|; )${COOKIE}=(\\w+)`).exec(request.headers.cookie ?? '')?.[1]
+/** A code for somebody who is to have an account, whoever they are. */
+export function newAdmission(database: PlatformDatabase): string {
+  const code = newCode()
+  database.prepare('INSERT INTO admissions (code, expires_at) VALUES (?, ?)').run(code, expiry())
+  return code
+}
+
+/** The code of the invitation that this browser has followed. */
+export const followedInvitation = ({ headers }: Request): string =>
+  new RegExp(`(?:^|; )${COOKIE}=(\\w+)`).exec(headers.cookie ?? '')?.[1] ?? ''
+
+/** However it was typed. */
+const normaliseCode = (typed: string) => typed.toUpperCase().replace(/[^A-Z0-9]/g, '')
+
+export function isOpenInvitation({ database }: Platform, typed: string): boolean {
+  const values = { code: normaliseCode(typed), now: new Date().toISOString() }
+  return (
+    database
+      .prepare(
+        `SELECT 1 FROM invitations WHERE code = :code AND used_by IS NULL AND expires_at > :now
+         UNION ALL SELECT 1 FROM admissions WHERE code = :code AND expires_at > :now`,
+      )
+      .get(values) !== undefined
+  )
+}
+
+/** Notes who has come with a code. It serves nobody else then. */
+export function redeemInvitation({ database }: Platform, typed: string, userId: string): void {
+  const code = normaliseCode(typed)
   if (!code) return
   const now = new Date().toISOString()
+  database.prepare('DELETE FROM admissions WHERE code = ?').run(code)
   database
     .prepare(
       `UPDATE invitations SET used_by = :userId, used_at = :now
@@ -78,34 +110,31 @@ function routes(platform: Platform): Router {
     return invitation
   }
 
-  router.get('/api/user/invitations', (_request, response) => {
-    const rows = database
+  serve(router, rows.list, (_asked, response) => {
+    const listed = database
       .prepare(
         `SELECT invitations.id, code, invitations.created_at, expires_at, used_by, used_at,
                 display_name, email, avatar_url
          FROM invitations LEFT JOIN users ON users.id = used_by
          WHERE owner_id = ? ORDER BY invitations.created_at DESC, invitations.rowid DESC`,
       )
-      .all(signedInPerson(response).userId) as {
-      used_by: string | null
+      .all(signedInPerson(response).userId) as (Omit<Invitation, 'profiles'> & {
       display_name: string
       email: string
       avatar_url: string | null
-    }[]
-    response.json({
-      codes: rows.map(({ display_name, email, avatar_url, ...invitation }) => ({
+    })[]
+    return {
+      codes: listed.map(({ display_name, email, avatar_url, ...invitation }) => ({
         ...invitation,
-        profiles: invitation.used_by && {
-          display_name,
-          email,
-          avatar_url: avatarAddress(platform, avatar_url),
-        },
+        profiles: invitation.used_by
+          ? { display_name, email, avatar_url: avatarAddress(platform, avatar_url) }
+          : null,
       })),
       quota: MONTHLY_QUOTA,
-    })
+    }
   })
 
-  router.post('/api/user/invite', (_request, response) => {
+  serve(router, rows.create, (_asked, response) => {
     const { userId } = signedInPerson(response)
     const now = new Date()
     const monthBegan = new Date(now.getFullYear(), now.getMonth()).toISOString()
@@ -117,35 +146,35 @@ function routes(platform: Platform): Router {
     database
       .prepare('INSERT INTO invitations (id, code, owner_id, created_at, expires_at) VALUES (?, ?, ?, ?, ?)')
       .run(randomUUID(), newCode(), userId, now.toISOString(), expiry())
-    response.json({})
+    return {}
   })
 
-  router.delete('/api/user/invitations/expired', (_request, response) => {
+  // Before the one that takes any id.
+  serve(router, rows.deleteExpired, (_asked, response) => {
     const { changes } = database
       .prepare('DELETE FROM invitations WHERE owner_id = ? AND used_by IS NULL AND expires_at <= ?')
       .run(signedInPerson(response).userId, new Date().toISOString())
-    response.json({ deleted_count: changes })
+    return { deleted_count: changes }
   })
 
-  router.delete('/api/user/invitations/:id', (request, response) => {
-    const invitation = findInvitation(signedInPerson(response).userId, request.params.id)
+  serve(router, rows.delete, ({ params }, response) => {
+    const invitation = findInvitation(signedInPerson(response).userId, params.invitationId)
     if (invitation.used_by) throw new Refusal(409, '已兑换的邀请码不能删除')
     database.prepare('DELETE FROM invitations WHERE id = ?').run(invitation.id)
-    response.json({})
+    return {}
   })
 
-  router.post('/api/user/invitations/:id/refresh', (request, response) => {
-    const invitation = findInvitation(signedInPerson(response).userId, request.params.id)
+  serve(router, rows.refresh, ({ params }, response) => {
+    const invitation = findInvitation(signedInPerson(response).userId, params.invitationId)
     if (invitation.used_by) throw new Refusal(409, '此邀请码已兑换')
     database.prepare('UPDATE invitations SET expires_at = ? WHERE id = ?').run(expiry(), invitation.id)
-    response.json({})
+    return {}
   })
 
-  /** The teams that one manages, and where the friend stands in each. */
-  router.get('/api/user/invitations/:id/team-spaces', (request, response) => {
+  serve(router, rows.teams, ({ params }, response) => {
     const { userId } = signedInPerson(response)
-    const friendId = findInvitation(userId, request.params.id).used_by
-    const spaces = database
+    const friendId = findInvitation(userId, params.invitationId).used_by
+    const managed = database
       .prepare(
         `SELECT spaces.id AS spaceId, teams.name AS spaceName, teams.id AS teamId, teams.name AS teamName,
                 mine.role AS myRole, friend.role AS inviteeRole, friend.joined_at AS inviteeJoinedAt
@@ -155,28 +184,28 @@ function routes(platform: Platform): Router {
          LEFT JOIN team_members AS friend ON friend.team_id = teams.id AND friend.user_id = ?
          WHERE mine.user_id = ? AND mine.role IN ('owner', 'admin') ORDER BY mine.joined_at`,
       )
-      .all(friendId, userId) as { inviteeRole: string | null }[]
+      .all(friendId, userId) as Omit<FriendsTeam, 'isMember'>[]
     const friend = database
       .prepare(
         'SELECT id, display_name AS displayName, email, avatar_url AS avatarUrl FROM users WHERE id = ?',
       )
-      .get(friendId) as { avatarUrl: string | null } | undefined
-    response.json({
-      spaces: spaces.map((space) => ({ ...space, isMember: space.inviteeRole !== null })),
+      .get(friendId) as
+      | { id: string; displayName: string; email: string; avatarUrl: string | null }
+      | undefined
+    return {
+      spaces: managed.map((space) => ({ ...space, isMember: space.inviteeRole !== null })),
       invitee: friend && { ...friend, avatarUrl: avatarAddress(platform, friend.avatarUrl) },
-    })
+    }
   })
 
-  /** Takes a friend into a team: somebody who came with one of the own codes. */
-  router.post('/api/teams/:teamId/invite', (request, response) => {
-    const team = accessTeam(platform, response, request.params.teamId, 'admin')
-    const friendId = requiredText(request.body, 'userId')
+  serve(router, rows.takeIntoTeam, ({ params, body }, response) => {
+    const team = accessTeam(platform, response, params.teamId, 'admin')
     const isFriend = database
       .prepare('SELECT 1 FROM invitations WHERE owner_id = ? AND used_by = ?')
-      .get(signedInPerson(response).userId, friendId)
+      .get(signedInPerson(response).userId, body.userId)
     if (!isFriend) throw new Refusal(404, '只能添加由您邀请的好友')
-    addMember(platform, team.id, friendId, requiredRole(request.body))
-    response.json({})
+    addMember(platform, team.id, body.userId, body.role)
+    return {}
   })
 
   return router

@@ -87,7 +87,7 @@ test.each([
   ['a path as its ending', { ext: '/../../x.png' }, 400],
   ['a checksum that is a path', { checksum: '../../platform' }, 400],
   ['a page as its kind', { ext: '.html' }, 400],
-  ['a byte too many', { size: 2 * MIB + 1 }, 413],
+  ['a byte too many', { size: 2 * MIB + 1 }, 400],
 ])('refuses to take a picture with %s', async (_name, change, status) => {
   const announced = { checksum: 'ab'.repeat(32), ext: '.png', size: 9, mimeType: 'image/png', ...change }
   expect(await lydia.call('POST', '/api/user/avatar/upload-url', announced)).toMatchObject({ status })

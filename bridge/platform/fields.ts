@@ -1,0 +1,43 @@
+import {
+  custom,
+  integer,
+  maxValue,
+  minValue,
+  nonEmpty,
+  nullish,
+  number,
+  optional,
+  picklist,
+  pipe,
+  string,
+  transform,
+  trim,
+  union,
+} from 'valibot'
+
+// What the routes' bodies are made of. A check with a text of its own says it to the person who has typed.
+
+/** Blank counts as missing. */
+export const text = pipe(string(), trim(), nonEmpty())
+export const maybeText = nullish(string())
+
+const wholeNumber = pipe(number(), integer(), maxValue(Number.MAX_SAFE_INTEGER))
+export const bytes = pipe(wholeNumber, minValue(0))
+export const versionNumber = pipe(wholeNumber, minValue(1))
+
+/** A number in an address; whatever is none counts as left out. */
+export const count = pipe(
+  optional(union([string(), number()])),
+  transform((given) => {
+    const whole = Math.floor(Number(given))
+    return whole > 0 ? whole : undefined
+  }),
+)
+
+/** Given back as it came. */
+export const record = custom<object>((value) => typeof value === 'object' && value !== null)
+
+/** Roles that are given; the owner's comes with founding the team. */
+export const givenRole = picklist(['admin', 'editor', 'viewer'], '没有这个角色')
+export type GivenRole = 'admin' | 'editor' | 'viewer'
+export type Role = 'owner' | GivenRole

@@ -1,0 +1,132 @@
+import { array, nullish, optional, picklist, pipe, regex, string, transform, union, unknown } from 'valibot'
+import type { CloudFileLock, SpaceInfo } from '../records'
+import { bytes, maybeText, record, text, versionNumber } from './fields'
+import { del, get, patch, post } from './route'
+import type { PlatformProfile } from './teams'
+
+export type FileType = 'qz' | 'image' | 'video' | 'other'
+
+export interface PlatformSpace extends Omit<SpaceInfo, 'teamId' | 'teamName'> {
+  readonly teamId?: string
+  readonly teamName?: string
+}
+
+export const spaces = {
+  list: get('/api/spaces').answers<{
+    readonly personal: readonly PlatformSpace[]
+    readonly team: readonly PlatformSpace[]
+  }>(),
+}
+
+/** One file of a space as the platform lists it. */
+export interface CloudFile {
+  readonly id: string
+  readonly name: string
+  readonly type: FileType
+  readonly current_version: number
+  readonly size_bytes: number
+  /** with all media, of a programme */
+  readonly portable_size_bytes?: number
+  readonly created_by: string
+  /** ISO 8601 */
+  readonly updated_at: string
+  readonly profiles: PlatformProfile
+  readonly lock: CloudFileLock | null
+  readonly latestComment?: string
+  readonly latestSummaryText?: string
+}
+
+export interface FileVersion {
+  readonly id: string
+  readonly version: number
+  /** ISO 8601 */
+  readonly created_at: string
+  readonly created_by: string
+  readonly profiles: PlatformProfile
+  readonly size_bytes: number
+  readonly comment?: string
+}
+
+/** Lets whoever has it send one file. */
+export interface UploadPermission {
+  /** takes the whole file with one PUT */
+  readonly signedUrl: string
+  /** the permission itself, for the resumable way */
+  readonly token: string
+  readonly resumableEndpoint: string
+}
+
+export interface UploadPlace extends UploadPermission {
+  readonly fileId: string
+  readonly version: number
+  readonly storagePath: string
+}
+
+export interface TransferResult {
+  readonly fileId: string
+  readonly success: boolean
+  readonly error?: string
+}
+
+const FILES = '/api/spaces/:spaceId/files'
+const FILE = `${FILES}/:fileId` as const
+
+const transfer = { fileIds: array(string()), targetSpaceId: text }
+
+/** The files of the spaces with their history. */
+export const files = {
+  /** newest change first */
+  list: get(FILES).answers<{ readonly files: readonly CloudFile[] }>(),
+  /** Reserves the next version of a file, which is new unless `fileId` names it. */
+  reserve: post(`${FILES}/upload-url`, {
+    name: text,
+    type: picklist(['qz', 'image', 'video', 'other'], '文件类型不受支持'),
+    size: bytes,
+    portableSize: nullish(bytes),
+    fileId: nullish(string()),
+  }).answers<UploadPlace>(),
+
+  /** newest first */
+  versions: get(`${FILE}/versions`).answers<{ readonly versions: readonly FileVersion[] }>(),
+  /**
+   * Makes something a version of the file: bytes that have arrived under `storagePath`, or a programme's `content`.
+   * Without `version` it becomes the next one, unless there is a newer one than `baseVersion`, which its author hasn't
+   * seen.
+   */
+  addVersion: post(`${FILE}/versions`, {
+    version: optional(versionNumber),
+    baseVersion: optional(versionNumber),
+    storagePath: nullish(string()),
+    content: nullish(record),
+    meta: optional(unknown()),
+    refs: optional(unknown()),
+    size: bytes,
+    portableSize: nullish(bytes),
+    comment: maybeText,
+  }).answers<{ readonly version: number }>(),
+  /** The newest version unless one is named. A programme comes as it was saved, anything else as an address. */
+  download: get(`${FILE}/download`, {
+    version: optional(union([versionNumber, pipe(string(), regex(/^[1-9]\d{0,14}$/), transform(Number))])),
+  }).answers<DownloadReply>(),
+  rollback: post(`${FILE}/rollback`, { version: versionNumber }),
+
+  rename: patch(FILE, { name: text }).answers<{
+    readonly file: { readonly id: string; readonly name: string }
+  }>(),
+  delete: del(FILE),
+  copy: post(`${FILES}/copy`, transfer).answers<{ readonly results: readonly TransferResult[] }>(),
+  /** Takes the newest version along, and needs the right to delete the file where it was. */
+  move: post(`${FILES}/move`, transfer).answers<{ readonly results: readonly TransferResult[] }>(),
+
+  lock: post(`${FILE}/lock`, { deviceName: maybeText }).answers<{ readonly lock: CloudFileLock }>(),
+  keepLock: post(`${FILE}/lock/heartbeat`).answers<{ readonly expiresAt: string }>(),
+  releaseLock: del(`${FILE}/lock`),
+}
+
+export interface DownloadReply {
+  readonly version: number
+  /** to be fetched without a token */
+  readonly url?: string
+  readonly content?: Readonly<Record<string, unknown>>
+  readonly meta?: unknown
+}

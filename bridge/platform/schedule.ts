@@ -1,0 +1,75 @@
+import { array, check, maxLength, nullish, object, picklist, pipe, regex, string } from 'valibot'
+import { text } from './fields'
+import { del, get, patch, post, put } from './route'
+import { assignments, type PlatformProfile, type ServingPerson } from './teams'
+
+export type Recurrence = 'weekly' | 'biweekly' | 'monthly'
+
+/** One service on one day. A repeating event comes once for each of its days. */
+export interface ServiceEvent {
+  /** Of a repeating event, each day has one of its own. Whatever is done to one applies to all of them. */
+  readonly id: string
+  readonly title: string
+  readonly description?: string
+  /** YYYY-MM-DD */
+  readonly event_date: string
+  /** HH:mm:ss */
+  readonly start_time?: string
+  readonly end_time?: string
+  readonly location?: string
+  readonly recurrence_rule: { readonly type: Recurrence } | null
+  readonly roleAssignments: readonly ServingPerson[]
+}
+
+/** A day on which somebody can't serve. */
+export interface AvailabilityEntry {
+  readonly id: string
+  readonly user_id: string
+  /** YYYY-MM-DD */
+  readonly unavailable_date: string
+  readonly profiles: PlatformProfile
+}
+
+/** Whether a text names a day that a calendar has; who plans for the year 9999 only wants to keep it busy. */
+export const isDay = (text: string) =>
+  /^(19|20|21)\d\d-\d\d-\d\d$/.test(text) &&
+  !Number.isNaN(Date.parse(text)) &&
+  new Date(text).toISOString().startsWith(text)
+
+const date = pipe(string('日期格式不正确'), check(isDay, '日期格式不正确'))
+const time = nullish(pipe(string(), regex(/^([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/, '时间格式不正确')))
+const atMost = (length: number) => nullish(pipe(string(), maxLength(length, '内容过长')))
+
+/** Both days count. */
+const period = { from: date, to: date }
+
+const writtenEvent = {
+  title: pipe(text, maxLength(200, '标题过长')),
+  description: atMost(2000),
+  eventDate: date,
+  startTime: time,
+  endTime: time,
+  location: atMost(200),
+  recurrenceRule: nullish(object({ type: picklist(['weekly', 'biweekly', 'monthly'], '没有这种重复方式') })),
+}
+
+const EVENTS = '/api/spaces/:spaceId/events'
+const EVENT = `${EVENTS}/:eventId` as const
+
+/** When a team serves, who is to serve, and who can't. */
+export const schedule = {
+  events: get(EVENTS, period).answers<{ readonly events: readonly ServiceEvent[] }>(),
+  create: post(EVENTS, writtenEvent).answers<{ readonly event: { readonly id: string } }>(),
+  change: patch(EVENT, writtenEvent),
+  delete: del(EVENT),
+  /** Takes whoever is asked, and warns of those who said that they can't. */
+  assign: put(`${EVENT}/role-assignments`, { assignments }).answers<{
+    readonly warnings: readonly string[]
+  }>(),
+
+  unavailable: get('/api/teams/:teamId/availability', period).answers<{
+    readonly entries: readonly AvailabilityEntry[]
+  }>(),
+  /** Replaces the own days of the period that was looked at last; those of other months stay. */
+  setUnavailable: put('/api/teams/:teamId/members/:userId/availability', { dates: array(date) }),
+}

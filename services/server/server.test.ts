@@ -1,0 +1,225 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import * as tus from 'tus-js-client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { protectPassword, setPassword } from '../accounts/passwords'
+import { openData } from '../app'
+import { controlServices } from '../control-client'
+import { backUp } from './backup'
+import { isLocalNetwork, networkOf } from './networks'
+import { STORAGE_KEYS, startObjectStorage } from './object-storage.fixture'
+import { readSettings } from './settings'
+import { type RunningServer, startServer } from './start'
+
+const SECRET = 'only-for-this-test'
+const PORT = 30_000 + (process.pid % 10_000)
+
+let folder: string
+let running: RunningServer[]
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), '.selvane-platform-'))
+  running = []
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  for (const server of running) await server.stop()
+  await rm(folder, { recursive: true })
+})
+
+const settingsFor = (data: string, more: Record<string, string> = {}) =>
+  readSettings({ PLATFORM_FOLDER: join(folder, data), PLATFORM_LISTEN: `127.0.0.1:${PORT}`, ...more })
+
+async function start(data = 'data', more = {}) {
+  const settings = settingsFor(data, { PLATFORM_API_URL: `http://127.0.0.1:${PORT}`, ...more })
+  const server = await startServer(settings, { resourcesFolder: folder, controlSecret: SECRET })
+  running.push(server)
+  return { ...server, url: `http://127.0.0.1:${PORT}`, settings }
+}
+
+async function ask(url: string, path: string, body: object) {
+  const answer = await fetch(url + path, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  })
+  return (await answer.json()) as ReturnType<typeof JSON.parse>
+}
+
+/** Fills in the page on which a person approves their program. Answers what it complains of, and the sign-in. */
+async function signIn(url: string, fields: Record<string, string>) {
+  const { userCode, deviceCode } = await ask(url, '/api/auth/device-authorize', { deviceName: 'Booth' })
+  const page = await fetch(`${url}/device`, {
+    method: 'POST',
+    headers: { Origin: url, 'Accept-Language': 'en' },
+    body: new URLSearchParams({ code: userCode, ...fields }),
+  })
+  const error = /role="alert">([^<]*)/.exec(await page.text())?.[1]
+  const { session } = await ask(url, '/api/auth/device-token', { deviceCode })
+  return { error, token: session?.access_token as string | undefined }
+}
+
+const callAs =
+  (url: string, token: string | undefined) => async (method: string, path: string, body?: object) => {
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` }
+    const answer = await fetch(url + path, { method, headers, body: body && JSON.stringify(body) })
+    return (await answer.json()) as ReturnType<typeof JSON.parse>
+  }
+
+const ana = { email: 'ana@example.org', name: 'Ana', password: 'bread & fish' }
+
+test('a new account takes an invitation, which serves one person', async () => {
+  const { url, firstInvitation = '', stop } = await start()
+  expect((await signIn(url, ana)).error).toContain('Enter the invitation code')
+  expect((await signIn(url, { ...ana, invitation: 'GUESSED2' })).error).toContain('not valid')
+  const typed = ` ${firstInvitation.toLowerCase().slice(0, 4)} ${firstInvitation.slice(4)}`
+  expect((await signIn(url, { ...ana, invitation: typed })).token).toBeTruthy()
+  const ben = { ...ana, email: 'ben@example.org', invitation: firstInvitation }
+  expect((await signIn(url, ben)).error).toContain('not valid')
+  // Whoever has an account needs none, and nobody is told a first code again.
+  expect((await signIn(url, ana)).token).toBeTruthy()
+  await stop()
+  running = []
+  expect((await start()).firstInvitation).toBeUndefined()
+})
+
+test('a password that was forgotten or tried too often is set anew', async () => {
+  const { url, firstInvitation = '', settings } = await start()
+  await signIn(url, { ...ana, invitation: firstInvitation })
+  // The time to wait mustn't pass while a slow machine reckons.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (let guess = 0; guess < 6; guess++) await signIn(url, { ...ana, password: `guess ${guess}` })
+  expect((await signIn(url, ana)).error).toContain('Too many')
+  // As the command does it, while the platform runs.
+  const database = openData(settings.folder)
+  const id = database.prepare('SELECT id FROM users').pluck().get() as string
+  setPassword(database, id, await protectPassword('a new one'))
+  database.close()
+  expect((await signIn(url, ana)).error).toBe('This is not the password')
+  expect((await signIn(url, { ...ana, password: 'a new one' })).token).toBeTruthy()
+})
+
+test('one network can only try so many codes, and all of its addresses are one', async () => {
+  const { url } = await start('data', { PLATFORM_API_URL: 'https://cloud.example.org' })
+  const send = async (address: string) =>
+    (await fetch(`${url}/device`, { method: 'POST', headers: { 'X-Forwarded-For': address } })).status
+  const statuses = []
+  for (let count = 0; count < 61; count++) statuses.push(await send(`203.0.113.${count}`))
+  expect([statuses.indexOf(429), await send('203.0.114.1')]).toEqual([60, 400])
+})
+
+test('a copy made while the platform runs takes its place', async () => {
+  const { url, firstInvitation = '', settings, stop } = await start()
+  const { token } = await signIn(url, { ...ana, invitation: firstInvitation })
+  const call = callAs(url, token)
+  const files = `/api/spaces/${(await call('GET', '/api/spaces')).personal[0].id}/files`
+  const save = async (bytes: string) => {
+    const size = bytes.length
+    const place = await call('POST', `${files}/upload-url`, { name: 'film.mp4', type: 'video', size })
+    await fetch(place.signedUrl, { method: 'PUT', body: bytes })
+    const { version, storagePath } = place
+    await call('POST', `${files}/${place.fileId}/versions`, { version, storagePath, size })
+    return `${files}/${place.fileId}`
+  }
+  const film = await save('a film')
+  const copy = join(folder, 'copy')
+  const database = openData(settings.folder)
+  expect(await backUp(database, settings.folder, copy)).toBe(1)
+  await save('another one')
+  expect(await backUp(database, settings.folder, copy)).toBe(1)
+  database.close()
+
+  await stop()
+  running = []
+  await start('copy')
+  const { url: address } = await vi.waitFor(() => call('GET', `${film}/download`))
+  expect(await (await fetch(address)).text()).toBe('a film')
+})
+
+test('files can lie in a bucket, sent in pieces and read from the middle', async () => {
+  const storage = await startObjectStorage(join(folder, 'storage'), 'selvane')
+  for (const [name, value] of Object.entries(STORAGE_KEYS)) vi.stubEnv(name, value)
+  try {
+    const { url, firstInvitation = '' } = await start('data', { PLATFORM_BUCKET: storage.address })
+    const { token } = await signIn(url, { ...ana, invitation: firstInvitation })
+    const call = callAs(url, token)
+    const files = `/api/spaces/${(await call('GET', '/api/spaces')).personal[0].id}/files`
+    const film = randomBytes(7 * 1024 ** 2)
+    const place = await call('POST', `${files}/upload-url`, {
+      name: 'film.mp4',
+      type: 'video',
+      size: film.length,
+    })
+    await new Promise<void>((resolve, reject) => {
+      new tus.Upload(Readable.from([film]), {
+        endpoint: place.resumableEndpoint,
+        uploadSize: film.length,
+        chunkSize: 3 * 1024 ** 2,
+        headers: { 'x-signature': place.token },
+        metadata: { contentType: 'video/mp4' },
+        onSuccess: () => resolve(),
+        onError: reject,
+      }).start()
+    })
+    const { version, storagePath, fileId } = place
+    const confirmed = { version, storagePath, size: film.length }
+    expect(await call('POST', `${files}/${fileId}/versions`, confirmed)).toEqual({ version: 1 })
+    const { url: address } = await call('GET', `${files}/${fileId}/download`)
+    const whole = await fetch(address)
+    expect([whole.headers.get('content-type'), whole.status === 200 || (await whole.text())]).toEqual([
+      'video/mp4',
+      true,
+    ])
+    expect(Buffer.from(await whole.arrayBuffer()).equals(film)).toBe(true)
+    const part = await fetch(address, { headers: { Range: 'bytes=5000000-5000009' } })
+    expect([part.status, Buffer.from(await part.arrayBuffer())]).toEqual([
+      206,
+      film.subarray(5_000_000, 5_000_010),
+    ])
+    await call('DELETE', `${files}/${fileId}`)
+    expect((await fetch(address)).status).toBe(404)
+    expect(await readdir(join(folder, 'storage/selvane'))).toEqual(['._S3rver_uploads'])
+  } finally {
+    vi.unstubAllEnvs()
+    await storage.stop()
+  }
+})
+
+test('a taken port is no reason to go where nobody looks', async () => {
+  await start()
+  await expect(start('other')).rejects.toThrow(`port ${PORT} is taken`)
+})
+
+test('the control interface stays closed without its secret', async () => {
+  const { url } = await start()
+  await expect(controlServices(url, 'guessed').requests()).rejects.toThrow('403')
+})
+
+test.each([
+  [{ PLATFORM_CERTIFICATE: 'a.pem' }, /belong together/],
+  [{ PLATFORM_LISTEN: 'here' }, /has to be a port/],
+  [{ PLATFORM_API_URL: 'cloud.example.org' }, /whole address/],
+  [{ PLATFORM_API_URL: 'http://a.b', PLATFORM_CERTIFICATE: 'a', PLATFORM_KEY: 'b' }, /begins with https/],
+])('settings such as %o are explained', (settings, message) => {
+  expect(() => readSettings(settings)).toThrow(message)
+})
+
+test('behind a proxy only that has to reach it', () => {
+  const settings = readSettings({ PLATFORM_API_URL: 'https://cloud.example.org/' })
+  expect(settings).toMatchObject({ url: 'https://cloud.example.org', host: '127.0.0.1', isBehindProxy: true })
+})
+
+test.each([
+  ['192.168.1.20', true, '192.168.1'],
+  ['::ffff:10.0.0.7', true, '10.0.0'],
+  ['172.32.0.1', false, '172.32.0'],
+  ['::1', true, '0:0:0:0'],
+  ['fe80::1%eth0', true, 'fe80:0:0:0'],
+  ['2001:db8:1:2ff::9', false, '2001:db8:1:2'],
+  ['2001:db8:1:2aa:3::', false, '2001:db8:1:2'],
+])('%s', (address, isLocal, network) => {
+  expect([isLocalNetwork(address), networkOf(address)]).toEqual([isLocal, network])
+})
