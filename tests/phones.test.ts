@@ -79,7 +79,7 @@ test('a swipe and a tap turn the page on the wall, and every phone goes along', 
   await reader.shows(await wall.settled())
   await reader.swipes(10, -120)
   await preacher.switchesTo('预览')
-  const cards = preacher.page.locator('.card')
+  const cards = preacher.page.locator('main').getByRole('button')
   await cards.nth(2).tap()
   await wall.shows({ header: '脚前的灯 3 / 3' })
   await expect.poll(() => cards.nth(2).getAttribute('aria-current')).toBe('true')

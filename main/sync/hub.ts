@@ -1,39 +1,47 @@
 import type { IncomingMessage } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import * as v from 'valibot'
 import type { WebSocket } from 'ws'
+import {
+  type PhoneMessageBody,
+  type PhoneMessageType,
+  phoneMessages,
+  type ServiceMessage,
+  type ViewMode,
+} from '../../bridge/phones/messages'
+import { REFUSALS } from '../../bridge/phones/requests'
 import type {
   PreviewState,
   ProjectionData,
-  SlideType,
   SyncControlMessage,
   SyncProfile,
   VideoPlaybackState,
   WidgetRuntimeState,
 } from '../../bridge/records'
+import { logDetail } from '../log-detail'
 import { pushToEditor } from '../windows/current-editor'
 import { getRunningCountdowns } from '../windows/running-countdowns'
-import { changePassword, getPassword, isRightPassword } from './password'
-
-type Mode = 'projector' | 'preview'
+import { changePassword, getPassword, judgePassword, type Verdict } from './password'
+import { nameMediaOfPage, nameMediaOfPreview, type ShownPage, ShownPages } from './shown-pages'
+import { keepPace, thinOut } from './thin-out'
 
 /** One open connection. What it follows starts as the projection without a profile. */
 interface Phone {
   readonly socket: WebSocket
   readonly address: string
   authenticated: boolean
-  mode: Mode
-  /** null: the payloads that belong to no profile */
+  /** the answer to its last password is still to come */
+  isJudged: boolean
+  mode: ViewMode
+  /** null: the pages that belong to no profile */
   profileId: string | null
   /** it has answered since the last call */
   isThere: boolean
-}
-
-/** The newest payload of one kind, and of each profile that ever had one. Both outlive the service. */
-interface Held<Payload> {
-  readonly type: `${Mode}_update`
-  readonly mode: Mode
-  global: Payload | null
-  readonly byProfile: Map<string, Payload | null>
-  pending: NodeJS.Timeout | undefined
+  /** frames since then */
+  heard: number
+  readonly mayGuess: () => boolean
+  readonly command: (command: SyncControlMessage) => void
+  readonly showPage: (phone: Phone) => void
 }
 
 /** Every step of the operator projects to each window in turn: phones get the last of such a burst. */
@@ -42,44 +50,65 @@ const THROTTLE_MS = 50
 /** A phone that sleeps takes nothing in. It comes back by itself and starts with the newest page. */
 const MOST_UNSENT_BYTES = 4 * 1024 * 1024
 
+/** Between two calls. A phone that says more is broken, or means harm. */
+const MOST_FRAMES = 2000
+
+/** A quick thumb. The editor has to redraw itself and every screen after each page, and the whole hall may swipe. */
+const PHONE_PACE = { burst: 10, everyMs: 150 }
+const HALL_PACE = { burst: 12, everyMs: 120 }
+/** Another page costs this computer less than the phone. */
+const LOOK_PACE = { burst: 50, everyMs: 100 }
+
+const GUESS_PACE = { burst: 10, everyMs: 500 }
+/** Guesses that weren't looked at are answered no sooner than others. */
+const LATER_MS = 1000
+
 const phones = new Map<WebSocket, Phone>()
 let profiles: readonly SyncProfile[] = []
 
-const projector = hold<ProjectionData>('projector')
-const preview = hold<PreviewState>('preview')
-
-function hold<Payload>(mode: Mode): Held<Payload> {
-  return { type: `${mode}_update`, mode, global: null, byProfile: new Map(), pending: undefined }
-}
+const projector = new ShownPages<ProjectionData>('projector', nameMediaOfPage)
+const preview = new ShownPages<PreviewState>('preview', nameMediaOfPreview)
 
 export const countPhones = () => phones.size
 
-/** What the editor shows now, for phones that follow no profile. */
-export const broadcastProjectorState = (data: ProjectionData | null) => broadcastSoon(projector, data)
-export const broadcastPreviewState = (state: PreviewState | null) => broadcastSoon(preview, state)
-export const broadcastProjectorStateForProfile = (profileId: string, data: ProjectionData | null) =>
-  broadcastToProfile(projector, profileId, data)
-export const broadcastPreviewStateForProfile = (profileId: string, state: PreviewState | null) =>
-  broadcastToProfile(preview, profileId, state)
+/** Whether somebody is connected from there who may see the service. */
+export const hasTrustedPhone = (address: string | undefined) =>
+  [...phones.values()].some((phone) => phone.authenticated && phone.address === address)
 
-function broadcastSoon<Payload>(held: Held<Payload>, payload: Payload | null): void {
-  held.global = payload
-  held.pending ??= setTimeout(() => {
-    held.pending = undefined
-    const message = { type: held.type, data: held.global }
-    broadcast(message, ({ mode, profileId }) => mode === held.mode && !profileId)
-  }, THROTTLE_MS)
+/** What the editor shows now, for phones that follow no profile. */
+export const broadcastProjectorState = broadcastSoon(projector)
+export const broadcastPreviewState = broadcastSoon(preview)
+export const broadcastProjectorStateForProfile = broadcastToProfile(projector)
+export const broadcastPreviewStateForProfile = broadcastToProfile(preview)
+
+function broadcastSoon<Page extends ProjectionData | PreviewState>(pages: ShownPages<Page>) {
+  let isComing = false
+  return (page: Page | null): void => {
+    pages.show(null, page)
+    if (isComing) return
+    isComing = true
+    setTimeout(() => {
+      isComing = false
+      showPageTo(pages.get(null), ({ mode, profileId }) => mode === pages.mode && !profileId)
+    }, THROTTLE_MS)
+  }
 }
 
-function broadcastToProfile<Payload>(held: Held<Payload>, followed: string, payload: Payload | null): void {
-  held.byProfile.set(followed, payload)
-  const message = { type: held.type, data: payload }
-  broadcast(message, ({ mode, profileId }) => mode === held.mode && profileId === followed)
+function broadcastToProfile<Page extends ProjectionData | PreviewState>(pages: ShownPages<Page>) {
+  return (followed: string, page: Page | null): void => {
+    const shown = pages.show(followed, page)
+    showPageTo(shown, ({ mode, profileId }) => mode === pages.mode && profileId === followed)
+  }
 }
 
 export function updateProfilesList(newProfiles: readonly SyncProfile[]): void {
   profiles = newProfiles
+  const ids = new Set(profiles.map(({ id }) => id))
+  const isGone = ({ profileId }: Phone) => profileId !== null && !ids.has(profileId)
+  projector.keepOnly(ids)
+  preview.keepOnly(ids)
   broadcast({ type: 'profiles_list', profiles }, () => true)
+  for (const phone of phones.values()) if (phone.authenticated && isGone(phone)) sendCurrentState(phone)
 }
 
 export function broadcastVideoState(state: VideoPlaybackState): void {
@@ -90,32 +119,19 @@ export function broadcastWidgetState(widgetId: string, state: WidgetRuntimeState
   broadcast({ type: 'widget_state_update', data: { widgetId, state } }, ({ mode }) => mode === 'projector')
 }
 
-/** The content videos that phones may load right now. */
-export function getShownVideos(): string[] {
-  return [projector.global, ...projector.byProfile.values()].flatMap((data) =>
-    data?.type === 'video' ? data.videoUrl || data.content || [] : [],
-  )
-}
-
-/** The pictures and background films of everything that phones may show right now. */
-export function getShownMedia(): string[] {
-  const isPicture = (type: SlideType) => type === 'ppt' || type === 'pdf' || type === 'image'
-  const pages = [projector.global, ...projector.byProfile.values()].filter((page) => page !== null)
-  const previews = [preview.global, ...preview.byProfile.values()].filter((state) => state !== null)
-  return [
-    ...[...pages, ...previews].map(({ style }) => style?.background?.path),
-    ...pages.map(({ type, content }) => isPicture(type) && content),
-    ...pages.map(({ sermonImagePath }) => sermonImagePath),
-    ...previews.flatMap(({ slideType, items }) =>
-      isPicture(slideType) ? (items ?? []).map(({ content }) => content) : [],
-    ),
-  ].filter((path): path is string => typeof path === 'string' && path !== '')
+/** The picture or film that phones know by this name, as long as a page on show has it. */
+export function findShownFile(secret: string): string | undefined {
+  for (const shown of [...projector.all(), ...preview.all()]) {
+    const path = shown.pack().files.get(secret)
+    if (path) return path
+  }
+  return undefined
 }
 
 /** The fonts of everything that phones may show right now. */
 export function getShownFontFamilies(): Set<string> {
-  const pages = [projector.global, ...projector.byProfile.values()]
-  const previews = [preview.global, ...preview.byProfile.values()]
+  const pages = projector.all().map(({ page }) => page)
+  const previews = preview.all().map(({ page }) => page)
   const styles = [
     ...pages.flatMap((page) => [page?.style, { text: page?.videoOverlay?.style }]),
     ...previews.flatMap((state) => [state?.style, ...(state?.items ?? []).map((item) => item.style)]),
@@ -134,20 +150,29 @@ export function setPassword(password: string): void {
 }
 
 export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
-  console.log('[Sync] 新客户端连接')
+  logDetail('[Sync] 新客户端连接')
   const phone: Phone = {
     socket,
     address: request.socket.remoteAddress ?? '',
     authenticated: !getPassword(),
+    isJudged: false,
     mode: 'projector',
     profileId: null,
     isThere: true,
+    heard: 0,
+    mayGuess: keepPace(GUESS_PACE),
+    command: thinOut((command) => phones.has(socket) && commandEditor(command), PHONE_PACE),
+    showPage: thinOut(sendCurrentState, LOOK_PACE),
   }
   phones.set(socket, phone)
   socket.on('pong', () => {
     phone.isThere = true
   })
   socket.on('message', (frame) => {
+    if (++phone.heard > MOST_FRAMES) {
+      socket.terminate()
+      return
+    }
     try {
       handleClientMessage(phone, JSON.parse(String(frame)))
     } catch (error) {
@@ -156,7 +181,7 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
   })
   socket.on('close', () => {
     // Those that a stop has sent away are forgotten already.
-    if (phones.delete(socket)) console.log('[Sync] 客户端断开')
+    if (phones.delete(socket)) logDetail('[Sync] 客户端断开')
   })
   socket.on('error', (error) => {
     console.error('[Sync] WebSocket 错误:', error.message)
@@ -166,34 +191,46 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
   else send(phone, { type: 'auth_required' })
 }
 
-/** Everything a phone may send, before it has been looked at. */
-type PhoneMessage = Readonly<Partial<Record<string, unknown>>>
-
-function handleClientMessage(phone: Phone, message: PhoneMessage): void {
-  if (!phones.has(phone.socket)) return
-  switch (message.type) {
-    case 'auth': {
-      const answer = isRightPassword(message.password, phone.address)
-      if (typeof answer === 'boolean') answerPassword(phone, answer)
-      else void answer.then((isRight) => answerPassword(phone, isRight))
-      break
-    }
-    case 'subscribe':
-      if (phone.authenticated) follow(phone, message)
-      else refuse(phone)
-      break
-    case 'control':
-      if (phone.authenticated) forwardControl(message)
-      else refuse(phone)
-      break
-    default:
-      console.warn('[Sync] 未知消息类型:', message.type)
-  }
+const handlers: { [Type in PhoneMessageType]: (phone: Phone, body: PhoneMessageBody<Type>) => void } = {
+  auth: (phone, { password }) => {
+    // People wait for an answer before they try again.
+    if (phone.isJudged || !phone.mayGuess()) return
+    const verdict = judgePassword(password, phone.address)
+    if (verdict === 'right' || verdict === 'wrong') return answerPassword(phone, verdict)
+    phone.isJudged = true
+    const answer = verdict === 'later' ? wait(LATER_MS, verdict, { ref: false }) : verdict
+    void answer.then((late) => {
+      phone.isJudged = false
+      answerPassword(phone, late)
+    })
+  },
+  subscribe: (phone, { mode, profileId }) => {
+    phone.mode = mode
+    phone.profileId = profileId || null
+    phone.showPage(phone)
+  },
+  control: (phone, command) => phone.command(command as SyncControlMessage),
 }
 
-function answerPassword(phone: Phone, isRight: boolean): void {
-  if (!isRight) {
-    send(phone, { type: 'auth_result', success: false, error: '密码错误' })
+function handleClientMessage(phone: Phone, message: { readonly type?: unknown } | null): void {
+  if (!phones.has(phone.socket)) return
+  const type = message?.type
+  if (typeof type !== 'string' || !Object.hasOwn(phoneMessages, type)) {
+    console.warn('[Sync] 未知消息类型:', String(type).slice(0, 40))
+    return
+  }
+  if (type !== 'auth' && !phone.authenticated) {
+    send(phone, { type: 'error', message: '未认证' })
+    return
+  }
+  const read = v.safeParse(phoneMessages[type as PhoneMessageType], message)
+  if (read.success) handlers[type as PhoneMessageType](phone, read.output as never)
+}
+
+function answerPassword(phone: Phone, verdict: Verdict): void {
+  if (verdict !== 'right') {
+    const error = verdict === 'wrong' ? REFUSALS.wrongPassword : REFUSALS.tooManyTries
+    send(phone, { type: 'auth_result', success: false, error })
     return
   }
   phone.authenticated = true
@@ -201,28 +238,12 @@ function answerPassword(phone: Phone, isRight: boolean): void {
   welcome(phone)
 }
 
-function follow(phone: Phone, { mode, profileId }: PhoneMessage): void {
-  phone.mode = mode === 'preview' ? 'preview' : 'projector'
-  phone.profileId = typeof profileId === 'string' ? profileId || null : null
-  sendCurrentState(phone)
-}
-
-const refuse = (phone: Phone) => send(phone, { type: 'error', message: '未认证' })
-
-function forwardControl({ action, targetIndex, seekTime, volume, playbackRate }: PhoneMessage): void {
-  if (typeof action !== 'string') return
-  const command = {
-    // The editor leaves alone what it doesn't know.
-    action: action as SyncControlMessage['action'],
-    ...(Number.isInteger(targetIndex) && { targetIndex: targetIndex as number }),
-    ...(Number.isFinite(seekTime) && { seekTime: seekTime as number }),
-    ...(Number.isFinite(volume) && { volume: volume as number }),
-    ...(Number.isFinite(playbackRate) && { playbackRate: playbackRate as number }),
-  }
+/** From all phones together. */
+const commandEditor = thinOut((command: SyncControlMessage) => {
   if (pushToEditor('onSyncControl', command)) {
-    console.log('[Sync] 转发控制命令:', command.action, command.targetIndex ?? '')
+    logDetail('[Sync] 转发控制命令:', command.action, command.targetIndex ?? '')
   }
-}
+}, HALL_PACE)
 
 function welcome(phone: Phone): void {
   send(phone, { type: 'profiles_list', profiles })
@@ -230,10 +251,10 @@ function welcome(phone: Phone): void {
 }
 
 function sendCurrentState(phone: Phone): void {
-  const { type } = phone.mode === 'projector' ? projector : preview
-  const data = getFollowed(phone) ?? null
-  send(phone, { type, data })
-  if (data && phone.mode === 'projector') sendRunningCountdowns(phone)
+  if (!phone.authenticated) return
+  const shown = phone.mode === 'projector' ? projector.get(phone.profileId) : preview.get(phone.profileId)
+  sendText(phone, shown.pack().message)
+  if (shown.page && phone.mode === 'projector') sendRunningCountdowns(phone)
 }
 
 /** A page only tells where a countdown started, not when. */
@@ -244,23 +265,22 @@ function sendRunningCountdowns(phone: Phone): void {
   }
 }
 
-function getFollowed({ mode, profileId }: Phone): ProjectionData | PreviewState | null | undefined {
-  if (mode === 'projector') return profileId ? projector.byProfile.get(profileId) : projector.global
-  // A profile whose preview is empty is not one that has none yet.
-  const isOwn = profileId !== null && preview.byProfile.has(profileId)
-  return isOwn ? preview.byProfile.get(profileId) : preview.global
-}
-
-function send(phone: Phone, message: object): void {
+function send(phone: Phone, message: ServiceMessage): void {
   sendText(phone, JSON.stringify(message))
 }
 
-function broadcast(message: object, isMeant: (phone: Phone) => boolean): void {
+function broadcast(message: ServiceMessage, isMeant: (phone: Phone) => boolean): void {
   let text: string | undefined
+  broadcastText(() => (text ??= JSON.stringify(message)), isMeant)
+}
+
+const showPageTo = (shown: ShownPage, isMeant: (phone: Phone) => boolean) =>
+  broadcastText(() => shown.pack().message, isMeant)
+
+/** `getText`: written when the first phone needs it. */
+function broadcastText(getText: () => string, isMeant: (phone: Phone) => boolean): void {
   for (const phone of phones.values()) {
-    if (!phone.authenticated || !isMeant(phone)) continue
-    text ??= JSON.stringify(message)
-    sendText(phone, text)
+    if (phone.authenticated && isMeant(phone)) sendText(phone, getText())
   }
 }
 
@@ -278,6 +298,7 @@ export function callPhones(): void {
       continue
     }
     phone.isThere = false
+    phone.heard = 0
     phone.socket.ping()
   }
 }

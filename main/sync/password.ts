@@ -1,5 +1,6 @@
 import { createHash, timingSafeEqual } from 'node:crypto'
-import { setTimeout as wait } from 'node:timers/promises'
+import { isIPv6 } from 'node:net'
+import { renameMedia } from './media-names'
 
 /** Wrong passwords that a device may send before it has to wait. People mistype. */
 const FREE_TRIES = 3
@@ -7,7 +8,13 @@ const FIRST_WAIT_MS = 1000
 const LONGEST_WAIT_MS = 10_000
 /** A device that sends more at once is not a person. */
 const MOST_WAITING = 5
-const FORGOTTEN_AFTER_MS = 10 * 60_000
+const FORGOTTEN_AFTER_MS = 60 * 60_000
+
+/** More wrong ones than a whole hall mistypes. From then on a device has one free try, and those who wait share a line. */
+const MOST_MISTYPED = 30
+
+/** What the service says to a password. `later`: there were so many that this one wasn't looked at. */
+export type Verdict = 'right' | 'wrong' | 'later'
 
 interface Tries {
   failed: number
@@ -18,34 +25,49 @@ interface Tries {
 }
 
 let currentPassword = ''
-const triesByAddress = new Map<string, Tries>()
+const triesByDevice = new Map<string, Tries>()
+/** Wrong passwords from everywhere: who has many addresses gains nothing by them. */
+let allFailed = 0
+/** One line for all who have guessed too often, however many addresses they have. */
+let sharedTurn: Promise<unknown> = Promise.resolve()
+/** Addresses that have sent a right password before. They never wait for their neighbours. */
+const knownAddresses = new Set<string>()
 
 export const getPassword = () => currentPassword
 
 export function changePassword(password: string): void {
+  // Whoever knew the old one keeps nothing that still opens a door.
+  if (password !== currentPassword) renameMedia()
   currentPassword = password
-  triesByAddress.clear()
+  triesByDevice.clear()
+  allFailed = 0
 }
 
 /**
- * Whether a device knows the password: answered at once, but after some wrong ones later each time, also to a right one.
+ * Whether a device knows the password. Its first tries are answered at once, however much others guess; after some wrong
+ * ones the answer comes later each time, also to a right one.
  */
-export function isRightPassword(password: unknown, address = ''): boolean | Promise<boolean> {
-  if (!currentPassword) return password === ''
+export function judgePassword(password: unknown, address = ''): Verdict | Promise<Verdict> {
+  if (!currentPassword) return password === '' ? 'right' : 'wrong'
   forgetOldTries()
-  const tries = triesByAddress.get(address) ?? { failed: 0, waiting: 0, latest: 0, turn: Promise.resolve() }
-  triesByAddress.set(address, tries)
+  const device = knownAddresses.has(address) ? address : networkOf(address)
+  const tries = triesByDevice.get(device) ?? { failed: 0, waiting: 0, latest: 0, turn: Promise.resolve() }
+  triesByDevice.set(device, tries)
   tries.latest = Date.now()
   const judge = () => {
     const isRight = typeof password === 'string' && isSame(password, currentPassword)
     tries.failed = isRight ? 0 : tries.failed + 1
-    return isRight
+    if (isRight) knownAddresses.add(address)
+    else allFailed++
+    return isRight ? 'right' : 'wrong'
   }
-  if (tries.failed < FREE_TRIES && tries.waiting === 0) return judge()
-  if (tries.waiting >= MOST_WAITING) return false
+  const free = allFailed < MOST_MISTYPED || knownAddresses.has(address) ? FREE_TRIES : 1
+  if (tries.failed < free && tries.waiting === 0) return judge()
+  if (tries.waiting >= MOST_WAITING) return 'later'
   tries.waiting++
   const answer = tries.turn.then(async () => {
-    await wait(getDelay(tries.failed), null, { ref: false })
+    await wait(getDelay(tries.failed))
+    if (allFailed >= MOST_MISTYPED) await waitInLine()
     tries.waiting--
     return judge()
   })
@@ -53,13 +75,30 @@ export function isRightPassword(password: unknown, address = ''): boolean | Prom
   return answer
 }
 
+const wait = (milliseconds: number) => new Promise((goOn) => setTimeout(goOn, milliseconds).unref())
+
 const getDelay = (failed: number) =>
   Math.min(FIRST_WAIT_MS * 2 ** Math.max(0, failed - FREE_TRIES), LONGEST_WAIT_MS)
 
+function waitInLine(): Promise<unknown> {
+  const pause = Math.min((FIRST_WAIT_MS * allFailed) / MOST_MISTYPED, LONGEST_WAIT_MS)
+  sharedTurn = sharedTurn.then(() => wait(pause))
+  return sharedTurn
+}
+
+/** One device has as many addresses of the newer kind as it likes, but all of them begin alike. */
+export function networkOf(address: string): string {
+  const plain = address.replace(/^::ffff:(?=\d+\.)/i, '').replace(/%.*$/, '')
+  if (!isIPv6(plain)) return plain
+  const [start, end] = plain.split('::').map((part) => part.split(':').filter(Boolean))
+  const zeros = end ? Array<string>(8 - start.length - end.length).fill('0') : []
+  return [...start, ...zeros, ...(end ?? [])].slice(0, 4).join(':')
+}
+
 function forgetOldTries(): void {
   const limit = Date.now() - FORGOTTEN_AFTER_MS
-  for (const [address, { latest, waiting }] of triesByAddress) {
-    if (latest < limit && waiting === 0) triesByAddress.delete(address)
+  for (const [device, { latest, waiting }] of triesByDevice) {
+    if (latest < limit && waiting === 0) triesByDevice.delete(device)
   }
 }
 

@@ -103,12 +103,12 @@ test('the first picture is there after less than 300 KB', async () => {
 test('whoever opens the page without a computer chooses one, which is remembered', async () => {
   const context = await takePhone()
   // As installed from elsewhere: the page's own address has no port.
-  await context.route('http://phones.test/**', async (route) => {
+  await context.route('http://phones.local/**', async (route) => {
     const { pathname } = new URL(route.request().url())
     await route.fulfill({ response: await context.request.get(`http://127.0.0.1:${port}${pathname}`) })
   })
   const phone = await context.newPage()
-  await phone.goto('http://phones.test/')
+  await phone.goto('http://phones.local/')
   await phone.getByRole('button', { name: '连接' }).click()
   await phone.getByRole('alert').filter({ hasText: '请输入主机地址' }).waitFor()
   await phone.getByRole('textbox').fill(` 127.0.0.1:${port} `)
@@ -209,37 +209,74 @@ test('nothing that a programme brings along runs on phones', async () => {
   const phone = await open(ownAddress())
   await phone.locator('.slide-text b').click()
   await phone.getByRole('button', { name: '预览' }).click()
-  await phone.locator('.single-text b').click()
+  await phone.locator('main b').click()
   expect(await phone.evaluate('"hacked" in window')).toBe(false)
 })
 
-test('a swipe turns pages, but scrolling through the manuscript does not', async () => {
+test('a swipe turns pages, but looking closer or scrolling through the manuscript does not', async () => {
   const manuscript = Array.from({ length: 90 }, (_, index) => `第 ${index + 1} 段`).join('\n')
   const sermon = { slideType: 'sermon', slideTitle: '光', content: '光', currentIndex: 0, totalSlides: 3 }
   broadcastPreviewState({ ...sermon, sermonManuscript: manuscript } as PreviewState)
   const phone = await open(ownAddress())
   const session = await phone.context().newCDPSession(phone)
+  // A quick hand, however slow the machine.
+  let timestamp = Date.now() / 1000
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) => {
+    timestamp += 0.05
+    const touchPoints = ys.map((y, id) => ({ x: 200, y, id }))
+    return session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
+  }
   const swipeUp = async () => {
-    // A quick hand, however slow the machine.
-    let timestamp = Date.now() / 1000
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) => {
-      timestamp += 0.05
-      const touchPoints = ys.map((y) => ({ x: 200, y }))
-      return session.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
-    }
     await touch('touchStart', 500)
     await touch('touchMove', 440)
     await touch('touchMove', 380)
     await touch('touchEnd')
   }
   await phone.getByText('你的话是我脚前的灯').waitFor()
+  await touch('touchStart', 500)
+  await touch('touchStart', 500, 400)
+  await touch('touchMove', 650, 250)
+  await touch('touchEnd')
   await swipeUp()
-  await expect.poll(commands).toEqual([{ action: 'next' }])
+  const turned: SyncControlMessage[] = []
+  const allTurned = () => {
+    turned.push(...commands())
+    return turned
+  }
+  await expect.poll(allTurned).toEqual([{ action: 'next' }])
   await phone.getByRole('button', { name: '预览' }).click()
   await phone.getByText('第 1 段', { exact: true }).waitFor()
   await swipeUp()
   await phone.getByRole('button', { name: '下一页' }).click()
-  await expect.poll(commands).toEqual([{ action: 'next' }])
+  await expect.poll(allTurned).toEqual([{ action: 'next' }, { action: 'next' }])
+})
+
+test('the tap that brings the controls presses none of them, and they stay while somebody chooses', async () => {
+  updateProfilesList([{ id: 'hall', name: '主堂', canvasWidth: 1920, canvasHeight: 1080 }])
+  const phone = await (await takePhone()).newPage()
+  await phone.clock.install()
+  await phone.goto(ownAddress())
+  const controls = phone.locator('footer')
+  const preview = phone.getByRole('button', { name: '预览', includeHidden: true })
+  const isShown = () => controls.getAttribute('data-shown')
+  const { x, y } = (await preview.boundingBox())!
+  await phone.touchscreen.tap(9, 9)
+  await phone.clock.runFor(3000)
+  await expect.poll(isShown).toBe('false')
+
+  await phone.touchscreen.tap(x + 9, y + 9)
+  await expect.poll(isShown).toBe('true')
+  await phone.clock.runFor(1000)
+  expect(await preview.getAttribute('aria-pressed')).toBe('false')
+  await preview.tap()
+  await expect.poll(() => preview.getAttribute('aria-pressed')).toBe('true')
+
+  await phone.getByRole('combobox').focus()
+  await phone.clock.runFor(20_000)
+  expect(await isShown()).toBe('true')
+  await phone.touchscreen.tap(9, 9)
+  await phone.clock.runFor(3000)
+  await expect.poll(isShown).toBe('false')
 })
 
 test('the cards of a long song lie below one another', async () => {
@@ -256,7 +293,7 @@ test('the cards of a long song lie below one another', async () => {
   const phone = await open(ownAddress())
   await phone.getByRole('button', { name: '预览' }).click()
   const [first, third] = await Promise.all(
-    [0, 2].map((index) => phone.locator('.card').nth(index).boundingBox()),
+    [0, 2].map((index) => phone.locator('main').getByRole('button').nth(index).boundingBox()),
   )
   expect(third!.y).toBeGreaterThanOrEqual(first!.y + first!.height)
 })

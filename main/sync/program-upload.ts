@@ -1,99 +1,61 @@
-import { type FileHandle, mkdir, open, rm } from 'node:fs/promises'
-import type { IncomingMessage } from 'node:http'
-import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Request, Response } from 'express'
+import { onlyBrought } from '../../bridge/checks/media-sources'
 import { messageOf } from '../../bridge/message-of'
+import { REFUSALS, UPLOAD_TYPE, type UploadAnswer, type UploadQuery } from '../../bridge/phones/requests'
 import type { FileProgress } from '../../bridge/records'
 import { isQZFile } from '../opened-files'
 import { loadPackage } from '../programs/package-reader'
-import { getUserDataPath } from '../resources/resource-paths'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
-import { getPassword, isRightPassword } from './password'
+import { getPassword, judgePassword } from './password'
+import { Refusal, withSentFile } from './sent-file'
+import { keepPace } from './thin-out'
+import { isFromOwnPage } from './visitors'
 
-const MAX_UPLOAD_SIZE = 500 * 1024 * 1024
-
-/** What a phone is told when its file isn't taken. */
-class Refusal extends Error {
-  constructor(
-    readonly status: number,
-    message: string,
-  ) {
-    super(message)
-  }
-}
+/** However many files are sent, the editor has to draw each programme. */
+const keepsPace = keepPace({ burst: 3, everyMs: 3000 })
+const MOST_WAITING = 3
+let waiting = 0
+let turn: Promise<unknown> = Promise.resolve()
 
 /** Takes a programme file from a phone and opens it in the editor. */
 export async function receiveProgram(request: Request, response: Response): Promise<void> {
   try {
     const fileName = await checkRequest(request)
-    const slideCount = await withUploadFile(fileName, async (path, file) => {
-      await writeBody(request, file)
-      return openInEditor(path)
-    })
-    response.json({ success: true, message: '流程单已加载', slideCount })
+    if (waiting >= MOST_WAITING) throw new Refusal(503, '正在处理其他文件，请稍后再试')
+    const slideCount = await withSentFile(request, fileName, (path) => inTurn(() => openInEditor(path)))
+    answer(response, 200, { success: true, message: '流程单已加载', slideCount })
   } catch (error) {
     if (request.destroyed && !request.complete) return
     if (!(error instanceof Refusal)) throw error
-    response.status(error.status).json({ error: error.message })
+    answer(response, error.status, { error: error.message })
   }
 }
 
-async function checkRequest({ query, headers, socket }: Request): Promise<string> {
-  const { filename = '', password = '' } = query
-  if (getPassword() && !(await isRightPassword(password, socket.remoteAddress))) {
-    throw new Refusal(401, '密码错误')
-  }
+async function inTurn<Result>(open: () => Promise<Result>): Promise<Result> {
+  waiting++
+  const opened = turn.then(async () => {
+    while (!keepsPace()) await wait(500, null, { ref: false })
+    return open()
+  })
+  turn = opened.catch(() => {})
+  return opened.finally(() => waiting--)
+}
+
+const answer = (response: Response, status: number, body: UploadAnswer) =>
+  void response.status(status).json(body)
+
+async function checkRequest(request: Request): Promise<string> {
+  const { filename = '', password = '' }: Partial<Record<keyof UploadQuery, unknown>> = request.query
+  // A page of another place could send a file in the name of whoever looks at it, but neither from here nor as this type.
+  const isFromBrowser = request.headers.origin !== undefined
+  if (isFromBrowser && !(isFromOwnPage(request) && request.is(UPLOAD_TYPE)))
+    throw new Refusal(403, '请从本机的上传页面发送文件')
+  const verdict = getPassword() ? await judgePassword(password, request.socket.remoteAddress) : 'right'
+  if (verdict === 'wrong') throw new Refusal(401, REFUSALS.wrongPassword)
+  if (verdict === 'later') throw new Refusal(429, REFUSALS.tooManyTries)
   if (typeof filename !== 'string' || !isQZFile(filename)) throw new Refusal(400, '只支持 .qz 文件')
-  checkSize(Number(headers['content-length'] ?? 0))
   return filename
-}
-
-function checkSize(size: number): void {
-  if (size > MAX_UPLOAD_SIZE) throw new Refusal(413, '文件过大，最大支持 500 MB')
-}
-
-/** The file lives as long as it is worked on, whatever happens. */
-async function withUploadFile<Result>(
-  fileName: string,
-  use: (path: string, file: FileHandle) => Promise<Result>,
-): Promise<Result> {
-  const { path, file } = await createUploadFile(fileName).catch(refuseWriting)
-  try {
-    return await use(path, file)
-  } finally {
-    await file.close().catch(() => {})
-    await rm(path, { force: true })
-  }
-}
-
-async function createUploadFile(fileName: string): Promise<{ path: string; file: FileHandle }> {
-  const folder = join(getUserDataPath(), 'qz-uploads')
-  await mkdir(folder, { recursive: true })
-  const name = fileName.replace(/[^\w.-]/g, '_').slice(-100)
-  for (let time = Date.now(); ; time++) {
-    const path = join(folder, `${time}-${name}`)
-    try {
-      return { path, file: await open(path, 'wx') }
-    } catch (error) {
-      // Two phones may send files of one name in the same millisecond.
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
-    }
-  }
-}
-
-async function writeBody(request: IncomingMessage, file: FileHandle): Promise<void> {
-  let size = 0
-  // The request outlives a refusal, or its answer would be lost with it.
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    size += chunk.length
-    checkSize(size)
-    await file.appendFile(chunk).catch(refuseWriting)
-  }
-}
-
-function refuseWriting(error: unknown): never {
-  console.error('[Sync] Upload write error:', error)
-  throw new Refusal(500, '上传写入失败')
 }
 
 async function openInEditor(path: string): Promise<number> {
@@ -101,7 +63,7 @@ async function openInEditor(path: string): Promise<number> {
   const tellDamage = (progress: FileProgress) => {
     if (progress.stage === 'error') pushToEditor('onLoadProgress', progress)
   }
-  const program = await loadPackage(path, tellDamage).catch((error) => {
+  const program = await loadPackage(path, tellDamage, onlyBrought).catch((error) => {
     console.error('[Sync] Upload processing failed:', error)
     throw new Refusal(500, `加载失败: ${messageOf(error, '未知错误')}`)
   })

@@ -1,23 +1,15 @@
-import type { ServerResponse } from 'node:http'
 import { hostname } from 'node:os'
-import { join } from 'node:path'
 import express, { type ErrorRequestHandler, type Express, type RequestHandler } from 'express'
+import { NAME_HEADER, PHONE_PATHS, type ResourceBase, type UploadConfig } from '../../bridge/phones/requests'
 import { phoneFolder } from '../page-locations'
-import {
-  getCloudCachePath,
-  getResourcePath,
-  getUserDataPath,
-  getUserResourcePath,
-} from '../resources/resource-paths'
 import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
 import { forEveryPage, sendFont, sendFontFaces } from './shown-fonts'
-import { sendShownMedia } from './shown-media'
+import { sendShownMedia, streamFilm } from './shown-media'
 import uploadPage from './upload-page.html?raw'
-import { streamVideo } from './video-stream'
+import { isFromThisNetwork } from './visitors'
 
-/** Under this name phones find the computer again when its address has changed. */
-const NAME_HEADER = 'X-Selvane-Name'
+const RESOURCE_BASE = '/resources'
 
 /** The name that computers call out themselves on a local network; none where it isn't a plain one. */
 function getLocalName(): string | undefined {
@@ -29,32 +21,25 @@ function getLocalName(): string | undefined {
 export function createRoutes(): Express {
   const routes = express()
   routes.disable('x-powered-by')
-  routes.use(neverGuessTypes)
-  routes.get('/api/resource-base', (request, response) => {
+  routes.use(onlyFromThisNetwork)
+  routes.use(standAlone)
+  routes.get(PHONE_PATHS.resourceBase, (request, response) => {
     response.set(forEveryPage).set('Access-Control-Expose-Headers', NAME_HEADER)
     const name = getLocalName()
     if (name) response.set(NAME_HEADER, `${name}:${request.socket.localPort}`)
-    response.json({ base: '/resources' })
+    response.json({ base: RESOURCE_BASE } satisfies ResourceBase)
   })
-  routes.get('/api/upload-config', (_request, response) => {
-    response.set('Cache-Control', 'no-store').json({ passwordRequired: getPassword() !== '' })
+  routes.get(PHONE_PATHS.uploadConfig, (_request, response) => {
+    const config: UploadConfig = { passwordRequired: getPassword() !== '' }
+    response.set('Cache-Control', 'no-store').json(config)
   })
-  routes.post('/api/upload', receiveProgram)
+  routes.post(PHONE_PATHS.upload, receiveProgram)
   routes.get('/upload', (_request, response) => void response.type('html').send(uploadPage))
-  routes.get('/video-stream', streamVideo)
 
-  routes.get('/fonts.css', sendFontFaces)
-  routes.get('/fonts/:origin/:name', sendFont)
-
-  for (const kind of ['image', 'video']) {
-    routes.use(`/resources/${kind}`, media(join(getResourcePath(), kind)))
-  }
-  for (const cache of ['ppt-cache', 'pdf-cache', 'qz-packages']) {
-    routes.use(`/resources/${cache}`, media(join(getUserDataPath(), cache)))
-  }
-  routes.use('/resources/cloud-cache', media(getCloudCachePath()))
-  routes.use('/user-resources', media(getUserResourcePath()))
-  routes.get('/resources/*path', withoutScripts, sendShownMedia)
+  routes.get(PHONE_PATHS.film, streamFilm)
+  routes.get(`${RESOURCE_BASE}/:secret/*name`, withoutScripts, sendShownMedia)
+  routes.get(PHONE_PATHS.fonts, sendFontFaces)
+  routes.get('/fonts/:secret', sendFont)
 
   routes.use(phonePage())
   routes.use((_request, response) => void response.sendStatus(404))
@@ -62,27 +47,25 @@ export function createRoutes(): Express {
   return routes
 }
 
-const neverGuessTypes: RequestHandler = (_request, response, next) => {
-  response.set('X-Content-Type-Options', 'nosniff')
+/** People who type a name that only the wide world knows are told what to do instead. */
+const onlyFromThisNetwork: RequestHandler = (request, response, next) => {
+  if (isFromThisNetwork(request)) next()
+  else response.status(403).type('text/plain').send(WRONG_ADDRESS)
+}
+
+const WRONG_ADDRESS = `请使用电脑上"网页同步"显示的地址打开此页面。
+Please open this page at the address that "Web Sync" shows on the computer.
+`
+
+/** A page of another place could lay itself over ours, and have people tap on what they don't see. */
+const standAlone: RequestHandler = (_request, response, next) => {
+  response.set({ 'X-Content-Type-Options': 'nosniff', 'X-Frame-Options': 'SAMEORIGIN' })
   next()
 }
 
-/** Files only: no listings, no way out of the folder. */
-function media(folder: string): RequestHandler {
-  return express.static(folder, {
-    index: false,
-    redirect: false,
-    setHeaders: forbidScripts,
-  })
-}
-
-/** Programmes come from many hands: what one brings along must never run as a page of ours. */
-function forbidScripts(response: ServerResponse): void {
-  response.setHeader('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
-}
-
-const withoutScripts = (_request: unknown, response: ServerResponse, next: () => void) => {
-  forbidScripts(response)
+/** Programmes come from many hands: a drawing that one brings along must never run as a page of ours. */
+const withoutScripts: RequestHandler<{ secret: string }> = (_request, response, next) => {
+  response.set('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
   next()
 }
 

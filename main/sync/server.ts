@@ -1,11 +1,13 @@
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SyncServerStatus } from '../../bridge/records'
+import { logDetail } from '../log-detail'
 import { acceptPhone, callPhones, countPhones, dismissPhones } from './hub'
 import { getLocalIPAddress } from './lan-address'
-import { changePassword, getPassword } from './password'
+import { changePassword, getPassword, networkOf } from './password'
 import { createRoutes } from './routes'
+import { isFromThisNetwork } from './visitors'
 
 const DEFAULT_PORT = 3456
 const CALL_INTERVAL_MS = 30_000
@@ -13,6 +15,11 @@ const CALL_INTERVAL_MS = 30_000
 const LONGEST_MESSAGE_BYTES = 16 * 1024
 /** A connection over which nothing has moved for so long has lost its phone. */
 const SILENCE_MS = 2 * 60_000
+/** More than a full hall needs, and fewer than the system gives to a program that has files to open, too. */
+const MOST_CONNECTIONS = 2000
+/** No device takes the place of all others. A whole hall may be behind one, on a network of its own. */
+const MOST_FROM_ONE_DEVICE = 500
+const HEADERS_MS = 10_000
 
 /** There from the start until the server has closed: while it is, the service runs. */
 let httpServer: Server | null = null
@@ -34,13 +41,20 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
   if (httpServer) throw new Error('服务器已在运行')
   currentPort = port
   changePassword(password)
-  const server = createServer(createRoutes())
+  const patience = { headersTimeout: HEADERS_MS, connectionsCheckingInterval: HEADERS_MS / 2 }
+  const server = createServer(patience, createRoutes())
   httpServer = server
   // A whole programme may take its time on a slow network, as long as it comes.
   server.requestTimeout = 0
   server.timeout = SILENCE_MS
+  server.maxConnections = MOST_CONNECTIONS
+  server.on('connection', keepRoomForOthers())
 
-  const hub = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE_BYTES })
+  const hub = new WebSocketServer({
+    noServer: true,
+    maxPayload: LONGEST_MESSAGE_BYTES,
+    verifyClient: ({ req }, answer) => answer(isFromThisNetwork(req), 403),
+  })
   server.on('upgrade', (request, socket, head) => hub.handleUpgrade(request, socket, head, acceptPhone))
   const calls = setInterval(callPhones, CALL_INTERVAL_MS).unref()
   server.once('close', () => clearInterval(calls))
@@ -63,8 +77,23 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
   currentPort = (server.address() as AddressInfo).port
   server.on('error', (error) => console.error('[Sync] 服务器错误:', error))
   const status = getStatus()
-  console.log('[Sync] 服务已启动:', status.serverUrl)
+  logDetail('[Sync] 服务已启动:', status.serverUrl)
   return status
+}
+
+function keepRoomForOthers(): (socket: Socket) => void {
+  const connections = new Map<string, number>()
+  return (socket) => {
+    const device = networkOf(socket.remoteAddress ?? '')
+    const count = (connections.get(device) ?? 0) + 1
+    connections.set(device, count)
+    socket.once('close', () => {
+      const left = connections.get(device)! - 1
+      if (left > 0) connections.set(device, left)
+      else connections.delete(device)
+    })
+    if (count > MOST_FROM_ONE_DEVICE) socket.destroy()
+  }
 }
 
 /** What phones were shown is kept for the next start. */
@@ -79,6 +108,6 @@ export async function stopSyncServer(): Promise<void> {
   })
   if (httpServer === server) {
     httpServer = null
-    console.log('[Sync] 服务已停止')
+    logDetail('[Sync] 服务已停止')
   }
 }

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { request } from 'node:http'
 import { createServer } from 'node:net'
+import { basename, extname } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { toFileUrl } from '../../bridge/file-url'
 import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
@@ -46,6 +48,33 @@ async function phone(): Promise<TestPhone> {
   phones.push(connected)
   return connected
 }
+
+/** How files of these kinds begin. */
+const BEGINNINGS: Readonly<Record<string, string>> = {
+  '.jpg': '\xff\xd8\xff\xe0',
+  '.png': '\x89PNG\r\n\x1a\n',
+  '.MKV': '\x1a\x45\xdf\xa3',
+  '.mp4': '\0\0\0\x20ftypisom',
+  '.ttf': '\0\x01\0\0',
+}
+
+/** A real picture, film or font, as far as anybody looks. */
+async function realMedia(name: string): Promise<string> {
+  const path = await media(name)
+  const content = Buffer.from(`${BEGINNINGS[extname(name)]}content of ${basename(name)}`, 'latin1')
+  await writeFile(path, content)
+  return path
+}
+
+/** Where the page that a phone gets says that its pictures and films are. */
+async function receivedPage(): Promise<ProjectionData> {
+  const one = await phone()
+  one.send({ type: 'subscribe', mode: 'projector', profileId: 'hall' })
+  await one.gets('projector_update')
+  return (await one.gets('projector_update')).data as ProjectionData
+}
+
+const pictureAddress = async () => `/${(await receivedPage()).style.background?.path}`
 
 const ask = (path: string, options?: RequestInit) => fetch(`http://127.0.0.1:${port}${path}`, options)
 const commands = () =>
@@ -200,12 +229,13 @@ test.each([
 
 test('films are streamed in parts, and only while they are shown', async () => {
   await start()
-  const film = await media('影片 #1.MKV')
-  const size = Buffer.byteLength(`content of 影片 #1.MKV`)
-  const stream = (range?: string) =>
-    ask(`/video-stream?path=${encodeURIComponent(film)}`, range ? { headers: { range } } : {})
-  expect(await (await stream()).text()).toBe(`Video file not found: ${film}`)
-  broadcastProjectorStateForProfile('hall', page('', { type: 'video', videoUrl: film }))
+  const film = await realMedia('影片 #1.MKV')
+  const { size } = await stat(film)
+  broadcastProjectorStateForProfile('hall', page('', { type: 'video', content: film, videoUrl: film }))
+  const { videoUrl = '', content } = await receivedPage()
+  expect(content).toBe(videoUrl)
+  const stream = (range?: string, path = videoUrl) =>
+    ask(`/video-stream?path=${encodeURIComponent(path)}`, range ? { headers: { range } } : {})
   const whole = await stream()
   expect([whole.headers.get('content-type'), whole.headers.get('content-length')]).toEqual([
     'video/x-matroska',
@@ -223,6 +253,8 @@ test('films are streamed in parts, and only while they are shown', async () => {
     [206, `bytes ${size - 4}-${size - 1}/${size}`],
     [416, `bytes */${size}`],
   ])
+  // Whoever knows where it lies doesn't get it for that.
+  expect(await (await stream(undefined, film)).text()).toBe(`Video file not found: ${film}`)
   broadcastProjectorStateForProfile('hall', null)
   expect((await stream()).status).toBe(404)
   expect((await ask('/video-stream')).status).toBe(400)
@@ -253,62 +285,96 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
   expect(await readdir(at('user-data', 'qz-uploads'))).toEqual([])
 })
 
-test('imported fonts reach phones while they are shown', async () => {
+test('imported fonts reach phones while they are shown, with a password only those that know it', async () => {
   await start()
-  const { success } = await importCustomFont(await media("choir/O'Hara.ttf"))
+  const { success } = await importCustomFont(await realMedia("choir/O'Hara.ttf"))
   expect(success).toBe(true)
   const faces = async () => (await ask('/fonts.css')).text()
   expect(await faces()).toBe('')
   const style = { text: { fontFamily: "O'Hara" } } as SlideStyle
   broadcastProjectorStateForProfile('hall', page('', { style }))
-  const address = /url\('(.*?)'\)/.exec(await faces())?.[1] ?? ''
-  expect(await (await ask(address)).text()).toBe("content of choir/O'Hara.ttf")
+  const findAddress = async () => /url\('(.*?)'\)/.exec(await faces())?.[1] ?? ''
+  const address = await findAddress()
+  expect(await (await ask(address)).text()).toMatch(/content of O'Hara.ttf$/)
+
+  setPassword('lamp')
+  expect([await findAddress(), (await ask(address)).status]).toEqual(['', 404])
+  const one = await phone()
+  one.send({ type: 'auth', password: 'lamp' })
+  await one.gets('projector_update')
+  expect((await ask(await findAddress())).status).toBe(200)
+  const shown = await findAddress()
   broadcastProjectorStateForProfile('hall', null)
-  expect((await ask(address)).status).toBe(404)
+  expect([await findAddress(), (await ask(shown)).status]).toEqual(['', 404])
 })
 
-test('a picture from elsewhere is handed out while it is shown, if the user has chosen it', async () => {
+const behind = (path: string) => page('', { style: { background: { type: 'image', path } } as SlideStyle })
+
+test('a phone gets the pictures of its page by names that nobody can guess', async () => {
   await start()
-  const chosen = await media('照片 #1/team 100%.jpg')
-  await writeFile(at('secret.jpg'), 'secret')
-  const behind = (path: string) => page('', { style: { background: { type: 'image', path } } as SlideStyle })
-  const look = async (path: string) => {
-    const answer = await ask(`/resources/${encodeURIComponent(path)}`)
-    return answer.ok ? answer.text() : answer.status
+  const [chosen, twin] = [await realMedia('照片 #1/team 100%.jpg'), await realMedia('video/team 100%.jpg')]
+  const address = async (path: string) => {
+    broadcastProjectorStateForProfile('hall', behind(path))
+    return encodeURI(await pictureAddress())
   }
-  expect(await look('team 100%.jpg')).toBe(404)
-  broadcastProjectorStateForProfile('hall', behind(chosen))
-  expect(await look('team 100%.jpg')).toBe('content of 照片 #1/team 100%.jpg')
-  expect(await look('m 100%.jpg')).toBe(404)
-  broadcastProjectorStateForProfile('hall', behind(at('secret.jpg')))
-  expect([await look('secret.jpg'), await look('team 100%.jpg')]).toEqual([404, 404])
-  broadcastProjectorStateForProfile('hall', page('', { sermonImagePath: toFileUrl(chosen) }))
-  expect(await look('team 100%.jpg')).toBe('content of 照片 #1/team 100%.jpg')
+  const first = await address(chosen)
+  expect(first).toMatch(/^\/resources\/[\da-f]{32}\/team%20100%25.jpg$/)
+  const answer = await ask(first)
+  expect([answer.status, answer.headers.get('content-type')]).toEqual([200, 'image/jpeg'])
+  expect(answer.headers.get('content-security-policy')).toContain('sandbox')
+  expect(await address(chosen)).toBe(first)
+
+  // Another file of the same name is another picture. The first one stays for those who are late, and then goes.
+  const second = await address(twin)
+  expect(second).not.toBe(first)
+  expect([(await ask(second)).status, (await ask(first)).status]).toEqual([200, 200])
+  broadcastProjectorStateForProfile('hall', page(''))
+  expect([(await ask(second)).status, (await ask(first)).status]).toEqual([200, 404])
+  expect(await address(toFileUrl(chosen))).toBe(first)
+
+  // What an old password has shown stays behind with it.
+  setPassword('lamp')
+  expect((await ask(first)).status).toBe(404)
 })
 
-test('strangers find the listed files and nothing else', async () => {
+test('what a programme names travels only when the user has brought it, and only as a picture or film', async () => {
   await start()
-  await media('resources/image/dawn.jpg')
-  await media('resources/bible/CUV.db')
-  await media('user-data/auth.enc')
-  await media('user-data/user-resources/image/own.jpg')
-  await media('user-data/qz-packages/a/assets/page.html')
-  for (const path of ['/resources/image/dawn.jpg', '/user-resources/image/own.jpg']) {
-    expect((await ask(path)).status, path).toBe(200)
+  await writeFile(at('private.jpg'), `${BEGINNINGS['.png']}private`, 'latin1')
+  const secret = await media('sign-in.mp4')
+  const link = await media('link.png')
+  await rm(link)
+  await symlink('/etc/passwd', link)
+  for (const path of [at('private.jpg'), secret, link, '/etc/passwd', '/dev/zero', at('gone.png'), at('.')]) {
+    broadcastProjectorStateForProfile('hall', behind(path))
+    expect((await ask(encodeURI(await pictureAddress()))).status, path).toBe(404)
+    broadcastProjectorStateForProfile('hall', page('', { type: 'video', videoUrl: path }))
+    const film = encodeURIComponent((await receivedPage()).videoUrl ?? '')
+    expect((await ask(`/video-stream?path=${film}`)).status, path).toBe(404)
   }
-  const brought = await ask('/resources/qz-packages/a/assets/page.html')
-  expect(brought.headers.get('content-security-policy')).toContain('sandbox')
+})
+
+test('strangers find nothing of this computer', async () => {
+  await start()
+  for (const path of ['image/dawn.jpg', 'bible/CUV.db']) await realMedia(`resources/${path}`)
+  for (const path of ['auth.enc', 'ppt-cache/d41/page-2.png', 'user-resources/image/own.jpg']) {
+    await realMedia(`user-data/${path}`)
+  }
+  const deck = at('user-data/ppt-cache/d41/page-1.png')
+  broadcastProjectorStateForProfile('hall', page(deck, { type: 'ppt' }))
   const outside = [
+    '/resources/page-1.png',
+    '/resources/ppt-cache/d41/page-1.png',
+    '/resources/ppt-cache/d41/page-2.png',
+    '/resources/image/dawn.jpg',
+    '/user-resources/image/own.jpg',
     '/resources/bible/CUV.db',
     '/resources/image/',
-    '/resources/image',
     '/resources/image/..%2fbible%2fCUV.db',
-    '/resources/image/%2e%2e/bible/CUV.db',
-    '/resources/image/..%5cbible%5cCUV.db',
-    '/user-resources/..%2fauth.enc',
-    '/user-resources/%2e%2e%2fauth.enc',
-    '/user-resources/image/own.jpg%00.png',
-    '/resources/image/%ff',
+    '/resources/%2e%2e/%2e%2e/auth.enc',
+    '/resources/__proto__/a.png',
+    '/resources//a.png',
+    '/resources/%ff/%ff',
+    '/fonts/__proto__',
     '/editor.html',
     '/renderer/editor.html',
     '/assets/',
@@ -321,6 +387,99 @@ test('strangers find the listed files and nothing else', async () => {
     expect(answer.status, path).toBeLessThan(500)
     expect(await answer.text(), path).not.toMatch(/content of|node_modules|Error/)
   }
+})
+
+/** As a browser or another program sends it: `fetch` doesn't let anybody choose these. */
+function askAs(headers: Readonly<Record<string, string>>, path = '/api/resource-base', method = 'GET') {
+  return new Promise<number | undefined>((resolve, reject) => {
+    const asked = request({ port, path, method, headers }, (answer) => {
+      answer.resume()
+      resolve(answer.statusCode)
+    })
+    asked.on('upgrade', (answer, socket) => {
+      socket.destroy()
+      resolve(answer.statusCode)
+    })
+    asked.on('error', reject).end()
+  })
+}
+
+const CONNECT = {
+  connection: 'upgrade',
+  upgrade: 'websocket',
+  'sec-websocket-version': '13',
+  'sec-websocket-key': Buffer.alloc(16).toString('base64'),
+}
+
+test.each([
+  ['the code on the screen', '192.168.1.20:3456', undefined, true],
+  ['an address of the newer kind', '[fe80::1]:3456', undefined, true],
+  ["the computer's own name", 'Buehne.local:3456', 'http://buehne.local:3456', true],
+  ['a page that came from another computer', '192.168.1.20:3456', 'http://10.0.0.7:3456', true],
+  ['a page installed on the phone', '192.168.1.20:3456', 'http://phones.local', true],
+  ['a page of the wide world', '192.168.1.20:3456', 'https://example.org', false],
+  ['a page of the wide world without a name', '192.168.1.20:3456', 'http://93.184.215.14', false],
+  ['a page that hides where it comes from', '192.168.1.20:3456', 'null', false],
+  ['a foreign name for this computer', 'rebound.example.org:3456', 'http://rebound.example.org:3456', false],
+  ['a foreign name that looks like an address', '192.168.1.20.example.org:3456', undefined, false],
+])('who comes by %s', async (_name, host, origin, isWelcome) => {
+  await start()
+  const headers = { host, ...(origin && { origin }) }
+  expect(await askAs(headers)).toBe(isWelcome ? 200 : 403)
+  expect(await askAs(headers, '/upload')).toBe(isWelcome ? 200 : 403)
+  expect(await askAs({ ...headers, ...CONNECT })).toBe(isWelcome ? 101 : 403)
+})
+
+test('only the own upload page may send a programme', async () => {
+  await start()
+  const send = (origin: string, type: string) =>
+    askAs(
+      { host: 'a.local:3456', origin, 'content-type': type, 'content-length': '0' },
+      '/api/upload?filename=a.zip',
+      'POST',
+    )
+  expect(await send('http://a.local:3456', 'application/octet-stream')).toBe(400)
+  expect(await send('http://a.local:3456', 'text/plain')).toBe(403)
+  expect(await send('http://10.0.0.7:3456', 'application/octet-stream')).toBe(403)
+  expect((await ask('/upload')).headers.get('x-frame-options')).toBe('SAMEORIGIN')
+})
+
+test('a flood from one phone reaches the editor at the pace of people, with its newest wish last', async () => {
+  await start()
+  const [flooder, singer] = [await phone(), await phone()]
+  for (let index = 0; index <= 200; index++) {
+    flooder.send({ type: 'control', action: 'goto', targetIndex: index })
+    flooder.send({ type: 'subscribe', mode: 'preview' })
+  }
+  await flooder.takes()
+  const reached = commands()
+  expect(reached.length).toBeGreaterThan(1)
+  expect(reached.length).toBeLessThan(20)
+  await expect.poll(() => commands().at(-1)).toEqual({ action: 'goto', targetIndex: 200 })
+  singer.send({ type: 'control', action: 'next' })
+  await expect.poll(commands).toEqual([{ action: 'next' }])
+
+  for (let index = 0; index < 3000 && flooder.isOpen; index++) flooder.send({ type: 'subscribe' })
+  await flooder.closed()
+  expect(singer.isOpen).toBe(true)
+})
+
+test('the outputs of last week take their pages with them', async () => {
+  await start()
+  broadcastProjectorStateForProfile('hall', page('last week'))
+  broadcastPreviewStateForProfile('hall', preview('last week'))
+  const one = await phone()
+  const follow = async (mode: string) => {
+    one.send({ type: 'subscribe', mode, profileId: 'hall' })
+    return (await one.takes()).at(-1)?.data
+  }
+  expect(await follow('projector')).toEqual(page('last week'))
+  updateProfilesList([{ ...hall, id: 'stage' }])
+  expect((await one.takes()).map(({ type, data }) => [type, data])).toEqual([
+    ['profiles_list', undefined],
+    ['projector_update', null],
+  ])
+  expect(await follow('preview')).toBeNull()
 })
 
 test('five hundred hostile messages and requests change nothing', async () => {

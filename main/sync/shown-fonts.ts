@@ -1,9 +1,12 @@
-import { basename, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import type { RequestHandler } from 'express'
 import { customFontFaces, customFontPath } from '../fonts/custom-fonts'
 import { loadCustomFontsConfig } from '../fonts/stored-lists'
 import { webFontStylesheet, webFontsFolder } from '../fonts/web-fonts'
-import { getShownFontFamilies } from './hub'
+import { getShownFontFamilies, hasTrustedPhone } from './hub'
+import { isFont } from './media-content'
+import { nameFile } from './media-names'
+import { getPassword } from './password'
 
 /** Links of downloaded stylesheets: bare paths, percent-encoded where they have to be. */
 const LINK = /url\(([^)]*)\)/g
@@ -11,7 +14,7 @@ const LINK = /url\(([^)]*)\)/g
 interface ShownFonts {
   /** rules for a page's stylesheet */
   readonly faces: readonly string[]
-  /** the file of each address in the rules */
+  /** the file behind the secret name in each address */
   readonly files: ReadonlyMap<string, string>
 }
 
@@ -19,19 +22,19 @@ interface ShownFonts {
 async function findShownFonts(): Promise<ShownFonts> {
   const families = getShownFontFamilies()
   const files = new Map<string, string>()
-  const publish = (origin: 'own' | 'web', name: string, path: string) => {
-    files.set(`${origin}/${name}`, path)
-    return `/fonts/${origin}/${encodeURIComponent(name)}`
+  const publish = (path: string) => {
+    const { secret } = nameFile(path)
+    files.set(secret, path)
+    return `/fonts/${secret}`
   }
   const imported = customFontFaces(
     loadCustomFontsConfig().filter(({ family }) => families.has(family)),
-    (entry) => publish('own', entry.fileName, customFontPath(entry)),
+    (entry) => publish(customFontPath(entry)),
   )
   const stylesheets = await Promise.all([...families].map(webFontStylesheet))
   const downloaded = stylesheets.map((sheet) =>
     sheet.replace(LINK, (_link, path: string) => {
-      const name = basename(decodeURIComponent(path))
-      return `url(${publish('web', name, join(webFontsFolder(), name))})`
+      return `url(${publish(join(webFontsFolder(), basename(decodeURIComponent(path))))})`
     }),
   )
   return { faces: [...imported, ...downloaded], files }
@@ -40,15 +43,16 @@ async function findShownFonts(): Promise<ShownFonts> {
 /** The phone's page may come from another address than the service it follows. */
 export const forEveryPage = { 'Access-Control-Allow-Origin': '*' }
 
-export const sendFontFaces: RequestHandler = async (_request, response) => {
+/** With a password, only for those who have sent it. */
+export const sendFontFaces: RequestHandler = async (request, response, next) => {
+  if (getPassword() && !hasTrustedPhone(request.socket.remoteAddress)) return next()
   const { faces } = await findShownFonts()
   response.set(forEveryPage).set('Cache-Control', 'no-store').type('css').send(faces.join('\n'))
 }
 
-export const sendFont: RequestHandler<{ origin: string; name: string }> = async (request, response, next) => {
-  const { origin, name } = request.params
+export const sendFont: RequestHandler<{ secret: string }> = async (request, response, next) => {
   const { files } = await findShownFonts()
-  const path = files.get(`${origin}/${name}`)
-  if (path) response.set(forEveryPage).sendFile(path, { dotfiles: 'allow', maxAge: '1d' })
-  else next()
+  const path = files.get(request.params.secret)
+  if (!path || !(await isFont(path).catch(() => false))) return next()
+  response.set(forEveryPage).type(extname(path)).sendFile(path, { dotfiles: 'allow', maxAge: '1d' })
 }

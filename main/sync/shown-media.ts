@@ -1,30 +1,50 @@
 import { realpath } from 'node:fs/promises'
-import { fileURLToPath } from 'node:url'
-import type { RequestHandler } from 'express'
-import { isAbsoluteFilePath } from '../../bridge/resource-paths'
+import type { RequestHandler, Response } from 'express'
 import { mayTravel } from '../files/chosen-files'
-import { getShownMedia } from './hub'
+import { findShownFile } from './hub'
+import { readMediaType } from './media-content'
 
 /**
- * Pictures from the cloud's catalogue, from a team's space or from the operator's own folders lie in no shared folder.
- * Phones ask for them by the end of their path, and get them as long as they are on show.
+ * The one way by which pictures and films leave this computer. A phone asks for them by a name that came with a page,
+ * and gets them as long as that page is on show. What a page names may still have been written by anybody: only what the
+ * user or the program itself has brought here goes out, and only if it is a picture or a film inside.
  */
-export const sendShownMedia: RequestHandler<{ path: string[] }> = async (request, response, next) => {
-  const end = `/${request.params.path.join('/')}`
-  const path = getShownMedia()
-    .map(toPath)
-    .find((shown) => isAbsoluteFilePath(shown) && shown.replaceAll('\\', '/').endsWith(end))
-  const real = path && (await realpath(path).catch(() => undefined))
-  if (real && (await mayTravel(path, real))) response.sendFile(real, { dotfiles: 'allow' })
-  else next()
+export const sendShownMedia: RequestHandler<{ secret: string }> = async (request, response, next) => {
+  if (!(await sendFile(response, request.params.secret, next))) next()
 }
 
-/** Sermons name their pictures by address. */
-function toPath(shown: string): string {
-  try {
-    return shown.startsWith('file:') ? fileURLToPath(shown) : shown
-  } catch {
-    // An address of another system.
-    return ''
+/** The films of video items. Their whole reference comes as a query. */
+export const streamFilm: RequestHandler = async (request, response, next) => {
+  const wanted = request.query.path
+  if (typeof wanted !== 'string' || !wanted) {
+    response.status(400).type('text/plain').send('Missing path parameter')
+    return
   }
+  const [, secret = ''] = /resources\/([^/]+)/.exec(wanted) ?? []
+  if (await sendFile(response, secret, next)) return
+  response.status(404).type('text/plain').send(`Video file not found: ${wanted}`)
+}
+
+/** Whether there is such a file on show. */
+async function sendFile(
+  response: Response,
+  secret: string,
+  onError: (error: Error) => void,
+): Promise<boolean> {
+  const path = findShownFile(secret)
+  const file = path ? await examine(path).catch(() => undefined) : undefined
+  if (!file) return false
+  response.type(file.type)
+  response.sendFile(file.path, { dotfiles: 'allow' }, (error) => {
+    // A phone that jumps to another place of a film breaks the old answer off.
+    if (error && !response.headersSent) onError(error)
+  })
+  return true
+}
+
+async function examine(path: string): Promise<{ path: string; type: string } | undefined> {
+  const real = await realpath(path)
+  if (!(await mayTravel(path, real))) return undefined
+  const type = await readMediaType(real)
+  return type ? { path: real, type } : undefined
 }

@@ -1,7 +1,8 @@
+import type { PhoneMessage, ServiceMessage, ViewMode } from '../../bridge/phones/messages'
+import { NAME_HEADER, PHONE_PATHS, REFUSALS } from '../../bridge/phones/requests'
 import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
-import type { PhoneMessage, ServiceMessage } from './messages'
-import { isDirectAccess, usePhone, type ViewMode } from './phone-store'
-import { chooseAutomatically, chooseProfile } from './profile-choice'
+import { isDirectAccess, usePhone } from './phone-store'
+import { AUTOMATIC, followEntry, rememberChosenEntry } from './profile-choice'
 import { holdProjection, holdVideoState, holdWidgetState } from './projection'
 import { t } from './texts'
 
@@ -160,8 +161,8 @@ function lose(host: string): void {
 
 /** Networks hand out addresses anew, but the computer keeps its name. */
 async function learnName(host: string): Promise<void> {
-  const answer = await fetch(`${location.protocol}//${host}/api/resource-base`)
-  const name = answer.headers.get('X-Selvane-Name')
+  const answer = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
+  const name = answer.headers.get(NAME_HEADER)
   if (!name || name === host) return
   otherAddresses.set(host, name)
   otherAddresses.set(name, host)
@@ -170,6 +171,7 @@ async function learnName(host: string): Promise<void> {
 /** Whatever the old connection still has to say no longer counts. */
 function giveUp(): void {
   clearTimeout(timer)
+  change({ isCheckingPassword: false })
   if (!socket) return
   socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null
   socket.close()
@@ -206,9 +208,18 @@ function send(message: PhoneMessage): void {
   if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
 }
 
-export function sendPassword(password: string): void {
+export function typePassword(text: string): void {
+  change({ password: { text, host: read().host } })
+}
+
+/** What has been typed for the computer that wants it now. */
+export const typedPassword = ({ password, host }: ReturnType<typeof read>) =>
+  password.host === host ? password.text : ''
+
+export function sendPassword(): void {
   const { host } = read()
-  send({ type: 'auth', password })
+  change({ isCheckingPassword: true, error: '' })
+  send({ type: 'auth', password: typedPassword(read()) })
   if (host) later(PASSWORD_TIMEOUT_MS, () => lose(host))
 }
 
@@ -227,8 +238,9 @@ export function switchMode(mode: ViewMode): void {
 }
 
 /** `entry`: a profile's id, or one of the chooser's own entries. */
-export function followProfile(entry: string): void {
-  change({ choice: chooseProfile(entry, read().profiles) })
+export function chooseProfile(entry: string): void {
+  rememberChosenEntry(entry)
+  change({ chosenEntry: entry, choice: followEntry(entry, read().profiles) })
   subscribe()
 }
 
@@ -245,16 +257,18 @@ const HANDLERS: {
   readonly [Type in ServiceMessage['type']]: (message: Extract<ServiceMessage, { type: Type }>) => void
 } = {
   auth_required: () => change({ connection: 'auth_required' }),
-  auth_result: ({ success, error }) => {
-    change(success ? { connection: 'connected', error: '' } : { error: error || t('passwordError') })
-    if (success) subscribe()
+  auth_result: ({ success, error = '' }) => {
+    change({ isCheckingPassword: false, error: success ? '' : translateRefusal(error) })
+    if (!success) return
+    change({ connection: 'connected' })
+    subscribe()
   },
   error: ({ message }) => change({ error: message }),
   profiles_list: ({ profiles }) => {
-    change({ profiles })
-    if (!read().choice.isAutomatic || profiles.length === 0) return
-    change({ choice: chooseAutomatically(profiles) })
-    subscribe()
+    const { chosenEntry, choice: previous } = read()
+    const choice = followEntry(chosenEntry, profiles)
+    change({ profiles, choice })
+    if (choice.entry === AUTOMATIC || choice.profileId !== previous.profileId) subscribe()
   },
   projector_update: ({ data }) => {
     holdProjection(data)
@@ -266,6 +280,12 @@ const HANDLERS: {
   },
   video_state_update: ({ data }) => holdVideoState(data),
   widget_state_update: ({ data }) => holdWidgetState(data),
+}
+
+/** The service speaks Chinese. */
+function translateRefusal(text: string): string {
+  if (text === REFUSALS.tooManyTries) return t('tooManyTries')
+  return text && text !== REFUSALS.wrongPassword ? text : t('passwordError')
 }
 
 /** Shows the service, and asks it for what this phone wants to see. */

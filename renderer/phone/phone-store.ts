@@ -1,20 +1,21 @@
 import { create } from 'zustand'
+import type { ViewMode } from '../../bridge/phones/messages'
 import type { PreviewState, ProjectionData, SyncProfile } from '../../bridge/records'
 import { getHostHistory, type SyncHostRecord } from './host-history'
-import { type ProfileChoice, readProfileChoice } from './profile-choice'
+import { followEntry, type ProfileChoice, readChosenEntry } from './profile-choice'
 
 /** Each has a page of its own. */
 export type ConnectionState =
   'host_selection' | 'connecting' | 'auth_required' | 'connected' | 'disconnected' | 'error'
 
-export type ViewMode = 'projector' | 'preview'
-
 interface PhoneState {
   readonly connection: ConnectionState
   /** what went wrong, in words; empty when nothing did */
   readonly error: string
-  /** as typed; kept, so that nobody types it again after a lost connection */
-  readonly password: string
+  /** As typed; kept, so that nobody types it again after a lost connection. No other computer may learn it. */
+  readonly password: { readonly text: string; readonly host: string | null }
+  /** the computer takes its time with those who guess */
+  readonly isCheckingPassword: boolean
   /** the computer that the phone is, was or will be connected to: address and port */
   readonly host: string | null
   readonly hosts: readonly SyncHostRecord[]
@@ -24,13 +25,16 @@ interface PhoneState {
   readonly projection: ProjectionData | null
   readonly preview: PreviewState | null
   readonly mode: ViewMode
+  /** as it was made in the chooser, whether the output is there or not */
+  readonly chosenEntry: string
   readonly choice: ProfileChoice
 }
 
 export const usePhone = create<PhoneState>()(() => ({
   connection: 'host_selection',
   error: '',
-  password: '',
+  password: { text: '', host: null },
+  isCheckingPassword: false,
   host: null,
   hosts: getHostHistory(),
   probedHost: null,
@@ -38,7 +42,8 @@ export const usePhone = create<PhoneState>()(() => ({
   projection: null,
   preview: null,
   mode: 'projector',
-  choice: readProfileChoice(),
+  chosenEntry: readChosenEntry(),
+  choice: followEntry(readChosenEntry(), []),
 }))
 
 /** Whether the page comes from the computer itself. It then never offers another one. */

@@ -3,7 +3,8 @@ import { pageStorage } from '../system/page-storage'
 
 /** Which output the phone follows. Without an id it is the built-in one. */
 export interface ProfileChoice {
-  readonly isAutomatic: boolean
+  /** the entry of the chooser that says so */
+  readonly entry: string
   readonly profileId: string | null
 }
 
@@ -12,31 +13,34 @@ const STORAGE_KEY = 'selvane_sync_profile'
 export const AUTOMATIC = '__auto__'
 export const BUILT_IN = '__default__'
 
-export function readProfileChoice(): ProfileChoice {
+/** What was chosen the last time. */
+export function readChosenEntry(): string {
   try {
-    const profileId = pageStorage()?.getItem(STORAGE_KEY) || null
-    return { isAutomatic: profileId === null, profileId }
+    return pageStorage()?.getItem(STORAGE_KEY) || AUTOMATIC
   } catch {
-    return { isAutomatic: true, profileId: null }
+    return AUTOMATIC
   }
 }
 
-/** Takes an entry of the chooser. Only a profile by name is remembered for the next time. */
-export function chooseProfile(entry: string, profiles: readonly SyncProfile[]): ProfileChoice {
-  const isProfile = entry !== AUTOMATIC && entry !== BUILT_IN
+/** Only an output by name is remembered for the next time. */
+export function rememberChosenEntry(entry: string): void {
   try {
-    if (isProfile) pageStorage()?.setItem(STORAGE_KEY, entry)
-    else pageStorage()?.removeItem(STORAGE_KEY)
+    if (entry === AUTOMATIC || entry === BUILT_IN) pageStorage()?.removeItem(STORAGE_KEY)
+    else pageStorage()?.setItem(STORAGE_KEY, entry)
   } catch {
     // The choice then lasts as long as the page.
   }
-  if (entry === AUTOMATIC) return chooseAutomatically(profiles)
-  return { isAutomatic: false, profileId: isProfile ? entry : null }
 }
 
-export function chooseAutomatically(profiles: readonly SyncProfile[]): ProfileChoice {
+/**
+ * What follows from a chosen entry with the outputs that there are. A chosen output that this week's programme doesn't
+ * have gives way to the one that fits best, and takes its place again when it is back.
+ */
+export function followEntry(entry: string, profiles: readonly SyncProfile[]): ProfileChoice {
+  if (entry === BUILT_IN) return { entry, profileId: null }
+  if (profiles.some(({ id }) => id === entry)) return { entry, profileId: entry }
   const closest = findClosestProfile(profiles, window.innerWidth, window.innerHeight)
-  return { isAutomatic: true, profileId: closest?.id ?? null }
+  return { entry: AUTOMATIC, profileId: closest?.id ?? null }
 }
 
 /** The output whose shape is nearest to the screen's; of equals the first. */

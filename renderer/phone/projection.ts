@@ -1,3 +1,4 @@
+import type { WidgetUpdate } from '../../bridge/phones/messages'
 import type { ProjectionData } from '../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../bridge/records/program'
 import type { BackgroundConfig } from '../../bridge/records/style'
@@ -12,7 +13,6 @@ import {
   takeWidgetState,
 } from '../slides/live'
 import { countUnseen } from '../slides/widgets/use-remaining-time'
-import type { WidgetUpdate } from './messages'
 import { usePhone } from './phone-store'
 
 /** The projector view, while there is one. */

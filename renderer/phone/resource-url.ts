@@ -1,4 +1,9 @@
-/** Where each kind of file lies on the computer, and the part of its path that the service knows it by. */
+import { PHONE_PATHS } from '../../bridge/phones/requests'
+
+/**
+ * Pages name their media as the service knows them. Computers with an older version say where a file lies instead, and
+ * know it by a part of that path.
+ */
 const SERVED_PATHS = [
   /(?:image|video)\/[^/]+$/,
   /(?:ppt|pdf)-cache\/[^/]+\/[^/]+$/,
@@ -34,5 +39,7 @@ const encodeSigns = (path: string) => path.replace(/[%#?]/g, encodeURIComponent)
 
 /** A film is streamed from wherever it lies. */
 export function getFilmUrl(path: string, resourceBase: string): string {
-  return path && `${resourceBase.replace('/resources', '')}/video-stream?path=${encodeURIComponent(path)}`
+  return (
+    path && `${resourceBase.replace('/resources', '')}${PHONE_PATHS.film}?path=${encodeURIComponent(path)}`
+  )
 }

@@ -25,6 +25,9 @@ i18n
     initAsync: false,
   })
 
+// Of characters that Chinese, Japanese and Korean share each writes its own form.
+document.documentElement.lang = i18n.language
+
 /** For texts that are made outside the page's components. */
 export const t = i18n.getFixedT(null, 'sync')
 

@@ -15,11 +15,17 @@ import type {
 } from '../../../bridge/records/sync'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { withoutMissing } from '../../program/plain-data'
-import { escapeHtml, getBibleFrameTitle, getBibleSlideContent } from '../../program/scripture-html'
+import {
+  escapeHtml,
+  getBibleFrameTitle,
+  getBibleSlideContent,
+  getShownVerses,
+} from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import type { EditingDraft } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { computeEffectiveSlideStyle } from '../../program/style'
+import { verseLabel } from '../../program/verse-numbers'
 import { getFrameLabel } from '../preview/bible-frame-label'
 
 const EXCERPT_LENGTH = 80
@@ -96,7 +102,7 @@ function describeLyrics(sections: readonly LyricsSection[], currentIndex: number
 function describeBible(slide: BibleSlide, outputKey: string): Partial<PreviewState> {
   const verses = slide.passages.flatMap((passage) => passage.verses)
   const content = verses
-    .map(({ Verse, Scripture }) => `<sup>${escapeHtml(String(Verse))}</sup> ${Scripture}`)
+    .map((verse) => `<sup>${escapeHtml(verseLabel(verse))}</sup> ${verse.Scripture}`)
     .join(' ')
   const state = slide.framesByProfile?.[outputKey]
   if (!state?.frames.length) return { content }
@@ -115,10 +121,11 @@ function describeBible(slide: BibleSlide, outputKey: string): Partial<PreviewSta
 }
 
 function getExcerpt({ passages }: BibleSlide, frame: BibleFrame): string {
-  const verses = passages[frame.passageIndex]?.verses ?? []
-  return verses
+  const passage = passages[frame.passageIndex]
+  if (!passage) return ''
+  return getShownVerses(passage)
     .slice(frame.startVerseIndex, frame.endVerseIndex + 1)
-    .map(({ Scripture }) => withoutTags(Scripture))
+    .map(({ words }) => withoutTags(words))
     .join(' ')
     .slice(0, EXCERPT_LENGTH)
 }

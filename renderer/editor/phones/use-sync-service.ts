@@ -48,7 +48,9 @@ export function useSyncService(isWatching: boolean) {
       await act()
       message.success(success)
     } catch (error) {
-      message.error(`${failure}: ${messageOf(error)}`)
+      const reason = messageOf(error)
+      const isPortTaken = reason.includes('EADDRINUSE')
+      message.error(`${failure}: ${isPortTaken ? t('syncPanel.portTaken', { port: PORT }) : reason}`)
     } finally {
       setBusy(false)
     }

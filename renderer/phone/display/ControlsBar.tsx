@@ -1,18 +1,26 @@
 import { useTranslation } from 'react-i18next'
-import { followProfile, switchMode } from '../connection'
-import { usePhone, type ViewMode } from '../phone-store'
+import type { ViewMode } from '../../../bridge/phones/messages'
+import { chooseProfile, switchMode } from '../connection'
+import { usePhone } from '../phone-store'
 import { AUTOMATIC, BUILT_IN } from '../profile-choice'
+import styles from './ControlsBar.module.css'
 import { toggleFullScreen, useFullScreen } from './use-full-screen'
 
 const MODES: readonly ViewMode[] = ['projector', 'preview']
 
-export function ControlsBar({ isShown }: { readonly isShown: boolean }) {
+interface ControlsBarProps {
+  readonly isShown: boolean
+  /** it takes taps */
+  readonly isReady: boolean
+}
+
+export function ControlsBar({ isShown, isReady }: ControlsBarProps) {
   const { t } = useTranslation('sync')
   const current = usePhone((state) => state.mode)
   const isFullScreen = useFullScreen()
   return (
-    <footer className="controls" data-shown={isShown} inert={!isShown}>
-      <div className="modes">
+    <footer className={styles.controls} data-shown={isShown} inert={!isReady}>
+      <div className={styles.modes}>
         {MODES.map((mode) => (
           <button key={mode} type="button" aria-pressed={mode === current} onClick={() => switchMode(mode)}>
             {t(mode)}
@@ -20,7 +28,16 @@ export function ControlsBar({ isShown }: { readonly isShown: boolean }) {
         ))}
       </div>
       <ProfileChooser />
-      <button type="button" onClick={toggleFullScreen}>
+      <button type="button" className={styles.fullScreen} onClick={toggleFullScreen}>
+        <svg viewBox="0 0 20 20" aria-hidden="true">
+          <path
+            d={
+              isFullScreen
+                ? 'M7 2v5H2M13 2v5h5M7 18v-5H2M13 18v-5h5'
+                : 'M2 7V2h5M18 7V2h-5M2 13v5h5M18 13v5h-5'
+            }
+          />
+        </svg>
         {t(isFullScreen ? 'exitFullscreen' : 'fullscreen')}
       </button>
     </footer>
@@ -30,14 +47,18 @@ export function ControlsBar({ isShown }: { readonly isShown: boolean }) {
 function ProfileChooser() {
   const { t } = useTranslation('sync')
   const profiles = usePhone((state) => state.profiles)
-  const { isAutomatic, profileId } = usePhone((state) => state.choice)
+  const entry = usePhone((state) => state.choice.entry)
   if (profiles.length === 0) return null
   return (
     <select
       title={t('selectProfile')}
       aria-label={t('selectProfile')}
-      value={isAutomatic ? AUTOMATIC : (profileId ?? BUILT_IN)}
-      onChange={({ target }) => followProfile(target.value)}
+      value={entry}
+      onChange={({ target }) => {
+        chooseProfile(target.value)
+        // The bar may hide again.
+        target.blur()
+      }}
     >
       <option value={AUTOMATIC}>{t('autoMatch')}</option>
       <option value={BUILT_IN}>{t('default')}</option>

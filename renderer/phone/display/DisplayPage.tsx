@@ -3,6 +3,7 @@ import { sendControl } from '../connection'
 import { usePhone } from '../phone-store'
 import { PreviewArea } from '../preview/PreviewArea'
 import { ControlsBar } from './ControlsBar'
+import styles from './DisplayPage.module.css'
 import { SyncSlideDisplay } from './SyncSlideDisplay'
 import { useControlsBar } from './use-controls-bar'
 import { useServedFonts } from './use-served-fonts'
@@ -12,16 +13,16 @@ import { useSwipeGesture } from './use-swipe-gesture'
 export function DisplayPage() {
   const mode = usePhone((state) => state.mode)
   useServedFonts()
-  const isBarShown = useControlsBar()
+  const bar = useControlsBar()
   const swipeArea = useSwipeGesture((action) => sendControl(action))
   return (
     <>
-      <main key={mode} ref={swipeArea} className="display" data-mode={mode}>
+      <main key={mode} ref={swipeArea} className={styles.display} data-mode={mode}>
         {mode === 'projector' ? <SyncSlideDisplay /> : <PreviewArea />}
       </main>
       <WaitingHint />
-      <p className="turn-hint">建议横屏观看</p>
-      <ControlsBar isShown={isBarShown} />
+      <p className={styles.turnHint}>建议横屏观看</p>
+      <ControlsBar {...bar} />
     </>
   )
 }
@@ -34,7 +35,7 @@ function WaitingHint() {
   )
   if (!isEmpty) return null
   return (
-    <div className="waiting" data-mode={mode} role="status">
+    <div className={styles.waiting} data-mode={mode} role="status">
       <strong>{t('waitingForContent')}</strong>
       {t(mode === 'projector' ? 'noProjectionContent' : 'noPreviewContent')}
     </div>

@@ -4,6 +4,7 @@ import { type Display, LastGoodDisplay, LiveCanvas, useDisplay } from '../../sli
 import { usePhone, useResourceBase } from '../phone-store'
 import { startProjection, watchProjection } from '../projection'
 import { convertResourceUrl, getFilmUrl } from '../resource-url'
+import styles from './SyncSlideDisplay.module.css'
 
 /** The same picture as on the wall, as large as it fits. */
 export function SyncSlideDisplay() {
@@ -29,7 +30,7 @@ export function SyncSlideDisplay() {
     />
   )
   return (
-    <div className="projection" data-on={display.current !== undefined}>
+    <div className={styles.projection} data-on={display.current !== undefined}>
       <LastGoodDisplay display={display} draw={draw} />
     </div>
   )

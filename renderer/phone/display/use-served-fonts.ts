@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { PHONE_PATHS } from '../../../bridge/phones/requests'
 import { usePhone } from '../phone-store'
 
 const sheet = document.head.appendChild(document.createElement('style'))
@@ -20,7 +21,7 @@ export function useServedFonts(): void {
 }
 
 async function loadFaces(origin: string, signal: AbortSignal): Promise<void> {
-  const answer = await fetch(`${origin}/fonts.css`, { signal })
+  const answer = await fetch(`${origin}${PHONE_PATHS.fonts}`, { signal })
   if (!answer.ok) return
   const rules = (await answer.text()).replace(/url\((['"]?)\/fonts\//g, `url($1${origin}/fonts/`)
   // Rewriting the same rules would load every font again.

@@ -33,15 +33,17 @@ export function useSwipeGesture(
     if (!element) return
     let start: { x: number; y: number; time: number } | undefined
     // The time of the touch itself: a busy phone hears of it later.
-    const onTouchStart = ({ touches: [touch], timeStamp }: TouchEvent) => {
-      start = { x: touch.clientX, y: touch.clientY, time: timeStamp }
+    const onTouchStart = ({ touches, timeStamp }: TouchEvent) => {
+      const [{ clientX, clientY }] = touches
+      // Two fingers look closer.
+      start = touches.length === 1 ? { x: clientX, y: clientY, time: timeStamp } : undefined
     }
     const onTouchEnd = ({ changedTouches: [touch], target, timeStamp }: TouchEvent) => {
       const { onSwipe, options } = latest.current
       const { threshold = 50, maxDuration = 500, adaptToOrientation = true, disabled = false } = options
       const begun = start
       start = undefined
-      if (disabled || !begun || timeStamp - begun.time > maxDuration) return
+      if (disabled || !begun || isLookingCloser() || timeStamp - begun.time > maxDuration) return
       const direction = findDirection(touch.clientX - begun.x, touch.clientY - begun.y, threshold)
       if (!direction || (adaptToOrientation && !runsAlongScreen(direction))) return
       if (!isScrolling(target as Element, element, direction)) onSwipe(ACTIONS[direction], direction)
@@ -60,6 +62,9 @@ export function findDirection(dx: number, dy: number, threshold: number): SwipeD
   if (Math.abs(dy) > Math.abs(dx) && Math.abs(dy) >= threshold) return dy < 0 ? 'up' : 'down'
   return undefined
 }
+
+/** On an enlarged page a finger moves the page itself. */
+const isLookingCloser = () => (window.visualViewport?.scale ?? 1) > 1.01
 
 const isSideways = (direction: SwipeDirection) => direction === 'left' || direction === 'right'
 

@@ -2,14 +2,15 @@ import { useTranslation } from 'react-i18next'
 import { backToHosts, reconnect } from '../connection'
 import { isDirectAccess, usePhone } from '../phone-store'
 import { Frame } from './Frame'
+import styles from './Frame.module.css'
 
 export function ConnectingPage() {
   const { t } = useTranslation('sync')
   const host = usePhone((state) => state.host)
   return (
     <Frame lead={t('connecting')}>
-      <p className="hint">{host}</p>
-      <span className="spinner" />
+      <p className={styles.hint}>{host}</p>
+      <span className={styles.spinner} />
       <OtherHostButton label={t('cancel')} />
     </Frame>
   )
@@ -20,10 +21,10 @@ export function DisconnectedPage() {
   const host = usePhone((state) => state.host)
   return (
     <Frame lead={t('disconnected')}>
-      <p className="hint" role="status">
+      <p className={styles.hint} role="status">
         {t('reconnecting', { host })}
       </p>
-      <span className="spinner" />
+      <span className={styles.spinner} />
       <OtherHostButton label={t('selectOtherHost')} />
     </Frame>
   )
@@ -34,7 +35,7 @@ export function ErrorPage() {
   const error = usePhone((state) => state.error)
   return (
     <Frame lead={error}>
-      <button type="button" className="primary" onClick={reconnect}>
+      <button type="button" className={styles.primary} onClick={reconnect}>
         {t('reconnect')}
       </button>
       <OtherHostButton label={t('selectOtherHost')} />
@@ -46,7 +47,7 @@ export function ErrorPage() {
 function OtherHostButton({ label }: { readonly label: string }) {
   if (isDirectAccess()) return null
   return (
-    <button type="button" className="link" onClick={backToHosts}>
+    <button type="button" className={styles.link} onClick={backToHosts}>
       {label}
     </button>
   )

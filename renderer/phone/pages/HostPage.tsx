@@ -3,7 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { chooseHost, enterHost, forgetHost } from '../connection'
 import type { SyncHostRecord } from '../host-history'
 import { usePhone } from '../phone-store'
-import { ErrorLine, Frame } from './Frame'
+import { Busy, ErrorLine, Frame } from './Frame'
+import frame from './Frame.module.css'
+import styles from './HostPage.module.css'
 
 /** Finds the computer, when the page doesn't come from it. */
 export function HostPage() {
@@ -12,16 +14,13 @@ export function HostPage() {
   return (
     <Frame lead={t('selectOrEnterHost')}>
       {probedHost ? (
-        <p className="probe" role="status">
-          <span className="spinner small" />
-          {t('autoConnecting', { host: probedHost })}
-        </p>
+        <Busy>{t('autoConnecting', { host: probedHost })}</Busy>
       ) : (
         <>
           <RecentHosts />
           <AddressForm />
           <ErrorLine />
-          <p className="hint">{t('viewAddressHint')}</p>
+          <p className={frame.hint}>{t('viewAddressHint')}</p>
           <HomeScreenHelp />
         </>
       )}
@@ -35,16 +34,16 @@ function RecentHosts() {
   return (
     <>
       {hosts.length > 0 && (
-        <section>
+        <section className={styles.recent}>
           <h2>{t('recentConnections')}</h2>
-          <ul className="hosts">
+          <ul className={styles.hosts}>
             {hosts.map((record) => (
               <HostRow key={record.host} record={record} />
             ))}
           </ul>
         </section>
       )}
-      <div className="divider">{t('orManualInput')}</div>
+      <div className={styles.divider}>{t('orManualInput')}</div>
     </>
   )
 }
@@ -53,7 +52,7 @@ function HostRow({ record: { host, lastUsed } }: { readonly record: SyncHostReco
   const { t } = useTranslation('sync')
   return (
     <li>
-      <button type="button" className="host" onClick={() => chooseHost(host)}>
+      <button type="button" className={styles.host} onClick={() => chooseHost(host)}>
         <svg viewBox="0 0 24 24" aria-hidden="true">
           <path d="M3 4h18v12H3zM12 16v4M8 20h8" />
         </svg>
@@ -64,7 +63,7 @@ function HostRow({ record: { host, lastUsed } }: { readonly record: SyncHostReco
       </button>
       <button
         type="button"
-        className="remove"
+        className={styles.remove}
         title={t('remove')}
         aria-label={`${t('remove')} ${host}`}
         onClick={() => forgetHost(host)}
@@ -84,7 +83,7 @@ function AddressForm() {
     enterHost(address)
   }
   return (
-    <form onSubmit={submit}>
+    <form className={frame.form} onSubmit={submit}>
       <input
         type="text"
         inputMode="url"
@@ -111,10 +110,10 @@ function HomeScreenHelp() {
     [t('desktopBrowser'), t('desktopBrowserHint')],
   ]
   return (
-    <details>
+    <details className={styles.homeScreen}>
       <summary>📱 {t('addToHomeScreen')}</summary>
       {ways.map(([browser, hint]) => (
-        <p key={browser} className="home-screen-way">
+        <p key={browser}>
           <strong>{browser}</strong> {hint}
         </p>
       ))}

@@ -1,7 +1,10 @@
 import { type CSSProperties, useRef } from 'react'
 import type { LayoutStyle, TextStyle } from '../../../bridge/records/style'
 import { fontFamilyList, Markup } from '../../slides'
+import { PageNumber } from '../PageNumber'
+import styles from './BiblePreview.module.css'
 import { type PagesProps, PreviewHeader } from './Grids'
+import frame from './Preview.module.css'
 import { PreviewBackground } from './PreviewBackground'
 import { useFittedBox } from './use-fitted-box'
 import { useMarkInSight } from './use-mark-in-sight'
@@ -15,10 +18,10 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   useMarkInSight(chipsRef, `${preview.slideTitle} ${currentIndex}`)
   const text = getTextStyle(style?.text)
   return (
-    <div className="preview bible">
-      <div className="frame-area">
+    <div className={frame.preview}>
+      <div className={styles.area}>
         <PreviewBackground background={style?.background} />
-        <div ref={boxRef} className="frame-box" style={getBoxStyle(style?.layout)}>
+        <div ref={boxRef} className={styles.box} style={getBoxStyle(style?.layout)}>
           <div>
             {currentFrameTitle && (
               <Markup
@@ -34,7 +37,7 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
         </div>
       </div>
       <PreviewHeader preview={preview} />
-      <nav ref={chipsRef} className="chips">
+      <nav ref={chipsRef} className={styles.chips}>
         {items.map(({ index, label }) => (
           <button
             key={index}
@@ -43,7 +46,7 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
             aria-current={index === currentIndex || undefined}
             onClick={() => onItemClick(index)}
           >
-            <span className="number">{index + 1}</span>
+            <PageNumber index={index} />
             {label}
           </button>
         ))}

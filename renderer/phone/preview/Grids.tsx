@@ -1,8 +1,11 @@
 import { type CSSProperties, type ReactNode, useRef } from 'react'
 import type { PreviewItem, PreviewState } from '../../../bridge/records/sync'
 import { fontFamilyList } from '../../slides'
+import { PageNumber } from '../PageNumber'
 import { useResourceBase } from '../phone-store'
 import { convertResourceUrl } from '../resource-url'
+import styles from './Grids.module.css'
+import frame from './Preview.module.css'
 import { PreviewBackground } from './PreviewBackground'
 import { useMarkInSight } from './use-mark-in-sight'
 
@@ -15,7 +18,7 @@ export interface PagesProps {
 export function PreviewHeader({ preview }: { readonly preview: PreviewState }) {
   const { slideTitle, currentIndex, totalSlides } = preview
   return (
-    <header className="preview-header">
+    <header className={frame.header}>
       <h1>{slideTitle}</h1>
       <span>{`${currentIndex + 1} / ${totalSlides}`}</span>
     </header>
@@ -65,19 +68,19 @@ function Grid({ preview, items, onItemClick, kind, children }: GridProps) {
   const cardsRef = useRef<HTMLDivElement>(null)
   useMarkInSight(cardsRef, `${preview.slideTitle} ${preview.currentIndex}`)
   return (
-    <div className="preview">
+    <div className={frame.preview}>
       <PreviewBackground background={preview.style?.background} />
       <PreviewHeader preview={preview} />
-      <div ref={cardsRef} className="cards" data-kind={kind}>
+      <div ref={cardsRef} className={styles.cards} data-kind={kind}>
         {items.map((item) => (
           <button
             key={item.index}
             type="button"
-            className="card"
+            className={styles.card}
             aria-current={item.index === preview.currentIndex || undefined}
             onClick={() => onItemClick(item.index)}
           >
-            <span className="number">{item.index + 1}</span>
+            <PageNumber index={item.index} className={styles.number} />
             {children(item)}
           </button>
         ))}

@@ -1,8 +1,11 @@
+import styles from './Manuscript.module.css'
+import { Nothing } from './Nothing'
+
 /** The manuscript as it was typed, with its headings, quotations and lists set apart. */
 export function Manuscript({ text }: { readonly text?: string }) {
-  if (!text) return <p className="nothing">暂无逐字稿</p>
+  if (!text) return <Nothing>暂无逐字稿</Nothing>
   return (
-    <article className="manuscript">
+    <article className={styles.manuscript}>
       {text.split('\n').map((line, index) => (
         <ManuscriptLine key={index} line={line} />
       ))}
@@ -11,13 +14,13 @@ export function Manuscript({ text }: { readonly text?: string }) {
 }
 
 function ManuscriptLine({ line }: { readonly line: string }) {
-  if (!line.trim()) return <div className="spacer" />
+  if (!line.trim()) return <div className={styles.spacer} />
   const heading = /^(#{1,3})\s+(.+)$/.exec(line)
   if (heading) {
     const Heading = (['h1', 'h2', 'h3'] as const)[heading[1].length - 1]
     return <Heading>{heading[2]}</Heading>
   }
   if (line.startsWith('> ')) return <blockquote>{line.slice(2)}</blockquote>
-  if (/^[-*]\s/.test(line)) return <p className="bullet">{line.slice(2)}</p>
+  if (/^[-*]\s/.test(line)) return <p className={styles.bullet}>{line.slice(2)}</p>
   return <p>{line}</p>
 }

@@ -2,7 +2,10 @@ import type { PreviewState } from '../../../bridge/records/sync'
 import { Markup } from '../../slides'
 import { BiblePreview } from './BiblePreview'
 import { LyricsGrid, PageGrid } from './Grids'
+import { Nothing } from './Nothing'
+import frame from './Preview.module.css'
 import { PreviewBackground } from './PreviewBackground'
+import styles from './SyncPreviewDisplay.module.css'
 
 interface SyncPreviewDisplayProps {
   readonly preview: PreviewState | null
@@ -11,7 +14,13 @@ interface SyncPreviewDisplayProps {
 
 /** Every kind of item but sermons. */
 export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayProps) {
-  if (!preview?.slideType) return <div className="preview nothing">等待选择内容...</div>
+  if (!preview?.slideType) {
+    return (
+      <div className={frame.preview}>
+        <Nothing>等待选择内容...</Nothing>
+      </div>
+    )
+  }
   const { items } = preview
   if (!items?.length) return <SinglePreview preview={preview} />
   const pages = { preview, items, onItemClick }
@@ -32,9 +41,9 @@ export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayP
 function SinglePreview({ preview }: { readonly preview: PreviewState }) {
   const { slideTitle, content, style } = preview
   return (
-    <div className="preview single">
+    <div className={`${frame.preview} ${styles.single}`}>
       <PreviewBackground background={style?.background} />
-      <div className="single-text">
+      <div className={styles.text}>
         {slideTitle && <h1>{slideTitle}</h1>}
         {content ? (
           content.split('\n').map((line, index) => <Markup as="p" key={index} html={line} />)
@@ -42,9 +51,9 @@ function SinglePreview({ preview }: { readonly preview: PreviewState }) {
           <p>暂无内容</p>
         )}
       </div>
-      <p className="swipe-hint">
-        <span className="upright">↑ 滑动翻页 ↓</span>
-        <span className="lying">← 滑动翻页 →</span>
+      <p className={styles.swipeHint}>
+        <span className={styles.upright}>↑ 滑动翻页 ↓</span>
+        <span className={styles.lying}>← 滑动翻页 →</span>
       </p>
     </div>
   )

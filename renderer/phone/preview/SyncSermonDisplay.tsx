@@ -1,6 +1,9 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { PreviewState, SermonOutlineEntry, SermonProjectionItem } from '../../../bridge/records/sync'
+import { PageNumber } from '../PageNumber'
 import { Manuscript } from './Manuscript'
+import { Nothing } from './Nothing'
+import styles from './SyncSermonDisplay.module.css'
 import { useMarkInSight } from './use-mark-in-sight'
 
 const TABS = { manuscript: '逐字稿', outline: '大纲', thumbnails: '幻灯片' } as const
@@ -23,10 +26,10 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
 
   const pages = { currentIndex, onItemClick }
   return (
-    <div className="sermon">
-      <header>
+    <div className={styles.sermon}>
+      <header className={styles.header}>
         <h1>{slideTitle || '讲章'}</h1>
-        <div role="tablist" className="tabs">
+        <div role="tablist" className={styles.tabs}>
           {Object.entries(TABS).map(([name, label]) => (
             <button
               key={name}
@@ -40,12 +43,12 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
           ))}
         </div>
       </header>
-      <div ref={bodyRef} key={tab} className="sermon-body">
+      <div ref={bodyRef} key={tab} className={styles.body}>
         {tab === 'manuscript' && <Manuscript text={preview.sermonManuscript} />}
         {tab === 'outline' && <Outline {...pages} entries={preview.sermonOutline} />}
         {tab === 'thumbnails' && <ProjectionPages {...pages} pages={preview.sermonProjectionItems} />}
       </div>
-      <footer className="page-buttons">
+      <footer className={styles.turning}>
         <button type="button" disabled={currentIndex <= 0} onClick={onPrev}>
           ‹ 上一页
         </button>
@@ -70,7 +73,7 @@ function Outline({
 }: MarkedProps & { readonly entries?: readonly SermonOutlineEntry[] }) {
   if (!entries?.length) return <Nothing>暂无大纲</Nothing>
   return (
-    <div className="outline">
+    <div className={styles.outline}>
       {entries.map(({ level, text, projectionIndex }) => (
         <button
           key={projectionIndex}
@@ -79,8 +82,8 @@ function Outline({
           aria-current={projectionIndex === currentIndex || undefined}
           onClick={() => onItemClick(projectionIndex)}
         >
-          <span className="entry">{text}</span>
-          <span className="number">{projectionIndex + 1}</span>
+          <span className={styles.entry}>{text}</span>
+          <PageNumber index={projectionIndex} />
         </button>
       ))}
     </div>
@@ -94,7 +97,7 @@ function ProjectionPages({
 }: MarkedProps & { readonly pages?: readonly SermonProjectionItem[] }) {
   if (!pages?.length) return <Nothing>暂无投影页</Nothing>
   return (
-    <div className="sermon-pages">
+    <div className={styles.pages}>
       {pages.map(({ index, projectionType, title, content, items, verseRef }) => (
         <button
           key={index}
@@ -102,16 +105,16 @@ function ProjectionPages({
           aria-current={index === currentIndex || undefined}
           onClick={() => onItemClick(index)}
         >
-          <span className="number">{index + 1}</span>
-          <span className="kind">{getProjectionTypeLabel(projectionType)}</span>
+          <PageNumber index={index} className={styles.number} />
+          <span className={styles.small}>{getProjectionTypeLabel(projectionType)}</span>
           {title && <strong>{title}</strong>}
-          {content && <span className="excerpt">{content}</span>}
+          {content && <span className={styles.excerpt}>{content}</span>}
           {items?.map((item, position) => (
-            <span key={position} className="point">
+            <span key={position} className={styles.point}>
               {item}
             </span>
           ))}
-          {verseRef && <span className="reference">{verseRef}</span>}
+          {verseRef && <span className={styles.small}>{verseRef}</span>}
         </button>
       ))}
     </div>
@@ -127,5 +130,3 @@ const KIND_LABELS: Readonly<Record<string, string>> = {
 }
 
 export const getProjectionTypeLabel = (type: string) => KIND_LABELS[type] ?? type
-
-const Nothing = ({ children }: { readonly children: ReactNode }) => <p className="nothing">{children}</p>

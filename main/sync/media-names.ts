@@ -1,0 +1,43 @@
+import { randomBytes } from 'node:crypto'
+import { basename, normalize } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { isCloudRefPath } from '../../bridge/resource-paths'
+import { toAbsolutePath } from '../resources/resource-paths'
+
+/** The secret part of each file's name. */
+let secrets = new Map<string, string>()
+
+/** From now on phones need new pages to load anything: those that they had may have been another congregation's. */
+export function renameMedia(): void {
+  secrets = new Map()
+}
+
+/** Changes with every renaming. */
+export const getNaming = (): object => secrets
+
+/** A file under the name by which phones ask for it. Nobody can guess it: whoever knows it was sent a page with it. */
+export interface NamedFile {
+  readonly secret: string
+  readonly path: string
+}
+
+export function nameFile(path: string): NamedFile {
+  const secret = secrets.get(path) ?? randomBytes(16).toString('hex')
+  secrets.set(path, secret)
+  return { secret, path }
+}
+
+/** What a page says in place of the file's path. The plain name stands last, for people who keep a picture. */
+export const referenceTo = ({ secret, path }: NamedFile) => `resources/${secret}/${basename(path)}`
+
+/** The file that a page names; nothing for an address, and for a file of a cloud that isn't here. */
+export function findFile(reference: string): string | undefined {
+  if (!reference || isCloudRefPath(reference) || /^(https?|data|blob):/i.test(reference)) return undefined
+  if (!reference.startsWith('file:')) return normalize(toAbsolutePath(reference))
+  try {
+    return normalize(fileURLToPath(reference))
+  } catch {
+    // An address of another system.
+    return undefined
+  }
+}

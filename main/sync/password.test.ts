@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { changePassword, judgePassword, networkOf } from './password'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  changePassword('')
+  changePassword('2741')
+})
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['two addresses of one phone', '2001:db8:7:1:aaaa::1', '2001:db8:7:1:bbbb:cccc:dddd:2', true],
+  ['a shortened address', '2001:db8::5', '2001:db8:0:0:1::5', true],
+  ['an address on one cable', 'fe80::1%eth0', 'fe80::9:2%wlan0', true],
+  ['two networks', '2001:db8:7:1::1', '2001:db8:7:2::1', false],
+  ['one address in both ways to write it', '::ffff:192.168.1.7', '192.168.1.7', true],
+  ['two phones', '192.168.1.7', '::ffff:192.168.1.8', false],
+])('%s', (_name, one, other, areOne) => {
+  expect(networkOf(one) === networkOf(other)).toBe(areOne)
+})
+
+/** All that somebody can try in an hour who never pauses, taking each answer's time into account. */
+async function guessForAnHour(addresses: readonly string[]): Promise<number> {
+  const end = Date.now() + 3_600_000
+  let judged = 0
+  const guess = async (address: string) => {
+    while (Date.now() < end) {
+      const verdict = await judgePassword('0000', address)
+      if (verdict === 'wrong' && Date.now() < end) judged++
+      else await new Promise((goOn) => setTimeout(goOn, 120_000))
+    }
+  }
+  const guesses = Promise.all(addresses.map(guess))
+  // Some still wait for their last answer.
+  await vi.advanceTimersByTimeAsync(2 * 3_600_000)
+  await guesses
+  return judged
+}
+
+const many = (count: number, toAddress: (index: number) => string) =>
+  Array.from({ length: count }, (_, index) => toAddress(index + 1))
+
+test.each([
+  ['one phone', ['192.168.1.7']],
+  ['one computer with a hundred new addresses', many(100, (index) => `2001:db8:7:1::${index.toString(16)}`)],
+  ['somebody who takes every address of the network', many(250, (index) => `192.168.1.${index}`)],
+])('%s guesses a small part of four digits in an hour', async (_name, addresses) => {
+  expect(await guessForAnHour(addresses)).toBeLessThan(1000)
+})
+
+test('who knows the password gets in at once, however much others guess', async () => {
+  expect(judgePassword('2741', '2001:db8:7:1::7')).toBe('right')
+  for (const address of many(200, (index) => `2001:db8:7:1::a:${index}`)) void judgePassword('0000', address)
+  for (const address of many(200, (index) => `192.168.1.${index}`)) void judgePassword('0000', address)
+  // One that is new here, and one that had been in and comes back by way of the guesser's own network.
+  expect(judgePassword('2741', '192.168.1.230')).toBe('right')
+  expect(judgePassword('2741', '2001:db8:7:1::7')).toBe('right')
+  expect(judgePassword('2741', '2001:db8:7:1::8')).toBe('later')
+})

@@ -1,0 +1,98 @@
+import { type FileHandle, mkdir, open, rm, statfs } from 'node:fs/promises'
+import type { IncomingMessage } from 'node:http'
+import { join } from 'node:path'
+import { openArchive } from '../programs/zip/archive-file'
+import { getUserDataPath } from '../resources/resource-paths'
+
+const MAX_UPLOAD_SIZE = 500 * 1024 * 1024
+const KEPT_FREE_BYTES = 1024 * 1024 * 1024
+const CHECKED_EVERY_BYTES = 32 * 1024 * 1024
+
+/** What a phone is told when its file isn't taken. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+function checkSize(size: number): void {
+  if (size > MAX_UPLOAD_SIZE) throw new Refusal(413, '文件过大，最大支持 500 MB')
+}
+
+/**
+ * Writes what a phone sends to the disk, for as long as it is worked on, whatever happens. Refuses what would fill the
+ * disk, also once it is unpacked.
+ */
+export async function withSentFile<Result>(
+  request: IncomingMessage,
+  fileName: string,
+  use: (path: string) => Promise<Result>,
+): Promise<Result> {
+  const announced = Number(request.headers['content-length'] ?? 0)
+  checkSize(announced)
+  const { path, file } = await createUploadFile(fileName).catch(refuseWriting)
+  try {
+    await checkRoom(announced)
+    await writeBody(request, file)
+    await checkRoom(await measureContent(file))
+    return await use(path)
+  } finally {
+    await file.close().catch(() => {})
+    await rm(path, { force: true })
+  }
+}
+
+async function createUploadFile(fileName: string): Promise<{ path: string; file: FileHandle }> {
+  const folder = join(getUserDataPath(), 'qz-uploads')
+  await mkdir(folder, { recursive: true })
+  const name = fileName.replace(/[^\w.-]/g, '_').slice(-100)
+  for (let time = Date.now(); ; time++) {
+    const path = join(folder, `${time}-${name}`)
+    try {
+      return { path, file: await open(path, 'wx+') }
+    } catch (error) {
+      // Two phones may send files of one name in the same millisecond.
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}
+
+async function writeBody(request: IncomingMessage, file: FileHandle): Promise<void> {
+  let size = 0
+  let checkedSize = 0
+  // The request outlives a refusal, or its answer would be lost with it.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    size += chunk.length
+    checkSize(size)
+    if (size - checkedSize > CHECKED_EVERY_BYTES) {
+      checkedSize = size
+      await checkRoom(0)
+    }
+    await file.appendFile(chunk).catch(refuseWriting)
+  }
+}
+
+/** The operator's own work needs room on the disk after it, too. */
+async function checkRoom(coming: number): Promise<void> {
+  const { bavail, bsize } = await statfs(getUserDataPath())
+  if (bavail * bsize < coming + KEPT_FREE_BYTES) throw new Refusal(507, '电脑的磁盘空间不足')
+}
+
+/** Unpacked; nothing for a file that can't be read, which the reader will say. */
+async function measureContent(file: FileHandle): Promise<number> {
+  let size = 0
+  try {
+    for await (const { uncompressedSize } of (await openArchive(file)).eachEntry()) size += uncompressedSize
+  } catch {
+    return 0
+  }
+  return size
+}
+
+function refuseWriting(error: unknown): never {
+  console.error('[Sync] Upload write error:', error)
+  throw new Refusal(500, '上传写入失败')
+}

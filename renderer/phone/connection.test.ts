@@ -1,0 +1,167 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "url": "http://phones.local/" }
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PhoneMessage, ServiceMessage } from '../../bridge/phones/messages'
+import { NAME_HEADER } from '../../bridge/phones/requests'
+import {
+  backToHosts,
+  chooseHost,
+  chooseProfile,
+  enterHost,
+  sendPassword,
+  startConnection,
+  typedPassword,
+  typePassword,
+} from './connection'
+import { usePhone } from './phone-store'
+import { AUTOMATIC, BUILT_IN } from './profile-choice'
+
+/** The computer's end of a connection. */
+class Line {
+  static readonly OPEN = 1
+  static all: Line[] = []
+  static get latest(): Line {
+    return Line.all.at(-1)!
+  }
+
+  readyState = 0
+  readonly heard: PhoneMessage[] = []
+  onopen: (() => void) | null = null
+  onmessage: ((event: { data: string }) => void) | null = null
+  onerror: (() => void) | null = null
+  onclose: (() => void) | null = null
+
+  constructor(readonly address: string) {
+    Line.all.push(this)
+  }
+
+  send(text: string): void {
+    this.heard.push(JSON.parse(text))
+  }
+
+  close(): void {
+    this.readyState = 3
+  }
+
+  opens(): void {
+    this.readyState = Line.OPEN
+    this.onopen?.()
+  }
+
+  says(...messages: readonly ServiceMessage[]): void {
+    for (const message of messages) this.onmessage?.({ data: JSON.stringify(message) })
+  }
+
+  breaks(): void {
+    this.readyState = 3
+    this.onerror?.()
+    this.onclose?.()
+  }
+}
+
+const phone = usePhone.getState
+const HOST = '192.168.1.20:3456'
+const NAME = 'stage.local:3456'
+const output = (id: string, canvasWidth = 1920) => ({ id, name: id, canvasWidth, canvasHeight: 1080 })
+
+let stop: () => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('WebSocket', Line)
+  vi.stubGlobal('fetch', async () => new Response('{}', { headers: { [NAME_HEADER]: NAME } }))
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  localStorage.clear()
+  usePhone.setState(usePhone.getInitialState(), true)
+  Line.all = []
+  stop = startConnection()
+})
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('an address without a port has the usual one, and none is no address', () => {
+  enterHost('  ')
+  expect([phone().connection, phone().error !== '', Line.all]).toEqual(['host_selection', true, []])
+  enterHost(' 192.168.1.20 ')
+  expect([phone().connection, Line.latest.address]).toEqual(['connecting', `ws://${HOST}`])
+})
+
+test('without a password the first page opens the display, and the phone says what it follows', () => {
+  chooseHost(HOST)
+  Line.latest.opens()
+  Line.latest.says({ type: 'profiles_list', profiles: [] }, { type: 'projector_update', data: null })
+  expect(phone().connection).toBe('connected')
+  expect(Line.latest.heard.at(-1)).toEqual({ type: 'subscribe', mode: 'projector' })
+})
+
+test('a password that is being checked is neither wrong nor sent twice', () => {
+  chooseHost(HOST)
+  Line.latest.opens()
+  Line.latest.says({ type: 'auth_required' })
+  typePassword('oil')
+  sendPassword()
+  Line.latest.says({ type: 'auth_result', success: false, error: '密码错误' })
+  const refused = phone().error
+  expect([refused !== '', phone().isCheckingPassword]).toEqual([true, false])
+  typePassword('lamp')
+  sendPassword()
+  expect([phone().error, phone().isCheckingPassword]).toEqual(['', true])
+  expect(Line.latest.heard.at(-1)).toEqual({ type: 'auth', password: 'lamp' })
+  Line.latest.says({ type: 'auth_result', success: true })
+  expect([phone().connection, phone().isCheckingPassword]).toEqual(['connected', false])
+})
+
+test('a computer that only calls itself by the same name never gets the password', async () => {
+  chooseHost(HOST)
+  Line.latest.opens()
+  await vi.advanceTimersByTimeAsync(0)
+  Line.latest.says({ type: 'auth_required' })
+  typePassword('lamp')
+  Line.latest.breaks()
+  // The same address first, then the name.
+  await vi.advanceTimersByTimeAsync(5000)
+  Line.latest.breaks()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(Line.latest.address).toBe(`ws://${NAME}`)
+  Line.latest.opens()
+  Line.latest.says({ type: 'auth_required' })
+  expect(typedPassword(phone())).toBe('')
+  sendPassword()
+  expect(Line.latest.heard).toEqual([{ type: 'auth', password: '' }])
+
+  backToHosts()
+  chooseHost(HOST)
+  expect(typedPassword(phone())).toBe('lamp')
+})
+
+test('going back to the list of computers ends every attempt', async () => {
+  chooseHost(HOST)
+  Line.latest.breaks()
+  expect(phone().connection).toBe('disconnected')
+  backToHosts()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([phone().connection, Line.all.length]).toEqual(['host_selection', 1])
+})
+
+test('the phone follows what its chooser says, whichever outputs the programme has', () => {
+  chooseHost(HOST)
+  const line = Line.latest
+  line.opens()
+  const followed = (...ids: readonly string[]) => {
+    line.says({ type: 'profiles_list', profiles: ids.map((id) => output(id)) })
+    const last = line.heard.at(-1)
+    return [phone().choice.entry, last?.type === 'subscribe' ? last.profileId : last]
+  }
+  expect(followed('hall', 'stage')).toEqual([AUTOMATIC, 'hall'])
+  chooseProfile('stage')
+  expect(followed('hall', 'stage')).toEqual(['stage', 'stage'])
+  // Next week's programme has others, and the one after has none.
+  expect(followed('chapel')).toEqual([AUTOMATIC, 'chapel'])
+  expect(followed()).toEqual([AUTOMATIC, undefined])
+  expect(followed('hall', 'stage')).toEqual(['stage', 'stage'])
+  chooseProfile(BUILT_IN)
+  expect(followed('hall')).toEqual([BUILT_IN, undefined])
+})
