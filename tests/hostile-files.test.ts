@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -74,6 +77,44 @@ test.each<[string, Record<string, string>, string]>([
   await editor.hears(`加载失败: ${reason}`)
   expect((await editor.state()).file).toBe('good.qz')
   expect(await isTheSamePage()).toBe(true)
+})
+
+test('nobody elsewhere hears that his programme is shown', async () => {
+  const calls: string[] = []
+  const stranger = createServer((request, response) => {
+    calls.push(request.url ?? '')
+    response.end()
+  }).listen(0, '127.0.0.1')
+  await once(stranger, 'listening')
+  const address = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}/x.png`
+  const shown = `<img src="${address}"><p style="background: url(${address})">光</p>`
+  const background = (path: string) => ({ style: { background: { type: 'image', path } } })
+  const page = { imageUrl: address.replace('tt', 't\tt'), thumbnailUrl: `\u0001${address}` }
+  const pages = [
+    { id: 'p', projectionType: 'image', imagePath: ` ${address.replace(':', '\n:')}`, content: shown },
+  ]
+  const program = [
+    { ...song, sections: [shown], ...background(`\u0000${address}`) },
+    { type: 'image', id: 'i', title: '图', pages: [page] },
+    { type: 'sermon', id: 's', title: '讲章', manuscript: '光', projectionSlides: pages },
+    { ...song, id: 'last', title: '终', style: { background: { type: 'color', color: `url(${address})` } } },
+  ]
+  await writePackage(at('spy.qz'), manifest({ program }))
+  await editor.opens(at('spy.qz'))
+  await editor.hears(/^有 \d 个图片或视频不在流程单文件里，为安全起见没有载入/)
+  for (const key of ['F6', 'ArrowDown', 'ArrowDown', 'ArrowDown']) await editor.page.keyboard.press(key)
+  await editor.page.getByText('终').first().waitFor()
+  // Whatever the page itself may show, it shows none of the web.
+  const isRefused = editor.page.evaluate(async (src) => {
+    const picture = Object.assign(new Image(), { src })
+    return picture.decode().then(
+      () => false,
+      () => true,
+    )
+  }, address)
+  expect(await isRefused).toBe(true)
+  expect(calls).toEqual([])
+  stranger.close()
 })
 
 test('a book on one page is drawn as far as a screen can hold it', async () => {

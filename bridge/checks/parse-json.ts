@@ -10,9 +10,10 @@ export function parseForeignJson(text: string): unknown {
   if (text.length > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大')
   refuseDepth(text)
   try {
-    return JSON.parse(text)
+    // Some editors begin their files with an unseen mark.
+    return JSON.parse(text.replace(/^\ufeff/, ''))
   } catch (cause) {
-    throw new DamagedProgram(`流程单内容已损坏 (${(cause as Error).message.slice(0, 100)})`, { cause })
+    throw new DamagedProgram('流程单内容已损坏', { cause })
   }
 }
 

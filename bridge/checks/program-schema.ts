@@ -18,6 +18,7 @@ import type {
 import type { BackgroundConfig, PartialSlideStyle, SlideStyle } from '../records/style'
 import type { CountdownWidget, Widget } from '../records/widgets'
 import { isShallowMarkup } from './markup-depth'
+import { withThreeSlashes } from './media-sources'
 
 /**
  * The records of a programme as files may hold them. A field with a default may be missing; fields that aren't named
@@ -40,11 +41,6 @@ const id = v.pipe(
   text,
   v.check((value) => !(value in {}) && !value.startsWith('__')),
 )
-/** Media lie on this computer or in the cloud: an address of the web would tell its owner who shows it, and when. */
-const mediaPath = v.pipe(
-  text,
-  v.check((path) => !/^\s*https?:/i.test(path)),
-)
 const number = v.pipe(v.number(), v.minValue(-LARGEST), v.maxValue(LARGEST))
 const amount = v.pipe(v.number(), v.minValue(0), v.maxValue(LARGEST))
 const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
@@ -64,7 +60,7 @@ const cloudRef = v.looseObject({
 
 const background: Check<BackgroundConfig> = v.looseObject({
   type: v.optional(v.picklist(['image', 'video', 'color'])),
-  path: v.optional(mediaPath),
+  path: v.optional(text),
   color: v.optional(text),
   resourceId: v.optional(text),
   cloudRef: v.optional(cloudRef),
@@ -222,6 +218,7 @@ const section: Check<LyricsSection> = v.lazy((input) =>
 
 const verse = v.looseObject({
   Verse: v.optional(number),
+  LastVerse: v.optional(number),
   Scripture: v.optional(text, ''),
   ParagraphStart: v.optional(number),
 })
@@ -249,14 +246,14 @@ const passage = v.looseObject({
 
 const pageEntries = {
   index: v.optional(amount, 0),
-  imageUrl: v.optional(mediaPath, ''),
-  thumbnailUrl: v.optional(mediaPath, ''),
+  imageUrl: v.optional(text, ''),
+  thumbnailUrl: v.optional(text, ''),
   cloudRef: v.optional(cloudRef),
 }
 
 const documentEntries = {
   ...itemEntries,
-  filePath: v.optional(mediaPath, ''),
+  filePath: v.optional(text, ''),
   fileCloudRef: v.optional(cloudRef),
   pages: v.array(v.looseObject(pageEntries)),
   currentPage: cursor,
@@ -294,8 +291,7 @@ const sermonPage = v.looseObject({
       resolvedVerses: v.optional(verses),
     }),
   ),
-  // One that couldn't be brought here when it was written: the manuscript still has its address.
-  imagePath: v.optional(v.fallback(mediaPath, '')),
+  imagePath: v.optional(v.pipe(text, v.transform(withThreeSlashes))),
   imageCaption: v.optional(text),
   sourceLineStart: v.optional(number),
   sourceLineEnd: v.optional(number),
@@ -350,9 +346,9 @@ const items = {
   video: v.looseObject({
     ...itemEntries,
     type: v.literal('video'),
-    filePath: v.optional(mediaPath, ''),
+    filePath: v.optional(text, ''),
     fileCloudRef: v.optional(cloudRef),
-    thumbnailUrl: v.optional(mediaPath),
+    thumbnailUrl: v.optional(text),
     duration: v.optional(amount),
     playbackState: v.optional(playbackState, {}),
     overlay: v.optional(

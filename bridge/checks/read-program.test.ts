@@ -49,11 +49,6 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { layout: {} } },
     ],
     ['a size beyond all bounds', { style: { text: { fontSize: 1e12 } } }, { style: { text: {} } }],
-    [
-      'a picture out of the web',
-      { style: { background: { type: 'image', path: 'HTTPS://x.example/a.png' } } },
-      { style: { background: { type: 'image' } } },
-    ],
     ['tags without an end', { sections: ['<'.repeat(50_000), '1 < 2'] }, { sections: ['1 < 2'] }],
     ['markup without a bottom', { sections: ['<b>'.repeat(5000), '<b>二</b>'] }, { sections: ['<b>二</b>'] }],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
@@ -76,6 +71,22 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       '有 9 处内容无法识别，已略过：第 1 项“歌”、第 2 项“歌”、第 3 项“歌”等',
     )
   })
+})
+
+test('files that may not be named are left out, and the operator hears of it', () => {
+  const pages = [{ index: 0, imageUrl: '\\\\nas\\a.png', sourcePath: 'h\tttp://x.example/a.png' }]
+  const data = item({
+    type: 'image',
+    pages,
+    style: { background: { type: 'image', path: 'HTTPS://x.example/' } },
+  })
+  const { document, warning } = readProgram(data)
+  expect(document.program[1]).toMatchObject({
+    pages: [{ index: 0, imageUrl: '', thumbnailUrl: '' }],
+    style: { background: { type: 'image' } },
+  })
+  expect(JSON.stringify(document)).not.toMatch(/nas|example/)
+  expect(warning).toBe('有 2 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：第 2 项“奇异恩典”')
 })
 
 test('a verse that has lost its number follows the one before', () => {
@@ -106,7 +117,18 @@ test('a programme that was read once reads the same again', () => {
   expect(readProgram(document)).toStrictEqual({ document })
 })
 
+const many = (length: number, entry: unknown) => Array.from({ length }, () => entry)
+const reading = (passages: unknown) => ({ ...song, type: 'bible', passages })
+
 test.each<[string, unknown, string]>([
+  ['a thousand outputs', { program: [song], profiles: many(1000, {}) }, '样式与投影设置的屏幕配置过多'],
+  ['a library of passages', item(reading(many(20_000, { verses: [] }))), '第 2 项“奇异恩典”的经文过多'],
+  [
+    'a library in many items',
+    { program: many(20, reading(many(999, { verses: [] }))) },
+    '第 11 项“奇异恩典”的经文过多',
+  ],
+  ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],
   ['nothing', null, '文件中没有流程单'],
   ['a list', [], '文件中没有流程单'],
   ['no items', { defaultStyle: {} }, '文件中没有流程单'],

@@ -1,8 +1,11 @@
 import { generateId } from '../generate-id'
 import type { ProgramDocument } from '../records/program'
 import { DamagedProgram } from './damaged-program'
+import { fromHosts, type MayName } from './media-sources'
 import { type DataPath, mend } from './mend'
 import { programSchema } from './program-schema'
+import { refuseMedia } from './refuse-media'
+import { refuseOversize } from './refuse-oversize'
 
 export interface ReadProgram {
   readonly document: ProgramDocument
@@ -12,10 +15,23 @@ export interface ReadProgram {
 
 /**
  * The door for every programme that this program hasn't written itself: files, uploads, cloud spaces, other programs.
- * Whoever is through it holds what the records promise. Gaps are filled, what can't be used is left out and told of;
- * throws `DamagedProgram` when an item has lost what it consists of.
+ * Whoever is through it holds what the records promise. Gaps are filled; what can't be used, and files that `mayName`
+ * doesn't allow, are left out and told of. Throws `DamagedProgram` when an item has lost what it consists of, and when a
+ * programme is larger than any service.
  */
-export function readProgram(data: unknown): ReadProgram {
+export function readProgram(data: unknown, mayName: MayName = fromHosts(new Set())): ReadProgram {
+  refuseOversize(data, (path, what) => {
+    throw new DamagedProgram(`${nameItems(data, [path])}的${what}过多，无法打开`)
+  })
+  const { data: own, refused } = refuseMedia(data, mayName)
+  const mended = mendProgram(own)
+  if (refused.length === 0) return mended
+  const refusal = `有 ${refused.length} 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：${nameItems(data, refused)}`
+  return { ...mended, warning: mended.warning ? `${mended.warning}\n${refusal}` : refusal }
+}
+
+/** The same for a programme that has been through the door before, or that was written here. */
+export function mendProgram(data: unknown): ReadProgram {
   const { data: document, dropped } = mend(programSchema, data, (path, value) =>
     refuseWithoutContent(data, path, value),
   )
@@ -25,7 +41,9 @@ export function readProgram(data: unknown): ReadProgram {
       program: withOwnIds(document.program),
       profiles: withOwnIds(document.profiles),
     },
-    ...(dropped.length > 0 && { warning: describeLoss(data, dropped) }),
+    ...(dropped.length > 0 && {
+      warning: `有 ${dropped.length} 处内容无法识别，已略过：${nameItems(data, dropped)}`,
+    }),
   }
 }
 
@@ -59,14 +77,13 @@ function withOwnIds<T extends { readonly id: string }>(list: readonly T[]): read
 
 const MAX_NAMED = 3
 
-function describeLoss(data: unknown, dropped: readonly DataPath[]): string {
+function nameItems(data: unknown, found: readonly DataPath[]): string {
   const places = new Set(
-    dropped.map(([list, index]) =>
+    found.map(([list, index]) =>
       list === 'program' && typeof index === 'number' ? nameItem(data, index) : '样式与投影设置',
     ),
   )
-  const named = [...places].slice(0, MAX_NAMED).join('、')
-  return `有 ${dropped.length} 处内容无法识别，已略过：${named}${places.size > MAX_NAMED ? '等' : ''}`
+  return [...places].slice(0, MAX_NAMED).join('、') + (places.size > MAX_NAMED ? '等' : '')
 }
 
 function nameItem(data: unknown, index: number): string {

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
+import { hostOf } from '../../bridge/checks/media-sources'
 import {
   getCloudCachePath,
   getResourcePath,
@@ -48,6 +49,15 @@ export function noteChosenFiles<Paths extends readonly string[]>(paths: Paths): 
     console.warn('选择的文件未能记录:', error)
   }
   return paths
+}
+
+/**
+ * The computers of the network that the user has had to do with: files were chosen there, or the program keeps its own
+ * there. Programmes may name media on them, and on no others.
+ */
+export function getKnownHosts(): Set<string> {
+  const places = [...chosenFiles(), getUserDataPath(), getResourcePath()]
+  return new Set(places.flatMap((path) => hostOf(path) ?? []))
 }
 
 /** Where the program itself puts media. Its other files, sign-in and settings among them, are nobody's pictures. */

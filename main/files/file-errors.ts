@@ -1,3 +1,5 @@
+import { statfs } from 'node:fs/promises'
+
 const EXPLANATIONS: Readonly<Record<string, string>> = {
   ENOSPC: '磁盘空间不足',
   EDQUOT: '磁盘空间不足',
@@ -10,6 +12,16 @@ const EXPLANATIONS: Readonly<Record<string, string>> = {
   ENAMETOOLONG: '文件名太长',
   // Memory sticks are often formatted so that no file can be larger than 4 GB.
   EFBIG: '文件超过此磁盘允许的大小',
+}
+
+/** A page needs some megabytes while it is drawn. */
+const LITTLE_ROOM = 32 * 1024 * 1024
+
+/** Programs that run out of room say that the file they read is damaged. */
+export async function explainFullDisk(error: unknown, folders: readonly string[]): Promise<unknown> {
+  const disks = await Promise.all(folders.map((folder) => statfs(folder).catch(() => undefined)))
+  const isFull = disks.some((disk) => disk && disk.bavail * disk.bsize < LITTLE_ROOM)
+  return isFull ? new Error(EXPLANATIONS.ENOSPC, { cause: error }) : error
 }
 
 /** Says in the operator's words what the system says in its own; other errors stay as they are. */

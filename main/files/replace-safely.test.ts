@@ -29,6 +29,19 @@ test('links and rights of the old file stay', async () => {
   expect((await stat(path)).mode & 0o777).toBe(0o660)
 })
 
+test('a stick that comes back has room for the next save', async () => {
+  const path = await media('stick/file')
+  let name = ''
+  await replaceSafely(path, async () => {
+    name = (await readdir(at('stick'))).find((one) => one.endsWith('unfinished')) ?? ''
+    throw new Error('pulled out')
+  }).catch(() => {})
+  // It went with the stick before anybody could take it away.
+  await media(`stick/${name}`)
+  await write(path, 'next')
+  expect(await readdir(at('stick'))).toEqual(['file'])
+})
+
 test('what a crash has left is cleared away, but not what is still being written', async () => {
   const [abandoned, recent] = ['.qz-000000000001.unfinished', '.qz-000000000002.unfinished']
   await media(`rest/${abandoned}`)

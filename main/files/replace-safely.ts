@@ -1,13 +1,18 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, type FileHandle, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { getUserDataPath } from '../resources/resource-paths'
 
 /** Short whatever the programme's name: file systems limit names, and Chinese ones are close to the limit soon. */
 const UNFINISHED_FILE = /^\.qz-[0-9a-f]{12}\.unfinished$/
-/** A save that is still going on touches its file all the time. */
+/** Another computer may be saving into the same folder. A save that is still going on touches its file all the time. */
 const ABANDONED_AFTER_MS = 10 * 60 * 1000
+
+/** What the unfinished files of this installation begin with. It runs once at a time, so no other run has any. */
+const ownSign = () => createHash('sha256').update(getUserDataPath()).digest('hex').slice(0, 6)
+const beingWritten = new Set<string>()
 
 /** What is being written now, by the file it is for. */
 const running = new Map<string, Promise<unknown>>()
@@ -33,6 +38,11 @@ export async function inTurn<T>(path: string, job: () => Promise<T>): Promise<T>
   }
 }
 
+/** Whoever reads a file gets what is just being written to it. */
+export async function whenWritten(path: string): Promise<void> {
+  await running.get(resolve(path))?.catch(() => {})
+}
+
 const ending = new AbortController()
 
 /** For writers that wait for a network: they are given up when the program ends, and can be asked for again. */
@@ -54,9 +64,11 @@ export async function writeBeside<T>(path: string, write: (file: FileHandle) => 
 
   const folder = dirname(target)
   await removeAbandoned(folder)
-  const unfinished = join(folder, `.qz-${randomUUID().slice(-12)}.unfinished`)
-  const file = await open(unfinished, 'wx')
+  const name = `.qz-${ownSign()}${randomUUID().slice(-6)}.unfinished`
+  const unfinished = join(folder, name)
+  beingWritten.add(name)
   try {
+    const file = await open(unfinished, 'wx')
     let result: T
     try {
       result = await write(file)
@@ -74,6 +86,8 @@ export async function writeBeside<T>(path: string, write: (file: FileHandle) => 
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => {})
     throw error
+  } finally {
+    beingWritten.delete(name)
   }
 }
 
@@ -100,13 +114,14 @@ async function flush(path: string): Promise<void> {
   }
 }
 
-/** Makes room by taking away what saves have left that were cut off by a crash. */
+/** Makes room by taking away what saves have left that were cut off: by a crash, or with the stick they went to. */
 async function removeAbandoned(folder: string): Promise<void> {
   try {
     for (const name of await readdir(folder)) {
-      if (!UNFINISHED_FILE.test(name)) continue
+      if (!UNFINISHED_FILE.test(name) || beingWritten.has(name)) continue
       const { mtimeMs } = await stat(join(folder, name))
-      if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(join(folder, name))
+      const isOwn = name.startsWith(`.qz-${ownSign()}`)
+      if (isOwn || Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(join(folder, name))
     }
   } catch {
     // Then they stay a little longer.

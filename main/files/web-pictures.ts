@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { hostOf } from '../../bridge/checks/media-sources'
 import { app } from '../../shell'
+import { getKnownHosts } from './chosen-files'
 import { replaceSafely } from './replace-safely'
 import { isWebAddress } from './temporary-files'
 
@@ -10,9 +12,12 @@ const LARGEST = 50 * 1024 * 1024
 
 /**
  * Brings a picture from the web onto this computer, where the screens find it also without a network. Pages load none
- * themselves: an address can carry words away. null when there is no picture.
+ * themselves: an address can carry words away. One on a computer of the network stays there, when the user works with
+ * that computer. null when there is no picture.
  */
 export async function fetchWebPicture(address: string): Promise<string | null> {
+  const host = hostOf(address)
+  if (host !== undefined) return getKnownHosts().has(host) ? address.replace(/^file:/i, '') : null
   if (!isWebAddress(address)) return null
   const folder = join(app.getPath('userData'), 'web-pictures')
   const name = createHash('sha256').update(address).digest('hex').slice(0, 32)

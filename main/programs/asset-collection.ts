@@ -1,7 +1,6 @@
 import { constants } from 'node:fs'
 import { access, realpath, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
-import { messageOf } from '../../bridge/message-of'
 import { isMediaBackground, sharedBackgrounds } from '../../bridge/program-media'
 import type {
   BackgroundConfig,
@@ -66,7 +65,7 @@ export interface CollectedResources {
   /** uploads that failed, so that their files are embedded instead */
   readonly cloudUploadFailures: number
   /** what held up the first of them */
-  readonly cloudUploadError?: string
+  readonly cloudUploadError?: unknown
   /** bytes of the files that are referred to instead of being embedded */
   readonly strippedResourcesSize: number
 }
@@ -103,7 +102,7 @@ class AssetCollection implements CollectedResources {
   readonly resources: PackageResource[] = []
   readonly leftOut = new Set<string>()
   cloudUploadFailures = 0
-  cloudUploadError?: string
+  cloudUploadError?: unknown
   strippedResourcesSize = 0
 
   private readonly seenPaths = new Set<string>()
@@ -133,7 +132,7 @@ class AssetCollection implements CollectedResources {
     }
     const absolutePath = toAbsolutePath(path)
     if (!(await this.findFile(absolutePath))) {
-      console.warn(`[QZ Save] 背景资源文件不存在，跳过: ${absolutePath} (原始路径: ${path})`)
+      console.warn(`[QZ Save] 背景资源文件不存在，跳过: ${basename(absolutePath)}`)
       this.leftOut.add(absolutePath)
       return
     }
@@ -204,7 +203,7 @@ class AssetCollection implements CollectedResources {
         await this.addResource({ ...resource, cloudRef, skipEmbed: true })
       } catch (error) {
         this.cloudUploadFailures += 1
-        this.cloudUploadError ??= messageOf(error)
+        this.cloudUploadError ??= error
         console.error(`[CAS] 云端资源处理失败 (${basename(absolutePath)}), 回退嵌入:`, error)
         this.canonicalPaths.delete(absolutePath) // the file may have gone meanwhile
         await this.addResource(resource)
@@ -239,7 +238,7 @@ class AssetCollection implements CollectedResources {
   }
 
   private leaveOut(path: string): void {
-    console.warn(`资源文件不存在，跳过收集: ${path}`)
+    console.warn(`资源文件不存在，跳过收集: ${basename(path)}`)
     if (path) this.leftOut.add(path)
   }
 

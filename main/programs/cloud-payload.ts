@@ -1,3 +1,4 @@
+import { messageOf } from '../../bridge/message-of'
 import type { CloudProgramPayload, CloudProgramRef, ProgramDocument } from '../../bridge/records'
 import type { PackageResource } from './asset-collection'
 import { buildPackageArtifacts, type PackageOptions } from './package-writer'
@@ -20,7 +21,8 @@ export async function prepareCloudProgramPayload(
   } = artifacts
   if (cloudUploadFailures > 0) {
     // The reason decides what helps: more room, signing in again, or a better line.
-    throw new Error(`有 ${cloudUploadFailures} 个资源上传云端失败，请稍后重试\n${cloudUploadError}`)
+    const text = `有 ${cloudUploadFailures} 个资源上传云端失败，请稍后重试\n${messageOf(cloudUploadError)}`
+    throw new Error(text, { cause: cloudUploadError })
   }
 
   const size = Buffer.byteLength(JSON.stringify(content))

@@ -1,6 +1,6 @@
-import { open } from 'node:fs/promises'
+import { type FileHandle, open } from 'node:fs/promises'
 import { buffer } from 'node:stream/consumers'
-import { openPromise } from 'yauzl'
+import { openArchive } from './zip/archive-file'
 
 const OLE_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 /** The stream that holds an encrypted .pptx, by its name; the token that marks an encrypted .ppt, with what precedes it. */
@@ -16,7 +16,7 @@ export async function hasPassword(deck: string): Promise<boolean> {
   try {
     const start = Buffer.alloc(OLE_FILE.length)
     await file.read(start, 0, start.length, 0)
-    if (!start.equals(OLE_FILE)) return await isEncryptedOpenDocument(deck)
+    if (!start.equals(OLE_FILE)) return await isEncryptedOpenDocument(file)
     const overlap = 64
     const chunk = Buffer.alloc(CHUNK + overlap)
     for (let position = 0; ; position += CHUNK) {
@@ -32,16 +32,12 @@ export async function hasPassword(deck: string): Promise<boolean> {
   }
 }
 
-async function isEncryptedOpenDocument(deck: string): Promise<boolean> {
-  const archive = await openPromise(deck, { lazyEntries: true })
-  try {
-    for await (const entry of archive.eachEntry()) {
-      if (entry.fileName === 'encrypted-package') return true
-      if (entry.fileName !== 'META-INF/manifest.xml' || entry.uncompressedSize > CHUNK) continue
-      return (await buffer(await archive.openReadStreamPromise(entry))).includes('encryption-data')
-    }
-    return false
-  } finally {
-    archive.close()
+async function isEncryptedOpenDocument(deck: FileHandle): Promise<boolean> {
+  const archive = await openArchive(deck)
+  for await (const entry of archive.eachEntry()) {
+    if (entry.fileName === 'encrypted-package') return true
+    if (entry.fileName !== 'META-INF/manifest.xml' || entry.uncompressedSize > CHUNK) continue
+    return (await buffer(await archive.openReadStreamPromise(entry))).includes('encryption-data')
   }
+  return false
 }

@@ -184,7 +184,8 @@ function createRunner(settings: RunnerSettings) {
         if (label) profileLog(`${label} done`, { elapsedMs: Number(elapsed()) })
         if (overrun || code === 0) return finish(overrun)
         const times = settings.detailed ? [`elapsedMs=${elapsed()}`] : []
-        finish(describe(`LibreOffice 退出码异常: code=${code}`, ...times))
+        const { message } = describe(`LibreOffice 退出码异常: code=${code}`, ...times)
+        finish(new ToolFailure('LibreOffice 无法转换此文件，文件可能已损坏', message))
       })
     })
   }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { access, mkdir, open, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
@@ -53,6 +54,33 @@ test('a package that was cut off says so', async () => {
   }
 })
 
+test('what is no file is refused at once, and read by nobody', async () => {
+  execFileSync('mkfifo', [at('pipe.qz')])
+  await expect(loadPackage(at('pipe.qz'))).rejects.toThrow('这不是一个文件')
+  await expect(loadPackage(at('packages'))).rejects.toThrow('这不是一个文件')
+})
+
+test.each([
+  ['where its directory’s record is', 56 + 8, -5n],
+  ['where its directory is', 48, -1n],
+  ['where its directory is, by a little', 48, 3n],
+  ['how many entries it has', 32, 2n ** 53n],
+])('an archive that lies about %s is refused', async (_name, field, value) => {
+  const path = await packageOf('liar.qz', { 'manifest.json': manifestOf() })
+  const bytes = await readFile(path)
+  const [archive, end] = [bytes.subarray(0, -22), bytes.subarray(-22)]
+  // The records that archives beyond 4 GB have.
+  const records = Buffer.alloc(76)
+  records.writeUInt32LE(0x06064b50, 0)
+  records.writeBigUInt64LE(1n, 32)
+  records.writeBigUInt64LE(BigInt(end.readUInt32LE(16)), 48)
+  records.writeUInt32LE(0x07064b50, 56)
+  records.writeBigUInt64LE(BigInt(archive.length), 64)
+  records.writeBigUInt64LE(BigInt.asUintN(64, value), field)
+  await writeFile(path, Buffer.concat([archive, records, end]))
+  await expect(loadPackage(path)).rejects.toThrow(/ZIP/)
+})
+
 test('an archive that would fill the disk is refused before anything is written', async () => {
   const path = await packageOf('bomb.qz', { 'manifest.json': manifestOf() })
   const bytes = await readFile(path)
@@ -62,8 +90,7 @@ test('an archive that would fill the disk is refused before anything is written'
   await writeFile(path, bytes)
   const before = await readdir(at('user-data', 'qz-packages'))
   await expect(loadPackage(path)).rejects.toThrow('解压后的内容异常庞大')
-  const added = (await readdir(at('user-data', 'qz-packages'))).filter((name) => !before.includes(name))
-  expect(await readdir(at('user-data', 'qz-packages', added[0]))).toEqual([])
+  expect(await readdir(at('user-data', 'qz-packages'))).toEqual(before)
 })
 
 test('a manifest cannot point out of its package', async () => {
@@ -149,6 +176,23 @@ test('paths that are not of the package', async () => {
     ],
   })
   expect(profiles[0].styleOverrides).toEqual({})
+})
+
+test('media that aren’t on this computer are named when the programme is opened', async () => {
+  const film = (id: string, filePath: string) => ({ type: 'video', id, title: id, filePath })
+  const items = [film('here', at('film.mp4')), film('gone', '/elsewhere/testimony.mp4')]
+  await writeFile(at('film.mp4'), '')
+  const manifest = manifestOf([
+    ...(items as never[]),
+    announcement('cloud', 'cloud:b/c.jpg'),
+    announcement('picture', '/elsewhere/lake.jpg'),
+  ])
+  const said: (string | undefined)[] = []
+  await loadPackage(await packageOf('missing.qz', { 'manifest.json': manifest }), ({ message }) =>
+    said.push(message),
+  )
+  await vi.waitFor(() => expect(said.at(-1)).toContain('找不到'))
+  expect(said.at(-1)).toMatch(/：testimony.mp4、lake.jpg$/)
 })
 
 test('names from other systems that Windows refuses get a name there', () => {

@@ -1,13 +1,17 @@
-import { mkdir, readFile, stat } from 'node:fs/promises'
+import { mkdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DamagedProgram } from '../../bridge/checks/damaged-program'
+import { fromHosts, hostOf, type MayName } from '../../bridge/checks/media-sources'
 import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
 import { readProgram } from '../../bridge/checks/read-program'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
+import { checkIsFile } from '../files/check-file'
+import { getKnownHosts } from '../files/chosen-files'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
-import { getUserDataPath } from '../resources/resource-paths'
+import { whenWritten } from '../files/replace-safely'
+import { findMissingMedia } from './missing-media'
 import {
   isBuiltinBackgroundPath,
   isCloudRefPath,
@@ -17,16 +21,23 @@ import {
   toAbsolutePath,
 } from './package-format'
 import type { SendProgress } from './package-writer'
+import { getUnpackedFolder } from './unpacked-copies'
 import { extractZip, locateEntry } from './zip/extract-zip'
 
 /**
  * Opens a programme file. Its media are unpacked into a folder of their own, which stays: the programme shows them
- * from there, and the next save reads them there.
+ * from there, and the next save reads them there. `mayName` tells which files outside of the package it may show.
  */
-export async function loadPackage(filePath: string, onProgress?: SendProgress): Promise<ProgramDocument> {
+export async function loadPackage(
+  filePath: string,
+  onProgress?: SendProgress,
+  mayName: MayName = maySitBeside(filePath),
+): Promise<ProgramDocument> {
+  const extractDir = join(getUnpackedFolder(), generateId())
   try {
     onProgress?.({ stage: 'reading', percent: 0, message: '正在读取包文件...' })
-    const extractDir = join(getUserDataPath(), 'qz-packages', generateId())
+    await whenWritten(filePath)
+    await checkIsFile(filePath)
     await mkdir(extractDir, { recursive: true })
 
     onProgress?.({ stage: 'extracting', percent: 20, message: '正在解压...' })
@@ -35,7 +46,7 @@ export async function loadPackage(filePath: string, onProgress?: SendProgress): 
     })
 
     onProgress?.({ stage: 'resolving', percent: 80, message: '正在解析流程单...' })
-    const { document, warning } = readProgram(await readManifest(extractDir))
+    const { document, warning } = readProgram(await readManifest(extractDir), mayName)
     // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
     for (const message of [damaged.length > 0 && describeDamage(damaged), warning]) {
       if (!message) continue
@@ -44,10 +55,30 @@ export async function loadPackage(filePath: string, onProgress?: SendProgress): 
     }
     const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(document, extractDir))
     onProgress?.({ stage: 'done', percent: 100, message: '加载完成' })
+    // Not waited for: a drive of the network may take its time to say that it isn't there.
+    void tellMissingMedia(programme, onProgress)
     return programme
   } catch (error) {
+    // Nothing shows what has been unpacked so far.
+    await rm(extractDir, { recursive: true, force: true }).catch(() => {})
     throw explainFileError(error)
   }
+}
+
+/** Films don't travel in the file, and whoever opens it on another computer should know before the service. */
+async function tellMissingMedia(programme: ProgramDocument, onProgress?: SendProgress): Promise<void> {
+  const missing = await findMissingMedia(programme)
+  if (missing.length === 0) return
+  const message = `这台电脑上找不到以下图片或视频，请重新选择：${nameSome(missing)}`
+  console.warn('[QZ Load]', message)
+  onProgress?.({ stage: 'error', percent: 100, message })
+}
+
+/** Where the file itself lies, its media may lie, too. */
+function maySitBeside(filePath: string): MayName {
+  const host = hostOf(filePath)
+  const hosts = getKnownHosts()
+  return fromHosts(host ? hosts.add(host) : hosts)
 }
 
 const describeDamage = (entryNames: readonly string[]) =>

@@ -1,10 +1,12 @@
 import { type FileHandle, open, writeFile } from 'node:fs/promises'
+import { basename } from 'node:path'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { app } from '../../shell'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { inTurn, writeBeside } from '../files/replace-safely'
+import { logDetail } from '../log-detail'
 import {
   type CloudRefsConfig,
   type CollectedResources,
@@ -61,7 +63,7 @@ export async function buildPackageArtifacts(
   const embeddedResources = resources.filter(({ skipEmbed }) => !skipEmbed)
   const cloudRefCount = resources.filter(({ skipEmbed, cloudRef }) => skipEmbed && cloudRef).length
   const aliasCount = resources.length - embeddedResources.length - cloudRefCount
-  console.log(
+  logDetail(
     `[QZ Save] 资源统计 | 去重前: ${embeddedResources.length + aliasCount}, ` +
       `去重后嵌入: ${embeddedResources.length}, 去重减少: ${aliasCount}` +
       (cloudRefCount > 0 ? `, 云端引用: ${cloudRefCount}` : '') +
@@ -255,7 +257,7 @@ async function writeArchive(
       if (copies.hasFailed) break
       const source = await openExisting(absolutePath)
       if (!source) {
-        console.warn(`资源文件不存在，跳过: ${absolutePath}`)
+        console.warn(`资源文件不存在，跳过: ${basename(absolutePath)}`)
         continue
       }
       const { size } = await source.stat()

@@ -1,6 +1,8 @@
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { SlidePage } from '../../bridge/records'
+import { explainFullDisk } from '../files/file-errors'
 import { getUserDataPath } from '../resources/resource-paths'
 
 /** Phones ask for page images by these names, the id of the file and the name of the image. */
@@ -86,6 +88,8 @@ export async function importInto<T>(
     const workFolder = await mkdtemp(path.join(pageFolder, WORK_FOLDER))
     try {
       return await work(workFolder)
+    } catch (error) {
+      throw await explainFullDisk(error, [pageFolder, tmpdir()])
     } finally {
       await removeFolder(workFolder)
     }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   copyFile,
   mkdir,
@@ -17,7 +18,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { DocumentImportProgress } from '../../bridge/records'
 import { findChromium } from '../../shell/browser/find'
 import { buildWorkerForTests } from '../workers/build-for-tests'
-import { lookAt, makePdf } from './import/test-documents'
+import { lookAt, makePdf, makeSlowPdf } from './import/test-documents'
 import { importPDF } from './pdf-import'
 
 type Progress = Omit<DocumentImportProgress, 'filePath'>
@@ -142,12 +143,12 @@ test('pages printed by a browser look as on its screen', async () => {
 test.each([
   [
     'that needs a password',
-    /需要密码.*No password given/,
+    /^此 PDF 需要密码才能打开，请先另存为没有密码的文件$/,
     (file: string) => makePdf(file, { passwords: { userPassword: 'secret', ownerPassword: 'boss' } }),
   ],
   [
     'cut off in the middle',
-    /已损坏.*Invalid PDF structure/,
+    /^此文件已损坏，或不是 PDF 文件$/,
     async (file: string) => {
       await copyFile(at('three.pdf'), file)
       await truncate(file, 300)
@@ -161,12 +162,31 @@ test.each([
       await truncate(file, 5000)
     },
   ],
-  ['that is something else', 'Invalid PDF structure', (file: string) => writeFile(file, 'hello')],
+  ['that is something else', /^此文件已损坏，或不是 PDF 文件$/, (file: string) => writeFile(file, 'hello')],
   ['that is missing', 'PDF 文件不存在', async () => {}],
 ])('a file %s fails and says why', async (_what, reason, make) => {
   await make(at('broken.pdf'))
   await expect(importPDF(at('broken.pdf'))).rejects.toThrow(reason)
   await rm(at('broken.pdf'), { force: true })
+})
+
+test('a page that takes the library long is drawn by whoever is quicker', async () => {
+  await makeSlowPdf(at('slow.pdf'))
+  const { pages } = await run(at('slow.pdf'))
+  expect(await lookAt(pages[0].imageUrl, [0.5, 0.5])).toEqual({ width: 800, height: 600, colours: [RED] })
+  execFileSync('mutool', [
+    'draw',
+    '-q',
+    '-w',
+    '800',
+    '-h',
+    '600',
+    '-f',
+    '-o',
+    at('other.png'),
+    at('slow.pdf'),
+  ])
+  expect((await readFile(pages[0].imageUrl)).equals(await readFile(at('other.png')))).toBe(true)
 })
 
 test('a page image half written by a killed program is drawn anew', async () => {

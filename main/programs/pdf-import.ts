@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { ImportTimings, PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
+import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
 import { countPdfPages, splitPdf } from './import/pdf-threads'
 import { stopwatch } from './import/stopwatch'
@@ -37,6 +38,7 @@ export async function importPDF(
   const outputDir = path.join(getCacheDir('pdf-cache'), await generatePageCacheId(filePath))
   return importInto(outputDir, async (workFolder) => {
     if (!existsSync(filePath)) throw new Error('PDF 文件不存在')
+    await checkIsFile(filePath)
     return renderPages({ filePath, outputDir, workFolder, onProgress })
   })
 }

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process'
-import { rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { DocumentImportProgress, PageRenderer } from '../../bridge/records'
 import { endWithProgram } from '../end-with-program'
-import { drawPdfPages, preparePdfThreads } from './import/pdf-threads'
+import { drawPdfPages, type PageSize, preparePdfThreads } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
 import { ToolFailure } from './import/tool-failure'
@@ -120,14 +120,18 @@ async function drawInThreads(
     pageCount,
     scale: dpi / POINTS_PER_INCH,
     target,
-    redraw: async ({ width, height }, index) => {
+    redraw: async (size, index) => {
       hasMutool ??= allows(settings, 'mutool') ? commandExists('mutool') : Promise.resolve(false)
       if (!(await hasMutool)) return
-      const size = ['-w', String(width), '-h', String(height), '-f']
-      const args = ['draw', '-q', '-o', target(index), '-r', String(dpi), ...size, '-F', 'png', pdfPath]
-      await runExternal('mutool', [...args, String(index + 1)], { settings }).catch((error) =>
+      const drawing = runExternal('mutool', mutoolPage(pdfPath, index, size, target(index)), { settings })
+      await drawing.catch((error) =>
         log('a page keeps a shading that is missing', { page: index + 1, error: String(error) }),
       )
+    },
+    drawOtherwise: async (size, index, signal) => {
+      const folder = path.join(outputDir, `outside-${index}`)
+      await mkdir(folder)
+      return drawPageOutside(settings, { pdfPath, index, size, folder, signal })
     },
     onPage: (page, index) => {
       written++
@@ -157,21 +161,65 @@ async function drawInThreads(
   log('step3 pdf->png (pdfium) done', { pageCount, dpi })
 }
 
+interface PageOutside {
+  readonly pdfPath: string
+  readonly index: number
+  readonly size: PageSize
+  readonly folder: string
+  readonly signal: AbortSignal
+}
+
+/** One page by a command-line tool; answers its picture, or nothing when there is no such tool. */
+async function drawPageOutside(
+  settings: RasterSettings,
+  { pdfPath, index, size, folder, signal }: PageOutside,
+): Promise<string | undefined> {
+  const picture = path.join(folder, 'page.png')
+  if (allows(settings, 'mutool') && (await commandExists('mutool'))) {
+    await runExternal('mutool', mutoolPage(pdfPath, index, size, picture), { settings, signal })
+    return picture
+  }
+  if (allows(settings, 'poppler') && (await commandExists('pdftocairo'))) {
+    const number = String(index + 1)
+    const scale = ['-scale-to-x', String(size.width), '-scale-to-y', String(size.height)]
+    const args = [
+      '-png',
+      '-singlefile',
+      ...scale,
+      '-f',
+      number,
+      '-l',
+      number,
+      pdfPath,
+      path.join(folder, 'page'),
+    ]
+    await runExternal('pdftocairo', args, { settings, signal })
+    return picture
+  }
+}
+
+/** What draws one page in exactly this size. */
+const mutoolPage = (pdfPath: string, index: number, { width, height }: PageSize, picture: string) => [
+  ...['draw', '-q', '-o', picture, '-w', String(width), '-h', String(height), '-f', '-F', 'png'],
+  ...[pdfPath, String(index + 1)],
+]
+
 interface ExternalRun {
   readonly settings: RasterSettings
   readonly label?: string
   readonly timeoutMs?: number
+  readonly signal?: AbortSignal
 }
 
 /** Completes when the tool ends well. */
 export async function runExternal(
   program: string,
   args: readonly string[],
-  { settings, label, timeoutMs = EXTERNAL_TIMEOUT_MS }: ExternalRun,
+  { settings, label, timeoutMs = EXTERNAL_TIMEOUT_MS, signal }: ExternalRun,
 ): Promise<void> {
   const started = performance.now()
   await new Promise<void>((resolve, reject) => {
-    const limits = { timeout: timeoutMs, killSignal: 'SIGKILL', maxBuffer: 10 * 1024 * 1024 } as const
+    const limits = { signal, timeout: timeoutMs, killSignal: 'SIGKILL', maxBuffer: 10 * 1024 * 1024 } as const
     const child = execFile(program, args, { windowsHide: true, ...limits }, (error, stdout, stderr) => {
       const elapsedMs = performance.now() - started
       if (label) settings.log(`${label} done`, { elapsedMs })
@@ -185,7 +233,7 @@ export async function runExternal(
         ...(stderr ? ['stderrTail:', stderr.slice(-4000)] : []),
         '',
       ]
-      reject(new ToolFailure(`外部命令失败: ${program}`, lines.join('\n')))
+      reject(new ToolFailure('文件有页面无法显示，可能已损坏', lines.join('\n')))
     })
     endWithProgram(child)
   })

@@ -1,9 +1,11 @@
 import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { fromHosts } from '../../bridge/checks/media-sources'
 import { readProgram } from '../../bridge/checks/read-program'
 import { listCloudReferences, replaceCloudReferences } from '../../bridge/cloud-references'
 import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
 import { BrowserWindow, dialog } from '../../shell'
+import { getKnownHosts } from '../files/chosen-files'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
 import { downloadCloudResource, resolveCloudResourceFromCache } from '../resources/cloud-cache'
 import { formatCloudRefPath } from './package-format'
@@ -48,7 +50,7 @@ export async function downloadPortableQZ(
 async function obtainProgramme(source: PortableSource): Promise<ProgramDocument> {
   if (source.url === undefined) {
     if (!source.content) throw new Error('缺少可下载的流程单内容')
-    return readProgram(source.content).document
+    return readProgram(source.content, fromHosts(getKnownHosts())).document
   }
   if (!isWebAddress(source.url)) throw new Error('下载地址无效')
   const slimFile = await makeTemporaryPath(`qz-slim-${Date.now()}.qz`)

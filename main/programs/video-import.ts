@@ -4,6 +4,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bridge/records'
 import { dialog } from '../../shell'
+import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
 import { probeVideo, runMediaTool } from '../resources/media-tools'
 import { getUserDataPath } from '../resources/resource-paths'
@@ -37,6 +38,7 @@ export async function importVideo(
     report({ stage: 'error', message: '文件不存在' })
     throw new Error(`视频文件不存在: ${filePath}`)
   }
+  await checkIsFile(filePath)
   report({ stage: 'start', message: '开始导入视频...', percent: 0 })
   const thumbnailPath = path.join(await ensureCacheDir(), `${await generateVideoId(filePath)}.jpg`)
 

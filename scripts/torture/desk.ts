@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import type { Page } from 'playwright-core'
 import type { Picture } from '../../tests/support/output-page'
 import { STAGE } from '../../tests/support/sample-program'
 import { Selvane, until } from '../../tests/support/selvane'
@@ -27,17 +28,20 @@ export class Desk {
     return desk
   }
 
-  /** A crash is no start: then the screens have to come back by themselves. */
-  async startsAgain(): Promise<void> {
+  /** Screens that were open when the program was killed have to come back with the work that it had left. */
+  async startsAfterDeath(): Promise<void> {
     this.program = await this.program.restart()
-    await this.opensScreens()
+    const editor = await this.program.editor()
+    await editor.getByRole('button', { name: /^恢\s?复$/ }).click()
+    await this.looksAgain()
   }
 
   /** Whatever state the program is in, the next file gets a sound one. */
   async beginsAnew(): Promise<void> {
     await inTime('the program', this.program.quit()).catch(() => this.program.isKilled())
     for (const name of UNSAVED_WORK) await rm(join(this.program.userData, name), { force: true })
-    await this.startsAgain()
+    this.program = await this.program.restart()
+    await this.opensScreens()
   }
 
   private async opensScreens(): Promise<void> {
@@ -59,10 +63,14 @@ export class Desk {
     const editor = await this.program.editor()
     await editor.getByRole('tablist').first().waitFor()
     this.editor = await EditorWitness.of(editor)
-    const screens = await Promise.all(
-      [undefined, STAGE].map((output) => this.program.window('projector', output)),
-    )
+    const screens = [await this.program.window('projector'), await this.findOutput()]
     this.screens = await Promise.all(screens.map((page) => ScreenWitness.of(page)))
+  }
+
+  /** Its name may have changed: with another programme an output goes on as what that one has for its display. */
+  private findOutput(): Promise<Page> {
+    const isOutput = (page: Page) => /projector\.html\?.*profileId=/.test(page.url())
+    return until('the output', () => this.program.pages.find(isOutput))
   }
 
   async isWell(): Promise<void> {

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -52,8 +51,7 @@ export async function goesThrough(
   await suffers(disaster, desk, good, title, dice)
 
   await desk.editor.page.getByText(title, { exact: true }).first().waitFor()
-  // A service that was saved in time is opened like any other, and doesn't go on where it stood.
-  if (disaster !== 'the program is killed while it saves') await showAgain(desk, pictures)
+  await showAgain(desk, pictures)
   // An editor that only looks alive wouldn't take this.
   await desk.renamesFirstItem(`${title} 之后`)
   await desk.saves()
@@ -90,17 +88,17 @@ async function suffers(
   }
   switch (disaster) {
     case 'the program is killed':
-      return survivesKill(desk, good, title)
+      return survivesKill(desk, good)
     case 'the program is killed while it saves':
       await beginsToSave()
-      return survivesKill(desk, good, title)
+      return survivesKill(desk, good)
     case 'the program is killed while it imports': {
       const leaflet = join(dirname(good.file), `${title}.pdf`)
       await copyFile(good.leaflet, leaflet)
       const imports = () => desk.editor.page.evaluate((path) => church.importPDF(path), leaflet)
       imports().catch(() => {})
       await inTheMiddle()
-      await survivesKill(desk, good, title)
+      await survivesKill(desk, good)
       if ((await imports()).length !== 3) throw new Error('half an import counts as a whole one')
       return
     }
@@ -113,11 +111,11 @@ async function suffers(
         start.kill('SIGKILL')
         await gone
       }
-      return survivesKill(desk, good, title)
+      return survivesKill(desk, good)
     case 'the program is killed and finds a list of its own damaged':
       await program.isKilled()
       await damagesOwnList(program.userData, dice)
-      return survivesKill(desk, good, title)
+      return survivesKill(desk, good)
     case 'the editor crashes':
       await program.losesEditorPage()
       return desk.looksAgain()
@@ -140,16 +138,12 @@ async function suffers(
   }
 }
 
-/** What was typed is on the disk then: beside the file, or in it when a save was quicker. */
-async function survivesKill(desk: Desk, good: GoodProgram, title: string): Promise<void> {
+/** What was typed is on the disk then, and the service goes on with it. */
+async function survivesKill(desk: Desk, good: GoodProgram): Promise<void> {
   await desk.program.isKilled()
-  const saved = await readSavedProgram(good.file, dirname(good.file))
-  const isLeft = UNSAVED_WORK.some((name) => existsSync(join(desk.program.userData, name)))
-  if (!isLeft && saved.manifest.program[0].title !== title) throw new Error('the edit is nowhere on the disk')
-  await desk.startsAgain()
-  if (isLeft) await desk.editor.page.getByRole('button', { name: /^恢\s?复$/ }).click()
-  else await desk.opens(good.file)
-  await desk.presses('F6')
+  // Whatever was being written, the file itself is whole.
+  await readSavedProgram(good.file, dirname(good.file))
+  await desk.startsAfterDeath()
 }
 
 /** Any of them, but for the sign-in and for the work that no file holds. */

@@ -17,7 +17,9 @@ import {
 } from './hostile-media'
 import { writeHostileProgram } from './hostile-programs'
 import { takesHostileSongs } from './hostile-songs'
+import { writesNextDoor } from './next-door'
 import { readSavedProgram } from './saved-program'
+import { stranger } from './stranger'
 import { itemsWith, LAST_ITEM, OPERATIONS, type TakenMedia } from './taken-media'
 import type { Tally } from './tally'
 import { inTime } from './witness'
@@ -101,6 +103,7 @@ export class Game {
     await writePackage(gathered, { 'manifest.json': JSON.stringify({ program }) })
     await this.plays('programme of what was taken', gathered, () => this.showsAll(gathered))
 
+    await this.plays('words written next door', gathered, () => writesNextDoor(this.desk, folder, dice))
     const disaster = dice.pick(DISASTERS)
     this.tally.countDisaster(disaster)
     await this.plays(disaster, this.good.file, () => goesThrough(disaster, this.desk, this.good, dice))
@@ -112,6 +115,7 @@ export class Game {
     if (path !== this.good.file) this.tally.files += 1
     try {
       await play()
+      stranger.heardNothing()
     } catch (error) {
       await this.tally.blame(this.round, what, path, error, this.desk.program)
       await this.desk.beginsAnew()
@@ -180,7 +184,10 @@ export class Game {
   private async opensManuscript(path: string): Promise<void> {
     const { editor, program } = this.desk
     const nothing = { manuscript: '', manuscriptFilePath: '', projectionSlides: [], meta: null }
-    await editor.ask((nothing) => church.openSermonWindow({ slideId: null, ...nothing }), nothing)
+    await editor.ask(async (nothing) => {
+      const { mark = '' } = (await workingCopy.recover()) ?? {}
+      return church.openSermonWindow({ mark, slideId: null, ...nothing })
+    }, nothing)
     const sermon = await inTime('the preacher’s window', SermonPage.of(program))
     await program.answerDialogs({ filePaths: [path] })
     await sermon.page.getByRole('button', { name: '打开讲章 (.md)' }).click()

@@ -4,8 +4,15 @@ import type { ProgramDocument } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
 import type { Dice } from './dice'
 import { damage } from './hostile-media'
+import { stranger } from './stranger'
 
 type Json = { [key: string]: unknown } | unknown[]
+
+/** Lists that begin to hurt, and those that nobody's service has. */
+const LENGTHS = [0, 1, 100, 1000, 4000, 20_000, 100_000]
+
+/** Numbers that mean another place, or none, where an archive says where its parts are. */
+const PLACES = [0n, 1n, 2n ** 32n - 1n, 2n ** 32n, 2n ** 53n, 2n ** 63n, 2n ** 64n - 5n, 2n ** 64n - 1n]
 
 /** What no record expects in any place. */
 const WRONG_VALUES: readonly (() => unknown)[] = [
@@ -31,8 +38,14 @@ const WRONG_VALUES: readonly (() => unknown)[] = [
   () => '../../../../../../../etc/passwd',
   () => 'assets/../../../../x',
   () => '\\\\stranger\\share\\x.png',
-  () => 'https://stranger.example/x.png',
-  () => 'url(https://stranger.example/x.png)',
+  () => '/dev/zero',
+  () => stranger.address('plain.png'),
+  () => stranger.address('tab.png').replace('t', 't\t'),
+  () => `\u0001 ${stranger.address('sign.png')}`,
+  () => `url(${stranger.address('colour.png')})`,
+  () =>
+    `<img src="${stranger.address('markup.png')}"><p style="background: url(${stranger.address('style.png')})">`,
+  () => `![](${stranger.address('manuscript.png')})`,
   () => '__proto__',
   () => 'constructor',
   () => '\u0000\ud800\u202e',
@@ -57,10 +70,47 @@ export function spoil(record: object, dice: Dice): unknown {
     const kind = dice.below(10)
     if (kind === 0 && !Array.isArray(holder)) delete record[key]
     else if (kind === 1) record[key] = structuredClone(dice.pick(all).holder)
-    else if (kind === 2 && Array.isArray(holder)) holder.push(...structuredClone(holder))
+    else if (kind === 2 && Array.isArray(holder)) stretch(holder, dice.pick(LENGTHS))
     else record[key] = dice.pick(WRONG_VALUES)()
   }
   return spoilt
+}
+
+/** An empty programme ends the projection, as it should; that would be taken for a dark screen. */
+function spoilItems(document: ProgramDocument, dice: Dice): unknown {
+  const spoilt = spoil(document, dice) as { readonly program?: unknown }
+  return Array.isArray(spoilt.program) && spoilt.program.length === 0
+    ? { ...spoilt, program: document.program }
+    : spoilt
+}
+
+function stretch(list: unknown[], length: number): void {
+  const entries = [...list]
+  list.length = 0
+  for (let index = 0; entries.length > 0 && index < length; index++)
+    list.push(entries[index % entries.length])
+}
+
+/** The same archive with a large directory's records in front of its end, one of whose places is a lie. */
+function lieAboutPlaces(archive: Buffer, dice: Dice): Buffer {
+  const end = archive.subarray(-22)
+  const [count, length, start] = [end.readUInt16LE(10), end.readUInt32LE(12), end.readUInt32LE(16)]
+  const records = Buffer.alloc(56 + 20)
+  records.writeUInt32LE(0x06064b50, 0)
+  records.writeBigUInt64LE(44n, 4)
+  for (const [at, value] of [
+    [24, count],
+    [32, count],
+    [40, length],
+    [48, start],
+  ]) {
+    records.writeBigUInt64LE(BigInt(value), at)
+  }
+  records.writeUInt32LE(0x07064b50, 56)
+  records.writeBigUInt64LE(BigInt(archive.length - end.length), 64)
+  records.writeUInt32LE(1, 72)
+  records.writeBigUInt64LE(dice.pick(PLACES), dice.pick([24, 32, 40, 48, 64]))
+  return Buffer.concat([archive.subarray(0, -end.length), records, end])
 }
 
 /** A programme file as bad luck, a careless program or a stranger may make it. Answers what is wrong with it. */
@@ -72,11 +122,15 @@ export async function writeHostileProgram(
 ): Promise<string> {
   const kind = dice.pick([
     ...Array<'spoilt record'>(12).fill('spoilt record'),
-    ...(['damaged', 'damaged', 'deep', 'wide', 'no programme', 'strange entries'] as const),
+    ...(['damaged', 'damaged', 'lying places', 'lying places'] as const),
+    ...(['deep', 'wide', 'no programme', 'strange entries'] as const),
   ])
   switch (kind) {
     case 'damaged':
       await writeFile(path, damage(readFileSync(goodFile), dice))
+      break
+    case 'lying places':
+      await writeFile(path, lieAboutPlaces(readFileSync(goodFile), dice))
       break
     case 'deep':
       await writePackage(path, { 'manifest.json': dice.pick(['[', '{"a":']).repeat(2_000_000) })
@@ -94,7 +148,7 @@ export async function writeHostileProgram(
       })
       break
     default:
-      await writePackage(path, { 'manifest.json': JSON.stringify(spoil(document, dice)) })
+      await writePackage(path, { 'manifest.json': JSON.stringify(spoilItems(document, dice)) })
   }
   return kind
 }

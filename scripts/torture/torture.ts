@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { waiting } from '../../tests/support/selvane'
 import { Dice } from './dice'
 import { Game, makeSoundFiles } from './game'
+import { stranger } from './stranger'
 import { Tally } from './tally'
 
 /** Each program waits a good part of its time: for its disk, for its windows, for the next start. */
@@ -19,6 +20,7 @@ export async function torture(minutes: number, seed: number): Promise<boolean> {
   const tally = new Tally(folder)
   waiting.longestMs = PATIENCE_MS
   const sound = await makeSoundFiles(folder)
+  await stranger.listens()
   console.log(`[torture] ${minutes} minutes with seed ${seed}`)
   const end = Date.now() + minutes * 60_000
   let next = seed
@@ -39,6 +41,7 @@ export async function torture(minutes: number, seed: number): Promise<boolean> {
   await Promise.all(
     Array.from({ length: PLAYERS }, (_, player) => play(player).catch((error) => tally.giveUp(error))),
   )
+  stranger.leaves()
   tally.report()
   if (tally.isClean) await rm(folder, { recursive: true, force: true })
   return tally.isClean

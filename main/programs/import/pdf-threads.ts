@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises'
+import { rename, stat } from 'node:fs/promises'
 import { availableParallelism, freemem, totalmem } from 'node:os'
-import { setImmediate } from 'node:timers/promises'
+import { setImmediate, setTimeout as wait } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { workerUrl } from '../../workers/worker-url'
 
@@ -13,6 +13,7 @@ export type PdfTask =
   | { readonly type: 'prepare' }
   | { readonly type: 'count'; readonly job: number; readonly file: string }
   | DrawTask
+  | (Omit<DrawTask, 'type'> & { readonly type: 'measure' })
   | { readonly type: 'split'; readonly file: string; readonly folder: string }
   | { readonly type: 'close'; readonly job: number }
 
@@ -27,9 +28,13 @@ export interface DrawTask {
   readonly target: string
 }
 
-export interface DrawnPage {
+/** In pixels. */
+export interface PageSize {
   readonly width: number
   readonly height: number
+}
+
+export interface DrawnPage extends PageSize {
   /** the page has a kind of shading that the library doesn't know */
   readonly lacksShading: boolean
   readonly pageMs: number
@@ -44,7 +49,7 @@ export interface CountedPages {
 
 export interface PdfAnswer {
   readonly id: number
-  readonly value?: DrawnPage | CountedPages | readonly string[]
+  readonly value?: PageSize | DrawnPage | CountedPages | readonly string[]
   readonly error?: string
 }
 
@@ -102,10 +107,15 @@ export interface DrawOptions {
   /** Where the page at a position goes. */
   readonly target: (index: number) => string
   /** Draws a page again that the library can't draw as it was made. */
-  readonly redraw: (page: DrawnPage, index: number) => Promise<void>
+  readonly redraw: (size: PageSize, index: number) => Promise<void>
+  /** Draws a page with another program; answers the picture's place, or nothing without such a program. */
+  readonly drawOtherwise: (size: PageSize, index: number, signal: AbortSignal) => Promise<string | undefined>
   /** Pages become ready in any order. */
-  readonly onPage: (page: DrawnPage, index: number) => void
+  readonly onPage: (times: Pick<DrawnPage, 'pageMs' | 'encodeMs'>, index: number) => void
 }
+
+/** What slide programs make takes the library a minute at times, and other programs a moment. */
+const SLOW_PAGE_MS = 2000
 
 /** Draws all pages, several at a time. Fails with the first page that can't be drawn, once no thread writes any more. */
 export async function drawPdfPages({
@@ -114,6 +124,7 @@ export async function drawPdfPages({
   scale,
   target,
   redraw,
+  drawOtherwise,
   onPage,
 }: DrawOptions): Promise<void> {
   await inJob(async (job) => {
@@ -130,10 +141,11 @@ export async function drawPdfPages({
         }
         const index = next++
         const task: DrawTask = { type: 'draw', job, file, index, scale, target: target(index) }
+        const started = performance.now()
         try {
-          const page = await run<DrawnPage>(task)
-          if (page.lacksShading) await redraw(page, index)
-          onPage(page, index)
+          const page = await drawUnlessOvertaken(task, drawOtherwise)
+          if (page?.lacksShading) await redraw(page, index)
+          onPage(page ?? { pageMs: performance.now() - started, encodeMs: 0 }, index)
         } catch (error) {
           failure ??= error
         }
@@ -156,6 +168,36 @@ export async function drawPdfPages({
   })
 }
 
+/**
+ * A page that takes long is drawn by another program side by side, and the one that is ready first counts. Answers
+ * nothing when that was the other one.
+ */
+async function drawUnlessOvertaken(
+  task: DrawTask,
+  drawOtherwise: DrawOptions['drawOtherwise'],
+): Promise<DrawnPage | undefined> {
+  const thread = await freeThread()
+  const other = new AbortController()
+  const { signal } = other
+  try {
+    // A new thread has to load the library and the file, which is no fault of the page.
+    const size = (await perform(thread, { ...task, type: 'measure' })) as PageSize
+    const drawing = perform(thread, task) as Promise<DrawnPage>
+    const overtaking = wait(SLOW_PAGE_MS, undefined, { signal }).then(() =>
+      drawOtherwise(size, task.index, signal),
+    )
+    const picture = await Promise.race([drawing.then(() => undefined), overtaking.catch(() => undefined)])
+    if (picture === undefined) return await drawing
+    // It must not write its own picture over this one.
+    await end(thread)
+    await rename(picture, task.target)
+    return undefined
+  } finally {
+    other.abort()
+    release(thread)
+  }
+}
+
 const MB = 1024 * 1024
 /** What a thread takes for the pages of a book, beside the file itself, of which it holds two copies at times. */
 const MEMORY_PER_THREAD = 350 * MB
@@ -172,7 +214,7 @@ const freeMemory = () => (process.platform === 'darwin' ? totalmem() / 3 : freem
 
 function endIdleThread(): void {
   const idle = [...threads].find(({ busy }) => !busy)
-  if (idle) end(idle)
+  if (idle) void end(idle)
 }
 
 /** The threads keep a job's file open until the job ends. */
@@ -224,12 +266,12 @@ function restWhenIdle(): void {
 }
 
 export function stopPdfThreads(): void {
-  for (const thread of threads) end(thread)
+  for (const thread of threads) void end(thread)
 }
 
-function end(thread: Thread): void {
+async function end(thread: Thread): Promise<void> {
   threads.delete(thread)
-  void thread.worker.terminate()
+  await thread.worker.terminate()
 }
 
 function startThread(): Thread {
@@ -250,7 +292,7 @@ function perform(thread: Thread, task: PdfTask): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
       settle(() => reject(new Error(`PDF 处理超时（${TASK_TIMEOUT_MS}ms）`)))
-      end(thread)
+      void end(thread)
     }, TASK_TIMEOUT_MS)
     const onMessage = (answer: PdfAnswer) => {
       if (answer.id !== id) return

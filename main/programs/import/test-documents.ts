@@ -1,6 +1,6 @@
 // Real documents for the tests and measurements of the imports.
 import { writeFile } from 'node:fs/promises'
-import { PDFDocument, rgb } from '@cantoo/pdf-lib'
+import { PDFDocument, PDFName, rgb } from '@cantoo/pdf-lib'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import PptxGenJS from 'pptxgenjs'
 
@@ -72,6 +72,17 @@ export async function makePdf(
   }
   if (passwords) pdf.encrypt(passwords)
   await writeFile(file, await pdf.save({ useObjectStreams: !passwords }))
+}
+
+/** One red page of so many parts that the PDF library draws on it for long, and other programs for a moment. */
+export async function makeSlowPdf(file: string): Promise<void> {
+  const pdf = await PDFDocument.create()
+  const page = pdf.addPage([400, 300])
+  const parts = pdf.context.flateStream(
+    `1 0 0 rg\n${'0 0 400 300 re f\n'.repeat(3)}${'0 0 1 1 re f\n'.repeat(400_000)}`,
+  )
+  page.node.set(PDFName.of('Contents'), pdf.context.register(parts))
+  await writeFile(file, await pdf.save())
 }
 
 /** Differs for each number; its top left corner is plain red. */

@@ -3,16 +3,18 @@ import { type FileHandle, mkdir, open, statfs } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { crc32 } from 'node:zlib'
-import { type Entry, fromFdPromise, type ZipFile } from 'yauzl'
+import type { Entry, ZipFile } from 'yauzl'
+import { openArchive } from './archive-file'
 import { copyBytes } from './copy-bytes'
 import { SideBySide } from './side-by-side'
 
 const STORED = 0
+const DEFLATED = 8
 const FILES_AT_ONCE = 6
 
 /** Media hardly shrink, so a small archive that says it holds this much more was made to fill the disk. */
 const MAX_EXPANSION = 100
-const ALWAYS_ALLOWED_BYTES = 256 * 1024 * 1024
+const ALWAYS_ALLOWED_BYTES = 64 * 1024 * 1024
 
 const MAX_ENTRIES = 100_000
 
@@ -29,7 +31,7 @@ export async function extractZip(
   const jobs = new SideBySide(FILES_AT_ONCE)
   const damaged: string[] = []
   try {
-    const archive = await openArchive(file)
+    const archive = await openWhole(file)
     const entries = await readDirectory(archive, destDir)
     await refuseBombs(archive, [...entries.values()], destDir)
 
@@ -41,7 +43,9 @@ export async function extractZip(
       if (!folders.has(folder)) await mkdir(folder, { recursive: true })
       folders.add(folder)
       await jobs.start(async () => {
-        if (!isFolder(entry) && !(await extractEntry(archive, entry, file, target))) {
+        const isWhole =
+          isFolder(entry) || (await extractEntry(archive, entry, file, target).catch(takeDamage))
+        if (!isWhole) {
           damaged.push(entry.fileName)
         }
         done += 1
@@ -69,9 +73,9 @@ export function locateEntry(
 
 const isFolder = (entry: Entry) => entry.fileName.endsWith('/')
 
-async function openArchive(file: FileHandle): Promise<ZipFile> {
+async function openWhole(file: FileHandle): Promise<ZipFile> {
   try {
-    return await fromFdPromise(file.fd, { lazyEntries: true })
+    return await openArchive(file)
   } catch (cause) {
     // The directory stands at the end, so this is what becomes of a copy or download that was cut off.
     throw new Error('无法打开ZIP文件：文件不完整或已损坏', { cause })
@@ -84,14 +88,22 @@ async function readDirectory(archive: ZipFile, destDir: string): Promise<Map<str
   const entries = new Map<string, Entry>()
   try {
     for await (const entry of archive.eachEntry()) {
-      const target = locateEntry(destDir, entry.fileName)
-      if (!target) throw new Error(`invalid relative path: ${entry.fileName}`)
-      entries.set(target, entry)
+      entries.set(locateEntry(destDir, entry.fileName) ?? '', entry)
     }
   } catch (cause) {
-    throw new Error(`无法读取ZIP条目：${(cause as Error).message}`, { cause })
+    // The library says it in its own words, and names places that mean nothing to the operator.
+    throw new Error('无法读取ZIP条目：文件已损坏', { cause })
   }
+  if (entries.has('')) throw new Error('无法读取ZIP条目：有内容要写到文件夹之外')
+  for (const entry of entries.values()) refuseUnreadable(entry)
   return entries
+}
+
+function refuseUnreadable(entry: Entry): void {
+  if (entry.isEncrypted()) throw new Error('无法读取ZIP条目：文件有密码，请先另存为没有密码的文件')
+  if (![STORED, DEFLATED].includes(entry.compressionMethod)) {
+    throw new Error('无法读取ZIP条目：压缩方式无法识别，请重新打包为普通的 ZIP 格式')
+  }
 }
 
 async function refuseBombs(archive: ZipFile, entries: readonly Entry[], destDir: string): Promise<void> {
@@ -105,6 +117,12 @@ async function refuseBombs(archive: ZipFile, entries: readonly Entry[], destDir:
   }
 }
 
+/** One spoilt picture must not cost the whole programme, but a full disk would spoil them all. */
+function takeDamage(error: NodeJS.ErrnoException): false {
+  if (/^E[A-Z]+$/.test(error.code ?? '')) throw error
+  return false
+}
+
 /** False when the checksum tells that the content was damaged. */
 async function extractEntry(
   archive: ZipFile,
@@ -113,7 +131,7 @@ async function extractEntry(
   target: string,
 ): Promise<boolean> {
   let checksum = 0
-  if (entry.compressionMethod === STORED && !entry.isEncrypted()) {
+  if (entry.compressionMethod === STORED) {
     const { fileDataStart } = await archive.readLocalFileHeaderPromise(entry, { minimal: true })
     const unpacked = await open(target, 'w')
     try {

@@ -1,0 +1,63 @@
+import { isBuiltinBackgroundPath, isPackagePath, isUserResourcePath } from '../resource-paths'
+
+/** Whether a programme may name this file. Where the programme comes from decides. */
+export type MayName = (path: string) => boolean
+
+/** For a programme that a phone has sent: what it has brought itself, and the backgrounds that lie here anyway. */
+export const onlyBrought: MayName = (path) =>
+  isPlainWay(path) && (isPackagePath(path) || isBuiltinBackgroundPath(path) || isUserResourcePath(path))
+
+/**
+ * For a programme that may be anybody's: files of this computer, and of others in the network only from `hosts`. Asking
+ * a stranger's computer for a picture tells its owner who shows it, and when; Windows hands over the user's login, too.
+ */
+export const fromHosts =
+  (hosts: ReadonlySet<string>): MayName =>
+  (path) => {
+    if (isUserResourcePath(path)) return isPlainWay(path)
+    const host = hostOf(path)
+    return host === undefined ? !isForeignAddress(path) && !isDevice(path) : hosts.has(host)
+  }
+
+/** The computer of the network that a path or a file's address leads to; undefined for this one. */
+export function hostOf(path: string): string | undefined {
+  const place = asBrowsersRead(withThreeSlashes(path))
+    .replace(/^file:(\/\/(?=\/[^/]))?/i, '')
+    // Long paths on a drive of this computer.
+    .replace(/^\/\/\?\/(?=[a-z]:)/i, '')
+  return NETWORK.exec(place)?.[1].toLowerCase()
+}
+
+/** With four, as sermons name their pictures on some systems, Windows would look for another computer. */
+export const withThreeSlashes = (address: string) => address.replace(/^file:\/{4,}/i, 'file:///')
+
+/** In some folders the system connects to whatever computer is named there. */
+const NETWORK = /^\/(?:\/+|(?=\?\?\/)|net\/|network\/servers\/)([^/]*)/i
+
+/** One letter before a colon is a drive. */
+const isForeignAddress = (path: string) =>
+  /^(?!(?:file|cloud|user):)[a-z][a-z\d+.-]+:/i.test(asBrowsersRead(path))
+
+/** Reading from one may never end, and meanwhile the browser reads no other file either: the hall would stay dark. */
+function isDevice(path: string): boolean {
+  const place = asBrowsersRead(withThreeSlashes(path)).replace(/^file:\/\//i, '')
+  if (!place.startsWith('/')) return false
+  const { pathname } = new URL(`file://${place.replace(/[?#]/g, '_')}`)
+  return /^\/(dev|proc|sys)\//.test(pathname.replace(/%([2-7][\da-f])/gi, readSign))
+}
+
+const readSign = (_code: string, digits: string) => String.fromCharCode(Number.parseInt(digits, 16))
+
+/** They leave out tabs and line breaks, pass over other unseen signs in front, and take backslashes for slashes. */
+const asBrowsersRead = (path: string) =>
+  path
+    .replace(/[\t\n\r]/g, '')
+    .replace(/^[\p{Cc} ]+/u, '')
+    .replaceAll('\\', '/')
+
+/** Whether a path within a folder stays in it. */
+const isPlainWay = (path: string) =>
+  path
+    .replace(/^user:/, '')
+    .split(/[\\/]/)
+    .every((piece) => /[^. ]/.test(piece))

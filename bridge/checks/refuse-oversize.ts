@@ -1,0 +1,69 @@
+import type { DataPath } from './mend'
+
+/** Longer than anybody's service, and short enough that the window stays quick. */
+const LONGEST: Readonly<Record<string, readonly [length: number, name: string]>> = {
+  program: [5000, '项目'],
+  profiles: [50, '屏幕配置'],
+  sections: [5000, '歌词'],
+  passages: [1000, '经文'],
+  verses: [5000, '经文'],
+  pages: [5000, '页面'],
+  projectionSlides: [5000, '讲章页面'],
+  items: [2000, '要点'],
+  widgets: [500, '小组件'],
+  globalWidgets: [500, '小组件'],
+}
+const ANYTHING_ELSE = [20_000, '内容'] as const
+/** Of each kind the whole programme may hold more than one list could. */
+const LISTS = 10
+
+const MAX_LETTERS = 1_000_000
+/** Manuscripts and drawings may have their pictures inside. */
+const MAX_LETTERS_WITH_PICTURES = 10_000_000
+const MAX_LINES = 300_000
+/** A reading is measured for every output before it is shown: a book of the Bible for some, a chapter for many. */
+const MAX_MEASURED_VERSES = 8000
+
+/** Lists and texts of a length that no service has freeze the editor first, and then the hall. */
+export function refuseOversize(programme: unknown, refuse: (path: DataPath, what: string) => never): void {
+  if (typeof programme !== 'object' || programme === null) return
+  const totals = new Map<string, number>()
+
+  const look = (value: unknown, path: DataPath): void => {
+    const name = String(path.at(-1))
+    if (typeof value === 'string') {
+      const longest = /^(manuscript|svgContent)$/.test(name) ? MAX_LETTERS_WITH_PICTURES : MAX_LETTERS
+      if (value.length > longest || countLines(value) > MAX_LINES) refuse(path, '文字')
+      return
+    }
+    if (typeof value !== 'object' || value === null) return
+    const entries = Object.entries(value)
+    const isKnown = Object.hasOwn(LONGEST, name)
+    const [longest, what] = isKnown ? LONGEST[name] : ANYTHING_ELSE
+    const total = (totals.get(name) ?? 0) + entries.length
+    totals.set(name, total)
+    if (entries.length > longest || (isKnown && total > LISTS * longest)) refuse(path, what)
+    for (const [key, entry] of entries) look(entry, [...path, Array.isArray(value) ? Number(key) : key])
+  }
+  look(programme, [])
+
+  const { program, profiles } = programme as { readonly program?: unknown; readonly profiles?: unknown }
+  const outputs = 1 + listOf(profiles).length
+  for (const [index, item] of listOf(program).entries()) {
+    const verses = listOf(item?.passages).reduce(
+      (sum: number, passage) => sum + listOf(passage?.verses).length,
+      0,
+    )
+    if (verses * outputs > MAX_MEASURED_VERSES) refuse(['program', index], '经文')
+  }
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: nobody has looked at the data yet
+const listOf = (value: unknown): readonly any[] => (Array.isArray(value) ? value : [])
+
+function countLines(text: string): number {
+  let lines = 0
+  if (text.length < MAX_LINES) return lines
+  for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) lines += 1
+  return lines
+}

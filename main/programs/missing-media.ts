@@ -1,0 +1,48 @@
+import { access } from 'node:fs/promises'
+import { isAbsolute } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { isMediaBackground } from '../../bridge/program-media'
+import type { ProgramDocument } from '../../bridge/records'
+import { isCloudRefPath, toAbsolutePath } from './package-format'
+
+/** The pictures and films that an opened programme shows from this computer, and that aren't there. */
+export async function findMissingMedia(programme: ProgramDocument): Promise<string[]> {
+  const places = new Map([...listMedia(programme)].map((path) => [locate(path), path]))
+  const found = await Promise.all(
+    [...places].map(([place, path]) =>
+      place === undefined
+        ? undefined
+        : access(place).then(
+            () => undefined,
+            () => path,
+          ),
+    ),
+  )
+  return found.filter((path) => path !== undefined)
+}
+
+/** Wherever they stand: backgrounds are on every level of the styles. */
+function listMedia(programme: ProgramDocument): Set<string> {
+  const paths = new Set<string>()
+  JSON.stringify(programme, function (this: Record<string, unknown>, key, value) {
+    const isShown =
+      key === 'imageUrl' ||
+      key === 'imagePath' ||
+      (key === 'filePath' && this.type === 'video') ||
+      (key === 'path' && isMediaBackground(this))
+    if (isShown && typeof value === 'string') paths.add(value)
+    return value
+  })
+  return paths
+}
+
+/** Nothing for what comes from the cloud or the web, or stands in the programme itself. */
+function locate(path: string): string | undefined {
+  if (isCloudRefPath(path) || /^(https?|data|blob):/i.test(path) || !path) return undefined
+  try {
+    const place = path.startsWith('file:') ? fileURLToPath(path) : toAbsolutePath(path)
+    return isAbsolute(place) ? place : undefined
+  } catch {
+    return undefined
+  }
+}

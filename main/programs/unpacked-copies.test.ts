@@ -1,0 +1,36 @@
+import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
+import { expect, test, vi } from 'vitest'
+import { loadPackage } from './package-reader'
+import { savePackage } from './package-writer'
+import { announcement, programmeOf, setUpTestFolder } from './programme-fixture'
+import { removeUnpackedCopies } from './unpacked-copies'
+
+vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
+
+const { at, media } = setUpTestFolder()
+
+test('unpacked copies go at the next start, but for those that unsaved work shows', async () => {
+  await savePackage(programmeOf([announcement('a', await media('lake.jpg'))]), at('sunday.qz'))
+  const documents = []
+  for (let opening = 0; opening < 5; opening++) documents.push(await loadPackage(at('sunday.qz')))
+  const folders = documents.map(
+    ({ program }) => /qz-packages.(\w+)/.exec(program[0].style?.background?.path ?? '')?.[1] ?? '',
+  )
+  const [current, left, setAside, spared, openedSince] = folders
+  await mkdir(at('user-data', 'set-aside'))
+  for (const [file, index] of [
+    ['unsaved-work', 0],
+    ['unsaved-work.left', 1],
+    ['set-aside/a', 2],
+  ] as const) {
+    await writeFile(at('user-data', `${file}.json`), JSON.stringify({ copy: { document: documents[index] } }))
+  }
+  const before = new Date(Date.now() - 60_000)
+  for (const name of [current, left, setAside, spared]) {
+    await utimes(at('user-data', 'qz-packages', name), before, before)
+  }
+  await removeUnpackedCopies(Date.now() - 30_000)
+  expect((await readdir(at('user-data', 'qz-packages'))).sort()).toEqual(
+    [current, left, setAside, openedSince].sort(),
+  )
+})
