@@ -1,49 +1,83 @@
 import { existsSync, renameSync } from 'node:fs'
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { LeftWork, WorkingCopy } from '../bridge/records'
+import type { LeftWork, SermonSavePayload, WorkingCopy } from '../bridge/records'
 import { explainFileError } from './files/file-errors'
 import { inTurn, replaceSafely } from './files/replace-safely'
 import { getUserDataPath } from './resources/resource-paths'
 import { pushToEditor } from './windows/current-editor'
+import { hasOpenScreens } from './windows/output-windows'
+import { readScreensOnAir, reopenScreens, type ScreensOnAir } from './windows/screens-on-air'
 
-/** Often enough for whoever types, and seldom enough for a slow disk. */
-const PAUSE_MS = 3000
+/** Nobody misses more than the last second. */
+const PAUSE_MS = 400
+/** A slow disk is left alone for several times as long as a copy took it. */
+const REST = 4
+
+type LeftOnDisk = WorkingCopy & { readonly screens?: ScreensOnAir }
 
 const currentPath = () => join(getUserDataPath(), 'unsaved-work.json')
 const leftPath = () => join(getUserDataPath(), 'unsaved-work.left.json')
 
 let latest: WorkingCopy | undefined
+/** what the page told last, saved or not */
+let told: WorkingCopy | undefined
+/** what the sermon window holds, and no programme yet */
+let sermons: readonly SermonSavePayload[] = []
 let timer: NodeJS.Timeout | undefined
 let isOnDisk = false
+let lastWriteMs = 0
 /** A full disk fails again every few seconds; said once, the operator can do something about it. */
 let isFailureTold = false
+
+const isUnsaved = ({ isDirty, hasLooseWords }: WorkingCopy) => isDirty || hasLooseWords === true
+/** When the program dies in the middle of a service, the saved one has to go on, too. */
+const isNeeded = (copy: WorkingCopy) =>
+  isUnsaved(copy) || (hasOpenScreens() && copy.document.program.length > 0)
+const withSermons = (copy: WorkingCopy): WorkingCopy =>
+  sermons.length > 0 ? { ...copy, sermons, isDirty: true } : copy
 
 /**
  * Keeps on the disk what the operator hasn't saved yet, so that it survives the program and the power. What is saved
  * needs no second copy.
  */
 export function keepUnsavedWork(copy: WorkingCopy): void {
-  latest = copy
-  if (copy.isDirty) timer ??= setTimeout(writeUnsavedWork, PAUSE_MS)
+  told = copy
+  latest = withSermons(copy)
+  if (isNeeded(latest)) timer ??= setTimeout(writeUnsavedWork, Math.max(PAUSE_MS, REST * lastWriteMs))
   else if (timer || isOnDisk) void writeUnsavedWork()
 }
 
-/** For the end of the program, which can't wait for the pause. */
-export async function writeUnsavedWork(): Promise<void> {
+/** The sermon window writes into a programme: its words lie beside it until they are in their item. */
+export function keepUnsavedSermons(unsaved: readonly SermonSavePayload[]): void {
+  if (unsaved.length === 0 && sermons.length === 0) return
+  sermons = unsaved
+  if (told) keepUnsavedWork(told)
+}
+
+/** For the end of the program, which can't wait for the pause. The screens have closed by then, and stay closed. */
+export function leaveUnsavedWork(): Promise<void> {
+  if (told && isOnDisk) latest = withSermons(told)
+  return writeUnsavedWork()
+}
+
+async function writeUnsavedWork(): Promise<void> {
   clearTimeout(timer)
   timer = undefined
   const copy = latest
   latest = undefined
   if (!copy) return
-  isOnDisk = copy.isDirty
+  isOnDisk = isNeeded(copy)
+  const left: LeftOnDisk = { ...copy, screens: readScreensOnAir() }
+  const startedAt = performance.now()
   try {
-    if (copy.isDirty) await replaceSafely(currentPath(), (file) => file.writeFile(JSON.stringify(copy)))
+    if (isOnDisk) await replaceSafely(currentPath(), (file) => file.writeFile(JSON.stringify(left)))
     else await inTurn(currentPath(), () => rm(currentPath(), { force: true }))
+    lastWriteMs = performance.now() - startedAt
     isFailureTold = false
   } catch (error) {
     console.error('未保存内容的备份失败:', error)
-    if (!isFailureTold) tellOfFailure(error)
+    if (!isFailureTold && isUnsaved(copy)) tellOfFailure(error)
   }
 }
 
@@ -65,15 +99,20 @@ export function setLeftWorkAside(): void {
 export async function findLeftWork(): Promise<LeftWork | null> {
   try {
     const { mtimeMs } = await stat(leftPath())
-    return { copy: JSON.parse(await readFile(leftPath(), 'utf8')), savedAt: mtimeMs }
+    const copy = await readLeft()
+    return { copy, savedAt: mtimeMs, hasScreens: copy.screens !== undefined }
   } catch {
     return null
   }
 }
 
-/** Taken back, it is this run's unsaved work from now on. */
+const readLeft = async (): Promise<LeftOnDisk> => JSON.parse(await readFile(leftPath(), 'utf8'))
+
+/** Taken back, it is this run's unsaved work from now on, and on the screens where it was. */
 export async function settleLeftWork(isTaken: boolean): Promise<void> {
-  isOnDisk ||= isTaken
-  if (isTaken) await rename(leftPath(), currentPath())
-  else await rm(leftPath(), { force: true })
+  if (!isTaken) return rm(leftPath(), { force: true })
+  const { screens } = await readLeft()
+  isOnDisk = true
+  await rename(leftPath(), currentPath())
+  if (screens) reopenScreens(screens)
 }

@@ -2,10 +2,11 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { EditorPage } from './support/editor-page'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
-import { writeSampleProgram } from './support/sample-program'
-import { Selvane } from './support/selvane'
+import { STAGE, writeSampleProgram } from './support/sample-program'
+import { Selvane, until } from './support/selvane'
 
 let folder: string
 let file: string
@@ -55,6 +56,60 @@ test('what was typed just before the end of the program is offered too, and can 
   const editor = await program.editor()
   await editor.getByText('流程单为空').waitFor()
   expect(await (await question()).count()).toBe(0)
+})
+
+test('a service in which the program dies goes on with every screen on its page', async () => {
+  program = await program.restart([file])
+  let operator = await Operator.sitsDownAt(program)
+  await operator.choosesItem('脚前的灯')
+  await operator.editor.evaluate(async (stage) => {
+    const [, hallDisplay, stageDisplay] = await church.getDisplays()
+    await church.openProjectorWithOptions({ displayId: hallDisplay.id })
+    await church.openProjectorOnDisplay(stage, stageDisplay.id)
+  }, STAGE)
+  const screens = async () => [await operator.output(), await operator.output(STAGE)]
+  await screens()
+  await operator.press('F6', 'ArrowDown')
+  for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
+  await expect.poll(() => program.unsavedWork()).toContain('"slideIndex"')
+  await program.isKilled()
+
+  program = await program.restart()
+  const editor = await program.editor()
+  const question = editor.getByRole('dialog', { name: '继续上次中断的流程单' })
+  await question.getByRole('button', { name: /恢\s?复/ }).click()
+  operator = await Operator.sitsDownAt(program)
+  for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
+  await operator.press('ArrowDown')
+  for (const screen of await screens()) await screen.shows({ header: '脚前的灯 3 / 3' })
+
+  // An end in order leaves nothing to go on with.
+  program = await program.restart()
+  await (await program.editor()).getByText('流程单为空').waitFor()
+  expect(await (await program.editor()).getByRole('dialog').count()).toBe(0)
+})
+
+test('the tour plays beside the file that was opened with it', async () => {
+  const page = await program.editor()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('帮助')
+  await page.getByRole('menuitem', { name: '重新开始新手引导' }).click()
+  await press('下次启动时开始')
+  program = await program.restart([file])
+  const editor = new EditorPage(program, await program.editor())
+  const own = await until('the file', async () => {
+    const titles = await editor.titles()
+    return titles.includes('脚前的灯') && titles
+  })
+  await editor.page.getByRole('button', { name: '空白开始' }).click()
+  for (const name of ['下一步', '下一步', '开始引导', '下一步']) {
+    await editor.page.getByRole('button', { name }).click()
+  }
+  await expect.poll(() => editor.titles()).toContain('奇异恩典')
+  await editor.press('Escape')
+  await expect
+    .poll(() => editor.state())
+    .toEqual({ titles: own, file: '主日崇拜.qz', hasUnsavedChanges: false })
 })
 
 test('the operator hears it when the disk takes no copy', async () => {

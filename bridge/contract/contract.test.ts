@@ -18,7 +18,8 @@ test('church and sync have every member that pages rely on', () => {
 })
 
 test('every subject of the contract stands in a page object', () => {
-  const { updater, secrets, givenFiles, localNetwork, workingCopy, sermonDesk, ...ofChurch } = domains
+  const { updater, secrets, givenFiles, localNetwork, workingCopy, sermonDesk, openOutputs, ...ofChurch } =
+    domains
   expect(Object.keys(Object.assign({}, ...Object.values(ofChurch))).sort()).toEqual(
     Object.keys(church).sort(),
   )

@@ -1,6 +1,7 @@
 import { auth, chat, uploads } from './cloud'
 import { arrangement, scripture, songs } from './library'
 import { localNetwork, phoneControl } from './local-network'
+import { openOutputs } from './open-outputs'
 import { cloudPrograms, documentImport, imageImport, programFiles, videoImport } from './programs'
 import { displays, projection, shortcuts } from './projection'
 import {
@@ -51,6 +52,7 @@ export const domains = {
   givenFiles,
   workingCopy,
   sermonDesk,
+  openOutputs,
 }
 
 /** The members of the page-global `church`: a fixed set, new operations go on objects of their own. */
@@ -104,6 +106,7 @@ export const pageGlobals = {
   files: givenFiles,
   workingCopy,
   sermonDesk,
+  openOutputs,
   environment,
 }
 
@@ -134,6 +137,7 @@ export {
   localNetwork,
   network,
   openedFiles,
+  openOutputs,
   phoneControl,
   programFiles,
   projection,

@@ -16,7 +16,8 @@ export const projection = {
   closeProjector: request<() => void>('CLOSE_PROJECTOR'),
   projectSlide: request<(data: ProjectionData) => void>('PROJECT_SLIDE'),
   clearProjector: request<() => void>('CLEAR_PROJECTOR'),
-  onProjectorStatus: lastingPush<[isOpen: boolean]>('PROJECTOR_STATUS'),
+  /** `isAway`: its display is unplugged, and it comes back with the next. `displayId`: the one that it fills */
+  onProjectorStatus: lastingPush<[isOpen: boolean, isAway?: boolean, displayId?: number]>('PROJECTOR_STATUS'),
   onShowSlide: lastingPush<[data: ProjectionData]>('SHOW_SLIDE'),
   onClearSlide: lastingPush('CLEAR_SLIDE'),
 
@@ -35,9 +36,13 @@ export const projection = {
 
   broadcastVideoState: message<(state: VideoPlaybackState) => void>('BROADCAST_VIDEO_STATE'),
   onVideoStateUpdate: push<[state: VideoPlaybackState]>('BROADCAST_VIDEO_STATE'),
+  /** `startedAt`: when the operator set it, in milliseconds since 1970 */
   broadcastWidgetState:
-    message<(widgetId: string, state: WidgetRuntimeState) => void>('BROADCAST_WIDGET_STATE'),
-  onWidgetStateUpdate: push<[widgetId: string, state: WidgetRuntimeState]>('BROADCAST_WIDGET_STATE'),
+    message<(widgetId: string, state: WidgetRuntimeState, startedAt?: number) => void>(
+      'BROADCAST_WIDGET_STATE',
+    ),
+  onWidgetStateUpdate:
+    push<[widgetId: string, state: WidgetRuntimeState, startedAt?: number]>('BROADCAST_WIDGET_STATE'),
 }
 
 export const displays = {

@@ -39,9 +39,12 @@ export const backgrounds = {
     request<(resourceId: string, metadata: Partial<ResourceMetadata>) => boolean>('UPDATE_RESOURCE_METADATA'),
   resetResourceMetadata: request<(resourceId: string) => boolean>('RESET_RESOURCE_METADATA'),
   setResourceFavorite: request<(resourceId: string, isFavorite: boolean) => boolean>('SET_RESOURCE_FAVORITE'),
-  importBackgroundImage: request<(filePath: string) => ImportedBackground>('IMPORT_BACKGROUND_IMAGE'),
+  /** A picture for a photo show is copied, but doesn't become a background. */
+  importBackgroundImage:
+    request<(filePath: string, isForShow?: boolean) => ImportedBackground>('IMPORT_BACKGROUND_IMAGE'),
   importBackgroundVideo: request<(filePath: string) => ImportedBackground>('IMPORT_BACKGROUND_VIDEO'),
-  deleteUserResource: request<(resourceId: string) => boolean>('DELETE_USER_RESOURCE'),
+  /** The files of one that the programme at hand shows stay until the next start. */
+  deleteUserResource: request<(resourceId: string, isInUse?: boolean) => boolean>('DELETE_USER_RESOURCE'),
   selectBackgroundFile: request<(type: ResourceType) => string | null>('SELECT_BACKGROUND_FILE'),
   onBackgroundImportProgress: push<[progress: BackgroundImportProgress]>('BACKGROUND_IMPORT_PROGRESS'),
 }

@@ -5,8 +5,14 @@ import { message, request } from './rows'
 export const sermonDesk = {
   /** The page hears from now on. */
   startListening: message<() => void>('SERMON_PAGE_LISTENS'),
-  /** What isn't saved yet, for the case that the page can't save it any more; null when everything is. */
-  keepDraft: message<(draft: SermonSavePayload | null) => void>('KEEP_SERMON_DRAFT'),
+  /**
+   * What isn't saved yet, for the case that the page can't save it any more: the sermon being written, or null when the
+   * editor has all of it, and those that the window has left.
+   */
+  keepDraft:
+    message<(draft: SermonSavePayload | null, left: readonly SermonSavePayload[]) => void>(
+      'KEEP_SERMON_DRAFT',
+    ),
   /** the path of a copy on this computer; null when the address leads to no picture */
   fetchPicture: request<(address: string) => string | null>('FETCH_SERMON_PICTURE'),
 }

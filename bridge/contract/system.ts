@@ -46,6 +46,8 @@ export const network = {
 
 /** Files that the user drops on a page or chooses in it; pages reach this as `files`. */
 export const givenFiles = {
+  /** the computers of the network on which a programme may have its media */
+  getKnownHosts: request<() => readonly string[]>('GET_KNOWN_HOSTS'),
   /** where the File object lies that the page has stored under this global name */
   getPathOf: request<(globalName: string) => string | null>('GET_GIVEN_FILE_PATH'),
 }

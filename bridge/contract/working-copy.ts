@@ -1,4 +1,5 @@
-import type { LeftWork, RecoveredCopy, WorkingCopy } from '../records/working-copy'
+import type { ProgramMark } from '../records/program-mark'
+import type { LeftWork, RecoveredCopy, SetAsideProgram, WorkingCopy } from '../records/working-copy'
 import { message, push, request } from './rows'
 
 /** What the editor works on, safe from a crash of its page and from the end of the program; `workingCopy` in pages. */
@@ -13,4 +14,18 @@ export const workingCopy = {
   findLeft: request<() => LeftWork | null>('FIND_LEFT_WORK'),
   /** The operator has it back, or doesn't want it. */
   settleLeft: request<(isTaken: boolean) => void>('SETTLE_LEFT_WORK'),
+  /** A programme has left the editor. It is offered back when it has something that no file holds. */
+  setAside: message<(copy: WorkingCopy, isOffered: boolean) => void>('SET_PROGRAM_ASIDE'),
+  /** What is offered back, latest first. */
+  listSetAside: request<() => SetAsideProgram[]>('LIST_SET_ASIDE_PROGRAMS'),
+  findSetAside: request<(mark: ProgramMark) => WorkingCopy | null>('FIND_SET_ASIDE_PROGRAM'),
+  /** It is in the editor again. */
+  forgetSetAside: request<(mark: ProgramMark) => void>('FORGET_SET_ASIDE_PROGRAM'),
+  /**
+   * Another programme is about to take the place: the sermon window saves into the one at hand and closes. Answers when
+   * it has gone.
+   */
+  finishSermon: request<() => void>('FINISH_SERMON'),
+  /** The sermon window writes this item from now on; null for a sermon that has none yet. */
+  onSermonOpened: push<[slideId: string | null]>('SERMON_OPENED'),
 }

@@ -1,3 +1,4 @@
+import type { RequestFailure } from '../platform/failures'
 import type { ProgramDocument } from './program'
 
 export interface OpenedProgram {
@@ -116,7 +117,10 @@ export interface CloudProgramRef {
   readonly filename: string
 }
 
-export type CloudProgramResult = CloudProgramPayload | { readonly error: string }
+export type CloudProgramResult =
+  | CloudProgramPayload
+  /** `code` where the platform is the reason */
+  | { readonly error: string; readonly code?: RequestFailure }
 
 /** Where a cloud programme comes from that is to become a file with all its media inside. */
 export type PortableSource =

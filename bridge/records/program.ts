@@ -68,12 +68,14 @@ export interface BiblePassage {
 
 export interface BibleVerse {
   readonly Verse: number
+  /** the last number, where the printed text joins several verses */
+  readonly LastVerse?: number
   /** may hold inline markup */
   readonly Scripture: string
   readonly ParagraphStart?: number
 }
 
-/** One screen of a Bible item: verse indexes within one passage, both inclusive. */
+/** One screen of a Bible item: indexes of the verses, or typed lines, within one passage; both inclusive. */
 export interface BibleFrame {
   readonly passageIndex: number
   readonly startVerseIndex: number

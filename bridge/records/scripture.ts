@@ -58,5 +58,7 @@ export interface BibleSearchHit {
   readonly bookAbbName: string
   readonly chapter: number
   readonly verse: number
+  /** the last number, where the printed text joins several verses */
+  readonly lastVerse?: number
   readonly scripture: string
 }

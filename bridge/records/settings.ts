@@ -78,4 +78,6 @@ export interface OnboardingState {
   /** true once dismissed */
   readonly hints: Readonly<Record<HintKey, boolean>>
   readonly primaryUseCase?: string
+  /** the operator has asked to be led through it again */
+  readonly isWished?: boolean
 }

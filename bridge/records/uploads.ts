@@ -1,3 +1,5 @@
+import type { RequestFailure } from '../platform/failures'
+
 export type UploadFileType = 'image' | 'video' | 'other' | 'qz'
 
 /** A file for which the platform has reserved a place in a space. */
@@ -22,11 +24,21 @@ export interface UploadRequest {
   readonly portableSize?: number
 }
 
+/** Why an upload has ended or is held up. Programs judge by it; the text beside it is for people. */
+export type UploadFailure =
+  | RequestFailure
+  /** by its user */
+  | 'cancelled'
+  /** the file on this computer isn't there any more, or can't be read */
+  | 'source-lost'
+
 export interface UploadResult {
   readonly ok: boolean
   readonly taskId: string
   readonly uploadedBytes: number
   readonly error?: string
+  /** absent when nobody knows */
+  readonly code?: UploadFailure
   readonly debug: readonly string[]
 }
 
@@ -55,6 +67,7 @@ export interface UploadTaskSnapshot {
   readonly portableSize?: number
   readonly debug: readonly string[]
   readonly errorMessage?: string
+  readonly errorCode?: UploadFailure
 }
 
 export interface UploadProgress extends UploadTaskSnapshot {

@@ -1,4 +1,5 @@
 import type { SermonMeta, SermonProjectionSlide } from './program'
+import type { ProgramMark } from './program-mark'
 
 export interface DisplayInfo {
   readonly id: number
@@ -10,6 +11,8 @@ export interface DisplayInfo {
   readonly scaleFactor: number
   /** the computer's built-in screen; no display has it on a computer without one */
   readonly isPrimary: boolean
+  /** The editor window is on it: whoever works there must not find it covered. */
+  readonly isOperators: boolean
 }
 
 /** How the single projector window is to be placed. */
@@ -23,10 +26,12 @@ export interface ProjectorOptions {
 export interface ProjectorInstanceStatus {
   readonly profileId: string
   readonly isOpen: boolean
+  /** The window is about to return. */
   readonly crashed?: boolean
   readonly unresponsive?: boolean
+  /** The window returns with its display. */
   readonly displayDisconnected?: boolean
-  /** the display that went, beside `displayDisconnected` */
+  /** the display that the window fills, or would fill if it were there */
   readonly displayId?: number
 }
 
@@ -40,6 +45,8 @@ export interface TitleBarOverlay {
 
 /** What the editor hands the sermon window to write on. */
 export interface SermonWindowData {
+  /** the programme that the sermon belongs to */
+  readonly mark: ProgramMark
   /** null for a new sermon */
   readonly slideId: string | null
   /** Markdown */
@@ -54,6 +61,8 @@ export interface SermonWindowData {
 
 /** What the sermon window hands back to the programme. */
 export interface SermonSavePayload {
+  /** the programme that the sermon belongs to, which may have left the editor since */
+  readonly mark: ProgramMark
   readonly slideId: string | null
   /** tells one sermon from others while none of them has an item */
   readonly draftId: string

@@ -1,9 +1,13 @@
 import type { CloudFileSession } from './cloud'
+import type { FormDrafts } from './form-draft'
 import type { ProgramDocument } from './program'
+import type { ProgramMark } from './program-mark'
 import type { RunningCountdown, WidgetStates } from './widgets'
+import type { SermonSavePayload } from './windows'
 
 /** The programme as the operator has it at this moment, saved or not. */
 export interface WorkingCopy {
+  readonly mark: ProgramMark
   readonly document: Required<ProgramDocument>
   readonly currentIndex: number
   readonly activeProfileId: string | null
@@ -11,6 +15,13 @@ export interface WorkingCopy {
   readonly filePath: string | null
   readonly cloudFile: CloudFileSession | null
   readonly isDirty: boolean
+  readonly drafts?: FormDrafts
+  /** the item whose form is open */
+  readonly editingSlideId?: string | null
+  /** there are words in forms that no item holds */
+  readonly hasLooseWords?: boolean
+  /** what the sermon window held when the program ended, and no item yet */
+  readonly sermons?: readonly SermonSavePayload[]
 }
 
 /** What the next page finds, with the countdowns that have been running on the screens all the time. */
@@ -18,9 +29,20 @@ export interface RecoveredCopy extends WorkingCopy {
   readonly countdowns: readonly RunningCountdown[]
 }
 
+/** A programme that had to make room for another one, with something that no file holds. */
+export interface SetAsideProgram {
+  readonly mark: ProgramMark
+  readonly filePath: string | null
+  readonly cloudName: string | null
+  /** ms since 1970 */
+  readonly setAsideAt: number
+}
+
 /** A working copy that its run of the program has left on the disk. */
 export interface LeftWork {
   readonly copy: WorkingCopy
   /** ms since 1970 */
   readonly savedAt: number
+  /** The program has died in the middle of a service: the screens open again with it. */
+  readonly hasScreens?: boolean
 }

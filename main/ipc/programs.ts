@@ -7,6 +7,7 @@ import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
 import type { PackageSaveOptions, ProgramDocument } from '../../bridge/records'
 import { dialog, type WebContents } from '../../shell'
+import { failureCodeOf } from '../cloud/platform-failure'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
@@ -103,7 +104,7 @@ export function createCloudProgramHandlers({
         return await prepareCloudProgramPayload(program, forCloud(options))
       } catch (error) {
         console.error('准备云端 JSON 载荷失败:', error)
-        return { error: messageOf(error) }
+        return { error: messageOf(error), code: failureCodeOf(error) }
       }
     },
 

@@ -1,4 +1,4 @@
-import type { projection } from '../../bridge/contract'
+import type { openOutputs, projection } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { broadcastProjectorState, broadcastVideoState, broadcastWidgetState } from '../sync/hub'
 import { pushToEditor } from '../windows/current-editor'
@@ -6,9 +6,11 @@ import {
   clearOnOutput,
   closeOutput,
   createProjectorOnDisplay,
+  getOutputOf,
   getOutputPages,
   getOutputWindow,
   getOutputWindows,
+  renameOutputs,
   showOnOutput,
 } from '../windows/output-windows'
 import {
@@ -29,15 +31,12 @@ const SCREENSHOT_WIDTH = 320
 /** Everything that reaches a screen passes through here, whichever window asked for it, and goes to the phones too. */
 export const projectionHandlers: Handlers<typeof projection> = {
   openProjector: () => {
-    console.log('[UI] OPEN_PROJECTOR clicked')
     if (!isProjectorOpen()) createProjectorWindow()
   },
   openProjectorWithOptions: (_page, options) => {
-    console.log('[UI] OPEN_PROJECTOR_WITH_OPTIONS clicked:', options)
     createProjectorWindow(options)
   },
   closeProjector: () => {
-    console.log('[UI] CLOSE_PROJECTOR clicked')
     closeProjectorWindow()
   },
   projectSlide: (_page, data) => {
@@ -51,12 +50,10 @@ export const projectionHandlers: Handlers<typeof projection> = {
   sendNavigate: (_page, direction) => void pushToEditor('onNavigate', direction),
 
   openProjectorOnDisplay: (_page, profileId, displayId) => {
-    console.log('[UI] OPEN_PROJECTOR_ON_DISPLAY clicked:', profileId, displayId)
     createProjectorOnDisplay(profileId, displayId)
   },
-  closeProjectorInstance: (_page, profileId) => {
-    console.log('[UI] CLOSE_PROJECTOR_INSTANCE clicked:', profileId)
-    closeOutput(profileId)
+  closeProjectorInstance: ({ sender }, profileId) => {
+    closeOutput(getOutputOf(sender) ?? profileId)
   },
   projectSlideTo: (_page, profileId, data) => {
     broadcastProjectorState(data)
@@ -71,7 +68,7 @@ export const projectionHandlers: Handlers<typeof projection> = {
     // One that still opens has no picture yet.
     if (!window?.isVisible()) return null
     try {
-      const image = await window.webContents.capturePage({ width: SCREENSHOT_WIDTH })
+      const image = await window.webContents.takeThumbnail(SCREENSHOT_WIDTH)
       return `data:image/png;base64,${image.toString('base64')}`
     } catch (error) {
       console.warn(`Failed to capture projector screenshot: ${error}`)
@@ -84,12 +81,18 @@ export const projectionHandlers: Handlers<typeof projection> = {
     for (const window of getScreens()) safeSendToWindow(window, 'onVideoStateUpdate', state)
     broadcastVideoState(state)
   },
-  broadcastWidgetState: (_page, widgetId, state) => {
-    noteWidgetState(widgetId, state)
+  broadcastWidgetState: (_page, widgetId, state, startedAt = Date.now()) => {
+    noteWidgetState(widgetId, state, startedAt)
     for (const page of getPages()) page.takeWidgetState(widgetId, state)
-    for (const window of getScreens()) safeSendToWindow(window, 'onWidgetStateUpdate', widgetId, state)
+    for (const window of getScreens()) {
+      safeSendToWindow(window, 'onWidgetStateUpdate', widgetId, state, startedAt)
+    }
     broadcastWidgetState(widgetId, state)
   },
+}
+
+export const openOutputHandlers: Handlers<typeof openOutputs> = {
+  rename: (_page, names) => renameOutputs(names),
 }
 
 function getPages() {

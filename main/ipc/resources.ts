@@ -11,7 +11,7 @@ import type { BackgroundImportProgress } from '../../bridge/records'
 import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from '../../shell'
 import { analyzeBackground } from '../ai/background-analysis'
 import { getAIConfig, setAIConfig } from '../ai/image-analysis-config'
-import { noteChosenFiles } from '../files/chosen-files'
+import { getKnownHosts, noteChosenFiles } from '../files/chosen-files'
 import {
   deleteUserResource,
   importBackgroundImage,
@@ -27,6 +27,7 @@ import {
 } from '../resources/metadata'
 import { getResourcePath, getUserResourcePath } from '../resources/resource-paths'
 import { getEditorWindow } from '../windows/current-editor'
+import { changing } from './catalogue'
 
 const IMAGE_FILES = { name: '图片文件', extensions: ['jpg', 'jpeg', 'png', 'gif', 'webp'] }
 const VIDEO_FILES = { name: '视频文件', extensions: ['mp4', 'webm', 'mov'] }
@@ -44,9 +45,13 @@ export const backgroundHandlers: Handlers<typeof backgrounds, WebContents> = {
   updateResourceMetadata: (_page, resourceId, metadata) => updateResourceMetadata(resourceId, metadata),
   resetResourceMetadata: (_page, resourceId) => resetResourceMetadata(resourceId),
   setResourceFavorite: (_page, resourceId, isFavorite) => setResourceFavorite(resourceId, isFavorite),
-  importBackgroundImage: ({ sender }, filePath) => importBackgroundImage(filePath, reportTo(sender)),
-  importBackgroundVideo: ({ sender }, filePath) => importBackgroundVideo(filePath, reportTo(sender)),
-  deleteUserResource: (_page, resourceId) => deleteUserResource(resourceId),
+  importBackgroundImage: changing(({ sender }, filePath, isForShow) =>
+    importBackgroundImage(filePath, reportTo(sender), isForShow),
+  ),
+  importBackgroundVideo: changing(({ sender }, filePath) =>
+    importBackgroundVideo(filePath, reportTo(sender)),
+  ),
+  deleteUserResource: changing((_page, resourceId, isInUse) => deleteUserResource(resourceId, isInUse)),
   selectBackgroundFile: async (_page, type) => {
     const options =
       type === 'image'
@@ -69,6 +74,7 @@ export const imageImportHandlers: Handlers<typeof imageImport, WebContents> = {
 }
 
 export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
+  getKnownHosts: () => [...getKnownHosts()],
   getPathOf: async ({ sender }, globalName) => {
     const path = await sender.getFilePath(`globalThis[${JSON.stringify(globalName)}]`)
     return path ? noteChosenFiles([path])[0] : null

@@ -9,7 +9,7 @@ import {
   getBibleVersesByList,
   getBibleVersions,
   getChapterVerses,
-  searchBibleVerses,
+  searchBible,
 } from '../library/bible-store'
 import { downloadCatalogResource } from '../resources/catalog-downloads'
 
@@ -20,7 +20,7 @@ export const scriptureHandlers: Handlers<typeof scripture> = {
   getChapterVerses: (_page, version, book, chapter) => getChapterVerses(version, book, chapter),
   getBibleVersesByList: (_page, version, book, chapter, verses) =>
     getBibleVersesByList(version, book, chapter, verses),
-  searchBible: (_page, version, keyword, limit, offset) => searchBibleVerses(version, keyword, limit, offset),
+  searchBible: (_page, version, keyword, limit, offset) => searchBible(version, keyword, limit, offset),
   getAvailableBibles,
   downloadBible: (_page, version) => downloadCatalogResource(getBibleCatalogueId(version)),
   deleteBible: (_page, version) => deleteBibleVersion(version),

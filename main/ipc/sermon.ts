@@ -2,6 +2,8 @@ import { readFile } from 'node:fs/promises'
 import type { sermon, sermonDesk } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
+import { checkIsFile } from '../files/check-file'
+import { noteChosenFiles } from '../files/chosen-files'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchWebPicture } from '../files/web-pictures'
 import { getEditorWindow } from '../windows/current-editor'
@@ -9,7 +11,7 @@ import {
   confirmSermonClose,
   createSermonWindow,
   fillLateSermonPage,
-  keepSermonDraft,
+  keepSermonDrafts,
   notifySermonSlideId,
   saveSermon,
 } from '../windows/sermon-window'
@@ -37,15 +39,17 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
       filters: markdownFilter,
       properties: ['openFile'],
     })
-    const [filePath] = filePaths
+    // Its pictures lie beside it.
+    const [filePath] = noteChosenFiles(filePaths)
     if (!filePath) return null
+    await checkIsFile(filePath)
     return { content: decodeText(await readFile(filePath)), filePath }
   },
 }
 
 export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
   startListening: ({ sender }) => fillLateSermonPage(sender),
-  keepDraft: ({ sender }, draft) => keepSermonDraft(sender, draft),
+  keepDraft: ({ sender }, draft, left) => keepSermonDrafts(sender, draft, left),
   fetchPicture: (_page, address) => fetchWebPicture(address),
 }
 

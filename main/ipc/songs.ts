@@ -13,7 +13,7 @@ import {
   searchSongs,
   semanticSearchSongs,
 } from '../library/song-service'
-import { syncEmbeddingsCatalog, syncSongCatalog } from '../library/song-sync'
+import { syncEmbeddingsCatalog, syncSongCatalog, takeSearchDataAlong } from '../library/song-sync'
 import { pushToEditor } from '../windows/current-editor'
 
 /** Progress goes to the editor window, whichever window has asked. */
@@ -31,7 +31,10 @@ export const songHandlers: Handlers<typeof songs> = {
   getSongMode,
   setSongMode: (_page, mode) => setSongMode(mode),
   getSongSyncStatus: getSyncStatus,
-  startSongSync: () => syncSongCatalog(report),
+  async startSongSync() {
+    await syncSongCatalog(report)
+    void takeSearchDataAlong()
+  },
   startSongEmbeddingsSync: () => syncEmbeddingsCatalog(report),
   resetSongSyncData,
 }

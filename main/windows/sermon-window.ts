@@ -1,11 +1,14 @@
 import type { SermonSavePayload, SermonWindowData, TitleBarOverlay } from '../../bridge/records'
 import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
+import { keepUnsavedSermons } from '../unsaved-work'
 import { pushToEditor } from './current-editor'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { safeSendToWindow } from './safe-send'
 
 /** How long the page may take to save before its window closes all the same. */
 const CLOSE_TIMEOUT_MS = 5000
+/** A window that may go has gone by then. */
+const CLOSING_MS = 1000
 
 const colors: TitleBarOverlay = { color: '#1a1a2e', symbolColor: '#cccccc' }
 
@@ -24,8 +27,8 @@ let sermonCloseGen = 0
 /** The generations in which the page was asked to save, oldest first; it answers in the same order. */
 let unansweredCloseGens: number[] = []
 
-/** What the page has not saved yet. */
-let draft: SermonSavePayload | null = null
+/** What the page has not saved yet, also of sermons that it has left. */
+let drafts: readonly SermonSavePayload[] = []
 
 /** The sermon as its page last told of it, saved or not. */
 let written: SermonSavePayload | null = null
@@ -40,6 +43,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
   sermonWindowClosing = false
   sermonCloseGen += 1
   afterClosing = null
+  reportSermonWindow()
   if (sermonWindow && !sermonWindow.isDestroyed()) {
     safeSendToWindow(sermonWindow, 'onSermonWindowLoadData', slideData)
     sermonWindow.focus()
@@ -80,7 +84,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
   window.webContents.on('render-process-gone', (_event, { reason }) => {
     console.warn(`讲章窗口渲染进程结束，reason=${reason}`)
     // Opening the item again goes on from there.
-    rescueDraft()
+    rescueDrafts()
     window.destroy()
   })
   window.on('close', askPageToSave)
@@ -89,7 +93,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
     sermonWindow = null
     sermonWindowClosing = false
     unansweredCloseGens = []
-    draft = null
+    setDrafts([])
     pushToEditor('onSermonWindowClosed')
     afterClosing?.()
     afterClosing = null
@@ -108,30 +112,62 @@ export function confirmSermonClose(sender: WebContents): void {
   if (unansweredCloseGens.shift() === sermonCloseGen) closeNow()
 }
 
-export function keepSermonDraft(sender: WebContents, unsaved: SermonSavePayload | null): void {
+export function keepSermonDrafts(
+  sender: WebContents,
+  draft: SermonSavePayload | null,
+  left: readonly SermonSavePayload[],
+): void {
   if (sermonWindow?.webContents.id !== sender.id) return
-  draft = unsaved
-  written = unsaved ?? written
+  setDrafts(draft ? [draft, ...left] : left)
+  // Told before the page had the next sermon, it was already one that is left now.
+  const isLeft = left.some(({ draftId }) => draftId === written?.draftId)
+  written = draft ?? (isLeft ? null : written)
 }
 
 /** Hands a sermon to the running order. */
 export function saveSermon(sermon: SermonSavePayload): void {
   if (!pushToEditor('onSermonWindowSave', sermon)) throw new Error('编辑窗口不在，讲章还没有保存')
   // The page may also save one that it has left.
-  if (!written || written.draftId === sermon.draftId) written = sermon
+  const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
+  if (written ? written.draftId === sermon.draftId : !isLeft) written = sermon
 }
 
 /** For a page that is lost with the whole browser. The editor's page is lost, too, and may not hold the last save. */
 function goOnAsWritten(): void {
   if (!written) return
-  const { slideId, manuscript, manuscriptFilePath, manuscriptMeta: meta, projectionSlides } = written
-  sermonData = { slideId, manuscript, manuscriptFilePath, meta, projectionSlides, isUnsaved: true }
+  const { mark, slideId, manuscript, manuscriptFilePath, manuscriptMeta: meta, projectionSlides } = written
+  sermonData = { mark, slideId, manuscript, manuscriptFilePath, meta, projectionSlides, isUnsaved: true }
 }
 
 /** Saves for a page that can't do it any more. */
-function rescueDraft(): void {
-  if (draft) pushToEditor('onSermonWindowSave', draft)
-  draft = null
+function rescueDrafts(): void {
+  for (const draft of drafts) pushToEditor('onSermonWindowSave', draft)
+  setDrafts([])
+}
+
+function setDrafts(unsaved: readonly SermonSavePayload[]): void {
+  drafts = unsaved
+  keepUnsavedSermons(unsaved)
+}
+
+/** Tells the editor what is written here, also its page that comes after a crash. */
+export function reportSermonWindow(): void {
+  if (!sermonWindow || sermonWindow.isDestroyed()) return
+  pushToEditor('onSermonOpened', written?.slideId ?? sermonData.slideId)
+}
+
+/** Lets the page save and closes its window, for another programme. One that hangs holds nobody up for long. */
+export async function finishSermonWindow(): Promise<void> {
+  const window = sermonWindow
+  if (!window || window.isDestroyed()) return
+  await new Promise<void>((resolve) => {
+    const timer = setTimeout(resolve, CLOSE_TIMEOUT_MS + CLOSING_MS)
+    window.once('closed', () => {
+      clearTimeout(timer)
+      resolve()
+    })
+    window.close()
+  })
 }
 
 /** Lets the page save before `next` happens. False when there is no sermon open, and nothing to wait for. */
@@ -144,6 +180,7 @@ export function closeSermonFirst(next: () => void): boolean {
 
 export function notifySermonSlideId(slideId: string, draftId: string): void {
   if (written?.draftId === draftId) written = { ...written, slideId }
+  reportSermonWindow()
   safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId, draftId)
 }
 
@@ -160,7 +197,7 @@ function askPageToSave(event: ShellEvent): void {
   safeSendToWindow(sermonWindow, 'onSermonWindowBeforeClose')
   setTimeout(() => {
     if (askedGen !== sermonCloseGen) return
-    rescueDraft()
+    rescueDrafts()
     closeNow()
   }, CLOSE_TIMEOUT_MS)
 }

@@ -42,7 +42,7 @@ test.each<[name: string, before: SermonProjectionSlide[], after: SermonProjectio
     'another of the same name before them',
     [page('A', 1), page('A', 9, { hidden: true })],
     [page('A', 1), page('A', 5), page('A', 13)],
-    'A5',
+    'A13',
   ],
   ['their end', [page('A', 1), page('B', 9, { hidden: true })], [page('A', 1)], ''],
 ])('pages stay hidden through %s', (_name, before, after, hidden) => {

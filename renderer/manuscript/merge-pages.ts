@@ -39,35 +39,61 @@ export function mergeSlideUserState(newPages: Pages, previousPages: Pages | unde
 const contentOf = ({ id }: SermonProjectionSlide) => id.replace(/_\d+(?=_[^_]*$)/, '')
 const placeOf = ({ id }: SermonProjectionSlide) => id.replace(/_[^_]*$/, '')
 
-/**
- * Ids tell where a page stands and what it says, so one typed letter changes those of all pages after it. The pages of
- * before take the ids that their successors have now: first those that say the same, in their order, then those whose
- * words were changed in place.
- */
-export function followPages(previousPages: Pages, newPages: Pages): Pages {
-  const newIds = new Set(newPages.map(({ id }) => id))
-  const previousIds = new Set(previousPages.map(({ id }) => id))
-  const ids = new Map<SermonProjectionSlide, string>()
+export const saysTheSame = (page: SermonProjectionSlide, other: SermonProjectionSlide) =>
+  contentOf(page) === contentOf(other)
 
-  for (const keyOf of [contentOf, placeOf]) {
+/**
+ * Which of the new pages each earlier one is now. Ids tell where a page stands and what it says, so one typed letter
+ * changes those of all pages after it. Pages whose words were changed are known by their place, unless only the same
+ * text counts.
+ */
+export function findHeirs(
+  earlierPages: Pages,
+  newPages: Pages,
+  canBeReworded = true,
+): ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide> {
+  const heirs = new Map<SermonProjectionSlide, SermonProjectionSlide>()
+  const taken = new Set<SermonProjectionSlide>()
+  const pair = (page: SermonProjectionSlide, heir: SermonProjectionSlide) => {
+    heirs.set(page, heir)
+    taken.add(heir)
+  }
+  const byId = new Map(newPages.map((page) => [page.id, page]))
+  for (const page of earlierPages) {
+    const same = byId.get(page.id)
+    if (same && !taken.has(same)) pair(page, same)
+  }
+
+  // What follows an edit has only moved. Found from the end, a page is never taken for another of the same name.
+  const old = earlierPages.filter((page) => page.projectionType !== 'custom' && !heirs.has(page))
+  const made = newPages.filter((page) => !taken.has(page))
+  while (old.length > 0 && made.length > 0 && saysTheSame(old[old.length - 1], made[made.length - 1])) {
+    pair(old.pop()!, made.pop()!)
+  }
+  for (const keyOf of canBeReworded ? [contentOf, placeOf] : [contentOf]) {
     const free = new Map<string, SermonProjectionSlide[]>()
-    for (const page of newPages) {
-      if (previousIds.has(page.id)) continue
-      free.set(keyOf(page), [...(free.get(keyOf(page)) ?? []), page])
+    for (const page of made) {
+      if (!taken.has(page)) free.set(keyOf(page), [...(free.get(keyOf(page)) ?? []), page])
     }
-    for (const page of previousPages) {
-      if (page.projectionType === 'custom' || newIds.has(page.id) || ids.has(page)) continue
-      const successor = free.get(keyOf(page))?.shift()
-      if (!successor) continue
-      ids.set(page, successor.id)
-      previousIds.add(successor.id)
+    for (const page of old) {
+      const heir = heirs.has(page) ? undefined : free.get(keyOf(page))?.shift()
+      if (heir) pair(page, heir)
     }
   }
-  if (ids.size === 0) return previousPages
-  const places = new Map(newPages.map(({ id, pmPos }) => [id, pmPos !== undefined && { pmPos }]))
+  return heirs
+}
+
+/** The page where its heir is now, with everything that was set on it. */
+export function moveTo(page: SermonProjectionSlide, { id, pmPos }: SermonProjectionSlide) {
+  return page.id === id ? page : { ...page, id, ...(pmPos !== undefined && { pmPos }) }
+}
+
+/** The pages of before, under the ids that they have now. Those that have gone keep theirs. */
+export function followPages(previousPages: Pages, newPages: Pages): Pages {
+  const heirs = findHeirs(previousPages, newPages)
   return previousPages.map((page) => {
-    const id = ids.get(page)
-    return id ? { ...page, id, ...places.get(id) } : page
+    const heir = heirs.get(page)
+    return heir ? moveTo(page, heir) : page
   })
 }
 

@@ -1,21 +1,31 @@
+import { hostOf } from '../../bridge/checks/media-sources'
 import { toFileUrl } from '../../bridge/file-url'
 import { isAbsoluteFilePath } from '../../bridge/resource-paths'
 
 const WEB_ADDRESS = /^[a-z][a-z\d+.-]+:/i
 
-/** A manuscript names its pictures as they lie beside it; the screens know nothing of that folder. */
+/**
+ * A manuscript names its pictures as they lie beside it; the screens know nothing of that folder. Empty for one on
+ * another computer of the network, unless the manuscript lies there, too: it would hear who reads the manuscript.
+ */
 export function locatePicture(address: string, manuscriptPath: string): string {
-  if (!address || WEB_ADDRESS.test(address)) return address
   const path = decodeAddress(address)
+  const host = hostOf(path)
+  if (host !== undefined && host !== hostOf(manuscriptPath)) return ''
+  if (!address || WEB_ADDRESS.test(address)) return address
   if (isAbsoluteFilePath(path)) return toFileUrl(path)
   return manuscriptPath ? toFileUrl(manuscriptPath.replace(/[^\\/]*$/, '') + path) : address
 }
 
-const isOnTheWeb = (address: string) => /^https?:/i.test(address)
+const isElsewhere = (address: string) =>
+  /^https?:/i.test(address) || hostOf(decodeAddress(address)) !== undefined
 
-/** The same, for a picture of the web as a copy on this computer: the screens load none from elsewhere. */
+/**
+ * The same, for a picture of the web as a copy on this computer: the screens load none from elsewhere. Computers of the
+ * network that the user works with are as good as this one.
+ */
 export async function bringPicture(address: string, manuscriptPath: string): Promise<string> {
-  const copy = isOnTheWeb(address) && (await sermonDesk.fetchPicture(address))
+  const copy = isElsewhere(address) && (await sermonDesk.fetchPicture(address))
   return copy ? toFileUrl(copy) : locatePicture(address, manuscriptPath)
 }
 

@@ -74,3 +74,13 @@ test('pages without verses to find stay as they are, and found ones aren’t loo
   expect(await resolveProjectionVerses([found])).toEqual([found])
   expect(getVerses).not.toHaveBeenCalled()
 })
+
+test('a book is found by the short name that most people write', async () => {
+  const getBibleVerses = async ({ book }: BibleVerseQuery) =>
+    book === '约翰福音' ? [{ Verse: 16, Scripture: '神爱世人' }] : []
+  const john = { BookNumber: 43, BookName: '约翰福音', BookAbbName: '约', ChapterCount: 21 }
+  vi.stubGlobal('church', { getBibleVerses, getBibleBooks: async () => [john] })
+  const verseRef = { book: '约', chapter: 3, verseStart: 16, versionId: 'CUVS' }
+  const [found] = await resolveProjectionVerses([{ ...page, title: '约 3:16', verseRef }])
+  expect(found).toMatchObject({ title: '约 3:16', content: expect.stringContaining('神爱世人') })
+})

@@ -1,6 +1,9 @@
 import type { BibleVerse, SermonProjectionSlide, SermonVerseRef } from '../../bridge/records/program'
 import { escapeHtml, renderSermonVerseHtml } from '../program/scripture-html'
+import { lastNumberOf } from '../program/verse-numbers'
+import { findNamedBook } from '../scripture/reference'
 import { bibleAPI } from '../system/bible'
+import { toSimplified } from '../texts/traditional'
 import { generateStableSlideId } from './projection-slides'
 
 /** How much Scripture a page holds before a passage goes on with the next one. */
@@ -56,10 +59,17 @@ export function fillKnownVerses(
 
 async function findVerses(reference: SermonVerseRef, version: string): Promise<BibleVerse[]> {
   const { book, chapter, verseStart, verseEnd = verseStart } = reference
+  const ask = (book: string) => bibleAPI.getVerses({ version, book, chapter, verseStart, verseEnd })
   try {
-    const found = await bibleAPI.getVerses({ version, book, chapter, verseStart, verseEnd })
-    return (found ?? []).map(({ Verse, Scripture, ParagraphStart }) => ({
+    let found = await ask(book)
+    if (!found?.length) {
+      // “约 3:16” is what most people write.
+      const name = findNamedBook(toSimplified(book), await bibleAPI.getBooks(version))?.BookName
+      if (name && name !== book) found = await ask(name)
+    }
+    return (found ?? []).map(({ Verse, LastVerse, Scripture, ParagraphStart }) => ({
       Verse,
+      ...(LastVerse && { LastVerse }),
       Scripture,
       ...(ParagraphStart && { ParagraphStart }),
     }))
@@ -88,7 +98,7 @@ export function splitVerseSlide(
 
   const { book, chapter } = verseRef
   return parts.map((part, index) => {
-    const [verseStart, verseEnd] = [part[0].Verse, part[part.length - 1].Verse]
+    const [verseStart, verseEnd] = [part[0].Verse, lastNumberOf(part[part.length - 1])]
     const range = verseStart === verseEnd ? verseStart : `${verseStart}-${verseEnd}`
     const position = page.pmPos ?? page.sourceLineStart ?? 0
     return {

@@ -1,10 +1,12 @@
 import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { sermonAPI } from '../system/sermon'
+import { loadSermon } from './opening'
 import { listenForItems } from './save-queue'
+import { finishSermon } from './saving'
 import { TemplateChooser } from './screens/TemplateChooser'
 import { WritingScreen } from './screens/WritingScreen'
-import { finishSermon, hasContent, loadSermon, useSermon } from './sermon-document'
+import { hasContent, useSermon } from './sermon-document'
 import { useWindowKeys } from './use-window-keys'
 
 /** Waits for a sermon, lets a new one begin from a template, and then is a place to write. */

@@ -1,6 +1,3 @@
-/** The writing screen covers the page; what opens lies above it. */
-export const SCREEN_LEVEL = 9999
-
 /** The UI kit's pop-ups begin here. */
 export const POPUP_LEVEL = 10_100
 

@@ -1,8 +1,9 @@
 import type { Editor } from '@tiptap/core'
 import { cursorNear } from './blocks/move-block'
 import type { OutlineEntry } from './blocks/outline'
-import { getEditor, useSermon } from './sermon-document'
+import { useSermon } from './sermon-document'
 import type { Pages } from './sermon-pages'
+import { getEditor } from './text-editor'
 import { useWindowView } from './window-view'
 
 /** Marks the heading and the page in which the cursor stands. */

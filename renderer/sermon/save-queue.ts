@@ -1,4 +1,4 @@
-import type { SermonSavePayload } from '../../bridge/records'
+import type { ProgramMark, SermonSavePayload } from '../../bridge/records'
 import { sermonAPI } from '../system/sermon'
 
 /** How long the editor may take to say that it holds a sermon; it may have a service to run. */
@@ -6,6 +6,8 @@ const ANSWER_TIMEOUT_MS = 15_000
 
 /** One sermon in the hands of this window. */
 export interface SermonItem {
+  /** the programme it belongs to */
+  readonly mark: ProgramMark
   /** names it also while it has no item in the running order */
   readonly draftId: string
   slideId: string | null
@@ -25,7 +27,7 @@ export function listenForItems(): () => void {
  */
 export function saveInTurn(
   item: SermonItem,
-  compose: () => Promise<Omit<SermonSavePayload, 'slideId' | 'draftId'>>,
+  compose: () => Promise<Omit<SermonSavePayload, keyof SermonItem>>,
 ): Promise<void> {
   const save = lastSave.then(async () => {
     const payload = { ...(await compose()), ...item }

@@ -75,7 +75,13 @@ test('merged and coloured cells stay so on their page', () => {
 
 test('a pinned text takes its page along and away', () => {
   const pinned = { id: 'sp_custom_1_1', projectionType: 'custom', content: '光 &lt;', pmPos: 1 } as const
-  const renew = (text: string) => renewPages([pinned], readMarkdown(text, schema), { title: '' }, new Map())
-  expect(renew('一\n\n光 <')).toEqual([{ ...pinned, pmPos: 3 }])
-  expect(renew('一\n\n光 <<')).toEqual([])
+  const renew = (text: string) =>
+    renewPages(
+      { projectionSlides: [pinned], gonePages: [] },
+      readMarkdown(text, schema),
+      { title: '' },
+      new Map(),
+    )
+  expect(renew('一\n\n光 <').projectionSlides).toEqual([{ ...pinned, pmPos: 3 }])
+  expect(renew('一\n\n光 <<').projectionSlides).toEqual([])
 })

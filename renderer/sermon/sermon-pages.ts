@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { generateSlidesFromDoc } from '../manuscript/document-pages'
-import { carryOver, mergeSlideUserState } from '../manuscript/merge-pages'
+import { findHeirs, mergeSlideUserState, moveTo, saysTheSame } from '../manuscript/merge-pages'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
 
@@ -9,36 +9,82 @@ export type Pages = readonly SermonProjectionSlide[]
 
 export const isPinned = ({ projectionType }: SermonProjectionSlide) => projectionType === 'custom'
 
-/** The pages of the document as it is now, with what was set on the previous ones. */
-export function renewPages(previous: Pages, doc: Node, meta: SermonMeta, known: KnownPassages): Pages {
-  const made = fillKnownVerses(generateSlidesFromDoc(doc, meta), known)
-  return carryOver(made, followPinned(previous, doc))
+/** The pages of a sermon, and what was decided about pages whose text has gone for now. */
+export interface KeptPages {
+  readonly projectionSlides: Pages
+  readonly gonePages: Pages
 }
 
-/** Pages pinned by hand go where their text is now, and end with it. */
-function followPinned(pages: Pages, doc: Node): Pages {
-  if (!pages.some(isPinned)) return pages
+/**
+ * The pages of the document as it is now, with what was set on the previous ones. A text that comes back, from the
+ * history or the clipboard, finds what was decided about its page. Typed anew it is a new one: a heading that begins like
+ * a hidden one must not be hidden.
+ */
+export function renewPages(
+  { projectionSlides, gonePages }: KeptPages,
+  doc: Node,
+  meta: SermonMeta,
+  known: KnownPassages,
+  hasReturned = false,
+): KeptPages {
+  const made = fillKnownVerses(generateSlidesFromDoc(doc, meta), known)
+  const heirs = findHeirs(projectionSlides, made)
+  const taken = new Set(heirs.values())
+  const returned = findHeirs(
+    hasReturned ? gonePages : [],
+    made.filter((page) => !taken.has(page)),
+    false,
+  )
+  const places = projectionSlides.some(isPinned) || gonePages.some(isPinned) ? findPlaces(doc) : new Map()
+  const follow = (page: SermonProjectionSlide) => {
+    const heir = heirs.get(page) ?? returned.get(page)
+    if (!isPinned(page)) return heir ? [moveTo(page, heir)] : []
+    const pmPos = places.get(page.content)
+    return pmPos === undefined ? [] : [{ ...page, pmPos }]
+  }
+  const isHere = (page: SermonProjectionSlide) => follow(page).length > 0
+  const isReworded = (page: SermonProjectionSlide) => {
+    const heir = heirs.get(page)
+    return heir !== undefined && !saysTheSame(page, heir)
+  }
+  const pinned = new Set(projectionSlides.filter(isPinned).map(({ content }) => content))
+  const back = hasReturned
+    ? gonePages.filter((page) => isHere(page) && !(isPinned(page) && pinned.has(page.content)))
+    : []
+  const gone = projectionSlides.filter((page) => isDecided(page) && (!isHere(page) || isReworded(page)))
+  const stillGone = gonePages.filter((page) => !back.includes(page) && !gone.some(({ id }) => id === page.id))
+  return {
+    projectionSlides: mergeSlideUserState(made, [...projectionSlides, ...back].flatMap(follow)),
+    gonePages: [...gone, ...stillGone],
+  }
+}
+
+const isDecided = (page: SermonProjectionSlide) =>
+  isPinned(page) || page.hidden === true || page.style !== undefined
+
+/** Where each text stands, as pinned pages hold it: they go where their text is now, and end with it. */
+function findPlaces(doc: Node): ReadonlyMap<string | undefined, number> {
   const places = new Map<string | undefined, number>()
   doc.forEach((block, position) => {
     const text = block.textContent.trim()
     if (text) places.set(escapeHtml(text), position)
   })
-  return pages.flatMap((page) => {
-    if (!isPinned(page)) return [page]
-    const pmPos = places.get(page.content)
-    return pmPos === undefined ? [] : [{ ...page, pmPos }]
-  })
+  return places
 }
 
-/** Looks up the Scripture that isn't known yet. What was set on the pages meanwhile, `getLatest` tells. */
+/**
+ * Looks up the Scripture that isn't known yet. What was set on the pages meanwhile, `getLatest` tells. The further pages
+ * of a long passage count as gone until its words are there.
+ */
 export async function completePages(
   pages: Pages,
   known: KnownPassages,
-  getLatest: () => Pages = () => pages,
+  getLatest: () => KeptPages,
 ): Promise<Pages> {
   const resolved = await resolveProjectionVerses(
     pages.filter((page) => !isPinned(page)),
     known,
   )
-  return mergeSlideUserState(resolved, getLatest())
+  const { projectionSlides, gonePages } = getLatest()
+  return mergeSlideUserState(resolved, [...gonePages.filter((page) => !isPinned(page)), ...projectionSlides])
 }

@@ -1,5 +1,5 @@
 import { App } from 'antd'
-import { exportMarkdown, openMarkdown } from './sermon-document'
+import { exportMarkdown, openMarkdown } from './markdown-files'
 
 /** The manuscript as a Markdown file. */
 export function useFileCommands() {

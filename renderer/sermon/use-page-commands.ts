@@ -1,5 +1,5 @@
 import { App } from 'antd'
-import { deletePinned, togglePinned } from './sermon-document'
+import { deletePinned, togglePinned } from './writing'
 
 /** Pages that the preacher adds and takes away by hand. */
 export function usePageCommands() {

@@ -1,5 +1,6 @@
 import { App } from 'antd'
-import { save, useSermon } from './sermon-document'
+import { save } from './saving'
+import { useSermon } from './sermon-document'
 
 /** Saves at once and says so. */
 export function useSave() {

@@ -15,8 +15,10 @@ const OPEN_POPUPS = [
 export function useWindowKeys(): void {
   useEffect(() => {
     const handle = (event: KeyboardEvent) => {
-      if (!useWindowView.getState().focusMode) return
-      if ((event.ctrlKey || event.metaKey) && event.key === 'l') toggleAuxPanel()
+      // An input method has these keys until its word is finished.
+      if (!useWindowView.getState().focusMode || event.isComposing || event.keyCode === 229) return
+      const hasMod = (event.ctrlKey || event.metaKey) && !event.shiftKey
+      if (hasMod && event.key.toLowerCase() === 'l') toggleAuxPanel()
       else if (event.key === 'Escape' && !document.querySelector(OPEN_POPUPS)) toggleFocusMode(false)
       else return
       event.preventDefault()

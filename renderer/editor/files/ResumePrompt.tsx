@@ -2,6 +2,7 @@ import { App, Button, Modal } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import { fileNameOf } from '../../system/file-name'
+import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
@@ -19,7 +20,8 @@ export function ResumePrompt() {
 function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
   const { t, i18n } = useTranslation('common')
   const { message } = App.useApp()
-  const { filePath, cloudFile, document } = work.copy
+  const { filePath, cloudFile, document, isDirty, hasLooseWords } = work.copy
+  const isUnsaved = isDirty || hasLooseWords
   const name = (filePath && fileNameOf(filePath)) || cloudFile?.fileName || t('titleBar.untitled')
   const time = new Date(work.savedAt).toLocaleString(i18n.language, {
     dateStyle: 'medium',
@@ -28,13 +30,13 @@ function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
   const take = () =>
     takeUnsavedWork(work).catch((error) => {
       console.error('[files] the unsaved work could not be restored:', error)
-      message.error(`加载失败: ${messageOf(error)}`)
+      message.error(sayInInterfaceLanguage(`加载失败: ${messageOf(error)}`))
     })
 
   return (
     <Modal
       open
-      title={t('titleBar.unsavedTitle')}
+      title={t(isUnsaved ? 'titleBar.unsavedTitle' : 'titleBar.brokenOffTitle')}
       closable={false}
       keyboard={false}
       mask={{ closable: false }}
@@ -47,7 +49,8 @@ function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
         </Button>,
       ]}
     >
-      <p>{t('titleBar.unsavedHint')}</p>
+      {isUnsaved && <p>{t('titleBar.unsavedHint')}</p>}
+      {work.hasScreens && <p>{t('titleBar.screensHint')}</p>}
       <p className={styles.secondary}>
         {t('titleBar.unsavedInfo', { name, time, count: document.program?.length ?? 0 })}
       </p>

@@ -1,8 +1,11 @@
 import { Button, Checkbox, Modal, Progress } from 'antd'
 import { useTranslation } from 'react-i18next'
+import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
+import { useHeldProgram } from './hold-program'
+import { nameNewFilms } from './originals'
 import { useFileOperations } from './use-file-operations'
 
 /** Asks whether the source documents of slide decks and PDF files go into the programme file. */
@@ -11,10 +14,13 @@ export function SaveDialog() {
   const { saving, saveModalOpen, saveAsMode, includeOriginals, saveProgress } = useFileState()
   const { doSave, doSaveAs, setIncludeOriginals, setSaveModalOpen } = useFileOperations()
 
+  const films = saveModalOpen && nameNewFilms(useProgramStore.getState().program)
+
   const close = () => {
     if (!saving) setSaveModalOpen(false)
   }
   useEscapeToClose(saveModalOpen, close, ESCAPE_PRIORITY.MODAL)
+  useHeldProgram(saveModalOpen)
 
   return (
     <Modal
@@ -47,6 +53,7 @@ export function SaveDialog() {
       >
         {t('titleBar.includeOriginalFiles')}
       </Checkbox>
+      {films && <p className={styles.films}>{t('titleBar.filmsStay', { films })}</p>}
       {saving && saveProgress && (
         <div className={styles.progress}>
           <Progress size="small" percent={saveProgress.percent ?? 0} />

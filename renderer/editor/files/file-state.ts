@@ -1,9 +1,9 @@
 import { create } from 'zustand'
-import type { CloudFileSession, FileProgress, OpenedProgram } from '../../../bridge/records'
+import type { CloudFileSession, FileProgress, OpenedProgram, SetAsideProgram } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
-import { rememberOriginalsChoice } from './originals'
+import { knowDocuments, rememberOriginalsChoice } from './originals'
 import type { UnsavedWork } from './unsaved-work'
 
 interface FileState {
@@ -20,8 +20,10 @@ interface FileState {
   readonly pendingOpen: OpenedProgram | null
   /** changes that no file holds, and that the operator is asked about */
   readonly unsavedWork: UnsavedWork | null
-  /** counts the programmes that this window has shown */
-  readonly programNumber: number
+  /** the unsaved programme whose place another one has just taken */
+  readonly setAside: Omit<SetAsideProgram, 'setAsideAt'> | null
+  /** another programme has taken the place of the one that the page started with */
+  readonly hasOpened: boolean
 }
 
 /** One for the window: whichever screen starts to save or open, all of them know it. */
@@ -35,7 +37,8 @@ export const useFileState = create<FileState>(() => ({
   includeOriginals: false,
   pendingOpen: null,
   unsavedWork: null,
-  programNumber: 0,
+  setAside: null,
+  hasOpened: false,
 }))
 
 /**
@@ -43,9 +46,10 @@ export const useFileState = create<FileState>(() => ({
  * it.
  */
 export function endOldProgram(cloudFile: CloudFileSession | null = null): void {
-  useFileState.setState(({ programNumber }) => ({ programNumber: programNumber + 1 }))
+  useFileState.setState({ hasOpened: true })
   useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
   rememberOriginalsChoice(undefined)
+  knowDocuments(useProgramStore.getState().program)
   // Left open, an edit or a selection of items that are gone would lock the new running order.
   const { stopEditing, setBatchSelectMode } = useProgramStore.getState()
   stopEditing()

@@ -1,38 +1,73 @@
-import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
+import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { readInterruptedDocument } from '../../program/load'
+import { generateId } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
-import { reclaimLock } from '../cloud/use-lock-keeping'
+import { reclaimLock } from '../cloud/reclaim-lock'
+import { readDrafts, restoreDrafts } from '../items/form-drafts'
+import { withLateSermons } from '../startup/put-sermon'
 import { useFileState } from './file-state'
 
 /** A programme with changes that no file holds, while the operator is asked about it. */
-export interface UnsavedWork {
+export interface UnsavedWork extends LeftWork {
   readonly copy: WorkingCopy | RecoveredCopy
-  /** ms since 1970 */
-  readonly savedAt: number
   /** by an earlier run of the program, whose countdowns and screens have ended */
   readonly isLeft?: boolean
 }
 
+/** The programme as it is at this moment, with what stands in forms. */
+export function readWorkingCopy(): WorkingCopy {
+  const state = useProgramStore.getState()
+  const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = state
+  return {
+    mark: state.mark,
+    document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
+    currentIndex: state.currentIndex,
+    activeProfileId: state.activeProfileId,
+    widgetStates: state.widgetStates,
+    filePath: state.currentFilePath,
+    cloudFile: useCloudFileStore.getState().currentCloudFile,
+    isDirty: state.isDirty,
+    editingSlideId: state.editingSlideId,
+    ...readDrafts(),
+  }
+}
+
 /** Nothing is rewound or converted on the way: it never left the program. */
 export function restoreWorkingCopy(copy: RecoveredCopy): void {
-  const { document, filePath, cloudFile, countdowns, ...position } = copy
-  const widgetStates = { ...position.widgetStates, ...joinCountdowns(countdowns) }
-  useProgramStore.setState({ ...document, ...position, widgetStates, currentFilePath: filePath })
+  const { currentIndex, activeProfileId, isDirty, filePath, cloudFile } = copy
+  useProgramStore.setState({
+    ...copy.document,
+    // Earlier versions knew none.
+    mark: copy.mark ?? generateId(),
+    currentIndex,
+    activeProfileId,
+    isDirty,
+    widgetStates: { ...copy.widgetStates, ...joinCountdowns(copy.countdowns) },
+    currentFilePath: filePath,
+  })
+  restoreDrafts(copy.drafts)
   useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
   if (cloudFile) void reclaimLock(cloudFile)
   clearUndoHistory()
 }
 
+/** Somebody was in the midst of changing an item: its form opens again, with the words that nobody has saved. */
+export function goOnEditing({ editingSlideId, drafts }: WorkingCopy): void {
+  if (editingSlideId && drafts?.[editingSlideId]) useProgramStore.getState().startEditing(editingSlideId)
+}
+
 /** Throws when the copy can't be read; the question then stays. */
 export async function takeUnsavedWork({ copy, isLeft }: UnsavedWork): Promise<void> {
+  const document = await withLateSermons(copy)
   restoreWorkingCopy(
     isLeft
-      ? { ...copy, document: readInterruptedDocument(copy.document), widgetStates: {}, countdowns: [] }
+      ? { ...copy, document: readInterruptedDocument(document), widgetStates: {}, countdowns: [] }
       : { countdowns: [], ...copy },
   )
+  goOnEditing(copy)
   useFileState.setState({ unsavedWork: null })
   if (isLeft) await workingCopy.settleLeft(true)
 }

@@ -1,18 +1,29 @@
 import { App } from 'antd'
 import { useEffect, useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { OpenedProgram } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { readDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
+import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
+import { findIncompleteEdit, takeEditIntoItem } from '../items/form-drafts'
 import { useFileState } from './file-state'
-import { includesOriginals, rememberOriginalsChoice } from './originals'
+import {
+  hasNewDocument,
+  includesOriginals,
+  knowDocuments,
+  nameNewFilms,
+  rememberOriginalsChoice,
+} from './originals'
 import { findResumeIndex, hasLyricsProgress, makeProgramFromStart } from './resume'
 import { noteSave } from './running-saves'
 import { watchContent } from './saved-content'
+import { settleSetAside } from './set-aside'
 import { takeOver } from './take-over'
+import { useSetAsideNotice } from './use-set-aside-notice'
 
 type SaveKind = 'save' | 'saveAs'
 
@@ -24,15 +35,16 @@ const write = (kind: SaveKind, includeOriginals: boolean) => noteSave(writeProgr
 async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<void> {
   if (useFileState.getState().saving) return
   changeState({ saving: true })
-  const { getProgram, currentFilePath } = useProgramStore.getState()
-  const { programNumber } = useFileState.getState()
+  takeEditIntoItem()
+  const { getProgram, currentFilePath, mark } = useProgramStore.getState()
+  const written = getProgram()
   const isUnchanged = watchContent()
   const options = { includeOriginals }
   const saved = await (kind === 'saveAs'
-    ? programAPI.saveAs(getProgram(), currentFilePath ?? undefined, options)
+    ? programAPI.saveAs(written, currentFilePath ?? undefined, options)
     : currentFilePath
-      ? programAPI.saveDirect(getProgram(), currentFilePath, options)
-      : programAPI.save(getProgram(), options)
+      ? programAPI.saveDirect(written, currentFilePath, options)
+      : programAPI.save(written, options)
   ).catch((error) => {
     console.error('[files]', error)
     return false as const
@@ -41,9 +53,10 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   if (!saved) return
   programAPI.addRecentFile(saved)
   // A long save may end when another programme is open already, which must never be written over this one's file.
-  if (useFileState.getState().programNumber !== programNumber) return
+  if (useProgramStore.getState().mark !== mark) return settleSetAside(mark, written)
 
   rememberOriginalsChoice(includeOriginals)
+  knowDocuments(written.program)
   const { setCurrentFilePath, markClean } = useProgramStore.getState()
   setCurrentFilePath(saved)
   useCloudFileStore.getState().clearCurrentCloudFile()
@@ -56,10 +69,11 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
 function requestSave(kind: SaveKind): void {
   const { saving, includeOriginals } = useFileState.getState()
   if (saving) return
-  const { program } = useProgramStore.getState()
+  const { program, currentFilePath } = useProgramStore.getState()
   const hasPptOrPdf = program.some((slide) => slide.type === 'ppt' || slide.type === 'pdf')
-  if (!hasPptOrPdf) {
-    write(kind, false)
+  // Asked once for each document, and for every new file.
+  if (!hasPptOrPdf || (kind === 'save' && currentFilePath && !hasNewDocument(program))) {
+    write(kind, hasPptOrPdf && includesOriginals(program))
     return
   }
   changeState({
@@ -70,15 +84,12 @@ function requestSave(kind: SaveKind): void {
   })
 }
 
-/** Said of a file that can't be found or shown. */
-export const OPEN_FAILED = '文件打开失败，可能已被移动或删除'
-
 /** Shows an opened programme, after asking where to go on when it was left in the middle of a song. */
 function receive(stored: OpenedProgram): void {
   // A damaged programme is refused before anything is asked about it.
   const opened = { ...stored, program: readDocument(stored.program) }
   if (hasLyricsProgress(opened.program)) changeState({ pendingOpen: opened })
-  else takeOver(opened)
+  else void takeOver(opened)
   programAPI.addRecentFile(opened.filePath)
 }
 
@@ -102,16 +113,17 @@ function resume(from: 'start' | 'lastPosition'): void {
   const { pendingOpen } = useFileState.getState()
   if (!pendingOpen) return
   const { program, filePath } = pendingOpen
-  if (from === 'start') takeOver({ program: makeProgramFromStart(program), filePath })
-  else takeOver(pendingOpen, findResumeIndex(program))
+  if (from === 'start') void takeOver({ program: makeProgramFromStart(program), filePath })
+  else void takeOver(pendingOpen, findResumeIndex(program))
   changeState({ pendingOpen: null })
 }
 
 /** Saving and opening programme files, as the menu, the keys and the empty running order ask for it. */
 export function useFileOperations() {
+  const { t } = useTranslation('common')
   const { message } = App.useApp()
   return useMemo(() => {
-    const showFailure = () => message.error(OPEN_FAILED)
+    const showFailure = () => message.error(t('titleBar.openFailed'))
     return {
       handleSaveClick: () => requestSave('save'),
       handleSaveAsClick: () => requestSave('saveAs'),
@@ -134,29 +146,41 @@ export function useFileOperations() {
       handleResumeFromStart: () => resume('start'),
       handleResumeContinue: () => resume('lastPosition'),
     }
-  }, [message])
+  }, [message, t])
 }
 
 /** Tells how saves and opens go. It stands in the window once, so that every notice appears once. */
 export function FileNotices(): null {
+  const { t } = useTranslation('common')
   const { message } = App.useApp()
+  useSetAsideNotice()
   useEffect(() => {
     const stopSaveProgress = programAPI.onSaveProgress((progress) => {
-      if (progress.stage === 'done') message.success('保存成功')
-      if (progress.stage === 'error') message.error(progress.message, FAILURE_SECONDS)
+      // What the sermon window saves every few seconds is no news.
+      if (progress.stage === 'done' && useFileState.getState().saving) {
+        message.success(t('saveSuccess'))
+        const films = nameNewFilms(useProgramStore.getState().program)
+        // The dialog has named them already.
+        if (films && !useFileState.getState().saveModalOpen) {
+          message.info(t('titleBar.filmsStay', { films }), FAILURE_SECONDS)
+        }
+        const item = findIncompleteEdit()
+        if (item) message.warning(t('titleBar.editNotSaved', { name: item.title }), FAILURE_SECONDS)
+      }
+      if (progress.stage === 'error') message.error(sayInInterfaceLanguage(progress.message), FAILURE_SECONDS)
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
       if (progress.stage !== 'error') return
-      message.error(progress.message, FAILURE_SECONDS)
+      message.error(sayInInterfaceLanguage(progress.message), FAILURE_SECONDS)
       changeState({ failureTold: true })
     })
     return () => {
       stopSaveProgress()
       stopLoadProgress()
     }
-  }, [message])
+  }, [message, t])
   return null
 }

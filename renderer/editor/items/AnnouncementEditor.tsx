@@ -1,9 +1,10 @@
 import { Input } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { AnnouncementSlide } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../program/store'
 import { Field } from '../../ui/Field'
-import { formKey, showCreationDraft, useTextForm } from './drafts'
+import { showCreationDraft, useEditContent, useTextForm } from './drafts'
 import { EditorCard } from './EditorCard'
 import styles from './EditorCard.module.css'
 import { ScriptButtons } from './ScriptButtons'
@@ -14,46 +15,47 @@ interface AnnouncementEditorProps {
 
 /** Writes a notice of one screen. */
 export function AnnouncementEditor({ editingSlide }: AnnouncementEditorProps) {
-  return <AnnouncementForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+  return <AnnouncementForm key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} />
 }
 
-type NoticeText = {
+interface NoticeFields {
   readonly title: string
   readonly content: string
+  readonly style?: PartialSlideStyle
 }
 
-const EMPTY: NoticeText = { title: '', content: '' }
+const EMPTY: NoticeFields = { title: '', content: '' }
 
-const trimmed = ({ title, content }: NoticeText): NoticeText => ({
-  title: title.trim(),
-  content: content.trim(),
-})
+const fieldsOf = ({ title, content }: AnnouncementSlide): NoticeFields => ({ title, content })
+
+const trimmed = ({ title, content }: NoticeFields) => ({ title: title.trim(), content: content.trim() })
 
 function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
   const { t } = useTranslation('editor')
   const isEditing = editingSlide !== null
-  const { addSlide, updateSlide, stopEditing, updateEditingDraft } = useProgramStore.getState()
+  const { addSlide, updateEditingDraft } = useProgramStore.getState()
 
-  const { fields, change, clear } = useTextForm({
-    isEditing,
-    initial: editingSlide ? { title: editingSlide.title, content: editingSlide.content } : EMPTY,
+  const { fields, isTyped, change, clear } = useTextForm({
+    kind: 'announcement',
+    slide: editingSlide,
     empty: EMPTY,
-    show: (text) => {
+    read: fieldsOf,
+    show: ({ style, ...text }) => {
       if (isEditing) return updateEditingDraft(text)
       const { title, content } = trimmed(text)
       // Half a notice can't be added yet, but it can be seen growing.
-      showCreationDraft(title || content ? { type: 'announcement', title, content } : null)
+      showCreationDraft(title || content ? { type: 'announcement', title, content } : null, style)
     },
   })
   const { title, content } = trimmed(fields)
   const isComplete = title !== '' && content !== ''
 
+  const finishEdit = useEditContent(editingSlide, isComplete ? { title, content } : null)
+
   const finish = () => {
     if (!isComplete) return
-    if (editingSlide) {
-      updateSlide(editingSlide.id, { title, content, placeholder: false })
-      stopEditing()
-    } else {
+    if (isEditing) finishEdit()
+    else {
       addSlide({ type: 'announcement', title, content })
       clear()
     }
@@ -63,6 +65,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
     <EditorCard
       title={t(isEditing ? 'announcement.editTitle' : 'announcement.createTitle')}
       isEditing={isEditing}
+      isTyped={isTyped}
       onFinish={finish}
       canFinish={isComplete}
     >
@@ -88,7 +91,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
         )}
       </Field>
       <div className={styles.tools}>
-        <ScriptButtons fields={fields} onChange={change} />
+        <ScriptButtons fields={{ title: fields.title, content: fields.content }} onChange={change} />
       </div>
     </EditorCard>
   )

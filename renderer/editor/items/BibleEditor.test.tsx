@@ -8,7 +8,6 @@ import { loadCharacters } from '../../texts/traditional'
 import { readLaterParts } from '../startup/Later'
 import { BibleEditor } from './BibleEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
-import { findReferences } from './read-references'
 
 const books = [
   { BookNumber: 40, BookName: '马太福音', BookAbbName: '太', ChapterCount: 28 },
@@ -46,6 +45,7 @@ beforeEach(() => {
     onSyncCatalogUpdated: () => () => {},
     getBibleVersions: async () => [{ id: 'CUVSO', name: '和合本', language: 'zh', downloaded: true }],
     getBibleBooks: async () => books,
+    searchBible: async () => [],
     getBibleVerses: async () => chapter,
     getChapterVerses: async (_version: string, book: string) => (book === '约翰福音' ? chapter : []),
     getBibleVersesByList: async (_version: string, _book: string, _chapter: number, verses: number[]) =>
@@ -76,15 +76,10 @@ test('typed references are gathered, shown at once, and cut into items of a fitt
   expect(held()).toMatchObject({ currentIndex: 1, creationDraft: null })
 })
 
-test('commas part verses, and also references', () => {
-  const found = findReferences('约 3:16,18, 太 2，约 4:1', books)
-  expect(found.map(({ reference }) => reference)).toEqual(['约翰福音 3:16,18', '马太福音 2', '约翰福音 4:1'])
-})
-
 test('what can’t be read stays in the field', async () => {
   openProgram({})
   await show(<Passages />)
-  for (const text of ['约3', '太 5']) {
+  for (const text of ['神爱世人', '太 5']) {
     await type(references, text)
     await press('Parse & Add')
     expect(field(references)?.value).toBe(text)

@@ -3,18 +3,22 @@ import { App, Button, Divider, Input, Select, Space, Tooltip } from 'antd'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../program/store'
+import { verseNumbers } from '../../program/verse-numbers'
+import { readPassages } from '../../scripture/read-passages'
 import { type Bible, getDefaultVersion, useBible } from '../../scripture/use-bible'
+import { VersionNotice } from '../../scripture/VersionNotice'
+import { findReferences } from '../../scripture/written-references'
 import { modKey } from '../../system/modifier-key'
-import { loadCharacters } from '../../texts/traditional'
 import { Field } from '../../ui/Field'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { usePopup } from '../../ui/use-popup'
 import { Later } from '../startup/Later'
 import styles from './BibleEditor.module.css'
-import { formKey, showCreationDraft, useDraftEnd, useEditorReset } from './drafts'
+import { showCreationDraft, useEditContent, useItemForm } from './drafts'
 import { EditorCard } from './EditorCard'
-import { findReferences, readPassages } from './read-references'
+import { expectAtForm, findDraft } from './form-drafts'
 import { getPassageText, splitPassages } from './split-passages'
 
 interface BibleEditorProps {
@@ -25,7 +29,7 @@ interface BibleEditorProps {
 export function BibleEditor({ editingSlide }: BibleEditorProps) {
   const bible = useBible()
   useListedVersion(bible, editingSlide !== null)
-  return <BibleForm key={formKey(editingSlide)} editingSlide={editingSlide} bible={bible} />
+  return <BibleForm key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} bible={bible} />
 }
 
 /** An edited item may come from a computer with other versions. What is made after it needs one that is here. */
@@ -37,19 +41,44 @@ function useListedVersion({ versions, selectedVersion, setSelectedVersion }: Bib
   }, [versions, selectedVersion, setSelectedVersion, isEditing])
 }
 
+interface BibleFields {
+  readonly passages: readonly BiblePassage[]
+  /** a reference that hasn't been read yet */
+  readonly manualInput: string
+  /** of the passages */
+  readonly versionId: string
+  readonly style?: PartialSlideStyle
+}
+
+const EMPTY: BibleFields = { passages: [], manualInput: '', versionId: '' }
+
+const fieldsOf = ({ passages, versionId }: BibleSlide): BibleFields => ({
+  passages,
+  manualInput: '',
+  versionId,
+})
+
 function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible: Bible }) {
   const { t } = useTranslation('editor')
   const { message } = App.useApp()
   const isEditing = editingSlide !== null
-  const [passages, setPassages] = useState<readonly BiblePassage[]>(editingSlide?.passages ?? [])
-  const [manualInput, setManualInput] = useState('')
+  const form = useItemForm({ kind: 'bible', slide: editingSlide, empty: EMPTY, read: fieldsOf })
+  const { passages, manualInput, versionId: formVersion, style } = form.fields
+  const setManualInput = (manualInput: string) => form.change({ manualInput })
   const [isPicking, setPicking] = useState(false)
   const { selectedVersion, setSelectedVersion } = bible
 
   const editedVersion = editingSlide?.versionId
   useEffect(() => {
-    if (editedVersion) setSelectedVersion(editedVersion)
-  }, [editedVersion, setSelectedVersion])
+    if (formVersion) setSelectedVersion(formVersion)
+  }, [formVersion, setSelectedVersion])
+  const chooseVersion = (versionId: string) => {
+    setSelectedVersion(versionId)
+    // A choice alone is nothing that somebody would miss.
+    if (isEditing || passages.length > 0) form.change({ versionId })
+  }
+  const addPassages = (added: readonly BiblePassage[]) =>
+    form.change((current) => ({ passages: [...current.passages, ...added], versionId: selectedVersion }))
   // The item may come from a computer with other versions: it keeps the name it has.
   const isForeign =
     selectedVersion === editedVersion && !bible.versions.some(({ id }) => id === editedVersion)
@@ -66,18 +95,12 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the title changes with the passages only
   useEffect(() => {
-    if (isEditing) return
+    if (isEditing || findDraft(form.key)?.isAside) return
     showCreationDraft(
       passages.length > 0 ? { type: 'bible', ...makeItem(passages), framesByProfile: {} } : null,
+      style,
     )
   }, [isEditing, passages, selectedVersion, versionName])
-  useDraftEnd()
-
-  const clear = () => {
-    setPassages([])
-    setManualInput('')
-  }
-  useEditorReset(isEditing, clear)
 
   useEffect(() => {
     const openPicker = (event: KeyboardEvent) => {
@@ -93,8 +116,8 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     if (!manualInput.trim()) return
     // Free for the next reference while these are read; and a second Enter doesn't add them twice.
     setManualInput('')
-    const putBack = () => setManualInput((current) => current || manualInput)
-    await loadCharacters()
+    const isAwaited = expectAtForm(form.key)
+    const putBack = () => form.change((current) => ({ manualInput: current.manualInput || manualInput }))
     const references = findReferences(manualInput, bible.books)
     if (references.length === 0) {
       putBack()
@@ -102,11 +125,12 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
       return message.warning(t(bible.books.length > 0 ? 'bible.parseError' : 'bible.fetchFailed'))
     }
     const read = await readPassages(references, selectedVersion).catch(() => null)
+    if (!isAwaited()) return
     if (!read?.passages.length) putBack()
     if (!read) return message.warning(t('bible.fetchFailed'))
     const { passages: found, missing } = read
     if (found.length > 0) {
-      setPassages((current) => [...current, ...found])
+      addPassages(found)
       message.success(t('bible.addSuccess', { count: found.length }))
     }
     if (missing.length > 0) {
@@ -114,20 +138,17 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     }
   }
 
+  const finishEdit = useEditContent(editingSlide, passages.length > 0 ? makeItem(passages) : null)
+
   const finish = () => {
-    const { addSlide, updateSlide, stopEditing, creationDraft } = useProgramStore.getState()
-    if (editingSlide) {
-      updateSlide(editingSlide.id, { ...makeItem(passages), placeholder: false })
-      stopEditing()
-      return
-    }
-    const style = creationDraft?.style
+    if (isEditing) return finishEdit()
+    const { addSlide } = useProgramStore.getState()
     const items = splitPassages(passages)
     for (const item of items) {
       addSlide({ type: 'bible', ...makeItem(item), framesByProfile: {}, ...(style && { style }) })
     }
     if (items.length > 1) message.info(t('bible.autoSplit', { count: items.length }))
-    clear()
+    form.clear()
   }
 
   return (
@@ -135,11 +156,13 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
       <EditorCard
         title={t(isEditing ? 'bible.editTitle' : 'bible.createTitle')}
         isEditing={isEditing}
+        isTyped={form.isTyped}
         onFinish={finish}
         canFinish={passages.length > 0}
         saveText="saveChanges"
       >
-        <VersionChoice bible={bible} shownName={versionName} />
+        <VersionChoice bible={bible} shownName={versionName} onChoose={chooseVersion} />
+        <VersionNotice bible={bible} />
         <Tooltip title={t('bible.shortcutHint', { modKey })}>
           <Button
             block
@@ -152,24 +175,34 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
         </Tooltip>
         <ReferenceInput value={manualInput} onChange={setManualInput} onAdd={addTyped} />
         {passages.length > 0 && (
-          <PassageList passages={passages} versionName={versionName} onChange={setPassages} />
+          <PassageList
+            passages={passages}
+            versionName={versionName}
+            onChange={(passages) => form.change({ passages })}
+          />
         )}
       </EditorCard>
       <Later
         part="BibleSelector"
         open={isPicking}
         onClose={() => setPicking(false)}
-        onSelect={(chosen) => setPassages((current) => [...current, ...chosen])}
+        onSelect={addPassages}
         defaultVersion={selectedVersion}
       />
     </>
   )
 }
 
-function VersionChoice({ bible, shownName }: { readonly bible: Bible; readonly shownName: string }) {
+interface VersionChoiceProps {
+  readonly bible: Bible
+  readonly shownName: string
+  onChoose(versionId: string): void
+}
+
+function VersionChoice({ bible, shownName, onChoose }: VersionChoiceProps) {
   const { t } = useTranslation('editor')
   const list = usePopup()
-  const { versions, selectedVersion, setSelectedVersion, downloadingVersion } = bible
+  const { versions, selectedVersion, downloadingVersion } = bible
   return (
     <Field label={t('bible.version')}>
       {(id) => (
@@ -180,7 +213,7 @@ function VersionChoice({ bible, shownName }: { readonly bible: Bible; readonly s
           loading={downloadingVersion !== null}
           value={selectedVersion ? { value: selectedVersion, label: shownName } : undefined}
           labelInValue
-          onChange={({ value }) => setSelectedVersion(value)}
+          onChange={({ value }) => onChoose(value)}
           options={versions.map(({ id: value, name, downloaded }) => ({
             value,
             label: downloaded ? (
@@ -263,7 +296,7 @@ function PassageList({ passages, versionName, onChange }: PassageListProps) {
       <Divider className={styles.section}>
         {t('bible.selectedPassages', {
           passages: passages.length,
-          verses: sum((passage) => passage.verses.length),
+          verses: sum((passage) => verseNumbers(passage.verses).length),
           chars: sum((passage) => getPassageText(passage).length),
         })}
       </Divider>

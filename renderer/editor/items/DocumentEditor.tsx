@@ -4,6 +4,8 @@ import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DocumentImportProgress } from '../../../bridge/records/import'
 import type { CloudResourceRef, DocumentSlide, SlidePage } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { unlessEmpty } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { PreferenceKeys } from '../../settings/store/boolean-preferences'
 import { titleFromPath } from '../../system/file-name'
@@ -11,10 +13,16 @@ import { mediaAPI } from '../../system/media'
 import { Field } from '../../ui/Field'
 import { DismissibleNotice } from './DismissibleNotice'
 import styles from './DocumentEditor.module.css'
-import { type DocumentKind, FinishedImport, type ImportSummary, RunningImport } from './DocumentImport'
+import {
+  type DocumentKind,
+  describeTimings,
+  FinishedImport,
+  type ImportSummary,
+  RunningImport,
+} from './DocumentImport'
 import { DocumentPages } from './DocumentPages'
 import { DropArea } from './DropArea'
-import { formKey, useEditorReset, useFileItemDraft } from './drafts'
+import { useEditContent, useFileItemDraft, useItemForm } from './drafts'
 import { EditorCard } from './EditorCard'
 import { OfficeSuiteNeeded, useOfficeSuite } from './office-suite'
 import { type FileSource, useFileImport } from './use-file-import'
@@ -28,7 +36,7 @@ export function PPTEditor({ editingSlide }: DocumentEditorProps) {
   const { t } = useTranslation('editor')
   const { suite, lookAgain } = useOfficeSuite()
   if (suite === 'found')
-    return <DocumentForm key={formKey(editingSlide)} kind="ppt" editingSlide={editingSlide} />
+    return <DocumentForm key={editingSlide?.id ?? 'new'} kind="ppt" editingSlide={editingSlide} />
   return (
     <EditorCard
       title={t(editingSlide ? 'ppt.editTitle' : 'ppt.createTitle')}
@@ -41,7 +49,7 @@ export function PPTEditor({ editingSlide }: DocumentEditorProps) {
 
 /** Turns a PDF file into an item of one picture a page. */
 export function PDFEditor({ editingSlide }: DocumentEditorProps) {
-  return <DocumentForm key={formKey(editingSlide)} kind="pdf" editingSlide={editingSlide} />
+  return <DocumentForm key={editingSlide?.id ?? 'new'} kind="pdf" editingSlide={editingSlide} />
 }
 
 type DocumentSource = FileSource<DocumentImportProgress, readonly SlidePage[]>
@@ -66,40 +74,48 @@ interface DocumentFields {
   readonly filePath: string
   readonly fileCloudRef?: CloudResourceRef
   readonly pages: readonly SlidePage[]
-  readonly previewIndex: number
+  readonly style?: PartialSlideStyle
 }
 
-const EMPTY: DocumentFields = { title: '', filePath: '', pages: [], previewIndex: 0 }
+const EMPTY: DocumentFields = { title: '', filePath: '', pages: [] }
 
-const fieldsOf = ({ title, filePath, fileCloudRef, pages }: DocumentSlide): DocumentFields => ({
+const fieldsOf = ({ title, filePath, fileCloudRef, pages, style }: DocumentSlide): DocumentFields => ({
   title,
   filePath,
   fileCloudRef,
   pages,
-  previewIndex: 0,
+  style,
 })
 
 function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly kind: DocumentKind }) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const isEditing = editingSlide !== null
-  const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
+  const form = useItemForm({ kind, slide: editingSlide, empty: EMPTY, read: fieldsOf })
+  const { fields, change } = form
+  const [previewIndex, setPreviewIndex] = useState(0)
   const [summary, setSummary] = useState<ImportSummary | null>(null)
-  const change = (changes: Partial<DocumentFields>) => setFields((current) => ({ ...current, ...changes }))
 
   const source = sources[kind]
-  const { run, failure, choose, takeDropped } = useFileImport(source, {
+  const { run, failure, choose, takeDropped } = useFileImport(form.key, source, {
     failureText: t(`${kind}.importFailed`),
     onDone: ({ filePath, result: pages, progress, durationMs }) => {
       // The new file has no copy in the cloud yet.
-      setFields({ title: titleFromPath(filePath, source.fileEnding), filePath, pages, previewIndex: 0 })
+      change({
+        title: titleFromPath(filePath, source.fileEnding),
+        filePath,
+        fileCloudRef: undefined,
+        pages,
+      })
+      setPreviewIndex(0)
+      console.info('[import]', kind, progress?.rendererUsed, describeTimings(progress?.timings))
       setSummary({ progress, durationMs })
       message.success(t(`${kind}.importSuccess`, { count: pages.length }))
     },
     onFailed: () => setSummary(null),
   })
 
-  const { pages, filePath, fileCloudRef, previewIndex } = fields
+  const { pages, filePath, fileCloudRef, style } = fields
   const title = fields.title.trim()
   const isImporting = run !== null
   const hasPages = pages.length > 0 && !isImporting
@@ -108,22 +124,27 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
       hasPages && title ? ({ type: kind, title, filePath, pages, currentPage: previewIndex } as const) : null,
     [hasPages, title, kind, filePath, pages, previewIndex],
   )
-  const { getStyle } = useFileItemDraft(item, editingSlide)
-  const clear = () => setFields(EMPTY)
-  useEditorReset(isEditing, clear)
+  useFileItemDraft(item, form)
+  const finishEdit = useEditContent(
+    editingSlide,
+    item && {
+      title,
+      filePath,
+      fileCloudRef,
+      pages,
+      // A save in the midst of the service leaves the page that is on.
+      ...(pages !== editingSlide?.pages && { currentPage: 0 }),
+      style: unlessEmpty(style),
+    },
+  )
 
   const finish = () => {
     if (!item) return
-    const { addSlide, updateSlide, stopEditing } = useProgramStore.getState()
-    if (editingSlide) {
-      const content = { title, filePath, fileCloudRef, pages, currentPage: 0 }
-      updateSlide(editingSlide.id, { ...content, style: getStyle(), placeholder: false })
-      stopEditing()
-    } else {
-      addSlide({ ...item, currentPage: 0 })
-      message.success(t('common:addedToProgram'))
-      clear()
-    }
+    if (isEditing) return finishEdit({ currentPage: 0 })
+    useProgramStore.getState().addSlide({ ...item, currentPage: 0 })
+    message.success(t('common:addedToProgram'))
+    form.clear()
+    setPreviewIndex(0)
   }
 
   return (
@@ -131,6 +152,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
       <EditorCard
         title={t(isEditing ? `${kind}.editTitle` : `${kind}.createTitle`)}
         isEditing={isEditing}
+        isTyped={form.isTyped}
         onFinish={finish}
         canFinish={hasPages ? item !== null : undefined}
       >
@@ -165,7 +187,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
               label={t(`${kind}.pagePreview`)}
               pages={pages}
               activeIndex={previewIndex}
-              onSelect={(index) => change({ previewIndex: index })}
+              onSelect={setPreviewIndex}
             />
           </>
         )}

@@ -34,11 +34,6 @@ export function RunningImport({ kind, startedAt, progress }: RunningImportProps)
   const text = progress?.message || t(`${kind}.converting`)
   const percent = progress?.percent === undefined ? undefined : Math.round(progress.percent)
   const reached = useFurthest(percent)
-  const timings = describeTimings(progress?.timings)
-  const details = [
-    progress?.rendererUsed && t(`${kind}.backend`, { name: progress.rendererUsed }),
-    percent !== undefined && t(`${kind}.progressPercent`, { percent }),
-  ].filter(Boolean)
 
   return (
     <div className={styles.running}>
@@ -48,8 +43,7 @@ export function RunningImport({ kind, startedAt, progress }: RunningImportProps)
       </output>
       {reached > 0 && <Progress percent={reached} showInfo={false} size={['100%', 4]} aria-label={text} />}
       <Elapsed startedAt={startedAt} />
-      {details.length > 0 && <p>{details.join('；')}</p>}
-      {timings && <p>{t(`${kind}.stepTimings`, { timings })}</p>}
+      {percent !== undefined && <p>{t(`${kind}.progressPercent`, { percent })}</p>}
     </div>
   )
 }
@@ -78,15 +72,9 @@ export interface ImportSummary {
 
 export function FinishedImport({ kind, summary }: { kind: DocumentKind; summary: ImportSummary }) {
   const { t } = useTranslation('editor')
-  const { rendererUsed, timings } = summary.progress ?? {}
-  const steps = describeTimings(timings)
   return (
     <Notice tone="success" title={t(`${kind}.convertDone`)}>
-      <p>
-        {t(`${kind}.convertTime`, { seconds: seconds(summary.durationMs) })}
-        {rendererUsed && t(`${kind}.backendSuffix`, { name: rendererUsed })}
-      </p>
-      {steps && <p>{t(`${kind}.stepTimings`, { timings: steps })}</p>}
+      <p>{t(`${kind}.convertTime`, { seconds: seconds(summary.durationMs) })}</p>
     </Notice>
   )
 }

@@ -1,15 +1,23 @@
 import { Button, Popconfirm } from 'antd'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
 import { usePopup } from '../../ui/use-popup'
 import styles from './EditorCard.module.css'
+import { dropDraft } from './form-drafts'
 
-const cancelEdit = () => useProgramStore.getState().stopEditing()
+/** The item stays as it was, and what was typed is given up. */
+function cancelEdit(): void {
+  const { editingSlideId, stopEditing } = useProgramStore.getState()
+  stopEditing()
+  if (editingSlideId) dropDraft(editingSlideId)
+}
 
 interface EditorCardProps {
   readonly title: string
   readonly isEditing: boolean
+  /** something stands in the form that can be given up */
+  readonly isTyped?: boolean
   /** Adds or saves the item; runs only while the form's own button for it can be pressed. */
   onFinish?(): void
   /** false while something is missing; absent while there is nothing to finish */
@@ -25,6 +33,7 @@ interface EditorCardProps {
 export function EditorCard({
   title,
   isEditing,
+  isTyped = false,
   onFinish,
   canFinish,
   saveText = 'finishEdit',
@@ -32,6 +41,8 @@ export function EditorCard({
   children,
 }: EditorCardProps) {
   const { t } = useTranslation('common')
+  // An edit that was left may be a long time ago.
+  const [wasTyped] = useState(isTyped)
   return (
     <form
       className={styles.card}
@@ -48,12 +59,16 @@ export function EditorCard({
           </Button>
         )}
       </header>
-      <div className={styles.body}>{children}</div>
+      <div className={styles.body}>
+        {isEditing && isTyped && wasTyped && <p className={styles.left}>{t('leftEdit')}</p>}
+        {children}
+      </div>
       {canFinish !== undefined && (
         <FinishButtons
           canFinish={canFinish}
           text={isEditing ? saveText : 'addToProgram'}
           isEditing={isEditing}
+          isTyped={isTyped}
           canCancel={canCancel}
         />
       )}
@@ -63,22 +78,22 @@ export function EditorCard({
 
 interface FinishButtonsProps {
   readonly isEditing: boolean
+  readonly isTyped: boolean
   readonly canFinish: boolean
   readonly canCancel: boolean
   readonly text: 'addToProgram' | 'finishEdit' | 'saveChanges'
 }
 
 /** The end of every form: into the running order, or out. */
-function FinishButtons({ isEditing, canFinish, canCancel, text }: FinishButtonsProps) {
+function FinishButtons({ isEditing, isTyped, canFinish, canCancel, text }: FinishButtonsProps) {
   const { t } = useTranslation('common')
-  const isDrafting = useProgramStore((state) => state.creationDraft !== null)
   return (
     <div className={styles.finish}>
       <Button type="primary" htmlType="submit" disabled={!canFinish}>
         {t(text)}
       </Button>
       {isEditing && canCancel && <Button onClick={cancelEdit}>{t('cancel')}</Button>}
-      {!isEditing && isDrafting && <DiscardButton />}
+      {!isEditing && isTyped && <DiscardButton />}
     </div>
   )
 }

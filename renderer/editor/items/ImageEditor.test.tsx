@@ -70,7 +70,7 @@ test('an import that fails half-way adds nothing and says why', async () => {
   expect(field('Image show title')?.value).toBe('')
 })
 
-test('pictures that arrive after another item was opened don’t land in that one', async () => {
+test('pictures on their way when another item is opened wait in their own form', async () => {
   const copies: ((copy: ImportedBackground) => void)[] = []
   bridge.importBackgroundImage.mockImplementationOnce(() => new Promise((resolve) => copies.push(resolve)))
   await show(<Pictures />)
@@ -78,7 +78,15 @@ test('pictures that arrive after another item was opened don’t land in that on
   await act(async () => held().startEditing('outing'))
   await act(async () => copies[0](copyOf('late')))
   expect(shownPages()).toEqual(['/elsewhere/a.jpg', '/elsewhere/b.jpg'])
-  expect(bridge.importBackgroundImage).toHaveBeenCalledTimes(1)
+  await press('Cancel')
+  expect(held().creationDraft).toMatchObject({ title: 'tea', pages: [{}, {}] })
+
+  // Given up, a form waits for nothing.
+  bridge.importBackgroundImage.mockImplementationOnce(() => new Promise((resolve) => copies.push(resolve)))
+  await press('Select Images')
+  await act(async () => held().resetEditor())
+  await act(async () => copies[1](copyOf('later')))
+  expect(held().creationDraft).toBeNull()
 })
 
 test('pasted pictures get a title with the time, and a text with its picture stays a text', async () => {

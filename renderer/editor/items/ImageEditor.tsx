@@ -1,19 +1,21 @@
 import { DownOutlined, PictureOutlined, PlusOutlined } from '@ant-design/icons'
 import { App, Button, Dropdown, Input, Progress, Space } from 'antd'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImagePage, ImageSlide } from '../../../bridge/records'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { unlessEmpty } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { PreferenceKeys } from '../../settings/store/boolean-preferences'
 import { Field } from '../../ui/Field'
 import { usePopup } from '../../ui/use-popup'
 import { DismissibleNotice } from './DismissibleNotice'
 import { DropArea } from './DropArea'
-import { formKey, useEditorReset, useFileItemDraft } from './drafts'
+import { useEditContent, useFileItemDraft, useItemForm } from './drafts'
 import { EditorCard } from './EditorCard'
 import styles from './ImageEditor.module.css'
 import { ImagePages } from './ImagePages'
-import { addPages, NO_PAGES, openPages } from './image-pages'
+import { addPages, NO_PAGES, openPages, type PageList } from './image-pages'
 import { usePicturePaste } from './use-picture-paste'
 import { usePictureTasks } from './use-picture-tasks'
 
@@ -25,25 +27,42 @@ interface ImageEditorProps {
 
 /** Puts pictures together to a set that is shown one by one. */
 export function ImageEditor({ editingSlide }: ImageEditorProps) {
-  return <ImageForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+  return <ImageForm key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} />
 }
+
+interface ImageFields {
+  readonly title: string
+  readonly list: PageList
+  readonly style?: PartialSlideStyle
+}
+
+const EMPTY: ImageFields = { title: '', list: NO_PAGES }
+
+const fieldsOf = ({ title, pages = [], currentPage = 0, style }: ImageSlide): ImageFields => ({
+  title,
+  list: openPages(pages, currentPage),
+  style,
+})
 
 function ImageForm({ editingSlide }: ImageEditorProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const isEditing = editingSlide !== null
-  const [title, setTitle] = useState(editingSlide?.title ?? '')
-  const [list, setList] = useState(() =>
-    editingSlide ? openPages(editingSlide.pages ?? [], editingSlide.currentPage ?? 0) : NO_PAGES,
-  )
+  const form = useItemForm({ kind: 'image', slide: editingSlide, empty: EMPTY, read: fieldsOf })
+  const { title, list, style } = form.fields
   const { pages, currentPage } = list
+  const setTitle = (title: string) => form.change({ title })
+  const changeList = (update: (list: PageList) => PageList) =>
+    form.change(({ list }) => ({ list: update(list) }))
   const files = usePictureTasks({
+    form: form.key,
     list,
-    onChange: setList,
-    onAdd: (added, newTitle) => {
-      setList((current) => addPages(current, added))
-      setTitle((current) => (current.trim() ? current : newTitle))
-    },
+    onChange: changeList,
+    onAdd: (added, newTitle) =>
+      form.change((current) => ({
+        list: addPages(current.list, added),
+        title: current.title.trim() ? current.title : newTitle,
+      })),
   })
   const { isBusy, progress } = files
   usePicturePaste(isBusy, files.takePasted)
@@ -56,25 +75,18 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
         : null,
     [itemTitle, pages, currentPage, isBusy],
   )
-  const { getStyle } = useFileItemDraft(item, editingSlide)
-  const clear = () => {
-    setTitle('')
-    setList(NO_PAGES)
-  }
-  useEditorReset(isEditing, clear)
+  useFileItemDraft(item, form)
+  const finishEdit = useEditContent(
+    editingSlide,
+    item && { title: itemTitle, pages, currentPage, style: unlessEmpty(style) },
+  )
 
   const finish = () => {
     if (!item) return
-    const { addSlide, updateSlide, stopEditing } = useProgramStore.getState()
-    if (editingSlide) {
-      const { type: _type, ...content } = item
-      updateSlide(editingSlide.id, { ...content, style: getStyle(), placeholder: false })
-      stopEditing()
-    } else {
-      addSlide(item)
-      message.success(t('common:addedToProgram'))
-      clear()
-    }
+    if (isEditing) return finishEdit()
+    useProgramStore.getState().addSlide(item)
+    message.success(t('common:addedToProgram'))
+    form.clear()
   }
 
   return (
@@ -82,6 +94,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
       <EditorCard
         title={t(isEditing ? 'image.editTitle' : 'image.createTitle')}
         isEditing={isEditing}
+        isTyped={form.isTyped}
         onFinish={finish}
         canFinish={pages.length > 0 ? item !== null : undefined}
       >
@@ -117,7 +130,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
             title={itemTitle}
             list={list}
             isBusy={isBusy}
-            onChange={setList}
+            onChange={changeList}
             onTitle={setTitle}
             onReplaceCurrent={files.replaceCurrent}
             onImportSelected={files.importSelected}

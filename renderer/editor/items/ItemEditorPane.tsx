@@ -3,6 +3,7 @@ import type { Slide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { Later } from '../startup/Later'
 import { BibleEditor } from './BibleEditor'
+import { endEdit } from './form-drafts'
 import type { EditorTab } from './TypeTab'
 
 /** Which kind the editor makes: the operator's choice, or that of the item being edited. */
@@ -11,10 +12,13 @@ export function useEditorTab() {
   const editingSlide = useProgramStore((state) => state.getEditingSlide())
   const setCreationDraft = useProgramStore((state) => state.setCreationDraft)
   const editingType = editingSlide?.type
+  const editingId = editingSlide?.id
 
   useEffect(() => {
     if (editingType) setSelectedType(editingType)
   }, [editingType])
+
+  useEffect(() => (editingId ? () => endEdit(editingId) : undefined), [editingId])
 
   const selectType = (type: EditorTab) => {
     setCreationDraft(null)

@@ -1,14 +1,16 @@
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { LyricsSlide } from '../../../bridge/records/program'
+import type { LyricsSection, LyricsSlide } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { sameJson } from '../../program/plain-data'
 import { getSectionContent, parseLyricsToSections } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
 import { Field } from '../../ui/Field'
 import { ArrangementResultView } from '../songs/ArrangementResultView'
 import { arrangeSongs } from '../songs/arrange-songs'
 import { SongSelector } from '../songs/SongSelector'
-import { formKey, showCreationDraft, useTextForm } from './drafts'
+import { showCreationDraft, useEditContent, useTextForm } from './drafts'
 import { EditorCard } from './EditorCard'
 import styles from './EditorCard.module.css'
 import { mergeSectionsWithOriginalStyles, removePunctuation } from './lyrics-text'
@@ -20,17 +22,20 @@ interface LyricsEditorProps {
 
 /** Writes a song: each paragraph becomes one screen. */
 export function LyricsEditor({ editingSlide }: LyricsEditorProps) {
-  return <LyricsForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+  return <LyricsForm key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} />
 }
 
-type SongText = {
+interface SongFields {
   readonly title: string
   readonly lyrics: string
+  /** the sections that a song from the catalogue has replaced: it takes nothing over from them */
+  readonly replaced?: readonly LyricsSection[]
+  readonly style?: PartialSlideStyle
 }
 
-const EMPTY: SongText = { title: '', lyrics: '' }
+const EMPTY: SongFields = { title: '', lyrics: '' }
 
-const textOf = ({ title, sections }: LyricsSlide): SongText => ({
+const fieldsOf = ({ title, sections }: LyricsSlide): SongFields => ({
   title,
   lyrics: sections.map(getSectionContent).join('\n\n'),
 })
@@ -38,39 +43,43 @@ const textOf = ({ title, sections }: LyricsSlide): SongText => ({
 function LyricsForm({ editingSlide }: LyricsEditorProps) {
   const { t } = useTranslation('editor')
   const isEditing = editingSlide !== null
-  const { addSlide, updateSlide, stopEditing, updateEditingDraft } = useProgramStore.getState()
+  const { addSlide, updateEditingDraft } = useProgramStore.getState()
   const [isSelecting, setSelecting] = useState(false)
-  // A song from the catalogue takes nothing over from the one that it replaces.
-  const [stored, setStored] = useState(editingSlide?.sections ?? [])
   const isArranging = useProgramStore((state) =>
     Boolean(state.arrangementProgress || state.arrangementResult),
   )
 
-  const makeSong = ({ title, lyrics }: SongText) => {
+  const makeSong = ({ title, lyrics }: SongFields) => {
     const sections = parseLyricsToSections(lyrics)
     if (!title.trim() || sections.length === 0) return null
     return { type: 'lyrics', title: title.trim(), sections, currentSection: 0 } as const
   }
-  const keepStyles = (sections: readonly string[]) => mergeSectionsWithOriginalStyles(sections, stored)
+  const keepStyles = (texts: readonly string[], { replaced }: SongFields) => {
+    const sections = editingSlide?.sections ?? []
+    return mergeSectionsWithOriginalStyles(texts, replaced && sameJson(replaced, sections) ? [] : sections)
+  }
 
-  const { fields, change, clear } = useTextForm({
-    isEditing,
-    initial: editingSlide ? textOf(editingSlide) : EMPTY,
+  const { fields, isTyped, change, clear } = useTextForm({
+    kind: 'lyrics',
+    slide: editingSlide,
     empty: EMPTY,
-    show: (text) => {
-      if (!isEditing) return showCreationDraft(makeSong(text))
-      updateEditingDraft({ title: text.title, sections: keepStyles(parseLyricsToSections(text.lyrics)) })
+    read: fieldsOf,
+    show: (typed) => {
+      if (!isEditing) return showCreationDraft(makeSong(typed), typed.style)
+      const sections = keepStyles(parseLyricsToSections(typed.lyrics), typed)
+      updateEditingDraft({ title: typed.title, sections })
     },
   })
   const song = makeSong(fields)
+  const finishEdit = useEditContent(
+    editingSlide,
+    song && { title: song.title, sections: keepStyles(song.sections, fields) },
+  )
 
   const finish = () => {
     if (!song) return
-    if (editingSlide) {
-      const { title, sections } = song
-      updateSlide(editingSlide.id, { title, sections: keepStyles(sections), placeholder: false })
-      stopEditing()
-    } else {
+    if (isEditing) finishEdit()
+    else {
       addSlide(song)
       clear()
     }
@@ -80,6 +89,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     <EditorCard
       title={t(isEditing ? 'lyrics.editTitle' : 'lyrics.createTitle')}
       isEditing={isEditing}
+      isTyped={isTyped}
       onFinish={finish}
       canFinish={song !== null}
     >
@@ -113,7 +123,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
         )}
       </Field>
       <div className={styles.tools}>
-        <ScriptButtons fields={fields} onChange={change} />
+        <ScriptButtons fields={{ title: fields.title, lyrics: fields.lyrics }} onChange={change} />
         <Button
           size="small"
           disabled={!fields.lyrics.trim()}
@@ -130,10 +140,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
       <SongSelector
         open={isSelecting}
         onClose={() => setSelecting(false)}
-        onSelect={(chosen) => {
-          setStored([])
-          change(chosen)
-        }}
+        onSelect={(chosen) => change({ ...chosen, replaced: editingSlide?.sections })}
         onStartArrangement={arrangeSongs}
       />
     </>

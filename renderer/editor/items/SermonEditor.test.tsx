@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonWindowData } from '../../../bridge/records'
 import type { SermonSlide } from '../../../bridge/records/program'
 import { createPlaceholderSlide } from '../../program/records'
 import { held, openProgram, sermon, song } from '../../program/samples'
 import { useProgramStore } from '../../program/store'
+import { useSermonSaves } from '../startup/sermon-saves'
 import { button, closeEditor, press, show } from './form.fixture'
 import { SermonEditor } from './SermonEditor'
 
@@ -16,21 +17,33 @@ let opened: (string | null)[]
 let closeWindow: () => void
 
 beforeEach(() => {
+  const closing = new Set<() => void>()
+  closeWindow = () => {
+    for (const listener of closing) listener()
+  }
   file = { content: MANUSCRIPT, filePath: '/home/lydia/light.md' }
   opened = []
+  vi.stubGlobal('workingCopy', { onSermonOpened: () => () => {}, keep: () => {} })
   vi.stubGlobal('sermonDesk', { fetchPicture: async () => '/copies/way.png' })
   vi.stubGlobal('church', {
     onEscape: () => {},
     openSermonWindow: async ({ slideId }: SermonWindowData) => void opened.push(slideId),
     onSermonWindowClosed: (listener: () => void) => {
-      closeWindow = listener
-      return () => {}
+      closing.add(listener)
+      return () => closing.delete(listener)
     },
+    onSermonWindowSave: () => () => {},
     openSermonMarkdown: async () => file,
     getBibleVerses: async () => [{ Verse: 5, Scripture: 'God is light' }],
   })
 })
 afterEach(closeEditor)
+
+/** The editor hears of the window all the time, the form only while it is there. */
+function Editor({ children }: { readonly children?: ReactNode }) {
+  useSermonSaves()
+  return children
+}
 
 function Sermons() {
   return (
@@ -48,13 +61,21 @@ const shown = () => document.body.textContent
 
 test('the window for writing comes up with an edited item, and takes the edit with it when it closes', async () => {
   openProgram({ program: [sermon('a', []), sermon('b', [])] })
-  await show(<Sermons />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   await press('Write Sermon')
   expect(button('Writer window opened')?.disabled).toBe(true)
   expect(button('Load Sermon')?.disabled).toBe(true)
   // Another tab was looked at in the meantime.
-  await show(null)
-  await show(<Sermons />)
+  await show(<Editor />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   expect(button('Writer window opened')?.disabled).toBe(true)
   await act(async () => closeWindow())
   expect(button('Write Sermon')?.disabled).toBe(false)
@@ -71,7 +92,11 @@ test('without the window a place for a sermon is filled from a file, and then on
   vi.stubGlobal('church', { ...church, openSermonWindow: () => Promise.reject(new Error('No page')) })
   const place = { ...createPlaceholderSlide('sermon', 'Message'), id: 'a' } as SermonSlide
   openProgram({ program: [{ ...place, _revealedCountByProjection: { 1: 2 } }] })
-  await show(<Sermons />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   await act(async () => held().startEditing('a'))
   expect(button('Done')).toBeUndefined()
 
@@ -105,7 +130,11 @@ test('without the window a place for a sermon is filled from a file, and then on
 
 test('a manuscript without a title keeps the item’s, and a new item gets the usual one', async () => {
   openProgram({ program: [sermon('a', [])] })
-  await show(<Sermons />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   file = { content: '# One', filePath: '/one.md' }
   await press('Load Sermon')
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -122,7 +151,11 @@ test.each([
   ['/home/lydia/light.md', 'https://example.org/way.png', 'file:////copies/way.png'],
 ])('beside %s the picture %s is found', async (filePath, address, imagePath) => {
   openProgram({ program: [] })
-  await show(<Sermons />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   file = { content: `![](${address})`, filePath }
   await press('Load Sermon')
   expect(held().program).toMatchObject([{ projectionSlides: [{ imagePath }] }])
@@ -131,7 +164,11 @@ test.each([
 test('a file that can’t be read is told', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   openProgram({ program: [] })
-  await show(<Sermons />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   vi.stubGlobal('church', { ...church, openSermonMarkdown: () => Promise.reject(new Error('Gone')) })
   await press('Load Sermon')
   expect(shown()).toContain('Load failed')
@@ -152,7 +189,11 @@ test.each([
 ])('the outline of a sermon %s leads to its pages', async (_name, pages) => {
   const slide = { ...sermon('a', pages), manuscript: '# One\ntext\n\n## Two\n# Three' }
   openProgram({ program: [slide, song('b', ['x'])] })
-  await show(<Sermons />)
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
   await openTab('Outline')
   expect(button('1One')?.getAttribute('aria-current')).toBe('true')
   await press('3Two')

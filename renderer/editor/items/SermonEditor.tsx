@@ -88,29 +88,18 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
 
 /** The window for writing. It comes up with the item as soon as that is edited, and ends the edit when it closes. */
 function useWriter(editingSlide: SermonSlide | null) {
-  const isOpen = useSermonWindow((state) => state.isOpen)
-  const setOpen = (isOpen: boolean) => useSermonWindow.setState({ isOpen })
-  const open = (slide: SermonSlide | null) => {
-    setOpen(true)
-    openSermonWindow(slide).catch((error) => {
-      console.error('The sermon window did not open:', error)
-      setOpen(false)
-    })
-  }
+  const isOpen = useSermonWindow(
+    ({ isOpen, slideId, isNew }) => isOpen && (editingSlide ? slideId === editingSlide.id : isNew),
+  )
+  const open = () =>
+    openSermonWindow(editingSlide).catch((error) => console.error('The sermon window did not open:', error))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card belongs to this one item
   useEffect(() => {
-    if (editingSlide) open(editingSlide)
-    const stopListening = sermonAPI.onWindowClosed(() => {
-      setOpen(false)
-      if (editingSlide) useProgramStore.getState().stopEditing()
-    })
-    return () => {
-      stopListening()
-      // After an edit the window is free for the next sermon.
-      if (editingSlide) setOpen(false)
-    }
+    if (!editingSlide) return
+    open()
+    return sermonAPI.onWindowClosed(() => useProgramStore.getState().stopEditing())
   }, [])
-  return { isOpen, onOpen: () => open(editingSlide) }
+  return { isOpen, onOpen: open }
 }
 
 interface WriteButtonProps {

@@ -4,14 +4,15 @@ import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImportedVideo, VideoImportProgress } from '../../../bridge/records/import'
 import type { CloudResourceRef, VideoOverlay, VideoSlide } from '../../../bridge/records/program'
-import { withoutMissing } from '../../program/plain-data'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { unlessEmpty, withoutMissing } from '../../program/plain-data'
 import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { titleFromPath } from '../../system/file-name'
 import { mediaAPI } from '../../system/media'
 import { Field } from '../../ui/Field'
 import { DropArea } from './DropArea'
-import { formKey, useEditorReset, useFileItemDraft } from './drafts'
+import { useEditContent, useFileItemDraft, useItemForm } from './drafts'
 import { EditorCard } from './EditorCard'
 import { type FileSource, useFileImport } from './use-file-import'
 import styles from './VideoEditor.module.css'
@@ -23,7 +24,7 @@ interface VideoEditorProps {
 
 /** Chooses a film and how it is played. */
 export function VideoEditor({ editingSlide }: VideoEditorProps) {
-  return <VideoForm key={formKey(editingSlide)} editingSlide={editingSlide} />
+  return <VideoForm key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} />
 }
 
 const MAX_TITLE_LENGTH = 100
@@ -46,6 +47,7 @@ interface VideoFields extends PlaybackSettings {
   readonly overlayText: string
   readonly overlayPosition: VideoOverlay['position']
   readonly overlayStyle?: VideoOverlay['style']
+  readonly style?: PartialSlideStyle
 }
 
 const NO_FILE = { title: '', filePath: '', fileCloudRef: undefined, thumbnailUrl: '', duration: 0 } as const
@@ -61,8 +63,8 @@ const EMPTY: VideoFields = {
 }
 
 function fieldsOf(slide: VideoSlide): VideoFields {
-  const { title, filePath, fileCloudRef, thumbnailUrl = '', duration = 0, overlay } = slide
-  if (!filePath) return { ...EMPTY, title }
+  const { title, filePath, fileCloudRef, thumbnailUrl = '', duration = 0, overlay, style } = slide
+  if (!filePath) return { ...EMPTY, title, style }
   const { volume, muted, playbackRate } = slide.playbackState ?? DEFAULT_VIDEO_PLAYBACK_STATE
   return {
     ...{ title, filePath, fileCloudRef, thumbnailUrl, duration, volume, muted, playbackRate },
@@ -70,8 +72,11 @@ function fieldsOf(slide: VideoSlide): VideoFields {
     overlayText: overlay?.content ?? '',
     overlayPosition: overlay?.position ?? 'bottom',
     overlayStyle: overlay?.style,
+    style,
   }
 }
+
+type Video = NonNullable<ReturnType<typeof makeVideo>>
 
 /** The film as the running order keeps it: always at its beginning, waiting. */
 function makeVideo(fields: VideoFields) {
@@ -88,14 +93,20 @@ function makeVideo(fields: VideoFields) {
   return { type: 'video', title, filePath, thumbnailUrl, duration, playbackState, overlay } as const
 }
 
+/** What changes in an item that has been there before. */
+function contentOf({ type: _type, ...content }: Video, { fileCloudRef, style }: VideoFields) {
+  return { ...content, fileCloudRef, style: unlessEmpty(style) }
+}
+
 function VideoForm({ editingSlide }: VideoEditorProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const isEditing = editingSlide !== null
-  const [fields, setFields] = useState(editingSlide ? fieldsOf(editingSlide) : EMPTY)
-  const change = (changes: Partial<VideoFields>) => setFields((current) => ({ ...current, ...changes }))
+  const [empty, setEmpty] = useState(EMPTY)
+  const form = useItemForm({ kind: 'video', slide: editingSlide, empty, read: fieldsOf })
+  const { fields, change } = form
 
-  const { run, failure, choose, takeDropped } = useFileImport(source, {
+  const { run, failure, choose, takeDropped } = useFileImport(form.key, source, {
     failureText: t('video.importFailed'),
     onDone: ({ filePath, result: { thumbnailUrl, duration } }) => {
       change({
@@ -112,22 +123,17 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
 
   const isImporting = run !== null
   const video = useMemo(() => (isImporting ? null : makeVideo(fields)), [isImporting, fields])
-  const { getStyle } = useFileItemDraft(video, editingSlide)
-  useEditorReset(isEditing, () => setFields(EMPTY))
+  useFileItemDraft(video, form)
+  const finishEdit = useEditContent(editingSlide, video && contentOf(video, fields))
 
   const finish = () => {
     if (!video) return
-    const { addSlide, updateSlide, stopEditing } = useProgramStore.getState()
-    if (editingSlide) {
-      const { type: _type, ...content } = video
-      const { fileCloudRef } = fields
-      updateSlide(editingSlide.id, { ...content, fileCloudRef, style: getStyle(), placeholder: false })
-      stopEditing()
-    } else {
-      addSlide(withoutMissing(video))
-      message.success(t('common:addedToProgram'))
-      setFields({ ...EMPTY, overlayPosition: fields.overlayPosition })
-    }
+    if (isEditing) return finishEdit()
+    useProgramStore.getState().addSlide(withoutMissing(video))
+    message.success(t('common:addedToProgram'))
+    form.clear()
+    // Whoever puts texts over films puts the next one there, too.
+    setEmpty({ ...EMPTY, overlayPosition: fields.overlayPosition })
   }
 
   return (
@@ -135,6 +141,7 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
       <EditorCard
         title={t(isEditing ? 'video.editTitle' : 'video.createTitle')}
         isEditing={isEditing}
+        isTyped={form.isTyped}
         onFinish={finish}
         canFinish={fields.filePath && !isImporting ? video !== null : undefined}
       >

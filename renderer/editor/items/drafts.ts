@@ -1,22 +1,25 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
-import type { Slide } from '../../../bridge/records/program'
-import { unlessEmpty } from '../../program/plain-data'
-import { CREATION_DRAFT_ID, type NewSlide } from '../../program/records'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import type { Slide, SlideType } from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { sameJson } from '../../program/plain-data'
+import { CREATION_DRAFT_ID, type NewSlide, type SlideChanges, type SlideOf } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { useDebouncedCallback } from '../../ui/use-debounced-callback'
 import { useNewest } from '../../ui/use-newest'
+import {
+  changeDraft,
+  draftKey,
+  draftsOf,
+  dropDraft,
+  findDraft,
+  noteContent,
+  useFormDrafts,
+} from './form-drafts'
 
 /** Long enough that the preview isn't drawn at every key, short enough that nobody waits for it. */
 const TYPING_DELAY = 50
 
 const store = () => useProgramStore.getState()
-
-/**
- * Keeps the form of one item apart from the next: each begins anew and takes nothing along. So does an empty item that
- * is filled from elsewhere while it is open, as by the tour.
- */
-export const formKey = (editingSlide: Slide | null) =>
-  editingSlide ? `${editingSlide.id}${editingSlide.placeholder ? ' empty' : ''}` : 'new'
 
 /** Clears a form when the operator gives the new item up. What is typed into an edit stays. */
 export function useEditorReset(isEditing: boolean, clear: () => void): void {
@@ -29,59 +32,153 @@ export function useEditorReset(isEditing: boolean, clear: () => void): void {
   }, [isEditing, newest])
 }
 
-/** The preview lets go of an unfinished item when its form goes away. */
-export function useDraftEnd(): void {
+interface ItemFields {
+  /** the look that the item was given in the preview while its form was open */
+  readonly style?: PartialSlideStyle
+}
+
+interface ItemFormOptions<Kind extends SlideType, Fields extends ItemFields> {
+  readonly kind: Kind
+  /** null for a new item */
+  readonly slide: SlideOf<Kind> | null
+  /** of a new item; the same object each time, like `read` */
+  readonly empty: Fields
+  /** What the form shows of an item that nobody has typed into. */
+  read(slide: SlideOf<Kind>): Fields
+}
+
+export interface ItemForm<Fields> {
+  /** names the form while it is out of sight */
+  readonly key: string
+  readonly fields: Fields
+  /** something stands in it that no item holds */
+  readonly isTyped: boolean
+  /** Also works when the form has gone: it is changed then when one comes back. */
+  change(changes: Partial<Fields> | ((current: Fields) => Partial<Fields>)): void
+  clear(): void
+}
+
+/**
+ * The fields of an item's form. What is typed belongs to the item, or to its kind while it is new: it is there again
+ * whenever the form is, until it is finished or given up.
+ */
+export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
+  kind,
+  slide,
+  empty,
+  read,
+}: ItemFormOptions<Kind, Fields>): ItemForm<Fields> {
+  const key = draftKey(kind, slide)
+  const mark = useProgramStore((state) => state.mark)
+  const draft = useFormDrafts((held) => draftsOf(held, mark)[key])
+
+  const lastStored = useRef<Fields>(undefined)
+  const stored = useMemo(() => {
+    const now = slide ? read(slide) : empty
+    // A page turn makes a new item, but nothing new for its form.
+    if (!sameJson(lastStored.current, now)) lastStored.current = now
+    return lastStored.current as Fields
+  }, [slide, read, empty])
+  const fields = useMemo(
+    () => ({ ...stored, ...(draft?.fields as Partial<Fields>) }),
+    [stored, draft?.fields],
+  )
+
+  const change = useCallback<ItemForm<Fields>['change']>(
+    (update) =>
+      changeDraft(key, (before) => {
+        const held = lastStored.current as Fields
+        const current = { ...held, ...(before.fields as Partial<Fields>) }
+        const changes = typeof update === 'function' ? update(current) : update
+        const typed = Object.entries({ ...before.fields, ...changes }).filter(
+          ([name, value]) => !sameJson(value, held[name as keyof Fields]),
+        )
+        return { fields: Object.fromEntries(typed) }
+      }),
+    [key],
+  )
+  const clear = useCallback(() => dropDraft(key), [key])
+
+  useEditorReset(slide !== null, clear)
+  useEffect(
+    () =>
+      useProgramStore.subscribe(({ creationDraft: now }, { creationDraft: before }) => {
+        if (now && before && now.style !== before.style) change({ style: now.style } as Partial<Fields>)
+      }),
+    [change],
+  )
+  // The preview lets go of an unfinished item when its form goes away.
   useEffect(() => () => store().setCreationDraft(null), [])
+  return { key, fields, isTyped: draft !== undefined, change, clear }
+}
+
+/**
+ * What finishing the form puts into its item; null while something is missing. A save takes it along, too. Answers the
+ * end of the edit.
+ */
+export function useEditContent(
+  slide: Slide | null,
+  content: SlideChanges | null,
+): (more?: SlideChanges) => void {
+  useEffect(() => {
+    if (slide) noteContent(slide.id, content && { ...content, placeholder: false })
+  })
+  return (more?: SlideChanges) => {
+    if (!slide || !content) return
+    store().updateSlide(slide.id, { ...content, ...more, placeholder: false })
+    store().stopEditing()
+    dropDraft(slide.id)
+  }
 }
 
 /** Shows an unfinished item in the preview. It keeps the look that it has been given there. */
-export function showCreationDraft(item: NewSlide | null, style = store().creationDraft?.style): void {
+export function showCreationDraft(item: NewSlide | null, givenStyle?: PartialSlideStyle): void {
+  const style = store().creationDraft?.style ?? givenStyle
   store().setCreationDraft(item && ({ ...item, id: CREATION_DRAFT_ID, ...(style && { style }) } as Slide))
 }
 
-interface TextFormOptions<Fields> {
-  readonly isEditing: boolean
-  readonly initial: Fields
-  readonly empty: Fields
+interface TextFormOptions<Kind extends SlideType, Fields extends ItemFields>
+  extends ItemFormOptions<Kind, Fields> {
   /** Shows the values in the preview; called a moment after the operator has stopped typing. */
   show(fields: Fields): void
 }
 
 /** A form of plain texts that the preview follows. */
-export function useTextForm<Fields extends Readonly<Record<string, string>>>(
-  options: TextFormOptions<Fields>,
-) {
-  const { isEditing, initial, empty, show } = options
-  const [fields, setFields] = useState(initial)
-  const showSoon = useDebouncedCallback(() => show(fields), TYPING_DELAY)
-
-  const change = (changes: Partial<Fields>) => {
-    setFields((current) => ({ ...current, ...changes }))
-    showSoon()
+export function useTextForm<Kind extends SlideType, Fields extends ItemFields>({
+  show,
+  ...options
+}: TextFormOptions<Kind, Fields>): ItemForm<Fields> {
+  const form = useItemForm(options)
+  const { key, fields, isTyped } = form
+  const showTyped = () => {
+    if (!findDraft(key)?.isAside) show(fields)
   }
-  const clear = () => change(empty)
-  useEditorReset(isEditing, clear)
-  useDraftEnd()
-  return { fields, change, clear }
+  const showSoon = useDebouncedCallback(showTyped, TYPING_DELAY)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for whoever comes back to what was typed before
+  useEffect(() => {
+    if (isTyped) showTyped()
+  }, [])
+
+  return {
+    ...form,
+    change: (changes) => {
+      form.change(changes)
+      showSoon()
+    },
+    clear: () => {
+      form.clear()
+      showSoon()
+    },
+  }
 }
 
 /**
- * Keeps an item made from a file in the preview; hand over the same object until its content changes. While an
- * item is edited the style panel works on this draft: `getStyle` answers the look to save with the item.
+ * Keeps an item made from a file in the preview; hand over the same object until its content changes. While an item is
+ * edited, too, since the style panel works on this draft.
  */
-export function useFileItemDraft(item: NewSlide | null, editingSlide: Slide | null) {
-  const isEditing = editingSlide !== null
-  // Survives the moments without a draft, such as an emptied title.
-  const editedStyle = useRef(editingSlide?.style)
-
-  const getStyle = useCallback(() => {
-    const { creationDraft } = store()
-    if (!creationDraft) return editedStyle.current
-    if (isEditing) editedStyle.current = creationDraft.style
-    return unlessEmpty(creationDraft.style)
-  }, [isEditing])
-
-  useEffect(() => showCreationDraft(item, getStyle()), [item, getStyle])
-  useDraftEnd()
-  return { getStyle }
+export function useFileItemDraft(item: NewSlide | null, { key, fields }: ItemForm<ItemFields>): void {
+  const style = useNewest(fields.style)
+  useEffect(() => {
+    if (!findDraft(key)?.isAside) showCreationDraft(item, style.current)
+  }, [key, item, style])
 }

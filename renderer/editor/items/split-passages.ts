@@ -1,4 +1,5 @@
 import type { BiblePassage } from '../../../bridge/records/program'
+import { verseLabel } from '../../program/verse-numbers'
 import { MAX_CHARS_PER_SLIDE, MAX_VERSES_PER_SLIDE } from '../../scripture/scripture-limits'
 
 const ANY_TAG = /<[^>]*>/g
@@ -7,7 +8,7 @@ const ANY_TAG = /<[^>]*>/g
 export function getPassageText({ editedContent, verses }: BiblePassage): string {
   return (
     editedContent ??
-    verses.map(({ Verse, Scripture }) => `${Verse} ${Scripture.replace(ANY_TAG, '')}`).join('\n')
+    verses.map((verse) => `${verseLabel(verse)} ${verse.Scripture.replace(ANY_TAG, '')}`).join('\n')
   )
 }
 

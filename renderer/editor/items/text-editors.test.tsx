@@ -8,6 +8,7 @@ import i18n from '../../texts'
 import { showSampleSong } from '../onboarding/sample-song'
 import { AnnouncementEditor } from './AnnouncementEditor'
 import { button, closeEditor, field, press, show, type } from './form.fixture'
+import { restoreDrafts } from './form-drafts'
 import { LyricsEditor } from './LyricsEditor'
 
 const pause = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
@@ -107,4 +108,16 @@ test('half a notice is seen but can’t be added, and keeps the look it was give
   await closeEditor()
   await pause(50)
   expect(held().creationDraft).toBeNull()
+})
+
+test('a new item that comes back after a crash leaves the preview to the service until somebody goes on writing', async () => {
+  openProgram({ program: [notice('a')] })
+  restoreDrafts({ 'new announcement': { fields: { title: 'Tea', content: 'At ten' } } })
+  await show(<Notices />)
+  await pause(50)
+  expect(field('Title')?.value).toBe('Tea')
+  expect(held().creationDraft).toBeNull()
+  await type('Title', 'Tea time')
+  await pause(50)
+  expect(held().creationDraft).toMatchObject({ title: 'Tea time', content: 'At ten' })
 })

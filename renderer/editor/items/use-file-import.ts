@@ -1,10 +1,13 @@
 import { App } from 'antd'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { ImportProgress } from '../../../bridge/records/import'
 import { getPathForFile } from '../../system/given-file'
+import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
+import { expectAtForm } from './form-drafts'
+import { useFormTask } from './form-tasks'
 
 /** The main process's import of one kind of file. */
 export interface FileSource<Progress, Result> {
@@ -32,55 +35,43 @@ interface ImportOptions<Progress, Result> {
 }
 
 interface Run<Progress> {
-  readonly filePath: string
   readonly startedAt: number
   readonly progress: Progress | null
 }
 
-/** Brings one file at a time into a form. What arrives after the form has gone belongs to nobody and is dropped. */
+/** Brings one file at a time into a form, be it in sight or not. */
 export function useFileImport<Progress extends ImportProgress, Result>(
+  form: string,
   source: FileSource<Progress, Result>,
   { onDone, onFailed, failureText }: ImportOptions<Progress, Result>,
 ) {
   const { t } = useTranslation('editor')
   const { message } = App.useApp()
-  const [run, setRun] = useState<Run<Progress> | null>(null)
+  const { state: run, begin } = useFormTask<Run<Progress>>(form)
   const [failure, setFailure] = useState<string | null>(null)
-  const newest = useRef<Run<Progress>>(null)
-  const isShown = useRef(false)
   const isChoosing = useRef(false)
   const attempts = useRef(0)
 
-  const follow = useCallback((current: Run<Progress> | null) => {
-    newest.current = current
-    setRun(current)
-  }, [])
-
-  useEffect(() => {
-    isShown.current = true
-    const unsubscribe = source.onProgress((progress) => {
-      const { current } = newest
-      if (current?.filePath === progress.filePath) follow({ ...current, progress })
-    })
-    return () => {
-      isShown.current = false
-      unsubscribe()
-    }
-  }, [source, follow])
-
   const importFile = async (filePath: string) => {
-    const attempt = ++attempts.current
     const startedAt = performance.now()
+    const task = begin({ startedAt, progress: null })
+    if (!task) return
+    const attempt = ++attempts.current
     setFailure(null)
-    follow({ filePath, startedAt, progress: null })
+    let last: Progress | null = null
+    const stopListening = source.onProgress((progress) => {
+      if (progress.filePath !== filePath) return
+      last = progress
+      task.tell({ startedAt, progress })
+    })
     try {
       const result = await source.importFile(filePath)
-      if (!isShown.current) return
-      const progress = newest.current?.progress ?? null
-      onDone({ filePath, result, progress, durationMs: performance.now() - startedAt })
+      if (task.isAwaited()) {
+        onDone({ filePath, result, progress: last, durationMs: performance.now() - startedAt })
+      }
     } catch (error) {
-      if (!isShown.current) return
-      const reason = messageOf(error, failureText)
+      if (!task.isAwaited()) return
+      const reason = sayInInterfaceLanguage(messageOf(error, failureText))
       onFailed?.()
       // The reason outlives its toast: a long import may fail while nobody is looking.
       // A tool's own words may fill pages; below the button there is room for them.
@@ -88,16 +79,18 @@ export function useFileImport<Progress extends ImportProgress, Result>(
         if (attempt === attempts.current) setFailure(reason)
       })
     } finally {
-      follow(null)
+      stopListening()
+      task.end()
     }
   }
 
   const choose = async () => {
     if (isChoosing.current) return
     isChoosing.current = true
+    const isAwaited = expectAtForm(form)
     try {
       const filePath = await source.selectFile()
-      if (filePath && isShown.current) await importFile(filePath)
+      if (filePath && isAwaited()) await importFile(filePath)
     } finally {
       isChoosing.current = false
     }
@@ -105,8 +98,9 @@ export function useFileImport<Progress extends ImportProgress, Result>(
 
   const takeDropped = async ([file]: readonly File[]) => {
     if (!source.fileEnding.test(file.name)) return message.error(t('importer.unsupportedType'))
+    const isAwaited = expectAtForm(form)
     const filePath = await getPathForFile(file)
-    if (!isShown.current) return
+    if (!isAwaited()) return
     if (filePath) await importFile(filePath)
     else message.error(failureText)
   }

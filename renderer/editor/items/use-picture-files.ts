@@ -1,9 +1,9 @@
 import { App } from 'antd'
-import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
 import type { ImagePage, ImportedBackground } from '../../../bridge/records'
 import { getPathForFile } from '../../system/given-file'
 import { resourcesAPI } from '../../system/resources'
+import { type RunningTask, useFormTask } from './form-tasks'
 
 interface Progress {
   readonly done: number
@@ -11,59 +11,51 @@ interface Progress {
 }
 
 interface Task<Result> {
-  load(): Promise<Result>
-  /** not called when the card has gone in the meantime: what arrives then belongs to nobody */
+  load(task: RunningTask<Progress>): Promise<Result>
+  /** not called when the form was finished or given up in the meantime: what arrives then belongs to nobody */
   onDone(result: Result): void
   /** for a failure that doesn't explain itself */
   readonly failureText: string
 }
 
-/** Fetches pictures for a card, one task and one file at a time. */
-export function usePictureFiles() {
+/** Fetches pictures for a form, one task and one file at a time. */
+export function usePictureFiles(form: string) {
   const { message } = App.useApp()
-  const [isBusy, setBusy] = useState(false)
-  const [progress, setProgress] = useState<Progress | null>(null)
-  const isRunning = useRef(false)
-  const isShown = useRef(false)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const { state: progress, begin } = useFormTask<Progress>(form)
 
   const run = async <Result>({ load, onDone, failureText }: Task<Result>) => {
-    if (isRunning.current) return
-    isRunning.current = true
-    setBusy(true)
+    const task = begin({ done: 0, total: 0 })
+    if (!task) return
     try {
-      const result = await load()
-      if (isShown.current) onDone(result)
+      const result = await load(task)
+      if (task.isAwaited()) onDone(result)
     } catch (error) {
-      if (isShown.current) message.error(messageOf(error, failureText))
+      if (task.isAwaited()) message.error(messageOf(error, failureText))
     } finally {
-      isRunning.current = false
-      setBusy(false)
-      setProgress(null)
+      task.end()
     }
   }
 
-  /** Copies pictures into the user's library, in their order. The first failure ends it. */
-  const importAll = async <Source, Copy>(
-    sources: readonly Source[],
-    importOne: (source: Source) => Promise<Copy>,
-  ): Promise<Copy[]> => {
-    const copies: Copy[] = []
-    for (const source of sources) {
-      if (!isShown.current) break
-      setProgress({ done: copies.length, total: sources.length })
-      copies.push(await importOne(source))
-    }
-    return copies
-  }
-
-  return { isBusy, progress, run, importAll }
+  return { isBusy: progress !== null, progress, run }
 }
+
+/** Copies pictures into the user's library, in their order. The first failure ends it. */
+export async function importAll<Source, Copy>(
+  task: RunningTask<Progress>,
+  sources: readonly Source[],
+  importOne: (source: Source) => Promise<Copy>,
+): Promise<Copy[]> {
+  const copies: Copy[] = []
+  for (const source of sources) {
+    if (!task.isAwaited()) break
+    task.tell({ done: copies.length, total: sources.length })
+    copies.push(await importOne(source))
+  }
+  return copies
+}
+
+/** Copies a picture, so that the show doesn't depend on the folder it came from. */
+export const importShowPicture = (path: string) => resourcesAPI.importImage(path, true)
 
 /** A picture that lies in no folder, such as one out of a web page, is handed over as it is. */
 export async function importPastedFile(file: File, fileName = file.name): Promise<ImportedBackground> {
@@ -73,7 +65,7 @@ export async function importPastedFile(file: File, fileName = file.name): Promis
 
 export async function importDroppedFile(file: File): Promise<ImportedBackground> {
   const path = await getPathForFile(file)
-  return path ? resourcesAPI.importImage(path) : importPastedFile(file)
+  return path ? importShowPicture(path) : importPastedFile(file)
 }
 
 export interface CopiedPicture {
@@ -85,10 +77,10 @@ export interface CopiedPicture {
 export async function importPagePicture({ sourcePath, imageUrl }: ImagePage): Promise<CopiedPicture> {
   if (sourcePath && sourcePath !== imageUrl) {
     try {
-      return { picture: await resourcesAPI.importImage(sourcePath), copiedFrom: sourcePath }
+      return { picture: await importShowPicture(sourcePath), copiedFrom: sourcePath }
     } catch {
       // Moved or never on this disk.
     }
   }
-  return { picture: await resourcesAPI.importImage(imageUrl), copiedFrom: imageUrl }
+  return { picture: await importShowPicture(imageUrl), copiedFrom: imageUrl }
 }

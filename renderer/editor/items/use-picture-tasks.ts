@@ -4,9 +4,18 @@ import type { ImagePage } from '../../../bridge/records'
 import { resourcesAPI } from '../../system/resources'
 import { isExternal, type PageList, replacePages, selectedPages, toImagePage } from './image-pages'
 import { getBaseFileName, toExternalImagePage } from './picture-files'
-import { importDroppedFile, importPagePicture, importPastedFile, usePictureFiles } from './use-picture-files'
+import {
+  importAll,
+  importDroppedFile,
+  importPagePicture,
+  importPastedFile,
+  importShowPicture,
+  usePictureFiles,
+} from './use-picture-files'
 
 interface PictureSet {
+  /** the form that the pictures are for */
+  readonly form: string
   readonly list: PageList
   onChange(change: (list: PageList) => PageList): void
   /** The title is for a set that has none yet. */
@@ -16,19 +25,19 @@ interface PictureSet {
 const titleFromFile = (path: string) => getBaseFileName(toExternalImagePage(path, 0))
 
 /** Everything that brings picture files into a set. */
-export function usePictureTasks({ list, onChange, onAdd }: PictureSet) {
+export function usePictureTasks({ form, list, onChange, onAdd }: PictureSet) {
   const { t } = useTranslation('editor')
   const { message } = App.useApp()
-  const { isBusy, progress, run, importAll } = usePictureFiles()
+  const { isBusy, progress, run } = usePictureFiles(form)
 
   const choose = (storageMode: ImagePage['storageMode']) =>
     run({
-      load: async () => {
+      load: async (task) => {
         const paths = await resourcesAPI.selectImageFiles()
         const pages =
           storageMode === 'external'
             ? paths.map(toExternalImagePage)
-            : (await importAll(paths, resourcesAPI.importImage)).map(toImagePage)
+            : (await importAll(task, paths, importShowPicture)).map(toImagePage)
         return { paths, pages }
       },
       onDone: ({ paths, pages }) => {
@@ -47,7 +56,7 @@ export function usePictureTasks({ list, onChange, onAdd }: PictureSet) {
       return
     }
     run({
-      load: () => importAll(pictures, importDroppedFile),
+      load: (task) => importAll(task, pictures, importDroppedFile),
       onDone: (copies) => {
         onAdd(copies.map(toImagePage), titleFromFile(pictures[0].name))
         message.success(t('image.addSuccess', { count: copies.length }))
@@ -63,7 +72,7 @@ export function usePictureTasks({ list, onChange, onAdd }: PictureSet) {
       name: file.name || `pasted-image-${pastedAt.getTime()}-${index}.png`,
     }))
     run({
-      load: () => importAll(named, ({ file, name }) => importPastedFile(file, name)),
+      load: (task) => importAll(task, named, ({ file, name }) => importPastedFile(file, name)),
       onDone: (copies) => {
         const time = pastedAt.toTimeString().slice(0, 'hh:mm'.length)
         const title = copies.length === 1 ? t('image.defaultTitle') : t('image.pastedTitle', { info: time })
@@ -83,7 +92,7 @@ export function usePictureTasks({ list, onChange, onAdd }: PictureSet) {
         if (others.length > 0) message.info(t('image.replaceOnlyFirst'))
         return isExternal(old)
           ? toExternalImagePage(path, old.index)
-          : toImagePage(await resourcesAPI.importImage(path), old.index)
+          : toImagePage(await importShowPicture(path), old.index)
       },
       onDone: (page) => {
         if (!page) return
@@ -99,7 +108,7 @@ export function usePictureTasks({ list, onChange, onAdd }: PictureSet) {
       .filter(isExternal)
       .sort((a, b) => a.index - b.index)
     run({
-      load: () => importAll(external, importPagePicture),
+      load: (task) => importAll(task, external, importPagePicture),
       onDone: (copies) => {
         const replacements = copies.map(({ picture, copiedFrom }, position) => {
           const old = external[position]

@@ -5,7 +5,9 @@ import type { SermonSavePayload } from '../../../bridge/records'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
 import { held, openProgram, sermon, song } from '../../program/samples'
+import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
+import { performRedo, performUndo } from '../../program/undo'
 import { closeEditor, show } from '../items/form.fixture'
 import { openSermonWindow, useSermonSaves } from './sermon-saves'
 
@@ -23,6 +25,7 @@ const page = (title: string, pmPos: number, state: Partial<SermonProjectionSlide
   }) satisfies SermonProjectionSlide
 
 const payload = (changes: Partial<SermonSavePayload>): SermonSavePayload => ({
+  mark: useProgramStore.getState().mark,
   slideId: null,
   draftId: 'draft',
   title: '在光中行走',
@@ -52,6 +55,7 @@ beforeEach(async () => {
     notifySermonSlideId: (...answer: (typeof answers)[number]) => answers.push(answer),
     openSermonWindow: async () => {},
   })
+  vi.stubGlobal('workingCopy', { onSermonOpened: () => () => {}, keep: () => {} })
   await show(<Saves />)
   return closeEditor
 })
@@ -134,4 +138,106 @@ test.each([
   openProgram({ program: [sermon('a', []), song('b', ['1', '2'])], currentFilePath: '/church/easter.qz' })
   await save(payload({ slideId: 'a' }))
   expect(held().isDirty).toBe(isDirty)
+})
+
+test('an undo takes back the operator’s own steps, and neither the sermon nor its words', async () => {
+  openProgram({ program: [song('b', ['1'])] })
+  useProgramStore.temporal.getState().clear()
+  held().renameSlide('b', '另一首')
+  await save(payload({ manuscript: '一' }))
+  held().renameSlide('b', '第三首')
+  await save(payload({ manuscript: '一二' }))
+  const state = () =>
+    held().program.map((slide) => (slide.type === 'sermon' ? slide.manuscript : slide.title))
+  expect(state()).toEqual(['第三首', '一二'])
+  performUndo()
+  expect(state()).toEqual(['另一首', '一二'])
+  performUndo()
+  expect(state()).toEqual(['Song b', '一二'])
+  expect(performUndo()).toBe(false)
+  performRedo()
+  performRedo()
+  expect(state()).toEqual(['第三首', '一二'])
+})
+
+test('an undo doesn’t go behind the words that the window has just been given', async () => {
+  openProgram({ program: [{ ...sermon('a', []), manuscript: '旧' } as SermonSlide, song('b', ['1'])] })
+  useProgramStore.temporal.getState().clear()
+  held().renameSlide('b', '另一首')
+  held().updateSlide('a', { manuscript: '新' })
+  await openSermonWindow(held().program[0] as SermonSlide)
+  performUndo()
+  expect(held().program).toMatchObject([{ manuscript: '新' }, { title: 'Song b' }])
+})
+
+test('the page on air, its revealed points and the one being styled stay those that they were', async () => {
+  const points = { ...page('要点', 9), projectionType: 'points', items: ['1', '2'] } as const
+  openProgram({
+    program: [
+      {
+        ...sermon('a', []),
+        projectionSlides: [page('一', 0), points, page('三', 20)],
+        currentProjectionIndex: 1,
+        _revealedCountByProjection: { 1: 2 },
+      } as SermonSlide,
+    ],
+  })
+  held().startDesigningSection(2)
+  const moved = { ...points, id: points.id.replace('_9_', '_14_'), pmPos: 14 }
+  await save(
+    payload({ slideId: 'a', projectionSlides: [page('零', 0), page('一', 5), moved, page('三', 25)] }),
+  )
+  expect(held().program[0]).toMatchObject({
+    currentProjectionIndex: 2,
+    _revealedCountByProjection: { 2: 2 },
+  })
+  expect(held().designingSectionIndex).toBe(3)
+  await save(payload({ slideId: 'a', projectionSlides: [page('零', 0), page('一', 5), page('三', 15)] }))
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 1 })
+  expect(held().designingSectionIndex).toBe(2)
+})
+
+test('the looks of a page come back with its text, also those of single outputs', async () => {
+  const item = { ...sermon('a', []), projectionSlides: [page('一', 0), page('二', 9)] } as SermonSlide
+  const hall = { id: 'hall', name: 'Hall', canvasWidth: 1920, canvasHeight: 1080 }
+  openProgram({ program: [item], profiles: [hall] })
+  held().updateSermonProjectionStyle('a', 1, red)
+  held().setProfileSectionOverride('hall', 'a', 1, blue)
+  await save(payload({ slideId: 'a', projectionSlides: [page('一', 0)] }))
+  await save(payload({ slideId: 'a', projectionSlides: [page('二', 0), page('一', 9)] }))
+  expect(held().program[0]).toMatchObject({
+    projectionSlides: [{ title: '二', style: red }, { title: '一' }],
+  })
+  expect(held().profiles[0].styleOverrides?.slideOverrides?.a.sectionOverrides).toEqual({ 0: blue })
+})
+
+test('an item keeps the name that it has here, until the sermon gets another one', async () => {
+  openProgram({ program: [sermon('a', [])] })
+  await save(payload({ slideId: 'a', title: '讲章', manuscriptMeta: { title: '' } }))
+  expect(held().program[0].title).toBe('Sermon a')
+  await save(payload({ slideId: 'a' }))
+  held().renameSlide('a', '主日讲道')
+  await save(payload({ slideId: 'a' }))
+  expect(held().program[0].title).toBe('主日讲道')
+  await save(payload({ slideId: 'a', title: '新的', manuscriptMeta: { title: '新的' } }))
+  expect(held().program[0].title).toBe('新的')
+})
+
+test('words of a programme that has left go to the copy set aside for it', async () => {
+  openProgram({ program: [song('b', ['1'])] })
+  const copy = {
+    mark: 'old',
+    document: { program: [sermon('a', [])], profiles: [], defaultStyle: DEFAULT_STYLE },
+  }
+  const setAside = vi.fn()
+  vi.stubGlobal('workingCopy', { findSetAside: async () => copy, setAside })
+  await save(payload({ mark: 'old', slideId: 'a', manuscript: '末了的话' }))
+  expect(held().program).toHaveLength(1)
+  expect(setAside).toHaveBeenCalledWith(
+    expect.objectContaining({
+      mark: 'old',
+      document: expect.objectContaining({ program: [expect.objectContaining({ manuscript: '末了的话' })] }),
+    }),
+    true,
+  )
 })

@@ -1,115 +1,193 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
-import type { SermonSavePayload, SermonWindowData } from '../../../bridge/records'
-import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
-import { carryOver, followPages } from '../../manuscript/merge-pages'
+import type { ProgramMark, SermonSavePayload, SermonWindowData } from '../../../bridge/records'
+import type { SermonSlide, Slide } from '../../../bridge/records/program'
+import { parseFrontMatter } from '../../manuscript/manuscript'
+import { findHeirs } from '../../manuscript/merge-pages'
 import { isSlideOf } from '../../program/items'
-import { withoutMissing } from '../../program/plain-data'
+import { generateId } from '../../program/records'
+import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+import { beforeTravel, bringIn } from '../../program/undo'
 import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
-import { noteSave } from '../files/running-saves'
+import { noteSave, savesToEnd } from '../files/running-saves'
 import { watchContent } from '../files/saved-content'
+import { settleSetAside } from '../files/set-aside'
+import { readWorkingCopy } from '../files/unsaved-work'
+import { isProjecting } from '../outputs/use-projector'
+import { keepLateSermon } from './late-sermons'
+import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
 
-type Pages = readonly SermonProjectionSlide[]
-
-/** The pages of each item as the sermon window last had them: what it changed itself shows against these. */
-const sharedPages = new Map<string, Pages>()
+/** Each item as the sermon window last had it. Copies of a programme have items with the same ids. */
+const shared = new Map<string, SharedSermon>()
+const keyOf = (mark: ProgramMark, id: string) => `${mark} ${id}`
 
 /** Which item a new sermon has become. It may be saved again before its window knows. */
 const itemsOfDrafts = new Map<string, string>()
 
+interface SermonWindow {
+  readonly isOpen: boolean
+  /** the item that is written there; null for a sermon that has none yet */
+  readonly slideId: string | null
+  /** it was opened for a new sermon, and goes on with that */
+  readonly isNew: boolean
+}
+
+const CLOSED: SermonWindow = { isOpen: false, slideId: null, isNew: false }
+
 /** The form for sermons comes and goes with its tab, the window for writing stays. */
-export const useSermonWindow = create(() => ({ isOpen: false }))
+export const useSermonWindow = create<SermonWindow>(() => CLOSED)
 
 /** Lets the preacher write a sermon in the window for that; null for a new one. */
-export function openSermonWindow(slide: SermonSlide | null): Promise<void> {
+export async function openSermonWindow(slide: SermonSlide | null): Promise<void> {
+  if (isLeaving) throw new Error('another programme is about to come')
   const data: SermonWindowData = {
+    mark: useProgramStore.getState().mark,
     slideId: slide?.id ?? null,
     manuscript: slide?.manuscript ?? '',
     manuscriptFilePath: slide?.manuscriptFilePath ?? '',
     projectionSlides: slide?.projectionSlides ?? [],
     meta: slide?.manuscriptMeta ?? null,
   }
-  if (slide) sharedPages.set(slide.id, slide.projectionSlides)
-  return sermonAPI.openWindow(data)
+  const before = useSermonWindow.getState()
+  useSermonWindow.setState({ isOpen: true, slideId: data.slideId, isNew: slide === null })
+  if (slide) shared.set(keyOf(data.mark, slide.id), describeShared(data.mark, slide))
+  // Should this page crash, the next one has to know whose sermon it is.
+  workingCopy.keep(readWorkingCopy())
+  await sermonAPI.openWindow(data).catch((error) => {
+    useSermonWindow.setState(before)
+    throw error
+  })
 }
 
-/**
- * Puts a saved sermon into the running order; one that has no item yet, or no longer, gets a new one. `made` are its
- * pages when it came without any.
- */
-function takeSermon({ slideId, draftId, ...payload }: SermonSavePayload, made?: Pages): void {
-  const { program, addSlide, rewriteSermon } = useProgramStore.getState()
-  const ids = [slideId, itemsOfDrafts.get(draftId)]
-  const slide = program.find((candidate) => ids.includes(candidate.id))
-  const pages = made && isSlideOf(slide, 'sermon') ? carryOver(made, slide.projectionSlides) : made
-  const saved = { ...payload, projectionSlides: pages ?? payload.projectionSlides }
-  const sermon = { ...saved, manuscriptMeta: saved.manuscriptMeta ?? undefined, currentProjectionIndex: 0 }
-  let id = slide?.id
+const describeShared = (mark: ProgramMark, slide: SermonSlide): SharedSermon => ({
+  title: parseFrontMatter(slide.manuscript).meta.title || '讲章',
+  pages: slide.projectionSlides,
+  gone: shared.get(keyOf(mark, slide.id))?.gone ?? [],
+})
 
-  if (isSlideOf(slide, 'sermon')) {
-    const before = followPages(slide.projectionSlides, saved.projectionSlides)
-    const places = new Map(saved.projectionSlides.map((page, index) => [page.id, index]))
-    const changes = {
-      ...sermon,
-      placeholder: undefined,
-      projectionSlides: keepOwnState(saved.projectionSlides, before, sharedPages.get(slide.id) ?? before),
-      // The points revealed so far were those of other pages.
-      _revealedCountByProjection: undefined,
-      _revealedCount: undefined,
-    }
-    rewriteSermon(slide.id, changes, (index) => places.get(before[index]?.id) ?? -1)
-  } else {
-    addSlide({ type: 'sermon', ...sermon })
-    id = useProgramStore.getState().program.at(-1)?.id
-  }
-  if (!id) return
+/** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets one. */
+function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): void {
+  const { program, profiles } = useProgramStore.getState()
+  const ids = [slideId, itemsOfDrafts.get(draftId)].filter((id) => id !== undefined && id !== null)
+  const slide = program.find((candidate) => ids.includes(candidate.id))
+  const id = slide?.id ?? ids[0] ?? generateId()
+
+  const known = shared.get(keyOf(mark, id))
+  bringIn(putSermon(id, words, known, program), (state) => ({
+    ...(slide ? followDesign(state, slide, words) : showAdded(state)),
+  }))
   itemsOfDrafts.set(draftId, id)
-  sharedPages.set(id, saved.projectionSlides)
+  shared.set(keyOf(mark, id), shareSermon(words, known, slide, profiles))
   sermonAPI.notifySlideId(id, draftId)
 }
 
-/** A window that was lost in the midst of writing leaves its text, but no pages. */
-async function makePages({ manuscript }: SermonSavePayload): Promise<Pages> {
-  const { parseManuscript } = await import('../../manuscript/parse-manuscript')
-  return parseManuscript(manuscript).projectionSlides
+/** The style panel goes on with the page for which it was opened. */
+function followDesign(
+  { program, currentIndex, designingSectionIndex: index }: ProgramState,
+  slide: Slide,
+  { projectionSlides }: SermonWords,
+): Partial<ProgramState> {
+  if (index === null || program[currentIndex]?.id !== slide.id || !isSlideOf(slide, 'sermon')) return {}
+  const heir = findHeirs(slide.projectionSlides, projectionSlides).get(slide.projectionSlides[index])
+  return { designingSectionIndex: heir ? projectionSlides.indexOf(heir) : null }
 }
 
-/** Looks are given to pages here alone, and pages can be hidden in both windows. */
-function keepOwnState(saved: Pages, current: Pages, shared: Pages): Pages {
-  const own = new Map(current.map((page) => [page.id, page]))
-  const known = new Map(followPages(shared, saved).map((page) => [page.id, page]))
-  return saved.map((page) => {
-    const before = own.get(page.id)
-    if (!before) return page
-    const wasToggledThere = Boolean(page.hidden) !== Boolean(known.get(page.id)?.hidden)
-    const hidden = wasToggledThere ? page.hidden : before.hidden
-    return withoutMissing({ ...page, style: before.style, hidden })
-  })
+/** A new item is shown, but never in place of what is on air. */
+const showAdded = ({ program, currentIndex }: ProgramState): Partial<ProgramState> =>
+  isProjecting() && currentIndex >= 0 ? {} : { currentIndex: program.length }
+
+/** An undo goes back to the words that the window has, not behind them. */
+function keepWords(): void {
+  const { isOpen, slideId } = useSermonWindow.getState()
+  const { program } = useProgramStore.getState()
+  const slide = program.find(({ id }) => id === slideId)
+  if (!isOpen || !isSlideOf(slide, 'sermon')) return
+  const { title, manuscript, manuscriptMeta = null, manuscriptFilePath = '', projectionSlides } = slide
+  const words = { title, manuscript, manuscriptMeta, manuscriptFilePath, projectionSlides }
+  bringIn(putSermon(slide.id, words, { title, pages: projectionSlides, gone: [] }, program))
 }
 
 async function saveIntoFile(): Promise<void> {
-  const { currentFilePath, getProgram, markClean, program } = useProgramStore.getState()
+  const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
   if (!currentFilePath) return
   const isUnchanged = watchContent()
-  const saved = await programAPI.saveDirect(getProgram(), currentFilePath, {
+  const document = getProgram()
+  const saved = await programAPI.saveDirect(document, currentFilePath, {
     includeOriginals: includesOriginals(program),
   })
-  if (saved && isUnchanged()) markClean()
+  if (!saved) return
+  if (useProgramStore.getState().mark !== mark) await settleSetAside(mark, document)
+  else if (isUnchanged()) markClean()
+}
+
+// ---- Another programme ----
+
+/** What came in from the window until now, in its turn. */
+let lastTake: Promise<void> = Promise.resolve()
+let isLeaving = false
+
+/** Longer than most files take. The next programme doesn't wait for a slow disk. */
+const FILE_PATIENCE_MS = 1000
+
+/** After a crash this page is nobody's programme until it has the one of the page before it. */
+export function takeSermonsAfter(recovery: Promise<void>): void {
+  lastTake = recovery
+}
+
+/** Before another programme takes the place, the window hands its words to the one at hand, and closes with it. */
+export async function finishSermons(): Promise<void> {
+  isLeaving = true
+  // Whatever happens to that window, the operator gets the programme that was asked for.
+  await workingCopy.finishSermon().catch((error) => console.error('[editor] the sermon window:', error))
+  await lastTake
+  // Else the programme would be offered back for words that are in its file a moment later.
+  await Promise.race([savesToEnd(), new Promise((resolve) => setTimeout(resolve, FILE_PATIENCE_MS))])
+  isLeaving = false
+}
+
+async function giveToOther(sermon: SermonSavePayload): Promise<void> {
+  const id = sermon.slideId ?? itemsOfDrafts.get(sermon.draftId) ?? generateId()
+  itemsOfDrafts.set(sermon.draftId, id)
+  await keepLateSermon(id, sermon, shared.get(keyOf(sermon.mark, id)))
+  sermonAPI.notifySlideId(id, sermon.draftId)
+}
+
+// ---- Wiring ----
+
+/** Answers when the words are in the programme's file, too, for which no other sermon has to wait. */
+async function receive(payload: SermonSavePayload): Promise<void> {
+  let saving: Promise<void> | undefined
+  const take = async () => {
+    const sermon = await completeSermon(payload, useProgramStore.getState().program)
+    if (sermon.mark !== useProgramStore.getState().mark) return giveToOther(sermon)
+    takeSermon(sermon)
+    saving = noteSave(saveIntoFile())
+  }
+  lastTake = lastTake.then(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
+  await lastTake
+  await saving
 }
 
 /** What the preacher writes reaches the running order and, when the programme has a file, that file. */
 export function useSermonSaves(): void {
-  useEffect(() => sermonAPI.onWindowClosed(() => useSermonWindow.setState({ isOpen: false })), [])
-  useEffect(
-    () =>
-      sermonAPI.onWindowSave(async (payload) => {
-        if (payload.projectionSlides.length > 0) takeSermon(payload)
-        else takeSermon(payload, await makePages(payload))
-        return noteSave(saveIntoFile())
-      }),
-    [],
-  )
+  useEffect(() => {
+    const stops = [
+      beforeTravel(keepWords),
+      sermonAPI.onWindowClosed(() => useSermonWindow.setState(CLOSED)),
+      workingCopy.onSermonOpened((slideId) =>
+        useSermonWindow.setState(({ isNew }) => ({
+          isOpen: true,
+          slideId,
+          isNew: isNew || slideId === null,
+        })),
+      ),
+      sermonAPI.onWindowSave(receive),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [])
 }

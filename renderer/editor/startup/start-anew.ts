@@ -31,7 +31,7 @@ export function readRestart(): Restart | undefined {
  */
 export function startAnew(error: unknown): void {
   console.error('[editor] the window could not be drawn and starts anew:', error)
-  const hasOpened = useFileState.getState().programNumber > 0
+  const { hasOpened } = useFileState.getState()
   const restart: Restart = {
     inARow: hasOpened ? 0 : (readRestart()?.inARow ?? 0) + 1,
     opened: hasOpened ? useProgramStore.getState().currentFilePath : null,

@@ -3,15 +3,22 @@ import { useProgramStore } from '../../program/store'
 import { useNetworkStore } from '../../system/network-store'
 import { projectorAPI } from '../../system/projector'
 import { systemAPI } from '../../system/system'
+import { keepOutputsInPlace } from '../outputs/keep-in-place'
 import { initProjectorListeners } from '../outputs/projector-store'
 import { projectSoon } from '../outputs/use-projector'
+import { followPhoneService } from '../phones/follow-service'
 import { initPreviewSync } from '../phones/preview-sync'
 
 /** Outputs, displays, phones and network keep their stores current for the life of the window. */
 export function useWindowWiring(): void {
   useEffect(() => {
     initProjectorListeners()
-    const subscriptions = [initPreviewSync(), useNetworkStore.getState().init()]
+    const subscriptions = [
+      keepOutputsInPlace(),
+      followPhoneService(),
+      initPreviewSync(),
+      useNetworkStore.getState().init(),
+    ]
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()
     }

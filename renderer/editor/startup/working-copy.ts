@@ -1,14 +1,17 @@
 import { App } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { RecoveredCopy, WorkingCopy } from '../../../bridge/records'
+import type { RecoveredCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { type ProgramStore, useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
 import { savesToEnd } from '../files/running-saves'
-import { restoreWorkingCopy } from '../files/unsaved-work'
+import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from '../files/unsaved-work'
+import { useFormDrafts } from '../items/form-drafts'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
+import { useProjectorStore } from '../outputs/projector-store'
+import { takeSermonsAfter } from './sermon-saves'
 import { readRestart } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
@@ -36,6 +39,7 @@ export function WorkingCopies(): null {
         return
       }
       restoreWorkingCopy(copy)
+      goOnEditing(copy)
     }
     const start = async () => {
       const copy = await workingCopy.recover()
@@ -49,7 +53,10 @@ export function WorkingCopies(): null {
       goOnWithoutWelcome()
       useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
     }
-    start().catch((error) => console.error('[editor] the programme could not be brought back:', error))
+    const started = start().catch((error) =>
+      console.error('[editor] the programme could not be brought back:', error),
+    )
+    takeSermonsAfter(started)
   }, [])
   return null
 }
@@ -70,6 +77,10 @@ function startKeeping(): () => void {
       copy.isDirty,
       copy.filePath,
       copy.cloudFile,
+      copy.editingSlideId,
+      useFormDrafts.getState(),
+      useProjectorStore.getState().instances,
+      useProjectorStore.getState().isAnyOpen(),
       ...Object.values(copy.document),
     ]
     if (parts.every((part, index) => part === lastKept[index])) return
@@ -90,6 +101,8 @@ function startKeeping(): () => void {
   const stops = [
     useProgramStore.subscribe(followProgramme),
     useCloudFileStore.subscribe(keepSoon),
+    useFormDrafts.subscribe(keepSoon),
+    useProjectorStore.subscribe(keepSoon),
     workingCopy.onLastEditWanted(() => {
       // A name that is just being typed counts as it stands, like after a click elsewhere.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -102,19 +115,5 @@ function startKeeping(): () => void {
     clearTimeout(timer)
     removeEventListener('pagehide', keepLast)
     for (const stop of stops) stop()
-  }
-}
-
-function readWorkingCopy(): WorkingCopy {
-  const state = useProgramStore.getState()
-  const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = state
-  return {
-    document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
-    currentIndex: state.currentIndex,
-    activeProfileId: state.activeProfileId,
-    widgetStates: state.widgetStates,
-    filePath: state.currentFilePath,
-    cloudFile: useCloudFileStore.getState().currentCloudFile,
-    isDirty: state.isDirty,
   }
 }

@@ -17,7 +17,7 @@ import { Announcement } from '../panels/Announcement'
 import styles from './AISermonPanel.module.css'
 import { ChatInput } from './ChatInput'
 import { Conscience } from './Conscience'
-import { type ChatSurroundings, createConversation } from './conversation'
+import { type ChatSurroundings, type ConversationStore, createConversation } from './conversation'
 import { MessageList } from './MessageList'
 import { type AIRoleId, getAIRole } from './roles'
 import { ContextTags, RoleChoice } from './Surroundings'
@@ -42,17 +42,26 @@ let lastPrompt = 0
 
 /** The assistant's tab: a talk about the sermon that is being written. */
 export function AISermonPanel(props: AISermonPanelProps) {
-  const { pendingMessage } = props
+  const { meta, body, pendingMessage } = props
   // Whatever changes there may change the provider, too.
   useSettingsStore((state) => state.preferences)
   const provider = getAIProviderForFeature('sermon')
+  const surroundings = useRef<ChatSurroundings>(null!)
+  surroundings.current = { meta, body, provider: provider && describeProvider(provider) }
+  // Kept here, since whoever changes services may be without one for a moment.
+  const [conversation] = useState(() =>
+    createConversation(
+      getAIRole(useSettingsStore.getState().preferences.lastAIRoleId).id,
+      () => surroundings.current,
+    ),
+  )
   // After the chat has seen it, if there is one.
   useEffect(() => {
     lastPrompt = pendingMessage?.serial ?? lastPrompt
   }, [pendingMessage])
   return (
     <>
-      {provider ? <Chat {...props} provider={provider} /> : <NoProvider />}
+      {provider ? <Chat {...props} provider={provider} conversation={conversation} /> : <NoProvider />}
       <SettingsModal level={SETTINGS_LEVEL} />
     </>
   )
@@ -82,32 +91,30 @@ function NoProvider() {
 
 interface ChatProps extends AISermonPanelProps {
   readonly provider: ConfiguredProvider
+  readonly conversation: ConversationStore
 }
 
-function Chat({ meta, body, provider, pendingMessage, onPendingMessageConsumed }: ChatProps) {
+function describeProvider({ id: providerId, config }: ConfiguredProvider): ChatSurroundings['provider'] {
+  const capability = getAIProviderReasoningCapability(providerId, config)
+  return {
+    providerId,
+    apiKey: config.apiKey,
+    baseUrl: config.baseUrl,
+    model: config.model,
+    reasoningLevel: normalizeReasoningLevel(capability, config.reasoningLevel),
+  }
+}
+
+function Chat({ meta, provider, conversation, pendingMessage, onPendingMessageConsumed }: ChatProps) {
   const { modal } = App.useApp()
   const { id: providerId, config } = provider
   const capability = getAIProviderReasoningCapability(providerId, config)
-
-  const surroundings = useRef<ChatSurroundings>(null!)
-  surroundings.current = {
-    meta,
-    body,
-    provider: {
-      providerId,
-      apiKey: config.apiKey,
-      baseUrl: config.baseUrl,
-      model: config.model,
-      reasoningLevel: normalizeReasoningLevel(capability, config.reasoningLevel),
-    },
-  }
-  const [conversation] = useState(() => {
-    const lastRole = getAIRole(useSettingsStore.getState().preferences.lastAIRoleId).id
-    const begun = createConversation(lastRole, () => surroundings.current)
-    begun.getState().restart()
-    return begun
-  })
   const roleId = useStore(conversation, (state) => state.roleId)
+
+  useEffect(() => {
+    const { messages, restart } = conversation.getState()
+    if (messages.length === 0) restart()
+  }, [conversation])
 
   // One that comes while a reply is on its way is let go: nobody would know any more what it was about.
   useEffect(() => {

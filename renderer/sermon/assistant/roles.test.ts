@@ -16,7 +16,7 @@ test.each(AI_ROLES.map((role) => [role.name, role] as const))('%s has a whole pr
 
 test('a greeting speaks of what is known', () => {
   expect(getAIRole('nobody').id).toBe('companion')
-  expect(getRoleGreeting('companion', {})).toContain('**经文出处**')
+  expect(getRoleGreeting('companion', {})).toContain('**主题经文**')
   const typeOnly = getRoleGreeting('companion', { scripture: '', preachingType: 'expository' })
   expect(typeOnly).toMatch(/^你好！我是你的研经同伴。让我们一起来预备讲章。\n\n讲道类型是 \*\*释经讲道（/)
   expect(getRoleGreeting('advisor', { scripture: '诗篇 23', preachingType: 'unknown' })).not.toContain(

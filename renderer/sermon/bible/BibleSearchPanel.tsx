@@ -1,15 +1,13 @@
 import { BookOutlined, CloseOutlined } from '@ant-design/icons'
 import { Button, Select } from 'antd'
-import { useEffect, useState } from 'react'
-import type { BibleBook, BibleVersion } from '../../../bridge/records'
-import { getDefaultVersion } from '../../scripture/use-bible'
-import { bibleAPI } from '../../system/bible'
+import { useState } from 'react'
+import type { BibleBook } from '../../../bridge/records'
+import { useBible } from '../../scripture/use-bible'
+import { VersionNotice } from '../../scripture/VersionNotice'
 import styles from './BibleSearchPanel.module.css'
 import { BookList } from './BookList'
 import { ChapterView } from './ChapterView'
 import { SearchView } from './SearchView'
-
-const FALLBACK_VERSION = 'CUVS'
 
 interface BibleSearchPanelProps {
   onInsertVerse(reference: string, verseText: string): void
@@ -19,7 +17,8 @@ interface BibleSearchPanelProps {
 
 /** A Bible beside the manuscript: to read, to search, and to quote from. */
 export function BibleSearchPanel({ onInsertVerse, onSendToAI, onClose }: BibleSearchPanelProps) {
-  const { versions, version, setVersion, books } = useVersions()
+  const bible = useBible()
+  const { versions, selectedVersion: version, books } = bible
   const [view, setView] = useState<BibleBook | 'browse' | 'search'>('browse')
 
   return (
@@ -36,7 +35,7 @@ export function BibleSearchPanel({ onInsertVerse, onSendToAI, onClose }: BibleSe
             popupMatchSelectWidth={false}
             value={version}
             options={versions.map(({ id, name }) => ({ value: id, label: name }))}
-            onChange={setVersion}
+            onChange={bible.setSelectedVersion}
           />
         )}
         <Button
@@ -47,9 +46,15 @@ export function BibleSearchPanel({ onInsertVerse, onSendToAI, onClose }: BibleSe
           onClick={onClose}
         />
       </header>
+      <VersionNotice bible={bible} />
       {view === 'browse' && <BookList books={books} onOpen={setView} onSearch={() => setView('search')} />}
       {view === 'search' && (
-        <SearchView version={version} onInsertVerse={onInsertVerse} onCancel={() => setView('browse')} />
+        <SearchView
+          version={version}
+          books={books}
+          onInsertVerse={onInsertVerse}
+          onCancel={() => setView('browse')}
+        />
       )}
       {typeof view === 'object' && (
         <ChapterView
@@ -62,30 +67,4 @@ export function BibleSearchPanel({ onInsertVerse, onSendToAI, onClose }: BibleSe
       )}
     </section>
   )
-}
-
-/** The versions there are, and the books of the chosen one. What can't be had leaves things as they are. */
-function useVersions() {
-  const [versions, setVersions] = useState<readonly BibleVersion[]>([])
-  const [version, setVersion] = useState(FALLBACK_VERSION)
-  const [books, setBooks] = useState<readonly BibleBook[]>([])
-
-  useEffect(() => {
-    const take = (listed: readonly BibleVersion[]) => {
-      setVersions(listed)
-      if (listed.length > 0) setVersion(getDefaultVersion(listed))
-    }
-    bibleAPI.getVersions().then(take, () => {})
-  }, [])
-  useEffect(() => {
-    let isCurrent = true
-    const take = (found: readonly BibleBook[]) => {
-      if (isCurrent) setBooks(found)
-    }
-    bibleAPI.getBooks(version).then(take, () => {})
-    return () => {
-      isCurrent = false
-    }
-  }, [version])
-  return { versions, version, setVersion, books }
 }

@@ -2,6 +2,7 @@ import { ArrowLeftOutlined, DownOutlined } from '@ant-design/icons'
 import { App, Button, Popover, Spin } from 'antd'
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import type { BibleBook, ScriptureVerse } from '../../../bridge/records'
+import { verseLabel, verseNumbers } from '../../program/verse-numbers'
 import { bibleAPI } from '../../system/bible'
 import { Popup } from '../blocks/Popup'
 import type { Place } from '../blocks/slash-command'
@@ -83,21 +84,21 @@ export function ChapterView({ version, book, onInsertVerse, onSendToAI, onBack }
       ) : (
         <>
           <ol className={styles.verses} onContextMenu={openMenu}>
-            {verses.map(({ Verse, Scripture }) => (
+            {verses.map((verse) => (
               <li
-                key={Verse}
-                data-selected={selection.has(Verse) || undefined}
-                onMouseDown={(event) => press(event, Verse)}
-                onMouseEnter={() => enter(Verse)}
+                key={verse.Verse}
+                data-selected={selection.has(verse.Verse) || undefined}
+                onMouseDown={(event) => press(event, verse.Verse)}
+                onMouseEnter={() => enter(verse.Verse)}
               >
-                <span>{Verse}</span>
-                {Scripture}
+                <span>{verseLabel(verse)}</span>
+                {verse.Scripture}
               </li>
             ))}
           </ol>
           {passage && (
             <footer className={styles.bar}>
-              <span>{`已选 ${selection.size} 节`}</span>
+              <span>{`已选 ${verseNumbers(verses.filter(({ Verse }) => selection.has(Verse))).length} 节`}</span>
               <Button type="text" size="small" onClick={() => setSelection(NO_VERSES)}>
                 清除
               </Button>

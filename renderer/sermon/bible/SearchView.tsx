@@ -1,8 +1,9 @@
 import { PlusOutlined, SearchOutlined } from '@ant-design/icons'
 import { Button, Empty, Input, Spin } from 'antd'
 import { memo, type UIEvent, useLayoutEffect, useMemo, useRef } from 'react'
-import type { BibleSearchHit } from '../../../bridge/records'
-import { useVerseSearch } from '../../scripture/use-verse-search'
+import type { BibleBook, BibleSearchHit } from '../../../bridge/records'
+import { placeOfHit } from '../../scripture/build-passage'
+import { usePreparedSearch, useVerseSearch } from '../../scripture/use-verse-search'
 import styles from './SearchView.module.css'
 import { extractSearchTerms, splitAtTerms } from './search-terms'
 
@@ -12,13 +13,15 @@ const NEAR_END = 100
 
 interface SearchViewProps {
   readonly version: string
+  readonly books: readonly BibleBook[]
   onInsertVerse(reference: string, verseText: string): void
   onCancel(): void
 }
 
 /** Finds verses by their words. */
-export function SearchView({ version, onInsertVerse, onCancel }: SearchViewProps) {
-  const search = useVerseSearch(version, SEARCH)
+export function SearchView({ version, books, onInsertVerse, onCancel }: SearchViewProps) {
+  const search = useVerseSearch(version, books, SEARCH)
+  usePreparedSearch(version)
   const { keyword, hits, total, isLoading, isLoadingMore } = search
   const terms = useMemo(() => extractSearchTerms(keyword), [keyword])
   const hasMore = hits.length < total
@@ -88,10 +91,11 @@ interface HitProps {
 
 const Hit = memo(
   function Hit({ hit, terms, onInsert }: HitProps) {
-    const { bookName, bookAbbName, chapter, verse, scripture } = hit
+    const { bookName, bookAbbName, scripture } = hit
+    const place = placeOfHit(hit)
     return (
       <li>
-        <b>{`${bookAbbName} ${chapter}:${verse}`}</b>
+        <b>{`${bookAbbName} ${place}`}</b>
         <p>
           {splitAtTerms(scripture, terms).map((piece, index) =>
             index % 2 === 1 ? <mark key={index}>{piece}</mark> : piece,
@@ -102,7 +106,7 @@ const Hit = memo(
           icon={<PlusOutlined aria-hidden />}
           title="插入到讲章"
           aria-label="插入到讲章"
-          onClick={() => onInsert(`${bookName} ${chapter}:${verse}`, scripture)}
+          onClick={() => onInsert(`${bookName} ${place}`, scripture)}
         />
       </li>
     )

@@ -1,4 +1,5 @@
 import type { BibleVerse } from '../../../bridge/records/program'
+import { lastNumberOf, verseLabel } from '../../program/verse-numbers'
 
 export type VerseNumbers = ReadonlySet<number>
 export const NO_VERSES: VerseNumbers = new Set()
@@ -35,12 +36,11 @@ export function getSelectedVerseInfo(
   selection: VerseNumbers,
 ): SelectedPassage | null {
   if (selection.size === 0) return null
-  const [first, last] = [Math.min(...selection), Math.max(...selection)]
+  const selected = verses.filter(({ Verse }) => selection.has(Verse))
+  const first = Math.min(...selection)
+  const last = Math.max(...selection, ...selected.map(lastNumberOf))
   return {
-    reference: `${bookName} ${chapter}:${first === last ? first : `${first}-${last}`}`,
-    verseText: verses
-      .filter(({ Verse }) => selection.has(Verse))
-      .map(({ Verse, Scripture }) => `${Verse}. ${Scripture}`)
-      .join(' '),
+    reference: `${bookName} ${chapter}:${verseLabel({ Verse: first, LastVerse: last })}`,
+    verseText: selected.map((verse) => `${verseLabel(verse)}. ${verse.Scripture}`).join(' '),
   }
 }

@@ -59,8 +59,9 @@ export function BlockEditor(props: BlockEditorProps) {
     const element = surface.current!
     const created = createEditor(element, newest.current.content, handleKey)
     // The shell keeps this key from the browser, and the kit passes over keys that somebody has taken.
-    const saveByKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) => {
-      if ((ctrlKey || metaKey) && key === 's') newest.current.onSave()
+    const saveByKey = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
+      // With caps lock it is a capital letter.
+      if ((ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === 's') newest.current.onSave()
     }
     element.addEventListener('keydown', saveByKey)
 
@@ -132,6 +133,7 @@ export function BlockEditor(props: BlockEditorProps) {
       {slash && (
         <SlashCommandMenu
           query={slash.query}
+          isAlone={slash.isAlone}
           position={slash.place}
           onSelect={runCommand}
           onClose={() => setSlash(null)}

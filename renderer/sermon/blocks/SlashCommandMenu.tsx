@@ -2,28 +2,33 @@ import { useEffect, useRef, useState } from 'react'
 import { Popup } from './Popup'
 import styles from './SlashCommandMenu.module.css'
 import type { Place } from './slash-command'
-import { findSlashItems, type SlashItem } from './slash-items'
+import { findMeantItem, findSlashItems, type SlashItem } from './slash-items'
 
 interface SlashCommandMenuProps {
   readonly query: string
+  /** the line begins with the command */
+  readonly isAlone: boolean
   readonly position: Place
   onSelect(item: SlashItem): void
   onClose(): void
 }
 
 /** The commands that match what is typed behind the "/". */
-export function SlashCommandMenu({ query, position, onSelect, onClose }: SlashCommandMenuProps) {
+export function SlashCommandMenu({ query, isAlone, position, onSelect, onClose }: SlashCommandMenuProps) {
   const items = findSlashItems(query)
-  const [chosen, setChosen] = useState({ query, index: 0 })
-  // Another query begins with its first command.
-  const index = chosen.query === query ? chosen.index : 0
-  const choose = (next: number) => setChosen({ query, index: (next + items.length) % items.length })
+  const meant = findMeantItem(items, query, isAlone)
+  const [chosen, setChosen] = useState({ query, index: meant, byKeys: false })
+  // Another query begins anew.
+  const { index, byKeys } = chosen.query === query ? chosen : { index: meant, byKeys: false }
+  const step = (next: number) =>
+    setChosen({ query, index: (next + items.length) % items.length, byKeys: true })
 
   const handleKey = ({ key }: KeyboardEvent) => {
     if (items.length === 0) return false
-    if (key === 'ArrowDown') choose(index + 1)
-    else if (key === 'ArrowUp') choose(index - 1)
-    else if (key === 'Enter') onSelect(items[index])
+    if (key === 'ArrowDown') step(index + 1)
+    else if (key === 'ArrowUp') step(Math.max(index, 0) - 1)
+    // Else it ends the line, and what was typed stays.
+    else if (key === 'Enter' && (byKeys || meant >= 0)) onSelect(items[index])
     else return false
     return true
   }
@@ -36,7 +41,7 @@ export function SlashCommandMenu({ query, position, onSelect, onClose }: SlashCo
             key={item.id}
             item={item}
             isChosen={position === index}
-            onPoint={() => choose(position)}
+            onPoint={() => setChosen({ query, index: position, byKeys })}
             onSelect={() => onSelect(item)}
           />
         ))}

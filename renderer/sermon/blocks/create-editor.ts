@@ -1,12 +1,14 @@
 import { Editor } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
-import { Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
 import { Pictures } from './pictures'
 import { QuotationFolding } from './quotation-folding'
 import { contentExtensions } from './schema'
+import { TextTurns } from './text-number'
 import { restoreLists } from './word-lists'
 
 const HEADING_HINTS = ['输入大标题...', '输入子标题...', '输入小标题...', '输入细标题...']
@@ -16,6 +18,33 @@ const placeholder = Placeholder.configure({
     node.type.name === 'heading' ? HEADING_HINTS[node.attrs.level - 1] : '输入讲章内容... 输入 / 插入块',
 })
 
+/**
+ * An input method lets the browser type over what is selected. Of several blocks it would leave the empty shells, and an
+ * empty quotation is an empty wall.
+ */
+function deleteBlocks(view: EditorView): false {
+  const { selection, tr } = view.state
+  const { $from, $to } = selection
+  const isInOneBlock = $from.parent.isTextblock && $from.sameParent($to)
+  if (!selection.empty && !isInOneBlock) view.dispatch(tr.deleteSelection())
+  return false
+}
+
+/** The same with a paragraph for each line. */
+function partLines(blocks: Fragment): Fragment {
+  return Fragment.from(
+    blocks.content.flatMap((block) => {
+      if (block.type.name !== 'paragraph') return [block]
+      const lines: Node[][] = [[]]
+      for (const node of block.children) {
+        if (node.type.name === 'hardBreak') lines.push([])
+        else lines[lines.length - 1].push(node)
+      }
+      return lines.map((line) => block.copy(Fragment.from(line)))
+    }),
+  )
+}
+
 /** The writing surface for one sermon. What other programs give it as plain text is Markdown, and so is what it gives. */
 export function createEditor(
   element: HTMLElement,
@@ -24,7 +53,7 @@ export function createEditor(
 ): Editor {
   const editor: Editor = new Editor({
     element,
-    extensions: [...contentExtensions, placeholder, QuotationFolding, Pictures],
+    extensions: [...contentExtensions, placeholder, QuotationFolding, Pictures, TextTurns],
     editorProps: {
       attributes: {
         spellcheck: 'false',
@@ -33,9 +62,16 @@ export function createEditor(
         'aria-multiline': 'true',
       },
       handleKeyDown: (_view, event) => onKey(event),
+      handleDOMEvents: {
+        compositionstart: deleteBlocks,
+        beforeinput: (view, { inputType }) => inputType === 'insertText' && deleteBlocks(view),
+      },
       transformPastedHTML: restoreLists,
-      clipboardTextParser: (text) =>
-        Slice.maxOpen(readMarkdown(withPlainBreaks(text).replace(/\r\n?/g, '\n'), editor.schema).content),
+      clipboardTextParser: (text, { parent }) => {
+        const { content } = readMarkdown(withPlainBreaks(text).replace(/\r\n?/g, '\n'), editor.schema)
+        // A heading has one line, and no file would keep a second one there.
+        return Slice.maxOpen(parent.type.name === 'heading' ? partLines(content) : content)
+      },
       clipboardTextSerializer: ({ content }) => writeBlocks(content.content),
     },
   })

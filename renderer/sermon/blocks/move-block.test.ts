@@ -7,7 +7,7 @@ import { writeMarkdown } from './markdown/write'
 import { moveBlockAt, stepTextBlock } from './move-block'
 import { contentExtensions } from './schema'
 import { checkSlashCommand } from './slash-command'
-import { findSlashItems } from './slash-items'
+import { findMeantItem, findSlashItems } from './slash-items'
 
 let editor: Editor
 afterEach(() => editor?.destroy())
@@ -72,8 +72,10 @@ test('Scripture is put in with room to write on below it', () => {
 
 test.each([
   ['/', ''],
-  ['词/h', 'h'],
-  ['//经文', '经文'],
+  ['词 /h', 'h'],
+  ['今天和/或', undefined],
+  ['2027/3/1', undefined],
+  ['//经文', undefined],
   ['/h ', undefined],
   [`/${'x'.repeat(19)}`, 'x'.repeat(19)],
   [`/${'x'.repeat(20)}`, undefined],
@@ -92,4 +94,18 @@ test.each([
   ['?', []],
 ])('"%s" finds %j', (query, ids) => {
   expect(findSlashItems(query).map(({ id }) => id)).toEqual(ids)
+})
+
+test.each([
+  ['', true, '一级标题'],
+  ['h2', true, '二级标题'],
+  ['要', true, '要点列表'],
+  // Its description has the word, but no command is called so.
+  ['或', true, undefined],
+  ['', false, undefined],
+  ['经', false, undefined],
+  ['经文', false, '经文/引用'],
+])('whoever types "/%s" and Enter, alone in the line: %s, means %s', (query, isAlone, label) => {
+  const items = findSlashItems(query)
+  expect(items[findMeantItem(items, query, isAlone)]?.label).toBe(label)
 })

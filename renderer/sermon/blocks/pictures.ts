@@ -32,7 +32,7 @@ class Picture implements NodeView {
   /** What still lies on the web can't be shown. */
   private show(address: string): boolean {
     const place = findPicture(address)
-    if (/^https?:/i.test(place)) return false
+    if (!place || /^https?:/i.test(place)) return false
     this.picture.src = place
     return true
   }

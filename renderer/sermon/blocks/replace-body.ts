@@ -1,17 +1,26 @@
 import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { Selection } from '@tiptap/pm/state'
 import { readMarkdown } from './markdown/read'
 import { writeMarkdown } from './markdown/write'
 import { schema } from './schema'
+import { getTurns, TEXT_NUMBER } from './text-number'
 
 /** The text as the editor would write it, however it was written before. */
 export const normaliseBody = (body: string) => writeMarkdown(readMarkdown(body, schema))
 
-/** Puts another text in place of the document's. It can be undone, and isn't reported as typed. */
-export function replaceBody(editor: Editor, body: string): void {
+/**
+ * Puts another text in place of the document's. It isn't reported as typed, and it can be undone: `onTurn` is called
+ * whenever the old text comes back, and whenever the new one does.
+ */
+export function replaceBody(editor: Editor, body: string, onTurn: () => void): void {
   const { doc, tr } = editor.state
+  const number = getTurns(editor).push(onTurn)
   const next = readMarkdown(body, editor.schema)
-  if (writeMarkdown(next) === writeMarkdown(doc)) return
-  tr.replaceWith(0, doc.content.size, next.content).setMeta('preventUpdate', true)
-  editor.view.dispatch(tr.setSelection(Selection.atStart(tr.doc)))
+  if (writeMarkdown(next) !== writeMarkdown(doc)) {
+    tr.replaceWith(0, doc.content.size, next.content)
+    tr.setSelection(Selection.atStart(tr.doc))
+  }
+  tr.setDocAttribute(TEXT_NUMBER, number)
+  editor.view.dispatch(closeHistory(tr).setMeta('preventUpdate', true))
 }

@@ -4,10 +4,13 @@ import Image from '@tiptap/extension-image'
 import { TableKit } from '@tiptap/extension-table'
 import StarterKit from '@tiptap/starter-kit'
 import { CustomTableCell, CustomTableHeader } from './tables/cells'
+import { NumberedDocument } from './text-number'
 
 /** What a sermon is made of. All of it but colours, underlines and merged cells has a form in Markdown. */
 export const contentExtensions: Extensions = [
+  NumberedDocument,
   StarterKit.configure({
+    document: false,
     heading: { levels: [1, 2, 3, 4] },
     codeBlock: false,
     link: false,

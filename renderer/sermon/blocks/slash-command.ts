@@ -1,7 +1,8 @@
 import type { Editor } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
 
-/** How far before the cursor a "/" still counts. */
-const REACH = 20
+/** A command has no longer name. */
+const LONGEST_QUERY = 19
 
 /** Pop-ups stand this far from what they belong to. */
 const POPUP_GAP = 4
@@ -18,17 +19,23 @@ export interface SlashCommand {
   /** the position of the "/" */
   readonly from: number
   readonly query: string
+  /** the line begins with it */
+  readonly isAlone: boolean
   readonly place: Place
 }
 
-/** The command being typed before the cursor, if there is one. */
+/** The command being typed before the cursor, if there is one. In the midst of a word a "/" is part of the text. */
 export function checkSlashCommand(editor: Editor): SlashCommand | null {
-  const { doc, selection } = editor.state
-  const cursor = selection.from
-  const before = doc.textBetween(Math.max(0, cursor - REACH), cursor, '\n', '\n')
-  const query = /\/([^\s/]*)$/.exec(before)?.[1]
-  if (query === undefined) return null
-  return { from: cursor - 1 - query.length, query, place: placeBelowCursor(editor) }
+  const found = readSlashCommand(editor.state.selection.$from)
+  return found && { ...found, place: placeBelowCursor(editor) }
+}
+
+export function readSlashCommand(cursor: ResolvedPos): Omit<SlashCommand, 'place'> | null {
+  const { parent, parentOffset, pos } = cursor
+  const before = parent.textBetween(0, parentOffset, '\n', '\n')
+  const [, lead, query] = /(^|\s)\/([^\s/]*)$/.exec(before) ?? []
+  if (query === undefined || query.length > LONGEST_QUERY) return null
+  return { from: pos - 1 - query.length, query, isAlone: lead === '' || lead === '\n' }
 }
 
 export function placeBelowCursor(editor: Editor): Place {

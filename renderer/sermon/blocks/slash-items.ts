@@ -35,3 +35,16 @@ export function findSlashItems(query: string): readonly SlashItem[] {
     [label, description, ...keywords].some((text) => text.toLowerCase().includes(wanted)),
   )
 }
+
+/**
+ * The command that somebody means who just types on and presses Enter, as a place among those found; -1 for none. In the
+ * midst of a line only its whole name means nothing else.
+ */
+export function findMeantItem(items: readonly SlashItem[], query: string, isAlone: boolean): number {
+  const wanted = query.toLowerCase()
+  return items.findIndex(({ label, keywords }) =>
+    [label, ...keywords].some((name) =>
+      isAlone ? name.toLowerCase().startsWith(wanted) : name.toLowerCase() === wanted,
+    ),
+  )
+}

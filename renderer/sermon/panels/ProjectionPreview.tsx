@@ -7,6 +7,7 @@ import {
   getProjectionTypeLabel,
   getSlidePreviewText,
 } from '../../manuscript/page-kinds'
+import { inkOn } from '../../program/contrast'
 import { useNewest } from '../../ui/use-newest'
 import { isPinned } from '../sermon-pages'
 import { useCardsInSight } from './cards-in-sight'
@@ -192,6 +193,7 @@ export function TablePreview({ html }: { readonly html: string }) {
   const box = useRef<HTMLSpanElement>(null)
   const content = clean(html)
   useLayoutEffect(() => {
+    inkCells(box.current)
     if (html) fitTable(box.current)
     const timer = setTimeout(() => fitTable(box.current), SETTLED_AFTER_MS)
     return () => clearTimeout(timer)
@@ -201,6 +203,13 @@ export function TablePreview({ html }: { readonly html: string }) {
       <span dangerouslySetInnerHTML={content} />
     </span>
   )
+}
+
+/** The card's light text can't be read in a light cell. */
+function inkCells(box: HTMLElement | null): void {
+  for (const { style } of box?.querySelectorAll<HTMLElement>('td, th') ?? []) {
+    if (style.backgroundColor) style.color = inkOn(style.backgroundColor)
+  }
 }
 
 function fitTable(box: HTMLElement | null): void {

@@ -2,8 +2,10 @@ import { DeleteOutlined } from '@ant-design/icons'
 import { Button } from 'antd'
 import { useEffect, useState } from 'react'
 import type { BibleBook, BiblePassage } from '../../../bridge/records'
-import { type ParsedReference, parseMultipleReferences } from '../../scripture/reference'
-import { bibleAPI } from '../../system/bible'
+import { toPassageVerse } from '../../scripture/build-passage'
+import { readVerses } from '../../scripture/read-passages'
+import type { ParsedReference } from '../../scripture/reference'
+import { findReferences } from '../../scripture/written-references'
 import styles from './ScripturePreview.module.css'
 import { getPassagePlainText, getPreviewExcerpt, isPreviewExpandable } from './scripture-references'
 
@@ -71,7 +73,7 @@ function usePassages(scripture: string, books: readonly BibleBook[], version: st
   const [isLoading, setLoading] = useState(false)
 
   useEffect(() => {
-    const references = version ? parseMultipleReferences(scripture, books) : []
+    const references = version ? findReferences(scripture, books) : []
     if (references.length === 0) {
       setPassages([])
       setLoading(false)
@@ -92,16 +94,7 @@ function usePassages(scripture: string, books: readonly BibleBook[], version: st
   return { passages, isLoading }
 }
 
-async function readPassage(parsed: ParsedReference, version: string): Promise<BiblePassage> {
-  const { bookName, bookAbbName, chapter, verses: numbers, reference } = parsed
-  const verses = await (numbers.length === 0
-    ? bibleAPI.getChapterVerses(version, bookName, chapter)
-    : bibleAPI.getVersesByList(version, bookName, chapter, numbers))
-  return {
-    bookName,
-    bookAbbName,
-    chapter,
-    reference,
-    verses: verses.map(({ Verse, Scripture }) => ({ Verse, Scripture })),
-  }
+async function readPassage(reference: ParsedReference, version: string): Promise<BiblePassage> {
+  const verses = await readVerses(reference, version)
+  return { ...reference, verses: verses.map(toPassageVerse) }
 }

@@ -14,6 +14,7 @@ test.each([
   ['', [passage(16)], '约翰福音 3:16'],
   ['约 3:16', [passage(16)], '约翰福音 3:16'],
   ['约 3:16', [passage(18, 16, 17, 20)], '约翰福音 3:16; 约翰福音 3:16-18,20'],
+  ['约3, 约 3:16', [passage(18)], '约翰福音 3; 约翰福音 3:16; 约翰福音 3:18'],
   // What the preacher wrote in his own way stays in its place.
   ['讲于青年团契；约 3:16', [passage()], '讲于青年团契; 约翰福音 3:16; 约翰福音 3'],
 ])('%j with another passage is %j', (scripture, passages, expected) => {

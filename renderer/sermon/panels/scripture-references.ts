@@ -1,14 +1,18 @@
-import type { BibleBook, BiblePassage, ScriptureVerse } from '../../../bridge/records'
-import { formatVerseRange, parseReference, splitReferences } from '../../scripture/reference'
+import type { BibleBook, BiblePassage, BibleVerse } from '../../../bridge/records'
+import { verseLabel, verseNumbers } from '../../program/verse-numbers'
+import { formatVerseRange } from '../../scripture/reference'
+import { readReference, splitWrittenReferences } from '../../scripture/written-references'
 
 const SEPARATOR = '; '
 
 /** The references of a theme, in their full form. What can't be read stays as it was written, in its place. */
 export const parseStoredReferences = (scripture: string, books: readonly BibleBook[]): readonly string[] =>
-  splitReferences(scripture).map((piece) => parseReference(piece, books)?.reference ?? piece.trim())
+  splitWrittenReferences(scripture, books).map(
+    (piece) => readReference(piece, books)?.reference ?? piece.trim(),
+  )
 
 export function toScriptureReference({ bookName, chapter, verses }: BiblePassage): string {
-  const numbers = [...new Set(verses.map(({ Verse }) => Verse))]
+  const numbers = [...new Set(verseNumbers(verses))]
   return numbers.length === 0
     ? `${bookName} ${chapter}`
     : `${bookName} ${chapter}:${formatVerseRange(numbers)}`
@@ -32,8 +36,8 @@ const MAX_PREVIEW_VERSES = 3
 const MAX_PREVIEW_CHARS = 220
 
 /** The words of a passage in one run, each verse after its number. */
-export const getPassagePlainText = (verses: readonly Pick<ScriptureVerse, 'Verse' | 'Scripture'>[]): string =>
-  verses.map(({ Verse, Scripture }) => `${Verse}. ${Scripture.replace(/<[^>]*>/g, '')}`).join(' ')
+export const getPassagePlainText = (verses: readonly BibleVerse[]): string =>
+  verses.map((verse) => `${verseLabel(verse)}. ${verse.Scripture.replace(/<[^>]*>/g, '')}`).join(' ')
 
 /** Its beginning. */
 export function getPreviewExcerpt({ verses }: BiblePassage): string {

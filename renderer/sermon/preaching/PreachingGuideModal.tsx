@@ -83,13 +83,11 @@ function Step({ number, section }: { readonly number: number; readonly section: 
 }
 
 function TenSteps() {
-  const { author, book, steps, summary } = TEN_STEP_EXPOSITION
+  const { steps, summary } = TEN_STEP_EXPOSITION
   return (
     <details className={styles.tenSteps}>
       <summary>什么是「十步释经法」？</summary>
-      <p>
-        出自{author}牧师{book}
-      </p>
+      <p>为本程序整理的十个步骤，供牧者逐步预备释经讲章。</p>
       <ol>
         {steps.map(({ name, nameEn, desc }) => (
           <li key={name}>

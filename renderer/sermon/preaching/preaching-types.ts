@@ -28,10 +28,8 @@ export const getPreachingTypeInfo = (type: string | undefined | null) =>
 /** The date of new sermons, in UTC: fixed when the window's page loads. */
 export const today = new Date().toISOString().slice(0, 10)
 
-/** The road of an expository sermon. The method was written down for this program, so nobody else is named for it. */
+/** The road of an expository sermon, as it was written down for this program. */
 export const TEN_STEP_EXPOSITION = {
-  author: '本程序写给',
-  book: '《十步释经简册》',
   steps: [
     {
       name: '读经文',

@@ -1,18 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { SermonProjectionSlide } from '../../bridge/records/program'
+import { loadSermon } from './opening'
 import { listenForItems } from './save-queue'
-import {
-  changeBody,
-  changeMeta,
-  finishSermon,
-  isChanged,
-  loadSermon,
-  save,
-  toggleHidden,
-  togglePinned,
-  useSermon,
-} from './sermon-document'
+import { finishSermon, save } from './saving'
+import { isChanged, useSermon } from './sermon-document'
+import { changeBody, changeMeta, toggleHidden, togglePinned } from './writing'
 
 /** What the editor window holds: it takes saves in and answers a moment later, unless it has gone. */
 let program: Map<string, SermonSavePayload>
@@ -64,7 +57,14 @@ afterEach(async () => {
 })
 
 const data = (slideId: string | null, manuscript = '', projectionSlides: SermonProjectionSlide[] = []) =>
-  ({ slideId, manuscript, projectionSlides, manuscriptFilePath: '', meta: null }) satisfies SermonWindowData
+  ({
+    mark: 'sunday',
+    slideId,
+    manuscript,
+    projectionSlides,
+    manuscriptFilePath: '',
+    meta: null,
+  }) satisfies SermonWindowData
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const text = (id: string) => program.get(id)?.manuscript.replace(/^---[\s\S]*?---\n\n/, '')
 const isDirty = () => isChanged(useSermon.getState())

@@ -1,0 +1,53 @@
+import type { ProgramDocument, ProgramMark, WorkingCopy } from '../../../bridge/records'
+import { sameJson } from '../../program/plain-data'
+import { isPlaceholder } from '../../program/records'
+import { useFileState } from './file-state'
+import { readWorkingCopy } from './unsaved-work'
+
+/** For the programme at hand, when another one is about to take its place. */
+export function setProgramAside(): void {
+  // A name that is just being typed counts as it stands, like after a click elsewhere.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  const copy = readWorkingCopy()
+  if (copy.document.program.length > 0 || isWanted(copy)) keepAside(copy, isWanted(copy))
+}
+
+/**
+ * Late words for a programme that has left the editor. It is offered back with them. False when nothing is known of it
+ * any more.
+ */
+export async function changeSetAside(
+  mark: ProgramMark,
+  change: (copy: WorkingCopy) => WorkingCopy,
+): Promise<boolean> {
+  const copy = await workingCopy.findSetAside(mark)
+  if (!copy) return false
+  keepAside({ ...change(copy), isDirty: true }, true)
+  return true
+}
+
+/** A save has ended when its programme had left already: one that was written whole needs nobody to bring it back. */
+export async function settleSetAside(mark: ProgramMark, written: ProgramDocument): Promise<void> {
+  const copy = await workingCopy.findSetAside(mark)
+  if (!copy || copy.hasLooseWords) return
+  const { globalWidgets, ...document } = copy.document
+  if (!sameJson({ ...document, ...(globalWidgets.length > 0 && { globalWidgets }) }, written)) return
+  if (useFileState.getState().setAside?.mark === mark) useFileState.setState({ setAside: null })
+  await workingCopy.forgetSetAside(mark)
+}
+
+/** The window tells of one that somebody would miss, and how to get it back. */
+export function keepAside(copy: WorkingCopy, isOffered: boolean): void {
+  workingCopy.setAside(copy, isOffered)
+  if (!isOffered) return
+  const { mark, filePath, cloudFile } = copy
+  useFileState.setState({ setAside: { mark, filePath, cloudName: cloudFile?.fileName ?? null } })
+}
+
+/** Whether it holds something that no file does. Places that a template has laid out are nobody's work. */
+function isWanted({ isDirty, hasLooseWords, filePath, cloudFile, document }: WorkingCopy): boolean {
+  const { program, profiles } = document
+  const isBareTemplate =
+    program.length > 0 && program.every(isPlaceholder) && profiles.length === 0 && !filePath && !cloudFile
+  return hasLooseWords === true || (isDirty && !isBareTemplate)
+}

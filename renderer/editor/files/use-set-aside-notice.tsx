@@ -1,0 +1,42 @@
+import { App, Button } from 'antd'
+import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { SetAsideProgram } from '../../../bridge/records'
+import { fileNameOf } from '../../system/file-name'
+import i18n from '../../texts'
+import { useFileState } from './file-state'
+import { bringBack } from './take-over'
+
+/** Long enough to notice what has happened, and to think. */
+const SECONDS = 15
+const KEY = 'set-aside'
+
+export const nameOfSetAside = ({ filePath, cloudName }: Pick<SetAsideProgram, 'filePath' | 'cloudName'>) =>
+  (filePath && fileNameOf(filePath)) || cloudName || i18n.t('titleBar.untitled')
+
+/** Offers an unsaved programme back right when another one has taken its place. */
+export function useSetAsideNotice(): void {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const setAside = useFileState((state) => state.setAside)
+  useEffect(() => {
+    if (!setAside) return message.destroy(KEY)
+    const restore = async () => {
+      message.destroy(KEY)
+      if (!(await bringBack(setAside.mark))) message.info(t('titleBar.setAsideGone'))
+    }
+    message.open({
+      key: KEY,
+      type: 'info',
+      duration: SECONDS,
+      content: (
+        <>
+          {t('titleBar.setAside', { name: nameOfSetAside(setAside) })}{' '}
+          <Button type="link" size="small" onClick={restore}>
+            {t('titleBar.unsavedTake')}
+          </Button>
+        </>
+      ),
+    })
+  }, [setAside, message, t])
+}

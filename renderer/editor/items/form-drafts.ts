@@ -1,0 +1,125 @@
+import { create } from 'zustand'
+import type { FormDraft, FormDrafts, ProgramMark } from '../../../bridge/records'
+import type { Slide, SlideType } from '../../../bridge/records/program'
+import type { SlideChanges } from '../../program/records'
+import { useProgramStore } from '../../program/store'
+
+interface HeldDrafts {
+  /** the programme that they belong to: in the forms of the next one they are not seen */
+  readonly mark: ProgramMark | null
+  readonly drafts: FormDrafts
+}
+
+const NONE: FormDrafts = {}
+const EMPTY_DRAFT: FormDraft = { fields: {} }
+
+/** What is typed into the forms. It outlives them, since they come and go with every change of view. */
+export const useFormDrafts = create<HeldDrafts>(() => ({ mark: null, drafts: NONE }))
+
+const NEW_ITEM = 'new '
+
+/** Names the form of an item, or of a new one of that kind. */
+export const draftKey = (kind: SlideType, slide: Slide | null) => slide?.id ?? NEW_ITEM + kind
+
+const programme = () => useProgramStore.getState()
+
+export const draftsOf = (held: HeldDrafts, mark: ProgramMark): FormDrafts =>
+  held.mark === mark ? held.drafts : NONE
+
+const currentDrafts = () => draftsOf(useFormDrafts.getState(), programme().mark)
+
+export const findDraft = (key: string): FormDraft | undefined => currentDrafts()[key]
+
+const put = (drafts: FormDrafts) => useFormDrafts.setState({ mark: programme().mark, drafts })
+
+/** A draft without any fields is none. */
+export function changeDraft(key: string, update: (draft: FormDraft) => FormDraft): void {
+  const { [key]: before = EMPTY_DRAFT, ...others } = currentDrafts()
+  const draft = update(before)
+  put(Object.keys(draft.fields).length > 0 ? { ...others, [key]: draft } : others)
+}
+
+/** How often each form has been emptied. What was on its way to it then has nowhere to go. */
+const endings = new Map<string, number>()
+
+/** The form is finished, or given up. */
+export function dropDraft(key: string): void {
+  endings.set(key, (endings.get(key) ?? 0) + 1)
+  changeDraft(key, () => EMPTY_DRAFT)
+}
+
+/** For files on their way to a form: whether it still waits for them, be it in sight or not. */
+export function expectAtForm(key: string): () => boolean {
+  const { mark } = programme()
+  const ending = endings.get(key)
+  return () => programme().mark === mark && endings.get(key) === ending
+}
+
+/** Takes new items off the preview, so that the service can go on. Their words stay in their forms. */
+export function layNewItemsAside(): void {
+  const entries = Object.entries(currentDrafts()).map(
+    ([key, draft]) => [key, key.startsWith(NEW_ITEM) ? { ...draft, isAside: true } : draft] as const,
+  )
+  if (entries.length > 0) put(Object.fromEntries(entries))
+  programme().setCreationDraft(null)
+}
+
+/** What finishing each form would put into its item, as the form last made it; null while something is missing. */
+const contents = new Map<string, SlideChanges | null>()
+
+/** A copy of a programme has items with the same ids. */
+const placeOf = (slideId: string) => `${programme().mark} ${slideId}`
+
+export function noteContent(slideId: string, content: SlideChanges | null): void {
+  contents.set(placeOf(slideId), content)
+}
+
+/** The item being edited, when there are words in its form that it doesn't hold yet. */
+function findLooseEdit(): Slide | null {
+  const slide = programme().getEditingSlide()
+  const draft = slide && findDraft(slide.id)
+  return draft && !draft.isKept ? slide : null
+}
+
+/**
+ * Puts what is typed for the item being edited into it, since it is about to be saved. The form stays open. While
+ * something is missing there, the item keeps the words it had.
+ */
+export function takeEditIntoItem(): void {
+  const slide = findLooseEdit()
+  const content = slide && contents.get(placeOf(slide.id))
+  if (!content) return
+  programme().updateSlide(slide.id, content)
+  changeDraft(slide.id, (typed) => ({ ...typed, isKept: true }))
+}
+
+/** An edit has ended. What a save has put into the item needs no draft any more: the item may change from now on. */
+export function endEdit(id: string): void {
+  if (findDraft(id)?.isKept) dropDraft(id)
+}
+
+/** The item being edited, when a save has to leave its words out. */
+export function findIncompleteEdit(): Slide | null {
+  const slide = findLooseEdit()
+  return slide && contents.get(placeOf(slide.id)) === null ? slide : null
+}
+
+/** Everything typed, for the copy that survives a crash. */
+export function readDrafts(): { readonly drafts: FormDrafts; readonly hasLooseWords: boolean } {
+  const { program, editingSlideId } = programme()
+  const ids = new Set(program.map(({ id }) => id))
+  const entries = Object.entries(currentDrafts()).filter(([key]) => key.startsWith(NEW_ITEM) || ids.has(key))
+  return {
+    drafts: Object.fromEntries(entries),
+    // An edit that was left is there for whoever comes back to it, but nobody is asked about it.
+    hasLooseWords: entries.some(
+      ([key, { isKept }]) => !isKept && (key.startsWith(NEW_ITEM) || key === editingSlideId),
+    ),
+  }
+}
+
+/** For a programme that has come back, from a crash perhaps, in the middle of a service: its new items wait. */
+export function restoreDrafts(drafts: FormDrafts = NONE): void {
+  put(drafts)
+  layNewItemsAside()
+}

@@ -1,0 +1,99 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '../../cloud/auth'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { closeEditor, show } from '../items/form.fixture'
+import { CloudBadge } from '../title-bar/CloudBadge'
+import { LockKeeping } from './lock-keeping'
+
+const MINUTE = 60_000
+const session = (fileId: string, version = 1) => ({
+  spaceId: 's1',
+  fileId,
+  fileName: '主日.qz',
+  version,
+  lock: { lockedBy: { id: 'u1', displayName: 'Ana' }, lockedAt: '', expiresAt: '2026-03-01T10:15:00Z' },
+})
+
+/** What reached the platform, by method and the end of the path. */
+let asked: string[]
+let answer: () => Response
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  asked = []
+  answer = () => Response.json({ expiresAt: '2026-03-01T10:20:00Z' })
+  vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test' })
+  vi.stubGlobal('authAPI', { getToken: async () => 'fresh' })
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+    asked.push(`${method} ${address.split('/files/')[1]}`)
+    return answer()
+  })
+  useAuthStore.setState({ accessToken: 'token' })
+  useCloudFileStore.setState(useCloudFileStore.getInitialState(), true)
+  await show(
+    <>
+      <LockKeeping />
+      <CloudBadge />
+    </>,
+  )
+})
+afterEach(async () => {
+  await closeEditor()
+  vi.useRealTimers()
+})
+
+const open = (...[file]: Parameters<ReturnType<typeof useCloudFileStore.getState>['setCurrentCloudFile']>) =>
+  act(async () => useCloudFileStore.getState().setCurrentCloudFile(file))
+const wait = (minutes: number) => act(() => vi.advanceTimersByTimeAsync(minutes * MINUTE))
+const isFailing = () => document.querySelector('[data-failing]')?.getAttribute('data-failing')
+
+test('the lock is kept while the file is open, and given back when another takes its place', async () => {
+  await open(session('f1'))
+  await wait(12)
+  expect(asked).toEqual(['POST f1/lock/heartbeat', 'POST f1/lock/heartbeat'])
+  expect(useCloudFileStore.getState().currentCloudFile?.lock?.expiresAt).toBe('2026-03-01T10:20:00Z')
+
+  // A new token and a saved version belong to the same file.
+  await act(async () => useAuthStore.setState({ accessToken: 'renewed' }))
+  await open(session('f1', 2))
+  expect(asked).toHaveLength(2)
+  await open(session('f2'))
+  await open(null)
+  expect(asked.slice(2)).toEqual(['DELETE f1/lock', 'DELETE f2/lock'])
+  await wait(10)
+  expect(asked).toHaveLength(4)
+})
+
+test('whoever signs out and in again goes on with the file', async () => {
+  await open(session('f1'))
+  await act(async () => useAuthStore.setState({ accessToken: null }))
+  await act(async () => useAuthStore.setState({ accessToken: 'another' }))
+  expect(asked).toEqual(['POST f1/lock'])
+})
+
+test('saving every few minutes doesn’t put the renewal off', async () => {
+  for (const version of [1, 2, 3, 4]) {
+    await open(session('f1', version))
+    await wait(4)
+  }
+  expect(asked).toEqual(Array(3).fill('POST f1/lock/heartbeat'))
+  expect(useCloudFileStore.getState().currentCloudFile).toMatchObject({
+    version: 4,
+    lock: { expiresAt: '2026-03-01T10:20:00Z' },
+  })
+})
+
+test('a renewal that fails is told once, until it works again', async () => {
+  const warnings = () => document.body.textContent?.split('Cloud edit lock renewal failed').length
+  answer = () => Response.json({ error: '编辑锁已失效' }, { status: 404 })
+  await open(session('f1'))
+  await wait(5)
+  expect([isFailing(), warnings()]).toEqual(['true', 2])
+  await wait(5)
+  expect(warnings()).toBe(2)
+  answer = () => Response.json({ expires_at: '2026-03-01T10:20:00Z' })
+  await wait(5)
+  expect(isFailing()).toBe('false')
+})

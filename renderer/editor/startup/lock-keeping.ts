@@ -1,0 +1,97 @@
+import { App } from 'antd'
+import { useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { CloudFileSession } from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { heartbeatCloudFileLock, releaseCloudFileLock } from '../../cloud/file-lock'
+import { authAPI } from '../../system/auth'
+import { reclaimLock } from '../cloud/reclaim-lock'
+
+const RENEWAL_MS = 5 * 60 * 1000
+
+const isSameFile = (one: CloudFileSession, other: CloudFileSession | null) =>
+  one.fileId === other?.fileId && one.spaceId === other.spaceId
+
+async function release({ spaceId, fileId }: CloudFileSession): Promise<void> {
+  const token = await authAPI.getToken()
+  if (token) await releaseCloudFileLock(spaceId, fileId, token)
+}
+
+/** Keeps the edit lock of the cloud file that the editor has open, and gives it back when the editor leaves it. */
+export function LockKeeping(): null {
+  const { t } = useTranslation('common')
+  const { message } = App.useApp()
+  const file = useCloudFileStore((state) => state.currentCloudFile)
+  // Renewing the lock renews the token too, which is no reason to begin anew.
+  const isSignedIn = useAuthStore((state) => state.accessToken !== null)
+  // Nor is a save, or whoever saves often would never renew it.
+  const { spaceId, fileId } = file ?? {}
+  const previous = useRef<CloudFileSession | null>(null)
+  /** the file whose failing renewal has been told already */
+  const warned = useRef<string | null>(null)
+
+  useEffect(() => {
+    const left = previous.current
+    if (left && isSignedIn && !isSameFile(left, file)) release(left).catch(() => {})
+    previous.current = file
+  }, [file, isSignedIn])
+
+  const wasSignedOut = useRef(false)
+  useEffect(() => {
+    const { currentCloudFile } = useCloudFileStore.getState()
+    // Whoever signed out gave the lock back, and goes on with the same file.
+    if (isSignedIn && wasSignedOut.current && currentCloudFile) void reclaimLock(currentCloudFile)
+    wasSignedOut.current = !isSignedIn
+  }, [isSignedIn])
+
+  useEffect(() => {
+    const releaseAtEnd = () => {
+      const { currentCloudFile } = useCloudFileStore.getState()
+      const { accessToken } = useAuthStore.getState()
+      if (!currentCloudFile || !accessToken) return
+      // Nobody is left to wait for anything, a fresh token included.
+      void releaseCloudFileLock(currentCloudFile.spaceId, currentCloudFile.fileId, accessToken, true)
+    }
+    window.addEventListener('beforeunload', releaseAtEnd)
+    return () => window.removeEventListener('beforeunload', releaseAtEnd)
+  }, [])
+
+  useEffect(() => {
+    const { setHeartbeatError, updateCurrentCloudLock } = useCloudFileStore.getState()
+    if (!spaceId || !fileId || !isSignedIn) {
+      setHeartbeatError(null)
+      return
+    }
+    let isCurrent = true
+    const renew = async () => {
+      try {
+        const token = await authAPI.getToken()
+        if (!token) throw new Error(t('auth.notLoggedIn'))
+        const expiresAt = await heartbeatCloudFileLock(spaceId, fileId, token)
+        if (!isCurrent) return
+        warned.current = null
+        setHeartbeatError(null)
+        const lock = useCloudFileStore.getState().currentCloudFile?.lock
+        if (lock) updateCurrentCloudLock({ ...lock, expiresAt })
+      } catch (error) {
+        if (!isCurrent) return
+        setHeartbeatError((error as Partial<Error>).message || t('titleBar.cloudLockFailed'))
+        if (warned.current === fileId) return
+        warned.current = fileId
+        message.open({
+          key: `cloud-lock-heartbeat-${fileId}`,
+          type: 'warning',
+          content: t('titleBar.cloudLockWarning'),
+          duration: 4,
+        })
+      }
+    }
+    const timer = setInterval(renew, RENEWAL_MS)
+    return () => {
+      isCurrent = false
+      clearInterval(timer)
+    }
+  }, [spaceId, fileId, isSignedIn, message, t])
+  return null
+}

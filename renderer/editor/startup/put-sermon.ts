@@ -1,0 +1,228 @@
+import type { SermonSavePayload, WorkingCopy } from '../../../bridge/records'
+import type {
+  ProjectionProfile,
+  SermonProjectionSlide,
+  SermonSlide,
+  Slide,
+} from '../../../bridge/records/program'
+import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { carryOver, findHeirs } from '../../manuscript/merge-pages'
+import { withoutPlace } from '../../program/cursors'
+import type { UndoState } from '../../program/history'
+import { isSlideOf } from '../../program/items'
+import { amend, sameJson, withoutMissing } from '../../program/plain-data'
+import { getSlideOverride, moveSectionOverrides, setSectionOverride } from '../../program/profiles'
+
+type Pages = readonly SermonProjectionSlide[]
+
+/** A sermon as its window has it. */
+export type SermonWords = Omit<SermonSavePayload, 'mark' | 'slideId' | 'draftId'>
+
+/** What the window was last in agreement with the item about: what it changed itself shows against this. */
+export interface SharedSermon {
+  readonly title: string
+  readonly pages: Pages
+  /** pages with a look of their own whose text has gone, for the moment when it comes back */
+  readonly gone: readonly GonePage[]
+}
+
+interface GonePage {
+  readonly page: SermonProjectionSlide
+  /** of single outputs, by their ids */
+  readonly looks: ReadonlyMap<string, PartialSlideStyle>
+}
+
+interface Rewritten {
+  readonly slide: SermonSlide
+  /** where a page of before is now; -1 for one that has gone */
+  findPage(index: number): number
+  /** pages that have come back, by their new places */
+  readonly returned: ReadonlyMap<number, GonePage>
+}
+
+/** Puts the words into the item, with everything that was decided about its pages in the editor. */
+function rewrite(slide: SermonSlide, words: SermonWords, shared: SharedSermon | undefined): Rewritten {
+  const pages = words.projectionSlides
+  if (pages === slide.projectionSlides && words.manuscript === slide.manuscript) {
+    return { slide, findPage: (index) => index, returned: new Map() }
+  }
+  const heirs = findHeirs(slide.projectionSlides, pages)
+  const places = new Map(pages.map((page, index) => [page, index]))
+  const findPage = (index: number) => places.get(heirs.get(slide.projectionSlides[index])!) ?? -1
+
+  const own = invert(heirs)
+  const known = shared ? invert(findHeirs(shared.pages, pages)) : own
+  const gone = new Map(shared?.gone.map((entry) => [entry.page, entry]))
+  const free = pages.filter((page) => !own.has(page))
+  const back = new Map([...findHeirs([...gone.keys()], free, false)].map(([page, heir]) => [heir, page]))
+
+  const projectionSlides = pages.map((page) => {
+    const before = own.get(page)
+    // Looks are given to pages here alone, and pages can be hidden in both windows.
+    if (before) {
+      const wasToggledThere = Boolean(page.hidden) !== Boolean(known.get(page)?.hidden)
+      const hidden = wasToggledThere ? page.hidden : before.hidden
+      return withoutMissing({ ...page, style: before.style, hidden })
+    }
+    const old = back.get(page)
+    if (!old) return page
+    // Hidden again only where it stood before: a new heading may begin like one that was hidden.
+    const hidden = page.hidden || (old.id === page.id && old.hidden) || undefined
+    return withoutMissing({ ...page, style: old.style ?? page.style, hidden })
+  })
+
+  const current = slide.currentProjectionIndex ?? 0
+  const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
+  const revealed = Object.entries(slide._revealedCountByProjection ?? {}).flatMap(([index, count]) => {
+    const place = findPage(Number(index))
+    return place < 0 ? [] : [[place, count]]
+  })
+  return {
+    slide: amend(slide, {
+      ...words,
+      title: isNamedThere || !slide.title ? words.title : slide.title,
+      manuscriptMeta: words.manuscriptMeta ?? undefined,
+      projectionSlides,
+      placeholder: undefined,
+      // The page on air stays. When its text has gone, the next key shows what comes after it.
+      currentProjectionIndex:
+        range(current + 1)
+          .map((step) => findPage(current - step))
+          .find((place) => place >= 0) ?? 0,
+      _revealedCountByProjection: slide._revealedCountByProjection && Object.fromEntries(revealed),
+    }),
+    findPage,
+    returned: new Map([...back].map(([page, old]) => [places.get(page)!, gone.get(old)!])),
+  }
+}
+
+const range = (length: number) => Array.from({ length }, (_, index) => index)
+
+const invert = (heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>) =>
+  new Map([...heirs].map(([page, heir]) => [heir, page]))
+
+function dressPages(profile: ProjectionProfile, { slide, findPage, returned }: Rewritten): ProjectionProfile {
+  let dressed = moveSectionOverrides(profile, slide.id, findPage)
+  for (const [place, { looks }] of returned) {
+    const look = looks.get(profile.id)
+    if (look) dressed = setSectionOverride(dressed, slide.id, place, look)
+  }
+  return dressed
+}
+
+/** Answers how the sermon gets into any state of the programme, also into one that doesn't have its item yet. */
+export function putSermon(
+  id: string,
+  words: SermonWords,
+  shared: SharedSermon | undefined,
+  present: readonly Slide[],
+): (state: UndoState) => UndoState {
+  // Most states hold the very same item: it is rewritten once, and stays the same in all of them.
+  const rewritten = new Map<Slide, Rewritten>()
+  let newest: SermonSlide | undefined
+  const rewriteOnce = (slide: SermonSlide) => {
+    const known = rewritten.get(slide)
+    if (known) return known
+    const result = rewrite(slide, words, shared)
+    newest ??= result.slide
+    const once = holdsTheSame(result.slide, newest) ? { ...result, slide: newest } : result
+    rewritten.set(slide, once)
+    return once
+  }
+  const added: SermonSlide = {
+    ...words,
+    type: 'sermon',
+    id,
+    manuscriptMeta: words.manuscriptMeta ?? undefined,
+    currentProjectionIndex: 0,
+  }
+  return ({ program, defaultStyle, profiles }) => {
+    const index = program.findIndex((slide) => slide.id === id)
+    const slide = program[index]
+    if (!isSlideOf(slide, 'sermon')) {
+      return { program: program.toSpliced(findGap(id, program, present), 0, added), defaultStyle, profiles }
+    }
+    const result = rewriteOnce(slide)
+    const dressed = profiles.map((profile) => dressPages(profile, result))
+    return {
+      // What is the same stays the same, for those who look for changes.
+      program: result.slide === slide ? program : program.with(index, result.slide),
+      defaultStyle,
+      profiles: dressed.every((profile, place) => profile === profiles[place]) ? profiles : dressed,
+    }
+  }
+}
+
+function holdsTheSame(slide: SermonSlide, other: SermonSlide): boolean {
+  const [one, two] = [slide, other].map((state) =>
+    // No path and an empty one mean the same.
+    Object.entries(withoutPlace(state))
+      .filter(([, value]) => value !== '')
+      .sort(),
+  )
+  return sameJson(one, two)
+}
+
+/** Behind the items that it stands behind now; at the end when it is new. */
+function findGap(id: string, program: readonly Slide[], present: readonly Slide[]): number {
+  const place = present.findIndex((slide) => slide.id === id)
+  if (place < 0) return program.length
+  const before = new Set(present.slice(0, place).map((slide) => slide.id))
+  return program.findLastIndex((slide) => before.has(slide.id)) + 1
+}
+
+/** What the next save of this sermon is held against. */
+export function shareSermon(
+  words: SermonWords,
+  shared: SharedSermon | undefined,
+  before: Slide | undefined,
+  profiles: readonly ProjectionProfile[],
+): SharedSermon {
+  const pages = words.projectionSlides
+  const earlier = isSlideOf(before, 'sermon') ? before.projectionSlides : []
+  const heirs = findHeirs(earlier, pages)
+  const taken = new Set(heirs.values())
+  const free = pages.filter((page) => !taken.has(page))
+  const back = findHeirs(shared?.gone.map(({ page }) => page) ?? [], free, false)
+  const leaving = earlier.flatMap((page, index) => {
+    const looks = new Map(
+      profiles.flatMap((profile) => {
+        const look = getSlideOverride(profile, before!.id)?.sectionOverrides?.[index]
+        return look ? [[profile.id, look] as const] : []
+      }),
+    )
+    return !heirs.has(page) && (page.style || page.hidden || looks.size > 0) ? [{ page, looks }] : []
+  })
+  const stillGone = shared?.gone.filter(({ page }) => !back.has(page)) ?? []
+  return { title: words.title, pages, gone: [...leaving, ...stillGone] }
+}
+
+/** A window that was lost in the midst of writing leaves its text, but no pages. */
+export async function completeSermon(
+  sermon: SermonSavePayload,
+  program: readonly Slide[],
+): Promise<SermonSavePayload> {
+  if (sermon.projectionSlides.length > 0) return sermon
+  const { parseManuscript } = await import('../../manuscript/parse-manuscript')
+  const made = parseManuscript(sermon.manuscript).projectionSlides
+  const slide = program.find(({ id }) => id === sermon.slideId)
+  return {
+    ...sermon,
+    projectionSlides: isSlideOf(slide, 'sermon') ? carryOver(made, slide.projectionSlides) : made,
+  }
+}
+
+/** The document with the last words of its sermon window, which the program left beside it when it ended. */
+export async function withLateSermons({
+  mark,
+  document,
+  sermons = [],
+}: WorkingCopy): Promise<typeof document> {
+  let complete = document
+  for (const sermon of sermons.filter((late) => late.mark === mark)) {
+    const { mark: _, slideId, draftId, ...words } = await completeSermon(sermon, complete.program)
+    const put = putSermon(slideId ?? draftId, words, undefined, complete.program)
+    complete = { ...complete, ...put(complete) }
+  }
+  return complete
+}

@@ -1,0 +1,78 @@
+import type { SermonWindowData } from '../../bridge/records'
+import { combineMarkdown, normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
+import { mergeSlideUserState } from '../manuscript/merge-pages'
+import { parseManuscript } from '../manuscript/parse-manuscript'
+import { keepDraft } from './drafts'
+import { leftSermons } from './left-sermons'
+import { forgetPages, settle } from './page-making'
+import type { SermonItem } from './save-queue'
+import { leaveSermon } from './saving'
+import { isChanged, NO_STATS, useSermon } from './sermon-document'
+import { isPinned } from './sermon-pages'
+import { change } from './writing'
+
+const { getState: get, setState: set } = useSermon
+
+const isItemOf = (item: SermonItem | null, { mark, slideId }: SermonWindowData) =>
+  slideId !== null && item?.mark === mark && item.slideId === slideId
+
+/** Takes over what the editor hands to this window. What was typed into the sermon before it is saved first. */
+export function loadSermon(data: SermonWindowData): void {
+  const state = get()
+  if (isItemOf(state.item, data)) {
+    // What was typed here is newer than what the editor sends.
+    if (isChanged(state)) return
+    if (data.manuscript === combineMarkdown(state.meta, state.body)) {
+      const made = state.projectionSlides.filter((page) => !isPinned(page))
+      set({ projectionSlides: mergeSlideUserState(made, data.projectionSlides) })
+      return
+    }
+  }
+  leaveSermon()
+  forgetPages()
+  // The editor may have sent this before it got the last save.
+  if (!goOnWithLeft(data)) begin(data)
+  keepDraft()
+}
+
+function goOnWithLeft(data: SermonWindowData): boolean {
+  const sermon = [...leftSermons.values()].find(({ item }) => isItemOf(item, data))
+  if (!sermon?.item) return false
+  leftSermons.delete(sermon.item)
+  const { revision, loadCount } = get()
+  set({
+    ...sermon,
+    ...settle(sermon),
+    loadCount: loadCount + 1,
+    isInProgram: true,
+    revision,
+    savedRevision: revision,
+  })
+  change({ outline: [] })
+  return true
+}
+
+function begin(data: SermonWindowData): void {
+  const { revision, loadCount } = get()
+  const manuscript = normaliseManuscript(data.manuscript)
+  const parsed = manuscript ? parseManuscript(manuscript) : null
+  const { meta, body } = splitMarkdown(manuscript)
+  set({
+    item: { mark: data.mark, draftId: crypto.randomUUID(), slideId: data.slideId },
+    loadCount: loadCount + 1,
+    isInProgram: data.slideId !== null,
+    meta,
+    body,
+    settledBody: body,
+    manuscriptFilePath: data.manuscriptFilePath ?? '',
+    projectionSlides: data.projectionSlides?.length
+      ? data.projectionSlides
+      : (parsed?.projectionSlides ?? []),
+    gonePages: [],
+    outline: [],
+    stats: parsed?.stats ?? NO_STATS,
+    wantsTemplate: !manuscript,
+    savedRevision: revision,
+  })
+  if (data.isUnsaved) change({})
+}

@@ -1,0 +1,92 @@
+import type { Editor } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
+import type { Transaction } from '@tiptap/pm/state'
+import { combineMarkdown } from '../manuscript/manuscript'
+import { carryOver } from '../manuscript/merge-pages'
+import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
+import type { KnownPassages } from '../manuscript/verse-pages'
+import { type SermonState, useSermon } from './sermon-document'
+import { completePages, renewPages } from './sermon-pages'
+import { getEditor, holdEditor } from './text-editor'
+
+/** The pages follow when the preacher pauses. */
+const PAUSE_MS = 300
+const FIRST_PAGES_DELAY_MS = 50
+
+const { getState: get, setState: set } = useSermon
+
+/** Scripture that this window has looked up. */
+export const knownPassages: KnownPassages = new Map()
+
+/** Only the newest pages may still be completed. */
+let generation = 0
+/** Text came back since the last pages were made: from the history, the clipboard or another place. */
+let hasReturned = false
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Another sermon is here, and the last one's pages are nobody's any more. */
+export function forgetPages(): void {
+  clearTimeout(timer)
+  timer = undefined
+  generation++
+  hasReturned = false
+  // It still holds the last sermon.
+  holdEditor(null)
+}
+
+/** The text has an editor, or none any more. */
+export function setEditor(next: Editor | null): void {
+  holdEditor(next)
+  next?.on('transaction', ({ transaction }) => {
+    hasReturned ||= transaction.docChanged && bringsBack(transaction)
+  })
+  if (next) makePagesIn(FIRST_PAGES_DELAY_MS)
+}
+
+/** All that isn't typed may have been there before. */
+const bringsBack = (transaction: Transaction) =>
+  isHistoryTransaction(transaction) ||
+  transaction.getMeta('uiEvent') !== undefined ||
+  transaction.getMeta('preventUpdate') === true
+
+export const makePagesSoon = () => makePagesIn(PAUSE_MS)
+
+function makePagesIn(delay: number): void {
+  clearTimeout(timer)
+  timer = setTimeout(makePages, delay)
+}
+
+/** For whoever needs the pages of the text as it stands now. */
+export function finishPages(): void {
+  if (timer !== undefined) makePages()
+}
+
+/** What follows the text only at its pauses. */
+export const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
+  stats: measureManuscript(combineMarkdown(meta, body)),
+  settledBody: body,
+})
+
+/** Brings figures and pages up to the text. Scripture that has to be looked up comes in later. */
+export function makePages(): void {
+  clearTimeout(timer)
+  timer = undefined
+  const state = get()
+  const { meta, body, projectionSlides } = state
+  const editor = getEditor()
+  if (!editor) {
+    const { projectionSlides: made } = parseManuscript(combineMarkdown(meta, body))
+    set({ ...settle(state), projectionSlides: carryOver(made, projectionSlides) })
+    return
+  }
+  const pages = renewPages(state, editor.state.doc, meta, knownPassages, hasReturned)
+  hasReturned = false
+  set({ ...settle(state), ...pages })
+  const thisGeneration = ++generation
+  completePages(pages.projectionSlides, knownPassages, get).then(
+    (complete) => {
+      if (generation === thisGeneration) set({ projectionSlides: complete })
+    },
+    (error) => console.warn('[sermon] Scripture not found:', error),
+  )
+}

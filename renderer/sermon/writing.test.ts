@@ -1,0 +1,183 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SermonMarkdownFile } from '../../bridge/records'
+import { combineMarkdown } from '../manuscript/manuscript'
+import { createEditor } from './blocks/create-editor'
+import { writeMarkdown } from './blocks/markdown/write'
+import { openMarkdown } from './markdown-files'
+import { loadSermon } from './opening'
+import { knownPassages, makePages, setEditor } from './page-making'
+import { useSermon } from './sermon-document'
+import { changeBody, changeMeta, switchTemplate, toggleHidden, togglePinned } from './writing'
+
+/** A sermon in its writing surface, as the window has it. */
+let editor: Editor
+let file: SermonMarkdownFile
+let count = 0
+
+function writes(body: string, header = 'title: 旧的\nauthor: 吕底亚'): void {
+  const manuscript = `---\n${header}\n---\n\n${body}`
+  const item = { mark: 'mark', slideId: `item ${++count}`, manuscriptFilePath: '/旧.md', meta: null }
+  loadSermon({ ...item, manuscript, projectionSlides: [] })
+  editor = createEditor(document.createElement('div'), useSermon.getState().body, () => false)
+  editor.on('update', () => changeBody(writeMarkdown(editor.state.doc)))
+  setEditor(editor)
+  makePages()
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('sermonDesk', { keepDraft: () => {} })
+  vi.stubGlobal('church', {
+    saveSermonToProgram: async () => {},
+    getBibleVerses: async () => [],
+    getBibleBooks: async () => [],
+    openSermonMarkdown: async () => file,
+  })
+})
+afterEach(() => {
+  setEditor(null)
+  editor.destroy()
+  vi.clearAllTimers()
+  vi.useRealTimers()
+})
+
+const heading = () => {
+  const { meta, manuscriptFilePath, body } = useSermon.getState()
+  return [meta.title, meta.author, meta.preachingType, manuscriptFilePath, body]
+}
+const old = ['旧的', '吕底亚', undefined, '/旧.md', '旧文']
+
+test('an undo after opening a file brings back what stood above the text, too, and a redo the other', async () => {
+  writes('旧文')
+  file = { content: '---\ntitle: 新的\n---\n\n新文', filePath: '/新.md' }
+  await openMarkdown()
+  expect(heading()).toEqual(['新的', undefined, undefined, '/新.md', '新文'])
+  changeMeta({ ...useSermon.getState().meta, author: '提摩太' })
+  editor.commands.undo()
+  expect(heading()).toEqual(old)
+  editor.commands.redo()
+  expect(heading()).toEqual(['新的', '提摩太', undefined, '/新.md', '新文'])
+})
+
+test('an undo after another way of preaching leaves the title that was typed since', () => {
+  writes('旧文')
+  switchTemplate({
+    id: '',
+    name: '',
+    description: '',
+    icon: '',
+    meta: {},
+    preachingType: 'topical',
+    body: '一',
+  })
+  changeMeta({ ...useSermon.getState().meta, title: '更好的' })
+  editor.commands.undo()
+  expect(heading()).toEqual(['更好的', ...old.slice(1)])
+})
+
+const pages = () => {
+  makePages()
+  return useSermon
+    .getState()
+    .projectionSlides.map(({ title, hidden, projectionType }) =>
+      [title, hidden && 'hidden', projectionType === 'custom' && 'pinned'].filter(Boolean).join(' '),
+    )
+}
+const select = (text: string) => {
+  let range = { from: 0, to: 0 }
+  editor.state.doc.forEach((block, position) => {
+    if (block.textContent === text) range = { from: position, to: position + block.nodeSize }
+  })
+  return range
+}
+
+test.each<[name: string, change: () => void, comeBack: () => void]>([
+  [
+    'all of it was typed over',
+    () => {
+      editor.commands.selectAll()
+      editor.commands.insertContent('x')
+    },
+    () => editor.commands.undo(),
+  ],
+  [
+    'it was deleted letter by letter',
+    () => {
+      for (const rest of ['回应', '回']) {
+        const { to } = select(rest)
+        editor.commands.deleteRange({ from: to - 2, to: to - 1 })
+        pages()
+      }
+    },
+    () => {
+      while (editor.can().undo()) editor.commands.undo()
+    },
+  ],
+  [
+    'it was cut out and put in elsewhere',
+    () => {
+      editor.view.dispatch(editor.state.tr.delete(0, editor.state.doc.content.size).setMeta('uiEvent', 'cut'))
+    },
+    () => editor.view.pasteText('# 祷告\n\n# 回应\n\n# 祷告\n\n光'),
+  ],
+])(
+  'what was decided about a page is there again when its text comes back after %s',
+  (_name, change, comeBack) => {
+    writes('# 祷告\n\n# 回应\n\n# 祷告\n\n光', '')
+    toggleHidden(1)
+    togglePinned(select('光').from, '光')
+    const before = pages()
+    expect(before).toEqual(['祷告', '回应 hidden', '祷告', '光 pinned'])
+    change()
+    expect(pages()).not.toEqual(before)
+    comeBack()
+    expect(pages()).toEqual(before)
+  },
+)
+
+test('a heading that begins like one that was hidden and deleted is shown', () => {
+  writes('# 回应\n\n光', '')
+  toggleHidden(0)
+  editor.commands.deleteRange(select('回应'))
+  expect(pages()).toEqual([])
+  editor.commands.insertContentAt(0, { type: 'heading', content: [{ type: 'text', text: '回应' }] })
+  expect(pages()).toEqual(['回应'])
+})
+
+test.each([
+  ['# 标题', '一\n二\n\n三', '# 标题一\n\n二\n\n三'],
+  ['前', '一\r\n二', '前一\\\n二'],
+  ['- 点', '一\n二', '- 点一\\\n  二'],
+])('into %j the lines %j are pasted as lines', (body, text, expected) => {
+  writes(body)
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  editor.view.pasteText(text)
+  expect(useSermon.getState().body).toBe(expected)
+})
+
+test('a hidden part of a long passage stays hidden while its words are being looked up', async () => {
+  const verses = ['一', '二'].map((letter, index) => ({ Verse: index + 1, Scripture: letter.repeat(200) }))
+  vi.stubGlobal('church', { ...church, getBibleVerses: async () => verses })
+  writes('> 诗篇 119:1-2', '')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(pages()).toHaveLength(2)
+  toggleHidden(1)
+  const { projectionSlides, item, meta, body } = useSermon.getState()
+  const manuscript = combineMarkdown(meta, body)
+  // Another window later, which knows no verses yet.
+  knownPassages.clear()
+  loadSermon({
+    mark: 'mark',
+    slideId: 'later',
+    manuscript,
+    projectionSlides,
+    manuscriptFilePath: '',
+    meta: null,
+  })
+  expect(useSermon.getState().item).not.toBe(item)
+  setEditor(editor)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(useSermon.getState().projectionSlides.map(({ hidden }) => hidden)).toEqual([undefined, true])
+})

@@ -1,0 +1,121 @@
+import type { SermonMeta } from '../../bridge/records/program'
+import type { SermonTemplate } from '../manuscript/manuscript'
+import { sortPages } from '../manuscript/merge-pages'
+import { escapeHtml } from '../program/scripture-html'
+import { extractOutlineFromDoc } from './blocks/outline'
+import { replaceBody } from './blocks/replace-body'
+import { keepDraftSoon } from './drafts'
+import { makePages, makePagesSoon } from './page-making'
+import { saveSoon } from './saving'
+import { type SermonState, useSermon } from './sermon-document'
+import { isPinned } from './sermon-pages'
+import { getEditor } from './text-editor'
+
+const PINNED_TITLE_LENGTH = 60
+
+const { getState: get, setState: set } = useSermon
+
+/** Every edit goes through here. */
+export function change(changes: Partial<SermonState>): void {
+  set((state) => ({ ...changes, revision: state.revision + 1 }))
+  saveSoon()
+  keepDraftSoon()
+}
+
+export function changeBody(body: string): void {
+  change({ body })
+  makePagesSoon()
+}
+
+export function changeMeta(meta: SermonMeta): void {
+  change({ meta })
+  makePagesSoon()
+}
+
+// ---- Another text ----
+
+/** What stands above a text and belongs to it. */
+type Heading = Partial<SermonMeta> & Partial<Pick<SermonState, 'manuscriptFilePath'>>
+
+/** Puts another text in place of this one. The editor can take it back, together with what came with it. */
+export function replaceText(body: string, heading: Heading): void {
+  const editor = getEditor()
+  let other = changeHeading(heading)
+  // Else the chooser would come back over a text that is deleted to be written anew, and end its history.
+  change({ body, wantsTemplate: false })
+  if (editor) {
+    replaceBody(editor, body, () => {
+      other = changeHeading(other)
+    })
+    set({ outline: extractOutlineFromDoc(editor.state.doc) })
+  }
+  makePages()
+}
+
+/** Answers what these fields held before, for the way back. */
+function changeHeading({ manuscriptFilePath, ...fields }: Heading): Heading {
+  const { meta, manuscriptFilePath: path } = get()
+  change({
+    meta: { ...meta, ...fields },
+    ...(manuscriptFilePath !== undefined && { manuscriptFilePath }),
+  })
+  const before = Object.fromEntries(Object.keys(fields).map((key) => [key, meta[key as keyof SermonMeta]]))
+  return { ...before, ...(manuscriptFilePath !== undefined && { manuscriptFilePath: path }) }
+}
+
+export function beginWith({ meta, body }: SermonTemplate): void {
+  replaceText(body, { ...NO_HEADING, ...meta })
+}
+
+/** Preaches the same passage another way; the outline begins anew. */
+export function switchTemplate({ preachingType, body }: SermonTemplate): void {
+  replaceText(body, { preachingType })
+}
+
+/** What another sermon doesn't say of itself isn't true of it either. */
+export const NO_HEADING: SermonMeta = {
+  title: '',
+  author: undefined,
+  date: undefined,
+  scripture: undefined,
+  preachingType: undefined,
+}
+
+// ---- Pages ----
+
+/** Makes a block a page of its own, or takes that page away again. */
+export function togglePinned(position: number, text: string): 'pinned' | 'unpinned' {
+  const { projectionSlides } = get()
+  const content = escapeHtml(text)
+  const others = projectionSlides.filter((page) => !isPinned(page) || page.content !== content)
+  if (others.length < projectionSlides.length) {
+    change({ projectionSlides: others })
+    return 'unpinned'
+  }
+  const title = text.length > PINNED_TITLE_LENGTH ? `${text.slice(0, PINNED_TITLE_LENGTH)}…` : text
+  const page = {
+    id: `sp_custom_${position}_${Date.now()}`,
+    projectionType: 'custom',
+    title: escapeHtml(title),
+    content,
+    sourceLineStart: 0,
+    sourceLineEnd: 0,
+    pmPos: position,
+  } as const
+  change({ projectionSlides: sortPages([...projectionSlides, page]) })
+  return 'pinned'
+}
+
+export function deletePinned(index: number): void {
+  const { projectionSlides } = get()
+  const page = projectionSlides[index]
+  if (page && isPinned(page)) change({ projectionSlides: projectionSlides.toSpliced(index, 1) })
+}
+
+export function toggleHidden(index: number): void {
+  change({
+    projectionSlides: get().projectionSlides.map((page, position) =>
+      position === index ? { ...page, hidden: !page.hidden } : page,
+    ),
+  })
+}
