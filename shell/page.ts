@@ -7,6 +7,7 @@ import { browser, type OpenPage } from './browser/browser'
 import { KeyTable, sharedKeys } from './key-table'
 import type { Drag, DragPart, WindowDress } from './system/native-windows'
 import { openExternal } from './system/open'
+import { Thumbnail } from './thumbnail'
 import type { TitleBar, TitleBarButton } from './title-bar'
 import titleBarScript from './title-bar-script.js?raw'
 import type { BrowserWindowOptions, KeyInput, KeyRow, Rectangle, RenderProcessGone } from './types'
@@ -15,7 +16,6 @@ import windowScript from './window-script.js?raw'
 
 const HANG_CHECK_MS = 1000
 const HANG_LIMIT_MS = 4000
-const CAPTURE_LIMIT_MS = 5000
 const PAINT_LIMIT_MS = 500
 const LOGS_KEPT = 100
 /** As browsers count zoom levels. */
@@ -78,6 +78,7 @@ export class Page {
   #hasDialog = false
   #logCount = 0
   #isLeaving = false
+  readonly thumbnail = new Thumbnail((method, params) => this.#ask(method, params))
   isCrashed = false
   isDestroyed = false
 
@@ -156,6 +157,7 @@ export class Page {
 
   /** The browser has gone and will come back; what is sent meanwhile waits. */
   lose(): void {
+    this.thumbnail.end()
     this.#open = undefined
     this.#isPrepared = false
     this.#worlds.clear()
@@ -165,6 +167,7 @@ export class Page {
 
   destroy(): void {
     this.isDestroyed = true
+    this.thumbnail.end()
     clearInterval(this.#hangCheck)
     this.#endLoading(new Error('The window was closed'))
     if (this.#link) bridgeServer.dismiss(this.#link)
@@ -177,6 +180,7 @@ export class Page {
     // Whoever opens the page learns of it, too, and opens another one.
     if (!this.#isPrepared) return
     this.isCrashed = true
+    this.thumbnail.end()
     this.#worlds.clear()
     this.#unansweredSince = undefined
     this.#link?.reset()
@@ -261,19 +265,9 @@ export class Page {
     ])
   }
 
-  async capture(width?: number): Promise<Buffer> {
-    const format = width === undefined ? 'png' : 'jpeg'
-    const picture = this.#ask('Page.captureScreenshot', { format, quality: 95, optimizeForSpeed: true })
-    let limit: NodeJS.Timeout | undefined
-    const tooLate = new Promise<never>((_resolve, reject) => {
-      limit = setTimeout(() => reject(new Error('The page shows no picture')), CAPTURE_LIMIT_MS)
-    })
-    const { data } = (await Promise.race([picture, tooLate]).finally(() => clearTimeout(limit))) as {
-      data: string
-    }
-    if (width === undefined) return Buffer.from(data, 'base64')
-    const smaller = await browser.scaleImage(`data:image/jpeg;base64,${data}`, width)
-    return smaller === undefined ? this.capture() : Buffer.from(smaller, 'base64')
+  async capture(): Promise<Buffer> {
+    const { data } = await this.#ask('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
+    return Buffer.from(String(data), 'base64')
   }
 
   async openDevTools(): Promise<void> {
@@ -430,6 +424,8 @@ ${script}
       this.#takeDialog(String(params.type))
     } else if (method === 'Page.javascriptDialogClosed') {
       this.#hasDialog = false
+    } else if (method === 'Page.screencastFrame') {
+      this.thumbnail.receive(params)
     }
   }
 

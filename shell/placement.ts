@@ -26,6 +26,13 @@ export const isSame = (one: Rectangle, other: Rectangle) =>
 export const contains = (outer: Rectangle, { x, y }: Rectangle) =>
   x >= outer.x && y >= outer.y && x < outer.x + outer.width && y < outer.y + outer.height
 
+/** How much of two rectangles is common to both, in square pixels. */
+export function sharedArea(one: Rectangle, other: Rectangle): number {
+  const width = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)
+  const height = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y)
+  return Math.max(0, width) * Math.max(0, height)
+}
+
 /** Windows without a place of their own go to the middle, and never reach beyond the display. */
 export function placeWindow(options: BrowserWindowOptions, workArea: Rectangle): Rectangle {
   const { x, y } = options

@@ -1,6 +1,7 @@
 import { browser } from './browser/browser'
 import { readDisplayId } from './display-id'
 import { Emitter } from './emitter'
+import { sharedArea } from './placement'
 import { isBuiltInOutput, type Output, readOutputNames } from './system/output-names'
 import type { Display, Rectangle } from './types'
 
@@ -51,6 +52,13 @@ class Screen extends Emitter<ScreenEvents> {
 
   getPrimaryDisplay(): Display {
     return this.#displays.find(({ id }) => id === this.#primaryId) ?? this.#displays[0] ?? nowhere
+  }
+
+  /** The display with the largest part of an area, such as a window's; the primary one when it lies on none. */
+  getDisplayMatching(area: Rectangle): Display {
+    const shares = this.#displays.map(({ bounds }) => sharedArea(bounds, area))
+    const largest = Math.max(0, ...shares)
+    return largest > 0 ? this.#displays[shares.indexOf(largest)] : this.getPrimaryDisplay()
   }
 
   /** From here on the list keeps itself up to date. */

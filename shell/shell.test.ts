@@ -274,7 +274,12 @@ test('a window fills the second display, and displays can come and go', async ()
   await window.loadFile(pageFile)
   await eventually(() => window.getBounds()).toEqual(beamer.bounds)
   expect(await ask(window, '[innerWidth, innerHeight]')).toEqual([1280, 720])
-  expect((await window.webContents.capturePage({ width: 320 })).readUInt32BE(16)).toBe(320)
+
+  const look = () => window.webContents.takeThumbnail(320)
+  const first = await look()
+  expect(first.readUInt32BE(16)).toBe(320)
+  await ask(window, "document.body.style.background = 'red'")
+  await eventually(async () => (await look()).equals(first)).toBe(false)
 
   const changes: string[] = []
   screen.on('display-added', (_event, { label }) => changes.push(`+${label}`))
@@ -282,6 +287,25 @@ test('a window fills the second display, and displays can come and go', async ()
   const id = await screen.simulateDisplay({ x: 3200, y: 0, width: 800, height: 600 }, 'Stage')
   await screen.removeSimulatedDisplay(id)
   expect(changes).toEqual(['+Stage', '-Stage'])
+})
+
+test('a window fills a display between others, also when it is scaled', async () => {
+  const ids = [
+    await screen.simulateDisplay({ x: 3200, y: 0, width: 1920, height: 1080 }, 'Scaled', 1.5),
+    await screen.simulateDisplay({ x: 5120, y: 0, width: 1024, height: 768 }, 'Stage'),
+  ]
+  const sizes = ids.map(async (id) => {
+    const { bounds } = screen.getAllDisplays().find((display) => display.id === id)!
+    const window = new BrowserWindow({ ...bounds, frame: false, fullscreen: true })
+    await window.loadFile(pageFile)
+    await eventually(() => window.getBounds()).toEqual(bounds)
+    return ask(window, '[innerWidth, innerHeight, devicePixelRatio]')
+  })
+  expect(await Promise.all(sizes)).toEqual([
+    [1280, 720, 1.5],
+    [1024, 768, 1],
+  ])
+  for (const id of ids) await screen.removeSimulatedDisplay(id)
 })
 
 test('a crashed page is reported and can be loaded again', async () => {

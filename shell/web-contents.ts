@@ -81,9 +81,14 @@ export class WebContents extends Emitter<PageEvents> {
     if (!(await this.#page.closeDevTools())) this.openDevTools()
   }
 
-  /** A PNG of what the page shows. With `width` it has that width in pixels and the page's shape. */
-  capturePage({ width }: { width?: number } = {}): Promise<Buffer> {
-    return this.#page.capture(width)
+  /** A PNG of what the page shows. */
+  capturePage(): Promise<Buffer> {
+    return this.#page.capture()
+  }
+
+  /** The same, `width` pixels wide, for whoever looks again and again: a page that stands still costs nothing. */
+  takeThumbnail(width: number): Promise<Buffer> {
+    return this.#page.thumbnail.take(width)
   }
 
   /** For this window alone. Level 0 is the page's own size, each step a fifth more. */

@@ -2,16 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { browser } from './browser/browser'
 import { Emitter } from './emitter'
 import { fileAddress, type Page } from './page'
-import {
-  contains,
-  isSame,
-  placeWindow,
-  readPlace,
-  setPlace,
-  type WindowState,
-  waitingBounds,
-} from './placement'
+import { contains, isSame, placeWindow, type WindowState, waitingBounds } from './placement'
 import { screen } from './screen'
+import { readPlace, setPlace } from './simulated-places'
 import { type NativeWindow, nativeWindows } from './system/native-windows'
 import { type TitleBar, type TitleBarButton, titleBarTexts } from './title-bar'
 import type { BrowserWindowOptions, Rectangle, RenderProcessGone, TitleBarColors } from './types'

@@ -2,11 +2,12 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DEFAULT_STYLE } from '../renderer/program/style'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import type { OutputPage, Picture } from './support/output-page'
-import { HALL, PSALM, STAGE, writeSampleProgram } from './support/sample-program'
-import { Selvane } from './support/selvane'
+import { HALL, PSALM, STAGE, writeProgram, writeSampleProgram } from './support/sample-program'
+import { launch, Selvane } from './support/selvane'
 
 let folder: string
 let program: Selvane
@@ -206,17 +207,17 @@ test('a projector page that crashes comes back with the page that is on by then'
   await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
 })
 
-test('an unplugged display takes its output with it, and gets it back when it is there again', async () => {
+test('an unplugged display takes its output with it, and has it again on the page that is on by then', async () => {
   await program.unplugs('Hall')
   await expect.poll(() => hall.page.isClosed()).toBe(true)
   await hearNotice(operator.editor, '显示器已断开连接')
-  await (await operator.opensOutputPanel()).getByText('显示器断开').waitFor()
+  await (await operator.opensOutputPanel()).getByText('显示器断开').first().waitFor()
   await operator.closesOutputPanel()
   await operator.press('ArrowUp')
   await stage.shows({ header: '脚前的灯 2 / 3' })
 
+  // In another socket the same display has another number.
   await program.plugsIn('Hall', 1600, 1920, 1080)
-  await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL, hall)
   await hall.shows({ header: '脚前的灯 2 / 3' })
   expect(await hall.size()).toEqual({ width: 1920, height: 1080 })
@@ -253,4 +254,25 @@ test('F7 clears the screens, F6 fills them again, and Escape goes back step by s
   await projector.shows({ header: '脚前的灯 2 / 3' })
   await operator.press('F5')
   await expect.poll(() => projector.page.isClosed()).toBe(true)
+})
+
+test('open screens go on with the next programme, where each can be closed', async () => {
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.opensOutput('领唱返送', 'Stage')
+  hall = await operator.output(HALL, hall)
+  stage = await operator.output(STAGE, stage)
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+
+  const evening = await writeProgram(join(folder, '晚间.qz'), {
+    program: [{ type: 'announcement', id: 'evening', title: '晚祷', content: '七点开始' }],
+    defaultStyle: DEFAULT_STYLE,
+    profiles: [],
+    displayAssignments: {},
+  })
+  launch(program.userData, { args: [evening] })
+  for (const output of [hall, stage]) await output.shows({ text: '晚祷\n七点开始' })
+  await operator.press('Control+n')
+  for (const output of [hall, stage]) await expect.poll(() => output.isEmpty()).toBe(true)
+  await operator.editor.getByRole('button', { name: '投影中' }).click()
+  await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
 })

@@ -46,7 +46,7 @@ function placeBadge({ bounds, workArea }: Display): { x: number; y: number } {
   }
 }
 
-function writeBadgePage(number: number, display: DisplayInfo): string {
+function writeBadgePage(number: number, display: Omit<DisplayInfo, 'isOperators'>): string {
   const { bounds, logicalWidth, logicalHeight, scaleFactor } = display
   const scale = Math.round(scaleFactor * 100)
   const size = `${bounds.width} × ${bounds.height}（缩放 ${scale}%，逻辑 ${logicalWidth} × ${logicalHeight}）`

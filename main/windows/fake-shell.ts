@@ -54,6 +54,13 @@ export class BrowserWindow extends EventEmitter {
   minimize(): void {
     this.shown.push('minimised')
   }
+  /** The operator works on the first display. */
+  getBounds(): Rectangle {
+    return displays[0].bounds
+  }
+  setTitle(title: string): void {
+    this.shown.push(title)
+  }
   setBounds({ x }: Rectangle): void {
     this.shown.push(`at ${x}`)
   }
@@ -90,7 +97,11 @@ export const app = {
 }
 
 export const displays: Display[] = []
-export const screen = Object.assign(new EventEmitter(), { getAllDisplays: () => displays })
+export const screen = Object.assign(new EventEmitter(), {
+  getAllDisplays: () => displays,
+  getPrimaryDisplay: () => displays[0],
+  getDisplayMatching: ({ x }: Rectangle) => displays.find(({ bounds }) => bounds.x === x) ?? displays[0],
+})
 
 export function display(id: number, options: Partial<Display> = {}): Display {
   const bounds = { x: id * 1920, y: 0, width: 1920, height: 1080 }

@@ -1,18 +1,22 @@
+import type { Sender } from '../../bridge/handlers'
 import type { ProjectionData, ProjectorInstanceStatus } from '../../bridge/records'
-import { type BrowserWindow, type KeyRow, screen } from '../../shell'
+import { type BrowserWindow, type Display, type KeyRow, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
+import { getOperatorDisplayId } from './operator-display'
 import { openPageWindow } from './page-window'
-import { hasExternalDisplay, placeOutput } from './placement'
+import { fill, getFreeDisplays } from './placement'
 import { closeProjectorWindow, createProjectorWindow, isProjectorOpen } from './projector-window'
 import { safeSendToWindow } from './safe-send'
 import { refill, ScreenWindow } from './screen-window'
 
 /** An output profile that the operator has put on a display. */
 interface Output {
-  /** as asked for, also when that display wasn't there */
+  /** Another programme may have an output of its own for the same screen, which then goes on with that one. */
+  profileId: string
   readonly displayId: number
-  readonly life: ScreenWindow
+  /** none while the display is unplugged */
+  life?: ScreenWindow
 }
 
 /** By profile id. */
@@ -21,21 +25,33 @@ const outputs = new Map<string, Output>()
 /** By profile id, also for outputs that aren't open yet. */
 const lastPages = new Map<string, LastPage>()
 
-/** Opens the window of one output; nothing happens when it is open already, on whichever display. */
+/**
+ * Opens the window of one output; nothing happens when it is open already, on whichever display. One whose display has
+ * just gone waits for it: on another it would cover what is meant for that one.
+ */
 export function createProjectorOnDisplay(profileId: string, displayId: number): void {
-  const current = outputs.get(profileId)?.life
-  if (current?.window) return
-  current?.close()
-  const life = new ScreenWindow({
-    name: ` [${profileId}]`,
+  const current = outputs.get(profileId)
+  if (current?.life?.window) return
+  current?.life?.close()
+  const output = { profileId, displayId }
+  if (findDisplay(displayId)) openOutput(output)
+  else reportOutput(output)
+  outputs.set(profileId, output)
+}
+
+const findDisplay = (displayId: number) => screen.getAllDisplays().find(({ id }) => id === displayId)
+
+function openOutput(output: Output): void {
+  output.life = new ScreenWindow({
+    describe: () => ` [${output.profileId}]`,
     open: ({ isReturning, takesFocus }) => {
+      const { profileId, displayId } = output
       if (isReturning) console.log(`重建投影窗口 [${profileId}] 到显示器 ${displayId}`)
-      return openWindow(profileId, displayId, takesFocus)
+      return openWindow(output, takesFocus)
     },
-    crashed: () => pushStatus({ profileId, isOpen: false, crashed: true }),
-    closed: () => closeOutput(profileId),
+    crashed: () => pushStatus({ profileId: output.profileId, isOpen: false, crashed: true }),
+    closed: () => closeOutput(output.profileId),
   })
-  outputs.set(profileId, { displayId, life })
 }
 
 /** Closes an output and forgets what it showed. */
@@ -45,7 +61,7 @@ export function closeOutput(profileId: string): void {
   outputs.delete(profileId)
   lastPages.delete(profileId)
   pushStatus({ profileId, isOpen: false })
-  output.life.close()
+  output.life?.close()
 }
 
 export function closeAllOutputs(): void {
@@ -54,14 +70,50 @@ export function closeAllOutputs(): void {
 }
 
 /** Takes the outputs off a display that has been unplugged, or their windows would jump to the operator's. */
-export function closeOutputsOnDisplay(displayId: number): void {
-  for (const [profileId, output] of [...outputs]) {
-    if (output.displayId !== displayId) continue
-    if (output.life.window) {
-      console.log(`关闭投影窗口 [${profileId}]，因显示器 ${displayId} 已断开`)
-      pushStatus({ profileId, isOpen: false, displayDisconnected: true, displayId })
-    }
+export function leaveOutputDisplay(displayId: number): void {
+  for (const output of outputs.values()) {
+    if (output.displayId !== displayId || !output.life) continue
+    console.log(`关闭投影窗口 [${output.profileId}]，因显示器 ${displayId} 已断开`)
+    output.life.close()
+    output.life = undefined
+    reportOutput(output)
+  }
+}
+
+/** The outputs of a display are back as soon as its cable is in again, with the page that is on by then. */
+export function takeOutputDisplay(displayId: number): void {
+  for (const output of outputs.values()) {
+    if (output.displayId === displayId && !output.life) openOutput(output)
+  }
+}
+
+/** A display may get another place or size while it is in use, for example when one beside it goes. */
+export function followOutputDisplay({ id, bounds }: Display): void {
+  for (const { displayId, life } of outputs.values()) {
+    if (displayId !== id || !life?.window) continue
+    life.window.setBounds(bounds)
+    life.window.setFullScreen(true)
+  }
+}
+
+/** Open windows go on as other outputs, without a moment of darkness. From old to new profile id. */
+export function renameOutputs(names: Readonly<Record<string, string>>): void {
+  const renamed = [...outputs.values()].filter(({ profileId }) => profileId in names)
+  const pages = new Map(renamed.map((output) => [output, lastPages.get(output.profileId)]))
+  for (const { profileId } of renamed) {
+    outputs.delete(profileId)
+    lastPages.delete(profileId)
+    pushStatus({ profileId, isOpen: false })
+  }
+  for (const output of renamed) {
+    const profileId = names[output.profileId]
     closeOutput(profileId)
+    output.profileId = profileId
+    outputs.set(profileId, output)
+    const page = pages.get(output)
+    if (page) lastPages.set(profileId, page)
+    output.life?.window?.setTitle(titleOf(profileId))
+    reportOutput(output)
   }
 }
 
@@ -79,17 +131,37 @@ export function clearOnOutput(profileId: string): void {
 
 /** Tells an editor page that has just started which outputs are open already. */
 export function reportOutputs(): void {
-  for (const [profileId, { life }] of outputs) if (life.window) pushStatus({ profileId, isOpen: true })
+  for (const output of outputs.values()) reportOutput(output)
+}
+
+/** Between a crash and the return there is nothing new to say. */
+function reportOutput({ profileId, displayId, life }: Output): void {
+  if (life?.window) pushStatus({ profileId, isOpen: true, displayId })
+  else if (!life) pushStatus({ profileId, isOpen: false, displayDisconnected: true, displayId })
 }
 
 export function getOutputWindow(profileId: string): BrowserWindow | null {
-  return outputs.get(profileId)?.life.window ?? null
+  return outputs.get(profileId)?.life?.window ?? null
 }
+
+/** A page knows the name its output had when it opened; by now it may have another. */
+export function getOutputOf(page: Sender): string | undefined {
+  const isTheirs = ({ life }: Output) => life?.window?.webContents.id === page.id
+  return [...outputs.values()].find(isTheirs)?.profileId
+}
+
+/** With the page that each shows. */
+export const getOpenOutputs = () =>
+  [...outputs.values()].map(({ profileId, displayId }) => ({
+    profileId,
+    displayId,
+    page: lastPages.get(profileId)?.read(),
+  }))
 
 export const getOutputPages = (): LastPage[] => [...lastPages.values()]
 
 export function getOutputWindows(): BrowserWindow[] {
-  return [...outputs.values()].flatMap(({ life }) => life.window ?? [])
+  return [...outputs.values()].flatMap(({ life }) => life?.window ?? [])
 }
 
 export const hasOpenScreens = () => isProjectorOpen() || outputs.size > 0
@@ -100,18 +172,23 @@ export function toggleProjector(): void {
     closeProjectorWindow()
     closeAllOutputs()
   } else {
-    createProjectorWindow({ fullscreenOnPrimary: !hasExternalDisplay(screen.getAllDisplays()) })
+    const free = getFreeDisplays(screen.getAllDisplays(), getOperatorDisplayId())
+    createProjectorWindow({ fullscreenOnPrimary: free.length === 0 })
     pushToEditor('onShortcutProjectCurrent')
   }
 }
 
-function openWindow(profileId: string, displayId: number, takesFocus: boolean): BrowserWindow {
-  const { bounds, alwaysOnTop } = placeOutput(screen.getAllDisplays(), displayId)
+const titleOf = (profileId: string) => `投影 - ${profileId}`
+
+function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
+  const { profileId, displayId } = output
+  const display = findDisplay(displayId) ?? screen.getPrimaryDisplay()
+  const { bounds, alwaysOnTop } = fill(display, getOperatorDisplayId())
   const window = openPageWindow(
     'projector',
     {
       ...bounds,
-      title: `投影 - ${profileId}`,
+      title: titleOf(profileId),
       backgroundColor: '#000000',
       frame: false,
       alwaysOnTop,
@@ -128,17 +205,17 @@ function openWindow(profileId: string, displayId: number, takesFocus: boolean): 
   })
   window.webContents.on(
     'did-finish-load',
-    refill(window, () => lastPages.get(profileId)?.read()),
+    refill(window, () => lastPages.get(output.profileId)?.read()),
   )
   window.on('unresponsive', () => {
-    console.warn(`投影窗口无响应 [${profileId}]`)
-    pushStatus({ profileId, isOpen: true, unresponsive: true })
+    console.warn(`投影窗口无响应 [${output.profileId}]`)
+    pushStatus({ profileId: output.profileId, isOpen: true, unresponsive: true, displayId })
   })
   window.on('responsive', () => {
-    console.warn(`投影窗口恢复响应 [${profileId}]`)
-    pushStatus({ profileId, isOpen: true, unresponsive: false })
+    console.warn(`投影窗口恢复响应 [${output.profileId}]`)
+    pushStatus({ profileId: output.profileId, isOpen: true, unresponsive: false, displayId })
   })
-  pushStatus({ profileId, isOpen: true })
+  pushStatus({ profileId, isOpen: true, displayId })
   return window
 }
 

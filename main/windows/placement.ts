@@ -4,40 +4,40 @@ import type { Display, Rectangle } from '../../shell'
 export interface Placement {
   readonly bounds: Rectangle
   readonly windowed: boolean
-  /** Off where the operator has only this display and must be able to bring the editor to the front. */
+  /** Off on the operator's display, where they must be able to bring the editor to the front. */
   readonly alwaysOnTop: boolean
 }
 
-/** Without a display of its own, the projection shares the operator's screen. */
-export function hasExternalDisplay(displays: readonly Display[]): boolean {
-  return displays.some((display) => !display.internal)
+/** The displays that can be filled without covering the editor. */
+export function getFreeDisplays(displays: readonly Display[], operatorId: number): Display[] {
+  return displays.filter(({ id }) => id !== operatorId)
 }
 
-function hasOnlyOperatorDisplay(displays: readonly Display[]): boolean {
-  return displays.length === 1 || !hasExternalDisplay(displays)
-}
-
-/** Where the single projector window goes: the wished display, else the first external one, else the last. */
+/**
+ * Where the single projector window goes: to the wished display, else to one without the editor window. A laptop's own
+ * screen is the last of those.
+ */
 export function placeProjector(
   displays: readonly Display[],
+  operatorId: number,
   { displayId, windowed, fullscreenOnPrimary }: ProjectorOptions,
 ): Placement {
+  const free = getFreeDisplays(displays, operatorId)
   const target =
     displays.find((display) => display.id === displayId) ??
-    displays.find((display) => !display.internal) ??
+    free.find((display) => !display.internal) ??
+    free[0] ??
     displays[displays.length - 1]
-  const sharesScreen = hasOnlyOperatorDisplay(displays)
 
-  if (windowed || (sharesScreen && !fullscreenOnPrimary)) {
+  if (windowed || (free.length === 0 && !fullscreenOnPrimary)) {
     return { bounds: centredIn(target.workArea), windowed: true, alwaysOnTop: false }
   }
-  return { bounds: target.bounds, windowed: false, alwaysOnTop: !sharesScreen }
+  return fill(target, operatorId)
 }
 
-/** Where the window of one output goes: its display, or the last one when that has gone. */
-export function placeOutput(displays: readonly Display[], displayId: number): Placement {
-  const target = displays.find((display) => display.id === displayId) ?? displays[displays.length - 1]
-  return { bounds: target.bounds, windowed: false, alwaysOnTop: !hasOnlyOperatorDisplay(displays) }
+/** For a window that covers a whole display. */
+export function fill({ id, bounds }: Display, operatorId: number): Placement {
+  return { bounds, windowed: false, alwaysOnTop: id !== operatorId }
 }
 
 /** Four fifths of the free area in each direction. */

@@ -2,6 +2,7 @@ import type { ProjectionData, ProjectorOptions } from '../../bridge/records'
 import { type BrowserWindow, type Display, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
+import { getOperatorDisplayId } from './operator-display'
 import { openPageWindow } from './page-window'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
@@ -30,16 +31,18 @@ export function isProjectorOpen(): boolean {
   return projector !== null
 }
 
+/** The display that it fills, or waits for. */
+export const getProjectorPlace = () => home
+
 /** Tells an editor page that has just started. */
 export function reportProjector(): void {
-  pushToEditor('onProjectorStatus', isProjectorOpen())
+  pushToEditor('onProjectorStatus', isProjectorOpen(), isHomeless, projector ? home : undefined)
 }
 
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()
   projector = new ScreenWindow({
-    name: '',
     open: ({ takesFocus }) => openWindow(options, takesFocus),
     closed: closeProjectorWindow,
   })
@@ -69,22 +72,32 @@ export function leaveDisplay(displayId: number): void {
   if (displayId !== home) return
   isHomeless = true
   getProjectorWindow()?.minimize()
+  reportProjector()
 }
 
-/** The page is back as soon as a cable is in again, whichever display that leads to. */
+/** The page is back as soon as a cable is in again, whichever display that leads to but the operator's own. */
 export function takeDisplay({ id, bounds }: Display): void {
-  if (!isHomeless) return
+  if (!isHomeless || id === getOperatorDisplayId()) return
   home = id
   isHomeless = false
   const window = getProjectorWindow()
   window?.setBounds(bounds)
   window?.setFullScreen(true)
   window?.showInactive()
+  reportProjector()
+}
+
+/** The display has got another place or size, for example because one beside it has gone. */
+export function followDisplay({ id, bounds }: Display): void {
+  if (id !== home || isHomeless) return
+  const window = getProjectorWindow()
+  window?.setBounds(bounds)
+  window?.setFullScreen(true)
 }
 
 function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWindow {
   const displays = screen.getAllDisplays()
-  const { bounds, windowed, alwaysOnTop } = placeProjector(displays, options)
+  const { bounds, windowed, alwaysOnTop } = placeProjector(displays, getOperatorDisplayId(), options)
   home = displays.find((display) => display.bounds === bounds)?.id
   isHomeless = false
   const window = openPageWindow('projector', {

@@ -6,9 +6,12 @@ import { BrowserWindow, display, displays } from './fake-shell'
 import {
   closeAllOutputs,
   closeOutput,
-  closeOutputsOnDisplay,
   createProjectorOnDisplay,
+  followOutputDisplay,
+  leaveOutputDisplay,
+  renameOutputs,
   showOnOutput,
+  takeOutputDisplay,
   toggleProjector,
 } from './output-windows'
 import {
@@ -35,6 +38,9 @@ const isShowing = (window: BrowserWindow) => window.webContents.received.at(-1)?
 
 /** What the editor has been told since it was last asked. */
 const news = () => editor.webContents.received.splice(0).map(([, status]) => status)
+
+/** Whether the single projector is open, whether its display is away, and which one that is. */
+const reports = () => editor.webContents.received.splice(0).map(([, ...report]) => report)
 
 function load(window: BrowserWindow): void {
   window.webContents.emit('did-finish-load')
@@ -94,7 +100,7 @@ test('an open output stays where it is', () => {
   createProjectorOnDisplay('stage', 1)
   createProjectorOnDisplay('stage', 2)
   expect(projectors()).toHaveLength(1)
-  expect(news()).toEqual([{ profileId: 'stage', isOpen: true }])
+  expect(news()).toEqual([{ profileId: 'stage', isOpen: true, displayId: 1 }])
 })
 
 test('an output that was closed opens without the slide it had', () => {
@@ -114,7 +120,11 @@ test('F5 closes every projector window; the next opens the single one with its l
   expect(projectors()).toEqual([])
   toggleProjector()
   expect(editor.webContents.received.pop()).toEqual(['shortcut-project-current'])
-  expect(news()).toEqual([{ profileId: 'stage', isOpen: true }, { profileId: 'stage', isOpen: false }, true])
+  expect(news()).toEqual([
+    { profileId: 'stage', isOpen: true, displayId: 1 },
+    { profileId: 'stage', isOpen: false },
+    true,
+  ])
   load(projectors()[0])
   expect(isShowing(projectors()[0])).toBe(true)
 
@@ -131,16 +141,63 @@ test('replacing the single projector leaves it reported as open', () => {
   expect(news()).toEqual([true, false, true])
 })
 
-test('unplugging a display closes its outputs, and says why first', () => {
+test('unplugging a display closes its outputs, which return with its cable on the page that is on by then', () => {
   createProjectorOnDisplay('stage', 1)
   createProjectorOnDisplay('foyer', 2)
   news()
-  closeOutputsOnDisplay(1)
-  expect(news()).toEqual([
-    { profileId: 'stage', isOpen: false, displayDisconnected: true, displayId: 1 },
-    { profileId: 'stage', isOpen: false },
-  ])
+  leaveOutputDisplay(1)
+  const isAway = { profileId: 'stage', isOpen: false, displayDisconnected: true, displayId: 1 }
+  expect(news()).toEqual([isAway])
+  expect(projectors().map(({ options }) => options.x)).toEqual([2 * 1920])
+
+  showOnOutput('stage', slide)
+  takeOutputDisplay(7)
+  takeOutputDisplay(2)
   expect(projectors()).toHaveLength(1)
+  takeOutputDisplay(1)
+  const returned = projectors()[1]
+  load(returned)
+  expect([returned.options.x, isShowing(returned)]).toEqual([1920, true])
+  expect(news()).toEqual([{ profileId: 'stage', isOpen: true, displayId: 1 }])
+})
+
+test('an output whose display has just gone waits for it, unless it is closed meanwhile', () => {
+  createProjectorOnDisplay('stage', 9)
+  createProjectorOnDisplay('foyer', 9)
+  expect(projectors()).toEqual([])
+  displays.push(display(9))
+  closeOutput('foyer')
+  takeOutputDisplay(9)
+  expect(projectors().map(({ options }) => options.title)).toEqual(['投影 - stage'])
+})
+
+test('outputs follow a display that moves because one beside it has gone', () => {
+  createProjectorOnDisplay('stage', 2)
+  followOutputDisplay(display(1))
+  followOutputDisplay({ ...display(2), bounds: display(1).bounds })
+  expect(projectors()[0].shown).toEqual(['at 1920', 'full screen'])
+})
+
+test('open windows change their names with the programme, also with each other, and keep their pages', () => {
+  createProjectorOnDisplay('stage', 1)
+  createProjectorOnDisplay('hall', 2)
+  showOnOutput('stage', slide)
+  news()
+  renameOutputs({ stage: 'hall', hall: 'foyer' })
+  expect(news()).toEqual([
+    { profileId: 'stage', isOpen: false },
+    { profileId: 'hall', isOpen: false },
+    { profileId: 'hall', isOpen: true, displayId: 1 },
+    { profileId: 'foyer', isOpen: true, displayId: 2 },
+  ])
+  const [first, second] = projectors()
+  expect([first.shown, second.shown]).toEqual([['投影 - hall'], ['投影 - foyer']])
+  first.webContents.crash()
+  vi.advanceTimersByTime(1000)
+  load(projectors()[1])
+  expect([projectors()[1].options.title, isShowing(projectors()[1])]).toEqual(['投影 - hall', true])
+  closeOutput('foyer')
+  expect(second.isDestroyed()).toBe(true)
 })
 
 test('the single projector keeps off the operator’s display when its own is unplugged, and returns with the next', () => {
@@ -150,11 +207,16 @@ test('the single projector keeps off the operator’s display when its own is un
   takeDisplay(displays[2])
   expect(shown).toEqual([])
   leaveDisplay(1)
+  takeDisplay(displays[0])
   takeDisplay(displays[2])
   expect(shown).toEqual(['minimised', 'at 3840', 'full screen', 'shown beside the focus'])
   takeDisplay(displays[1])
   expect(shown).toHaveLength(4)
-  expect(news()).toEqual([true])
+  expect(reports()).toEqual([
+    [true, false, 1],
+    [true, true, 1],
+    [true, false, 2],
+  ])
 })
 
 test('F5 also closes the single projector that has the keyboard', () => {
@@ -173,9 +235,9 @@ test('a crashed output goes at once and comes back with its slide', () => {
   expect(isShowing(projectors()[0])).toBe(true)
   expect(projectors()[0].options.x).toBe(1920)
   expect(news()).toEqual([
-    { profileId: 'stage', isOpen: true },
+    { profileId: 'stage', isOpen: true, displayId: 1 },
     { profileId: 'stage', isOpen: false, crashed: true },
-    { profileId: 'stage', isOpen: true },
+    { profileId: 'stage', isOpen: true, displayId: 1 },
   ])
 })
 
@@ -195,7 +257,7 @@ test('the single projector recovers from a crash too, and starts with what was p
 test.each([
   ['closes it', () => closeOutput('stage')],
   ['presses F5', toggleProjector],
-  ['unplugs its display', () => closeOutputsOnDisplay(1)],
+  ['unplugs its display', () => leaveOutputDisplay(1)],
   ['closes the editor', closeAllOutputs],
 ])('a crashed output stays away when the operator %s in the meantime', (_case, close) => {
   createProjectorOnDisplay('stage', 1)

@@ -9,8 +9,8 @@ interface Running {
 const running = new Map<string, Running>()
 
 /** The operator has started, paused or reset a countdown. */
-export function noteWidgetState(widgetId: string, state: WidgetRuntimeState): void {
-  if (state.isRunning) running.set(widgetId, { state, since: performance.now() })
+export function noteWidgetState(widgetId: string, state: WidgetRuntimeState, startedAt = Date.now()): void {
+  if (state.isRunning) running.set(widgetId, { state, since: performance.now() - (Date.now() - startedAt) })
   else running.delete(widgetId)
 }
 

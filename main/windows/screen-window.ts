@@ -16,7 +16,7 @@ interface ScreenOpening {
 
 interface ScreenOwner {
   /** behind the window's kind in the log */
-  readonly name: string
+  describe?(): string
   /** Opens the window with its page; again after a crash. */
   open(opening: ScreenOpening): BrowserWindow
   /** The page was ended by a fault. The window is about to return. */
@@ -51,7 +51,9 @@ export class ScreenWindow {
     const window = this.owner.open(opening)
     this.window = window
     window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
-      console.warn(`投影窗口渲染进程结束${this.owner.name}，reason=${reason}，exitCode=${exitCode}`)
+      console.warn(
+        `投影窗口渲染进程结束${this.owner.describe?.() ?? ''}，reason=${reason}，exitCode=${exitCode}`,
+      )
       // "killed" is also what a system short of memory does to a page, in the middle of a service.
       if (reason !== 'clean-exit' && this.window === window) this.recover()
     })

@@ -8,7 +8,8 @@ import {
   createSermonWindow,
   destroySermonWindow,
   fillLateSermonPage,
-  keepSermonDraft,
+  finishSermonWindow,
+  keepSermonDrafts,
   notifySermonSlideId,
 } from './sermon-window'
 
@@ -74,8 +75,8 @@ test('a sermon opened while the page still loads is the one it gets', () => {
 test('a page that is lost with the browser goes on with what was written', () => {
   const page = window().webContents
   const text = { slideId: null, draftId: 'new', manuscript: '在光中行走' } as SermonSavePayload
-  keepSermonDraft(page as never, text)
-  keepSermonDraft(page as never, null)
+  keepSermonDrafts(page as never, text, [])
+  keepSermonDrafts(page as never, null, [])
   notifySermonSlideId('c', 'new')
   window().emit('reopening')
   page.emit('did-finish-load')
@@ -113,7 +114,7 @@ test.each<[string, boolean, () => void]>([
     'has saved',
     false,
     () => {
-      keepSermonDraft(window().webContents as never, null)
+      keepSermonDrafts(window().webContents as never, null, [])
       window().webContents.crash()
     },
   ],
@@ -121,10 +122,27 @@ test.each<[string, boolean, () => void]>([
   const page = window().webContents
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
-  keepSermonDraft(page as never, { title: '在光中行走' } as SermonSavePayload)
+  keepSermonDrafts(page as never, { title: '在光中行走' } as SermonSavePayload, [])
   happen()
   const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   expect(saves).toHaveLength(isRescued ? 1 : 0)
+  setEditorWindow(null)
+  editor.destroy()
+})
+
+test('another programme waits for a page that hangs, but not for long, and gets all its sermons', async () => {
+  const editor = new BrowserWindow({})
+  setEditorWindow(editor as never)
+  const words = (draftId: string) => ({ draftId }) as SermonSavePayload
+  keepSermonDrafts(window().webContents as never, words('at hand'), [words('left before')])
+  const finished = vi.fn()
+  void finishSermonWindow().then(finished)
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(finished).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(finished).toHaveBeenCalled()
+  const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
+  expect(saves.map(([, sermon]) => (sermon as SermonSavePayload).draftId)).toEqual(['at hand', 'left before'])
   setEditorWindow(null)
   editor.destroy()
 })

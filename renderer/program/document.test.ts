@@ -194,6 +194,7 @@ test('a cleared programme is as new', () => {
   }).clearProgram()
   expect(held()).toEqual({
     ...useProgramStore.getInitialState(),
+    mark: held().mark,
     editorResetTrigger: held().editorResetTrigger,
   })
 })

@@ -1,5 +1,5 @@
 import type { BibleFrame, BibleFrameState, BibleSlide } from '../../bridge/records/program'
-import { clampIndex } from './plain-data'
+import { clampIndex, sameJson } from './plain-data'
 
 function frameStates(slide: BibleSlide): BibleFrameState[] {
   return Object.values(slide.framesByProfile ?? {})
@@ -7,10 +7,11 @@ function frameStates(slide: BibleSlide): BibleFrameState[] {
 
 /**
  * The screen a Bible item is at. Outputs with larger text have more screens; all advance together, and one
- * that has run out of screens stays on its last.
+ * that has run out of screens stays on its last. The item is at its end when no output has any left.
  */
 export function getBibleLogicalCursor(slide: BibleSlide): number {
-  return Math.max(0, ...frameStates(slide).map((state) => state.currentFrame ?? 0))
+  const left = frameStates(slide).map(({ frames, currentFrame = 0 }) => frames.length - 1 - currentFrame)
+  return Math.max(0, getBibleMaxFrameCount(slide) - 1 - Math.max(0, ...left))
 }
 
 export function getBibleMaxFrameCount(slide: BibleSlide): number {
@@ -24,16 +25,48 @@ export function showBibleFrame(slide: BibleSlide, frameIndex: number): BibleSlid
   })
 }
 
-/** Stores newly measured screens of one output, which stays where it was as far as there are screens. */
+/**
+ * One step, by which no output leaves out a screen: they may have drifted apart, since a change of the text's size moves
+ * each one on its own.
+ */
+export function stepBibleFrames(slide: BibleSlide, direction: 1 | -1): BibleSlide {
+  const cursor = getBibleLogicalCursor(slide)
+  return changeFrameStates(slide, (state) => {
+    const { frames, currentFrame } = state
+    const hasRunOut = currentFrame === frames.length - 1 && currentFrame < cursor
+    const target = hasRunOut ? cursor + direction : currentFrame + direction
+    const next = clampIndex(target, frames.length)
+    return next === currentFrame ? state : { ...state, currentFrame: next }
+  })
+}
+
+/** Whether a passage is parted as before on these outputs; undefined while it is still to be measured. */
+export function hasSameScreens(
+  before: BibleSlide,
+  now: BibleSlide,
+  outputKeys: readonly string[],
+): boolean | undefined {
+  const [old, current] = [before, now].map((slide) => outputKeys.map((key) => slide.framesByProfile?.[key]))
+  if (current.some((state) => !state || state.dirty)) return undefined
+  return current.every((state, index) => sameJson(state?.frames, old[index]?.frames))
+}
+
+/** Stores newly measured screens of one output, which goes on with the verse that it had first. */
 export function storeBibleFrames(
   slide: BibleSlide,
   outputKey: string,
   frames: readonly BibleFrame[],
 ): BibleSlide {
-  const previous = slide.framesByProfile?.[outputKey]?.currentFrame ?? 0
-  const state = { frames, currentFrame: clampIndex(previous, frames.length), dirty: false }
+  const previous = slide.framesByProfile?.[outputKey]
+  const first = previous?.frames[previous.currentFrame]
+  const place = first ? frames.findIndex((frame) => holdsFirstVerse(frame, first)) : -1
+  const currentFrame = place >= 0 ? place : clampIndex(previous?.currentFrame ?? 0, frames.length)
+  const state = { frames, currentFrame, dirty: false }
   return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputKey]: state } }
 }
+
+const holdsFirstVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: BibleFrame) =>
+  frame.passageIndex === passageIndex && frame.startVerseIndex <= first && first <= frame.endVerseIndex
 
 export function changeFrameStates(
   slide: BibleSlide,

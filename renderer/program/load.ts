@@ -1,4 +1,4 @@
-import { readProgram } from '../../bridge/checks/read-program'
+import { mendProgram } from '../../bridge/checks/read-program'
 import type {
   ProgramDocument,
   ProjectionProfile,
@@ -23,7 +23,7 @@ export function readInterruptedDocument(data: unknown): Required<ProgramDocument
 }
 
 function tidyDocument(data: unknown): Required<ProgramDocument> {
-  const { document, warning } = readProgram(data)
+  const { document, warning } = mendProgram(data)
   if (warning) console.warn('[program]', warning)
   return {
     ...document,
@@ -34,7 +34,7 @@ function tidyDocument(data: unknown): Required<ProgramDocument> {
 }
 
 /** The items of another programme, to be taken over where they stand. Throws on a damaged one. */
-export const readItems = (data: unknown): readonly Slide[] => readProgram(data).document.program.map(tidyItem)
+export const readItems = (data: unknown): readonly Slide[] => mendProgram(data).document.program.map(tidyItem)
 
 const startSermon = (slide: Slide): Slide => (slide.type === 'sermon' ? setPlace(slide, 0) : slide)
 

@@ -1,5 +1,6 @@
 import { DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from './cursors'
+import { stepBibleFrames } from './frame-states'
 import { isSlideOf, type RunningOrder } from './items'
 import { enterSermon, stepSermon } from './sermon'
 
@@ -55,7 +56,8 @@ export function stepInside(slide: Slide, direction: 1 | -1): Slide | undefined {
   if (!position) return undefined
   // A song shortened by an edit may have its cursor past the end: stepping back finds its last section.
   const target = direction === 1 ? position.current + 1 : Math.min(position.current, position.total) - 1
-  return target >= 0 && target < position.total ? setPlace(slide, target) : undefined
+  if (target < 0 || target >= position.total) return undefined
+  return slide.type === 'bible' ? stepBibleFrames(slide, direction) : setPlace(slide, target)
 }
 
 /**

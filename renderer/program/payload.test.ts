@@ -147,13 +147,15 @@ test('the style of what is being worked on', () => {
   expect(getCurrentStyle()).toMatchObject({ text: { fontSize: 99 }, layout: { horizontalAlign: 'left' } })
 })
 
-test('an item being edited is shown as it is typed, and as it was after a cancel', () => {
+test('what is typed is shown only where the outputs follow it, and no more after a cancel', () => {
   openProgram({ program: [song('a', ['x', 'y'], 1), notice('b')] })
   const shown = () => held().getCurrentProjectionData()
   const before = shown()
   held().startEditing('a')
   expect(shown()).toEqual(before)
   held().updateEditingDraft({ title: 'Typed', sections: ['new'] })
+  expect(shown()).toEqual(before)
+  held().setOnAir(true, true)
   expect(shown()).toMatchObject({ title: 'Typed', content: 'new', slideIndex: 0, totalSlides: 1 })
   held().stopEditing()
   expect(shown()).toEqual(before)

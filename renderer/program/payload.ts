@@ -21,6 +21,7 @@ export interface PayloadSource {
   readonly widgetStates: WidgetStates
   readonly editingSlideId?: string | null
   readonly editingDraft?: EditingDraft | null
+  readonly isFollowed?: boolean
 }
 
 /** An item's style on one output, without the styles of its sections. No profile: the built-in output. */
@@ -33,10 +34,10 @@ export function getSlideStyle(
   return computeEffectiveSlideStyle(base, slide.style, profile, slide.id)
 }
 
-/** The current item as the operator has it: what is being typed into it counts before it is saved. */
-function getItemOnAir(source: PayloadSource): Slide | undefined {
+/** The current item. What is being typed into it counts before it is saved, when the outputs follow the operator. */
+export function getItemOnAir(source: PayloadSource): Slide | undefined {
   const slide = source.program[source.currentIndex]
-  if (!source.editingDraft || slide?.id !== source.editingSlideId) return slide
+  if (!source.isFollowed || !source.editingDraft || slide?.id !== source.editingSlideId) return slide
   const typed = { ...slide, ...source.editingDraft } as Slide
   // The last section stays on the screens while those behind it are taken away.
   return typed.type === 'lyrics' ? setPlace(typed, clampIndex(getPlace(typed), countPlaces(typed))) : typed

@@ -10,7 +10,7 @@ import type {
   SermonSlide,
   VideoSlide,
 } from '../../bridge/records/program'
-import { DEFAULT_VIDEO_PLAYBACK_STATE } from './records'
+import { DEFAULT_VIDEO_PLAYBACK_STATE, generateId } from './records'
 import type { ProgramState } from './state'
 import { useProgramStore } from './store'
 
@@ -104,7 +104,8 @@ export const output = (id: string, fields: Partial<ProjectionProfile> = {}): Pro
 
 /** The store as after opening a programme: nothing to undo, nothing to save. */
 export function openProgram(fields: Partial<ProgramState>) {
-  useProgramStore.setState({ ...useProgramStore.getInitialState(), currentIndex: 0 }, true)
+  const mark = generateId()
+  useProgramStore.setState({ ...useProgramStore.getInitialState(), mark, currentIndex: 0 }, true)
   useProgramStore.setState(fields)
   useProgramStore.temporal.getState().clear()
   return useProgramStore.getState()

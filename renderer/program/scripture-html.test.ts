@@ -3,7 +3,9 @@ import { bible, passage } from './samples'
 import {
   getBibleFrameTitle,
   getBibleSlideContent,
+  getShownVerses,
   passagesToHtml,
+  renderBibleFrame,
   renderScriptureHtml,
   renderVersesHtml,
 } from './scripture-html'
@@ -48,6 +50,15 @@ test('several passages have headers and dividers, an edited one only its text', 
   )
   expect(passagesToHtml([passage(3, 1)])).toBe(`${number(1)}verse 3:1`)
   expect(passagesToHtml([{ ...passage(3, 1), editedContent: '' }])).toBe('')
+})
+
+test('typed lines keep the numbers of the verses that they stand for', () => {
+  const typed = { ...passage(3, 3), editedContent: '1 One\n and on\n\n2 Two\n40 days\n3 Three' }
+  const show = (startVerseIndex: number, endVerseIndex: number) =>
+    renderBibleFrame(typed, { passageIndex: 0, startVerseIndex, endVerseIndex })
+  expect(show(0, 1)).toBe(`${number(1)}One\n and on\n`)
+  expect(show(2, 4)).toBe(`${number(2)}Two\n40 days\n${number(3)}Three`)
+  expect(getShownVerses(typed).map(({ verse }) => verse?.Verse)).toEqual([1, 1, 2, 2, 3])
 })
 
 test('the title stands where a passage begins', () => {

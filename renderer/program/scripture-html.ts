@@ -1,4 +1,5 @@
 import type { BibleFrame, BiblePassage, BibleSlide, BibleVerse } from '../../bridge/records/program'
+import { verseLabel } from './verse-numbers'
 
 /** One verse on each line, or the verses of a paragraph run on. */
 export type VerseMode = 'verse-per-line' | 'paragraph'
@@ -32,10 +33,16 @@ export function renderScriptureHtml(scripture: string): string {
   })
 }
 
-export function renderVerse(verse: BibleVerse): string {
-  const number = escapeHtml(String(verse.Verse))
-  return `<sup class="verse-number">${number}</sup>${renderScriptureHtml(verse.Scripture)}`
-}
+export const renderVerse = (verse: BibleVerse): string => renderShownVerse(showVerse(verse))
+
+const showVerse = (verse: BibleVerse): ShownVerse => ({
+  verse,
+  label: verseLabel(verse),
+  words: renderScriptureHtml(verse.Scripture),
+})
+
+export const renderShownVerse = ({ label, words }: ShownVerse): string =>
+  label === undefined ? words : `<sup class="verse-number">${escapeHtml(label)}</sup>${words}`
 
 /** Verses before the first marked one are a paragraph too. */
 export function groupVersesByParagraph(verses: readonly BibleVerse[]): BibleVerse[][] {
@@ -69,10 +76,38 @@ export function passagesToHtml(
     .join('\n<div class="passage-divider"></div>\n')
 }
 
-/** One screen. What the operator typed in place of the verses is shown whole on each screen of its passage. */
+/** A verse as a screen shows it: as it was printed, or as the operator typed it. */
+export interface ShownVerse {
+  /** where the words stand in the passage; a line without a number goes on with the verse before it */
+  readonly verse?: BibleVerse
+  /** its number */
+  readonly label?: string
+  /** with their markup */
+  readonly words: string
+}
+
+/** What can't be parted between two screens. Typed lines begin with their numbers, as the operator was given them. */
+export function getShownVerses({ verses, editedContent }: BiblePassage): readonly ShownVerse[] {
+  if (!editedContent) return verses.map(showVerse)
+  const byLabel = new Map(verses.map((verse) => [verseLabel(verse), verse]))
+  let verse: BibleVerse | undefined
+  // Blank lines stay with the words above them.
+  return editedContent.split(/\n(?=.*\S)/).map((line) => {
+    const [, label = '', words = ''] = /^\s*([\d-]+)\s+(.*)$/s.exec(line) ?? []
+    const numbered = byLabel.get(label)
+    verse = numbered ?? verse
+    return numbered ? { verse, label, words } : { verse, words: line }
+  })
+}
+
+/** One screen. */
 export function renderBibleFrame(passage: BiblePassage, frame: BibleFrame, mode?: VerseMode): string {
-  if (passage.editedContent) return passage.editedContent
-  return renderVersesHtml(passage.verses.slice(frame.startVerseIndex, frame.endVerseIndex + 1), mode)
+  const { startVerseIndex: start, endVerseIndex: end } = frame
+  if (!passage.editedContent) return renderVersesHtml(passage.verses.slice(start, end + 1), mode)
+  return getShownVerses(passage)
+    .slice(start, end + 1)
+    .map(renderShownVerse)
+    .join('\n')
 }
 
 export function renderPassageTitle(

@@ -1,5 +1,7 @@
+import { generateId } from '../../bridge/generate-id'
 import type { ArrangementProgress, ArrangementResult } from '../../bridge/records/arrangement'
 import type { LyricsSection, ProjectionProfile, Slide } from '../../bridge/records/program'
+import type { ProgramMark } from '../../bridge/records/program-mark'
 import type { SlideStyle } from '../../bridge/records/style'
 import type { Widget, WidgetStates } from '../../bridge/records/widgets'
 import { type LayoutFlags, readLayoutFlags } from './layout-flags'
@@ -7,6 +9,8 @@ import { DEFAULT_STYLE } from './style'
 
 /** Everything the editor window knows about the programme at hand. */
 export interface ProgramState extends LayoutFlags {
+  /** changes only when another programme takes the place */
+  readonly mark: ProgramMark
   readonly program: readonly Slide[]
   /** -1 for none; after an undo it may lie past the end, which means the same */
   readonly currentIndex: number
@@ -20,6 +24,11 @@ export interface ProgramState extends LayoutFlags {
   readonly activeProfileId: string | null
   /** profile id or `DEFAULT_OUTPUT` to display id */
   readonly displayAssignments: Readonly<Record<string, number>>
+
+  /** People watch: what the operator prepares meanwhile must not take the place of what is shown. */
+  readonly isOnAir: boolean
+  /** The outputs follow what is being typed, also before it is saved. */
+  readonly isFollowed: boolean
 
   readonly editingSlideId: string | null
   readonly editingDraft: EditingDraft | null
@@ -62,7 +71,10 @@ export const EMPTY_PROGRAM = {
 export function createInitialState(): ProgramState {
   return {
     ...EMPTY_PROGRAM,
+    mark: generateId(),
     ...readLayoutFlags(),
+    isOnAir: false,
+    isFollowed: false,
     editingSlideId: null,
     editingDraft: null,
     creationDraft: null,

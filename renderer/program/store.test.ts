@@ -80,6 +80,21 @@ describe('the running order', () => {
     expect([held().program.length, held().currentIndex]).toEqual([1, 0])
   })
 
+  test('new items leave a service that is on air where it is', () => {
+    const { addSlide, insertPlaceholderSlide, loadTemplate, setOnAir } = openProgram({
+      program: notices('ab'),
+      currentIndex: 1,
+    })
+    setOnAir(true, false)
+    addSlide(notice('c'))
+    insertPlaceholderSlide('video', 'Opening', 0)
+    loadTemplate([{ type: 'lyrics', title: 'Praise' }], false)
+    expect(held().program[held().currentIndex].id).toBe('b')
+    openProgram({ program: [] }).setOnAir(true, false)
+    addSlide(notice('a'))
+    expect(held().currentIndex).toBe(0)
+  })
+
   test('text styles go to the selected items, beside what they have', () => {
     const own = { style: { text: { color: 'red' }, background: null } }
     const { selectAllSlides, toggleSlideSelection, batchUpdateTextStyle } = openProgram({

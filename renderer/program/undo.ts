@@ -1,16 +1,20 @@
+import { type UndoState, undoStateEquals } from './history'
 import { keepPlace } from './keep-place'
+import type { ProgramState } from './state'
 import { useProgramStore } from './store'
 
 const history = () => useProgramStore.temporal.getState()
 
 /** Goes back one edit. Whatever the result equals, the file on disk may now differ from it. */
 export function performUndo(): boolean {
+  for (const bringIn of newerWords) bringIn()
   if (history().pastStates.length === 0) return false
   travel(() => history().undo())
   return true
 }
 
 export function performRedo(): boolean {
+  for (const bringIn of newerWords) bringIn()
   if (history().futureStates.length === 0) return false
   travel(() => history().redo())
   return true
@@ -30,3 +34,58 @@ function travel(step: () => void): void {
 }
 
 export const clearUndoHistory = () => history().clear()
+
+// ---- What is written elsewhere ----
+
+const newerWords = new Set<() => void>()
+
+/** For whoever holds newer words than the history: asked before each step, they bring them in. Answers how to stop. */
+export function beforeTravel(bringIn: () => void): () => void {
+  newerWords.add(bringIn)
+  return () => newerWords.delete(bringIn)
+}
+
+let isBringingIn = false
+/** The history changes, but nobody has made a step. */
+export const isHistoryRewritten = () => isBringingIn
+
+/**
+ * Brings in what was written in another window. It is no step of the operator's, so no step of theirs takes it back
+ * either: the programme changes alike now and at every moment that the history can return to.
+ */
+export function bringIn(
+  update: (state: UndoState) => UndoState,
+  others: (state: ProgramState) => Partial<ProgramState> = () => ({}),
+): void {
+  isBringingIn = true
+  const { isTracking, pause, resume, pastStates, futureStates } = history()
+  if (isTracking) pause()
+  useProgramStore.setState((state) => {
+    const { program, defaultStyle, profiles } = update(state)
+    const isDirty = state.isDirty || program !== state.program
+    return { ...others(state), program, defaultStyle, profiles, isDirty }
+  })
+  const now = useProgramStore.getState()
+  useProgramStore.temporal.setState({
+    pastStates: rewriteStates(pastStates as UndoState[], update, now),
+    futureStates: rewriteStates(futureStates as UndoState[], update, now),
+  })
+  if (isTracking) resume()
+  isBringingIn = false
+}
+
+/** The last state is the nearest one. A step that changes nothing any more would be a key press in vain. */
+function rewriteStates(
+  states: readonly UndoState[],
+  update: (state: UndoState) => UndoState,
+  now: UndoState,
+): UndoState[] {
+  const rewritten: UndoState[] = []
+  let next = now
+  for (const state of states.map(update).reverse()) {
+    if (undoStateEquals(state, next)) continue
+    rewritten.unshift(state)
+    next = state
+  }
+  return rewritten
+}

@@ -81,6 +81,16 @@ export function createDefaultWidget(type: WidgetType): NewWidget | undefined {
   return Object.hasOwn(NEW_WIDGETS, type) ? { ...NEW_WIDGETS[type] } : undefined
 }
 
+/** The corners without the page's own title come first. */
+const PLACES_TO_GO: readonly WidgetPosition[] = ['bottom-right', 'bottom-left', 'top-left', 'top-right']
+
+/** A new widget keeps off the places of those that are there; where all corners are taken, it stays at its own. */
+export function placeBeside(widget: NewWidget, others: readonly Pick<Widget, 'position'>[]): NewWidget {
+  const isFree = (position: WidgetPosition) => others.every((other) => other.position !== position)
+  const position = [widget.position, ...PLACES_TO_GO].find(isFree) ?? widget.position
+  return { ...widget, position }
+}
+
 /** A countdown that nobody has touched yet stands at its full duration. */
 export function getCountdownState(
   widget: Pick<CountdownWidget, 'duration'>,

@@ -38,8 +38,8 @@ function subscribe(changeDisplay: ChangeDisplay): () => void {
     console.log('[SlideDisplay] Video state update received:', state)
     changeDisplay((display) => takeVideoState(display, state))
   })
-  const stopWidgets = projectorAPI.onWidgetStateUpdate((widgetId, state) =>
-    changeDisplay((display) => takeWidgetState(display, widgetId, state)),
+  const stopWidgets = projectorAPI.onWidgetStateUpdate((widgetId, state, startedAt) =>
+    changeDisplay((display) => takeWidgetState(display, widgetId, state, startedAt)),
   )
   return () => {
     stopVideo()

@@ -76,6 +76,19 @@ describe.each(CANVASES)('on a canvas of %i by %i', (width, height) => {
   })
 })
 
+test.each([48, 96])(
+  'verses that were typed anew are parted like the printed ones, at %i px',
+  async (fontSize) => {
+    const printed = longPassage()
+    const lines = printed.verses.map(({ Verse, Scripture }) => `${Verse} ${Scripture.replace(/<.*?>/g, '')}`)
+    const typed = { ...printed, editedContent: lines.join('\n').replace('灯', '燈') }
+    const [before, after] = await Promise.all(
+      [printed, typed].map((passage) => drawScreens([passage], bibleStyle(fontSize), 1024, 768)),
+    )
+    expect(after).toEqual(before)
+  },
+)
+
 test('screens are well filled', async () => {
   const screens = await drawScreens([longPassage()], bibleStyle(48), 1920, 1080)
   // One more verse of two lines, its distance and the room kept for a title: no screen has more to spare.

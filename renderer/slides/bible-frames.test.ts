@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { passage } from '../program/samples'
-import { DEFAULT_STYLE } from '../program/style'
-import { divideVerses, estimateFramesByCharCount, generateFrameTitle } from './bible-frames'
+import { divideVerses, generateFrameTitle } from './bible-frames'
 
 const stack = (...heights: number[]) => {
   let bottom = 0
@@ -43,46 +42,6 @@ test.each([
   ],
 ])('screens of 400: %s', (_name, heights, expected) => {
   expect(divideVerses({ verses: stack(...heights), heading: 100, titleRoom: 20 }, 400)).toEqual(expected)
-})
-
-test.each([
-  ['at the limit', 400, 10, 48, [[0, 9]]],
-  [
-    'one character over',
-    401,
-    10,
-    48,
-    [
-      [0, 4],
-      [5, 9],
-    ],
-  ],
-  [
-    'more screens than verses',
-    900,
-    2,
-    48,
-    [
-      [0, 0],
-      [1, 1],
-    ],
-  ],
-  [
-    'larger text',
-    400,
-    10,
-    96,
-    [
-      [0, 4],
-      [5, 9],
-    ],
-  ],
-  ['no verses', 900, 0, 48, [[0, 0]]],
-])('edited text %s', (_name, length, verseCount, fontSize, expected) => {
-  const edited = { ...passage(3, verseCount), editedContent: '光'.repeat(length) }
-  const style = { ...DEFAULT_STYLE, text: { ...DEFAULT_STYLE.text, fontSize } }
-  const frames = estimateFramesByCharCount(edited, 0, style)
-  expect(frames.map((frame) => [frame.startVerseIndex, frame.endVerseIndex])).toEqual(expected)
 })
 
 test('the title names what the screen holds', () => {

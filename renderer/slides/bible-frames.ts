@@ -1,8 +1,9 @@
 import type { BibleFrame, BiblePassage } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import { BUILT_IN_CANVAS, type CanvasSize } from '../program/canvas'
-import { renderPassageTitle, renderVerse } from '../program/scripture-html'
+import { getShownVerses, renderPassageTitle, renderShownVerse } from '../program/scripture-html'
 import { DEFAULT_TEXT_STYLE } from '../program/style'
+import { lastNumberOf, verseLabel } from '../program/verse-numbers'
 import { fontFamilyList } from './font-family'
 import { sanitiseText } from './sanitise'
 import pageStyleSheet from './slide.css?inline'
@@ -39,8 +40,7 @@ export function calculatePassageFrames(
   containerSize: CanvasSize = BUILT_IN_CANVAS,
   versionName?: string,
 ): BibleFrame[] {
-  if (passage.editedContent) return estimateFramesByCharCount(passage, passageIndex, style)
-  if (passage.verses.length === 0) return [{ passageIndex, startVerseIndex: 0, endVerseIndex: 0 }]
+  if (getShownVerses(passage).length === 0) return [{ passageIndex, startVerseIndex: 0, endVerseIndex: 0 }]
   const { paddingTop, paddingBottom } = getPaddings(style)
   const heights = measurePassage(passage, style, containerSize, versionName)
   return divideVerses(heights, containerSize.height - paddingTop - paddingBottom).map(
@@ -75,32 +75,11 @@ export function divideVerses(
   return [...frames, [start, verses.length - 1]]
 }
 
-/**
- * What the operator typed in place of the verses has no verses to measure, so the verse numbers are spread
- * evenly over as many screens as its length suggests.
- */
-export function estimateFramesByCharCount(
-  passage: BiblePassage,
-  passageIndex: number,
-  style: SlideStyle,
-): BibleFrame[] {
-  const fontSize = style.text?.fontSize || DEFAULT_FRAME_CONFIG.defaultFontSize
-  const charsPerFrame = Math.floor(400 * (48 / fontSize))
-  const frameCount = Math.max(1, Math.ceil((passage.editedContent ?? '').length / charsPerFrame))
-  const verseCount = Math.max(1, passage.verses.length)
-  const versesPerFrame = Math.ceil(verseCount / frameCount)
-  return Array.from({ length: Math.ceil(verseCount / versesPerFrame) }, (_, index) => ({
-    passageIndex,
-    startVerseIndex: index * versesPerFrame,
-    endVerseIndex: Math.min((index + 1) * versesPerFrame, verseCount) - 1,
-  }))
-}
-
 /** Resolves when the text of a style's font can be measured; a font that can't be had counts as ready. */
 export async function loadFrameFont(style: SlideStyle, passages: readonly BiblePassage[]): Promise<void> {
   const { fontFamily, fontSize } = style.text ?? DEFAULT_TEXT_STYLE
   // Large fonts come in pieces by script: only the text tells which ones are needed.
-  const text = passages.flatMap((passage) => passage.verses.map((verse) => verse.Scripture)).join('')
+  const text = passages.flatMap((passage) => getShownVerses(passage).map(({ words }) => words)).join('')
   const font = `${fontSize}px ${fontFamilyList(fontFamily)}`
   await Promise.all([document.fonts.load(font, text), document.fonts.load(`bold ${font}`, text)]).catch(
     () => undefined,
@@ -117,7 +96,7 @@ export function generateFrameTitle(
   const start = passage.verses[startVerseIndex]
   if (!start) return bookName
   const end = passage.verses[endVerseIndex] ?? start
-  const range = startVerseIndex === endVerseIndex ? start.Verse : `${start.Verse}-${end.Verse}`
+  const range = startVerseIndex === endVerseIndex ? verseLabel(start) : `${start.Verse}-${lastNumberOf(end)}`
   return `${bookName} ${passage.chapter}:${range}`
 }
 
@@ -180,8 +159,8 @@ function measurePassage(
   versionName?: string,
 ): PassageHeights {
   const { root, title, content } = createMeasureContainer(width, height, style)
-  const paragraphs = passage.verses.map((verse) =>
-    renderVerse(verse)
+  const paragraphs = getShownVerses(passage).map((verse) =>
+    renderShownVerse(verse)
       .split('\n')
       .map((line) => {
         const paragraph = document.createElement('p')

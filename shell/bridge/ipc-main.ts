@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import type { WebContents } from '../web-contents'
 
 export interface IpcEvent {
@@ -36,8 +37,17 @@ export const ipcMain = {
 export async function answerRequest(sender: WebContents, channel: string, args: unknown[]): Promise<unknown> {
   const handler = handlers.get(channel)
   if (!handler) throw new Error(`Nothing answers '${channel}'`)
-  return handler({ sender }, ...args)
+  return new Promise((resolve, reject) => {
+    const answer = async () => handler({ sender }, ...args)
+    runningRequest.run(reject, answer).then(resolve, reject)
+  })
 }
+
+/** How to fail the request for which something is being done. */
+const runningRequest = new AsyncLocalStorage<(fault: Error) => void>()
+
+// A library may throw where nobody can catch it. Without this the page would wait for its answer for ever.
+process.on('uncaughtExceptionMonitor', (fault) => runningRequest.getStore()?.(fault))
 
 export function deliverMessage(sender: WebContents, channel: string, args: unknown[]): void {
   for (const listener of listeners.get(channel) ?? []) {

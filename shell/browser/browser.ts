@@ -201,12 +201,6 @@ class Browser extends Emitter<BrowserEvents> {
     return opened
   }
 
-  /** A smaller PNG of a picture; undefined when Chromium gave us no worker. */
-  async scaleImage(dataAddress: string, width: number): Promise<string | undefined> {
-    if (!this.#workerSession) return undefined
-    return this.#askWorker<string>(`scaleImage(${JSON.stringify(dataAddress)}, ${width})`)
-  }
-
   async #openPage({ title, bounds, dress }: NewPage): Promise<OpenPage> {
     const { x: left, y: top, width, height } = bounds
     const place = { left, top, width, height }

@@ -10,20 +10,5 @@ globalThis.openWindow = async (url, bounds, focused) => {
   return id
 }
 
-/** Makes a screenshot smaller here, so that the photographed page isn't disturbed. */
-globalThis.scaleImage = async (data, width) => {
-  const image = await createImageBitmap(await (await fetch(data)).blob())
-  const height = Math.max(1, Math.round((image.height * width) / image.width))
-  const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(image, 0, 0, width, height)
-  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
-  let text = ''
-  for (let at = 0; at < bytes.length; at += 32768)
-    text += String.fromCharCode(...bytes.subarray(at, at + 32768))
-  return btoa(text)
-}
-
 chrome.system.display.onDisplayChanged.addListener(() => report('displays'))
 chrome.windows.onBoundsChanged.addListener(({ id }) => report(`bounds ${id}`))

@@ -9,11 +9,15 @@ interface DisplayListProps {
   /** of the canvas; displays of this size are marked */
   readonly width: number
   readonly height: number
-  onChoose(width: number, height: number): void
+  /** the one that a new output is meant for */
+  readonly chosenId?: number
+  /** what a click does */
+  readonly hint: string
+  onChoose(display: DisplayInfo): void
 }
 
 /** The connected displays, each a way to fill in its size. */
-export function DisplayList({ displays, width, height, onChoose }: DisplayListProps) {
+export function DisplayList({ displays, width, height, chosenId, hint, onChoose }: DisplayListProps) {
   const { t } = useTranslation('editor')
   const identify = () => projectorAPI.identifyDisplays().catch((error) => console.warn('[displays]', error))
   return (
@@ -34,7 +38,8 @@ export function DisplayList({ displays, width, height, onChoose }: DisplayListPr
             type="button"
             className={styles.display}
             data-match={isMatch}
-            onClick={() => onChoose(bounds.width, bounds.height)}
+            aria-pressed={chosenId === undefined ? undefined : display.id === chosenId}
+            onClick={() => onChoose(display)}
           >
             <span className={styles.number} data-primary={isPrimary}>
               {index + 1}
@@ -61,7 +66,7 @@ export function DisplayList({ displays, width, height, onChoose }: DisplayListPr
           </button>
         )
       })}
-      <p>{t('profile.clickDisplayHint')}</p>
+      <p>{hint}</p>
     </section>
   )
 }

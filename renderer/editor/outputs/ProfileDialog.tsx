@@ -43,7 +43,7 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
   const save = () => {
     if (!form.name.trim()) return
     if (profile) updateProfile(profile.id, profileChangesOf(form))
-    else addProfile(newProfileOf(form))
+    else addProfile(newProfileOf(form), form.displayId)
     onClose()
   }
 
@@ -80,7 +80,9 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
           displays={displays}
           width={form.canvasWidth}
           height={form.canvasHeight}
-          onChoose={(width, height) => change(canvasOf(width, height))}
+          chosenId={form.displayId}
+          hint={t(profile ? 'profile.clickDisplayHint' : 'profile.chooseDisplayHint')}
+          onChoose={({ id, bounds }) => change({ ...canvasOf(bounds.width, bounds.height), displayId: id })}
         />
       </div>
     </Modal>

@@ -58,6 +58,8 @@ test('a new output takes its size from a display, and needs a name', async () =>
   await dialogButton('Add')
   expect(held().profiles[2]).toMatchObject({ name: 'Lobby', canvasWidth: 1280, canvasHeight: 800 })
   expect(held().activeProfileId).toBeNull()
+  // It also opens there.
+  expect(held().displayAssignments).toEqual({ [held().profiles[2].id]: 1 })
 })
 
 test('an emptied size keeps the one before', async () => {

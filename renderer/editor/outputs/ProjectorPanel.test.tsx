@@ -13,11 +13,19 @@ const record =
   async (...args: unknown[]) => {
     sent.push([name, ...args])
   }
+const displays = [1, 2, 3].map((id) => ({
+  id,
+  label: `Display ${id}`,
+  bounds: { width: 1920, height: 1080 },
+  isOperators: id === 1,
+}))
 vi.stubGlobal('church', {
   onEscape: () => {},
-  getDisplays: async () => [],
+  getDisplays: async () => displays,
   openProjectorOnDisplay: record('open'),
   closeProjectorInstance: record('close'),
+  closeProjector: record('close'),
+  projectSlideTo: async () => {},
 })
 
 const report = (profileId: string, isOpen: boolean, trouble: object = {}) =>
@@ -26,14 +34,12 @@ const report = (profileId: string, isOpen: boolean, trouble: object = {}) =>
 beforeEach(async () => {
   sent.length = 0
   useProjectorStore.setState(useProjectorStore.getInitialState(), true)
-  useProjectorStore.getState().assignDisplay('gone', 9)
   openProgram({ program: [notice('a')], profiles: [output('Hall')] })
   await show(<ProjectorPanel />)
 })
 afterEach(closeEditor)
 
 test('only outputs with a display can be opened, on the display that the programme names', async () => {
-  expect(useProjectorStore.getState().displayAssignments).toEqual({})
   expect([button('Hall: Project'), button('Open All Projectors')]).toEqual([undefined, undefined])
 
   await act(async () => held().updateDisplayAssignment('Hall', 2))
@@ -48,7 +54,29 @@ test('only outputs with a display can be opened, on the display that the program
   await report('Hall', true)
   expect(button('Close All Projectors')).toBeDefined()
   await act(async () => held().updateDisplayAssignment('Hall', null))
-  expect(button('Hall: Close')).toBeUndefined()
+  await press('Hall: Close')
+  await report('Hall', false)
+  expect([button('Hall: Close'), button('Hall: Project')]).toEqual([undefined, undefined])
+})
+
+test('an output whose display is missing opens on a free one, or stays closed and says so', async () => {
+  await act(async () => held().setDisplayAssignments({ Hall: 8 }))
+  await report('other', true, { displayId: 2 })
+  await press('Hall: Project')
+  expect(sent).toEqual([['open', 'Hall', 3]])
+  await report('other', true, { displayId: 3 })
+  await act(async () => held().setDisplayAssignments({ Hall: 8, [DEFAULT_OUTPUT]: 2 }))
+  await press('Hall: Project')
+  expect(sent).toHaveLength(1)
+  expect(document.body.textContent).toContain('No display')
+})
+
+test('every open window is listed and can be closed, also those that are no output’s', async () => {
+  await report('__display_3', true, { displayId: 3 })
+  await act(async () => useProjectorStore.getState().setProjectorOpen(true))
+  await press('Display 3 (1920×1080): Close')
+  await press('Projector window (F5): Close')
+  expect(sent).toEqual([['close', '__display_3'], ['close']])
 })
 
 test('opening all outputs leaves a deleted one closed, whose black window would cover another', async () => {

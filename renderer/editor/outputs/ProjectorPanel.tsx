@@ -2,36 +2,34 @@ import { ClearOutlined, CloseOutlined, DesktopOutlined, ReloadOutlined } from '@
 import { Button, Select, Tag, Tooltip } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { DisplayInfo } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import styles from './ProjectorPanel.module.css'
+import { withOperatorsLast } from './placement'
 import { type InstanceWarning, useProjectorStore } from './projector-store'
-import { logFailure, useProjector } from './use-projector'
+import { isPlainWindow } from './succession'
+import { getAssignedOutputs, logFailure, moveOutput, useProjector } from './use-projector'
 
 function refreshDisplays() {
   projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, logFailure)
-}
-
-/** The programme says which output belongs on which display; the projection controls read it from here. */
-function useMirroredAssignments() {
-  const assignments = useProgramStore((state) => state.displayAssignments)
-  useEffect(() => {
-    const { displayAssignments, assignDisplay, unassignDisplay } = useProjectorStore.getState()
-    for (const id of Object.keys(displayAssignments)) if (!(id in assignments)) unassignDisplay(id)
-    for (const [id, displayId] of Object.entries(assignments)) assignDisplay(id, displayId)
-  }, [assignments])
-  return assignments
 }
 
 /** All outputs at a glance: where each one goes, whether it runs, and the switches for one and for all. */
 export function ProjectorPanel() {
   const { t } = useTranslation('editor')
   const profiles = useProgramStore((state) => state.profiles)
-  const hasAssignments = Object.keys(useMirroredAssignments()).length > 0
-  const { isAnyOpen, projectToAll, openAllAssigned, closeAll, clearAll } = useProjector()
+  const { isOpen, isAnyOpen, instances, closeProjector, ...all } = useProjector()
+  const recovering = useProjectorStore((state) => state.recovering)
+  const isAway = useProjectorStore((state) => state.isAway)
+  const isWaiting = Object.values(recovering).some(Boolean)
+  const areAllOpen = useProgramStore(() => getAssignedOutputs().every((id) => instances[id]))
+  const plainWindows = Object.keys(instances).filter(
+    (id) => isPlainWindow(id) && (instances[id] || recovering[id]),
+  )
 
   useEffect(refreshDisplays, [])
 
@@ -47,58 +45,72 @@ export function ProjectorPanel() {
           icon={<ReloadOutlined aria-hidden />}
           onClick={refreshDisplays}
         />
-        {hasAssignments && (
-          <IconButton
-            label={t('projector.openAll')}
-            icon={<DesktopOutlined aria-hidden />}
-            onClick={() => openAllAssigned().catch(logFailure)}
-          />
-        )}
-        {hasAssignments && isAnyOpen && (
+        {(isAnyOpen || isWaiting) && (
           <>
             <Tooltip title={t('projector.projectToAll')}>
-              <Button type="primary" size="small" onClick={() => projectToAll().catch(logFailure)}>
+              <Button type="primary" size="small" onClick={() => all.projectToAll().catch(logFailure)}>
                 {t('projector.project')}
               </Button>
             </Tooltip>
             <IconButton
               label={t('projector.clearAll')}
               icon={<ClearOutlined aria-hidden />}
-              onClick={() => clearAll().catch(logFailure)}
+              onClick={() => all.clearAll().catch(logFailure)}
             />
             <IconButton
               label={t('projector.closeAll')}
               icon={<CloseOutlined aria-hidden />}
-              onClick={() => closeAll().catch(logFailure)}
+              onClick={() => all.closeAll().catch(logFailure)}
             />
           </>
         )}
       </header>
+      {!areAllOpen && (
+        <Button
+          block
+          className={styles.openAll}
+          icon={<DesktopOutlined aria-hidden />}
+          onClick={() => all.openAllAssigned().catch(logFailure)}
+        >
+          {t('projector.openAll')}
+        </Button>
+      )}
       <div className={styles.outputs}>
         <OutputRow id={DEFAULT_OUTPUT} name={t('projector.defaultProfile')} />
         {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
           <OutputRow key={id} id={id} name={name} size={`${canvasWidth}×${canvasHeight}`} />
         ))}
+        {plainWindows.map((id) => (
+          <PlainWindowRow key={id} id={id} />
+        ))}
+        {isOpen && <WindowRow name={t('projector.singleWindow')} isAway={isAway} onClose={closeProjector} />}
       </div>
     </section>
   )
 }
 
 function OutputRow({ id, name, size }: { id: string; name: string; size?: string }) {
-  const { t } = useTranslation('editor')
-  const displayId = useProgramStore((state) => state.displayAssignments[id])
+  const { t } = useTranslation(['editor', 'common'])
+  const assignedId = useProgramStore((state) => state.displayAssignments[id])
   const updateDisplayAssignment = useProgramStore((state) => state.updateDisplayAssignment)
   const displays = useProjectorStore((state) => state.availableDisplays)
   const isOpen = useProjectorStore((state) => state.instances[id] ?? false)
+  const place = useProjectorStore((state) => state.places[id])
   const warning = useProjectorStore((state) => state.instanceWarnings[id])
   const clearWarning = useProjectorStore((state) => state.clearInstanceWarning)
   const { openProfileProjector, closeProfileProjector } = useProjector()
   const list = usePopup()
+  // Another display may stand in for the one that the programme names.
+  const displayId = isOpen ? (place ?? assignedId) : assignedId
 
   const toggle = () => {
     if (isOpen) return closeProfileProjector(id)
     clearWarning(id)
     return openProfileProjector(id)
+  }
+  const choose = (chosen: number | undefined) => {
+    updateDisplayAssignment(id, chosen ?? null)
+    if (isOpen && chosen !== undefined && chosen !== place) moveOutput(id, chosen).catch(logFailure)
   }
 
   return (
@@ -106,15 +118,7 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
       <div className={styles.name}>
         <strong title={name}>{name}</strong>
         {size && <span className={styles.size}>{size}</span>}
-        {warning ? (
-          <WarningTag type={warning.type} />
-        ) : (
-          isOpen && (
-            <Tag color="success" style={{ color: 'var(--qz-green-text)' }}>
-              {t('projector.projecting')}
-            </Tag>
-          )
-        )}
+        {warning ? <WarningTag type={warning.type} /> : isOpen && <LiveTag />}
       </div>
       <div className={styles.controls}>
         <Select
@@ -125,15 +129,17 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
           aria-label={`${name}: ${t('projector.selectDisplay')}`}
           placeholder={t('projector.selectDisplay')}
           value={displayId}
-          options={displays.map((display) => ({
+          options={withOperatorsLast(displays).map((display) => ({
             value: display.id,
-            label: `${display.label} (${display.bounds.width}×${display.bounds.height})`,
+            label: `${describeSize(display)}${display.isOperators ? ` ${t('common:titleBar.operatorDisplay')}` : ''}`,
           }))}
           // A display that is unplugged is no longer in the list, and its number says nothing to anybody.
-          labelRender={({ label }) => label ?? t('projector.displayDisconnected')}
-          onChange={(chosen: number | undefined) => updateDisplayAssignment(id, chosen ?? null)}
+          labelRender={({ label, value }) =>
+            displays.some((display) => display.id === value) ? label : t('projector.displayDisconnected')
+          }
+          onChange={choose}
         />
-        {displayId !== undefined && (
+        {(isOpen || displayId !== undefined) && (
           <Button
             size="small"
             type={isOpen ? 'default' : 'primary'}
@@ -145,6 +151,61 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
         )}
       </div>
     </div>
+  )
+}
+
+const describeSize = ({ label, bounds }: DisplayInfo) => `${label} (${bounds.width}×${bounds.height})`
+
+/** A window that belongs to no output, as those opened before the programme had any. */
+function PlainWindowRow({ id }: { id: string }) {
+  const place = useProjectorStore((state) => state.places[id])
+  const display = useProjectorStore((state) => state.availableDisplays.find(({ id }) => id === place))
+  const isOpen = useProjectorStore((state) => state.instances[id])
+  const { closeProfileProjector } = useProjector()
+  const { t } = useTranslation('editor')
+  return (
+    <WindowRow
+      name={display ? describeSize(display) : t('projector.singleWindow')}
+      isAway={!isOpen}
+      onClose={() => closeProfileProjector(id)}
+    />
+  )
+}
+
+interface WindowRowProps {
+  readonly name: string
+  /** its display is unplugged */
+  readonly isAway: boolean
+  onClose(): Promise<void>
+}
+
+function WindowRow({ name, isAway, onClose }: WindowRowProps) {
+  const { t } = useTranslation('editor')
+  return (
+    <div className={styles.output}>
+      <div className={styles.name}>
+        <strong title={name}>{name}</strong>
+        <span className={styles.size}>
+          {isAway ? <WarningTag type="displayDisconnected" /> : <LiveTag />}
+        </span>
+        <Button
+          size="small"
+          aria-label={`${name}: ${t('projector.close')}`}
+          onClick={() => onClose().catch(logFailure)}
+        >
+          {t('projector.close')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function LiveTag() {
+  const { t } = useTranslation('editor')
+  return (
+    <Tag color="success" style={{ color: 'var(--qz-green-text)' }}>
+      {t('projector.projecting')}
+    </Tag>
   )
 }
 

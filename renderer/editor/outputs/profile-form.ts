@@ -8,6 +8,8 @@ export interface ProfileForm {
   readonly name: string
   readonly canvasWidth: number
   readonly canvasHeight: number
+  /** the display whose size was taken: the output is meant for it */
+  readonly displayId?: number
   /** into `CANVAS_PRESETS`; null for a size of one's own */
   readonly presetIndex: number | null
   readonly styleTemplateId: string | null

@@ -5,7 +5,8 @@ import { syncClientAPI } from '../../system/sync-client'
 
 /** What is wrong with the window of one output. */
 export interface InstanceWarning {
-  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected'
+  /** `noDisplay`: it was to be opened, but its display isn't there, and no other is free */
+  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected' | 'noDisplay'
   /** the display that went away */
   readonly displayId?: number
   /** milliseconds since 1970 */
@@ -15,6 +16,10 @@ export interface InstanceWarning {
 interface ProjectorState {
   /** the single projector window */
   readonly isOpen: boolean
+  /** its display is unplugged: nobody sees it until there is another */
+  readonly isAway: boolean
+  /** the display that it fills; a window in a frame fills none */
+  readonly projectorPlace?: number
   /** what was last shown in it */
   readonly currentSlide: ProjectionData | null
   /** whether the outputs follow every edit of the item they show */
@@ -23,49 +28,46 @@ interface ProjectorState {
   readonly syncRunning: boolean
   /** by profile id; a closed window stays listed with false */
   readonly instances: Readonly<Record<string, boolean>>
-  /** by profile id: true from the crash of a window until it is there again or has been given up */
+  /** by profile id: true while a window is away after a crash or without its display, and will return by itself */
   readonly recovering: Readonly<Record<string, boolean>>
+  /** profile id to the display that its window fills, or waits for */
+  readonly places: Readonly<Record<string, number>>
   readonly instanceWarnings: Readonly<Record<string, InstanceWarning | null>>
-  /** profile id to display id, as the programme has them */
-  readonly displayAssignments: Readonly<Record<string, number>>
   readonly availableDisplays: readonly DisplayInfo[]
-  /** the one output that plays sound; "main" is the editor */
-  readonly audioOutputTarget: string
 }
 
 interface ProjectorActions {
-  setProjectorOpen(isOpen: boolean): void
+  setProjectorOpen(isOpen: boolean, isAway?: boolean, displayId?: number): void
   showSlide(slide: ProjectionData): void
   clearSlide(): void
   setSyncEnabled(enabled: boolean): void
   setSyncRunning(running: boolean): void
   setAvailableDisplays(displays: readonly DisplayInfo[]): void
-  setAudioOutputTarget(target: string): void
   setInstanceOpen(profileId: string, isOpen: boolean): void
   updateInstanceStatus(status: ProjectorInstanceStatus): void
   clearInstanceWarning(profileId: string): void
-  assignDisplay(profileId: string, displayId: number): void
-  unassignDisplay(profileId: string): void
+  /** An output stays closed, since there is no display for it. */
+  reportNoDisplay(profileId: string): void
   isAnyOpen(): boolean
   /** the profile ids of all open windows, in the order in which they were first opened */
   getOpenInstances(): string[]
-  shouldPlayAudio(source: string): boolean
 }
 
 /** The projector windows as the main process reports them. */
 export const useProjectorStore = create<ProjectorState & ProjectorActions>()((set, get) => ({
   isOpen: false,
+  isAway: false,
   currentSlide: null,
   syncEnabled: false,
   syncRunning: false,
   instances: {},
   recovering: {},
+  places: {},
   instanceWarnings: {},
-  displayAssignments: {},
   availableDisplays: [],
-  audioOutputTarget: 'main',
 
-  setProjectorOpen: (isOpen) => set({ isOpen }),
+  setProjectorOpen: (isOpen, isAway = false, displayId) =>
+    set({ isOpen, isAway: isOpen && isAway, projectorPlace: displayId }),
   showSlide: (slide) => {
     set({ currentSlide: slide })
     showOnPhones(slide)
@@ -77,14 +79,14 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   setSyncEnabled: (syncEnabled) => set({ syncEnabled }),
   setSyncRunning: (syncRunning) => set({ syncRunning }),
   setAvailableDisplays: (availableDisplays) => set({ availableDisplays }),
-  setAudioOutputTarget: (audioOutputTarget) => set({ audioOutputTarget }),
 
   setInstanceOpen: (profileId, isOpen) =>
     set(({ instances }) => ({ instances: { ...instances, [profileId]: isOpen } })),
   updateInstanceStatus: (status) =>
-    set(({ instances, recovering, instanceWarnings }) => ({
+    set(({ instances, recovering, places, instanceWarnings }) => ({
       instances: { ...instances, [status.profileId]: status.isOpen },
-      recovering: { ...recovering, [status.profileId]: !status.isOpen && Boolean(status.crashed) },
+      recovering: { ...recovering, [status.profileId]: willReturn(status) },
+      places: status.displayId === undefined ? places : { ...places, [status.profileId]: status.displayId },
       instanceWarnings: {
         ...instanceWarnings,
         [status.profileId]: warningAfter(status, instanceWarnings[status.profileId] ?? null),
@@ -92,14 +94,9 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
     })),
   clearInstanceWarning: (profileId) =>
     set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [profileId]: null } })),
-
-  assignDisplay: (profileId, displayId) =>
-    set(({ displayAssignments }) => ({
-      displayAssignments: { ...displayAssignments, [profileId]: displayId },
-    })),
-  unassignDisplay: (profileId) =>
-    set(({ displayAssignments: { [profileId]: _unassigned, ...displayAssignments } }) => ({
-      displayAssignments,
+  reportNoDisplay: (profileId) =>
+    set(({ instanceWarnings }) => ({
+      instanceWarnings: { ...instanceWarnings, [profileId]: { type: 'noDisplay', timestamp: Date.now() } },
     })),
 
   isAnyOpen: () => get().isOpen || get().getOpenInstances().length > 0,
@@ -107,22 +104,25 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
     const { instances } = get()
     return Object.keys(instances).filter((profileId) => instances[profileId])
   },
-  shouldPlayAudio: (source) => source === get().audioOutputTarget,
 }))
 
+const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceStatus) =>
+  !isOpen && Boolean(crashed || displayDisconnected)
+
 /**
- * A crash or a lost display stays on show until the operator opens that output again, or it would pass
- * unseen when the window comes back by itself. A window that answers again needs no warning.
+ * A crash stays on show until the operator opens that output again, or it would pass unseen when the window comes back
+ * by itself. A window that answers again, or has its display again, needs no warning.
  */
 function warningAfter(
-  { crashed, unresponsive, displayDisconnected, displayId }: ProjectorInstanceStatus,
+  { isOpen, crashed, unresponsive, displayDisconnected, displayId }: ProjectorInstanceStatus,
   current: InstanceWarning | null,
 ): InstanceWarning | null {
   const timestamp = Date.now()
   if (crashed) return { type: 'crashed', timestamp }
   if (unresponsive) return { type: 'unresponsive', timestamp }
   if (displayDisconnected) return { type: 'displayDisconnected', displayId, timestamp }
-  return current?.type === 'unresponsive' ? null : current
+  const isOver = isOpen ? current?.type !== 'crashed' : current?.type === 'unresponsive'
+  return isOver ? null : current
 }
 
 async function showOnPhones(slide: ProjectionData | null): Promise<void> {

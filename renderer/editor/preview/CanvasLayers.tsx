@@ -20,8 +20,6 @@ interface CanvasLayersProps {
   readonly paddings: Paddings
   /** for content that doesn't keep to its layout by itself */
   readonly contentStyle?: CSSProperties
-  /** Scripture and sermon pages carry none in the preview. */
-  readonly hasWidgets?: boolean
   /** Where the canvas isn't shrunk as a whole, the widgets are: they take as much of it as of the screen. */
   readonly widgetScale?: number
   readonly children: ReactNode
@@ -34,18 +32,16 @@ export function getBaseColor(background: BackgroundConfig | null): string {
 
 /** What lies on the background, from bottom to top: the content, the guide for the text and the widgets. */
 export function CanvasLayers(props: CanvasLayersProps) {
-  const { paddings, contentStyle, hasWidgets = false, widgetScale = 1, children } = props
+  const { paddings, contentStyle, widgetScale = 1, children } = props
   return (
     <>
       <div className={styles.content} style={contentStyle}>
         {children}
       </div>
       <SafeZone {...paddings} />
-      {hasWidgets && (
-        <div className={styles.widgets} style={{ zoom: widgetScale }}>
-          <PreviewWidgets />
-        </div>
-      )}
+      <div className={styles.widgets} style={{ zoom: widgetScale }}>
+        <PreviewWidgets />
+      </div>
     </>
   )
 }

@@ -17,7 +17,6 @@ export function fitCanvas(canvas: CanvasSize, viewport: CanvasSize) {
 }
 
 interface DesignCanvasProps {
-  readonly hasWidgets?: boolean
   readonly onClick?: () => void
   readonly children: ReactNode
 }
@@ -26,7 +25,7 @@ interface DesignCanvasProps {
  * The page in the output's own pixels, shrunk as a whole: its lines break exactly where they do on the screen,
  * however small the preview is.
  */
-export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProps) {
+export function DesignCanvas({ onClick, children }: DesignCanvasProps) {
   const canvas = useCanvasSize()
   const { background, layout } = useCanvasLook()
   const viewport = useRef<HTMLDivElement>(null)
@@ -65,9 +64,7 @@ export function DesignCanvas({ hasWidgets, onClick, children }: DesignCanvasProp
           } as CSSProperties
         }
       >
-        <CanvasLayers paddings={getPaddings(layout)} hasWidgets={hasWidgets}>
-          {children}
-        </CanvasLayers>
+        <CanvasLayers paddings={getPaddings(layout)}>{children}</CanvasLayers>
       </div>
     </div>
   )

@@ -59,7 +59,6 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
               index={index}
               section={sections[index]}
               override={getSectionOverride(profile, slide.id, index)}
-              isPlain={typed !== undefined}
               isCurrent={index === currentIndex}
               designMark={!isDesigning ? undefined : index === designingIndex ? 'designing' : 'waiting'}
               isAtHand={isAtHand}

@@ -117,7 +117,7 @@ function drawSlide(slide: Slide) {
     case 'video':
       return (
         <ZoomedSurface>
-          <VideoPreview slide={slide} />
+          <VideoPreview key={slide.id} slide={slide} />
         </ZoomedSurface>
       )
     default:
@@ -150,7 +150,7 @@ function AnnouncementPreview({ slide }: { readonly slide: AnnouncementSlide }) {
   const { title, content } =
     draft?.content === undefined ? slide : { title: draft.title, content: draft.content }
   return (
-    <DesignCanvas hasWidgets>
+    <DesignCanvas>
       <SlideContentRenderer type="announcement" title={title} content={content} style={style} />
     </DesignCanvas>
   )

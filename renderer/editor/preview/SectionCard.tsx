@@ -35,8 +35,6 @@ interface SectionCardProps {
   readonly section: LyricsSection
   /** what the active output has of its own for this section */
   readonly override: PartialSlideStyle | undefined
-  /** only number and words, while the song is being written */
-  readonly isPlain: boolean
   readonly isCurrent: boolean
   /** while a section is being designed, the others wait in the dark */
   readonly designMark: 'designing' | 'waiting' | undefined
@@ -51,7 +49,6 @@ export const SectionCard = memo(function SectionCard({
   index,
   section,
   override,
-  isPlain,
   isCurrent,
   designMark,
   isAtHand,
@@ -87,8 +84,8 @@ export const SectionCard = memo(function SectionCard({
             {...sortable.listeners}
           >
             <span className={card.number}>{index + 1}</span>
-            {!isPlain && (label || style) && <Badges label={label} isStyled={style !== undefined} />}
-            <span className={styles.words} style={isPlain ? undefined : getCardText(style?.text)}>
+            {(label || style) && <Badges label={label} isStyled={style !== undefined} />}
+            <span className={styles.words} style={getCardText(style?.text)}>
               {getSectionContent(section)}
             </span>
           </button>

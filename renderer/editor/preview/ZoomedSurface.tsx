@@ -19,7 +19,6 @@ export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
     <div ref={surface} className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>
       <BackgroundLayers background={background} />
       <CanvasLayers
-        hasWidgets
         widgetScale={canvasScale || 1}
         paddings={paddings}
         contentStyle={{

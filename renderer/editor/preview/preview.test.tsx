@@ -3,7 +3,18 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { BibleSlide, Slide } from '../../../bridge/records/program'
-import { bible, deck, held, notice, openProgram, output, screens, sermon, song } from '../../program/samples'
+import {
+  bible,
+  deck,
+  held,
+  notice,
+  openProgram,
+  output,
+  passage,
+  screens,
+  sermon,
+  song,
+} from '../../program/samples'
 import { useProgramStore } from '../../program/store'
 import { useNumberBuffer, usePreviewKeys } from '../keyboard/use-preview-keys'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -186,11 +197,18 @@ test('each page is sent at once, without waiting for the screens to take the one
 })
 
 describe('the screens of a passage', () => {
-  /** Typed text is divided by its length, which needs no layout. */
-  const typed = (length: number) => {
-    const slide = bible('b')
-    return { ...slide, passages: [{ ...slide.passages[0], editedContent: 'x'.repeat(length) }] }
-  }
+  /** This page has no layout: each line is five times as high as its letters. */
+  beforeEach(() => {
+    vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+      const { host } = this.getRootNode() as ShadowRoot
+      const height = 5 * Number.parseFloat((host as HTMLElement | undefined)?.style.fontSize ?? '0')
+      const top = this.tagName === 'P' ? height * [...this.parentElement!.children].indexOf(this) : 0
+      return { top, bottom: top + height, height } as DOMRect
+    })
+  })
+  afterEach(() => void vi.mocked(Element.prototype.getBoundingClientRect).mockRestore())
+
+  const reading = (verseCount: number) => ({ ...bible('b'), passages: [passage(3, verseCount)] })
   const counts = () =>
     Object.entries((held().program[0] as BibleSlide).framesByProfile ?? {}).map(([key, { frames }]) => [
       key,
@@ -199,16 +217,16 @@ describe('the screens of a passage', () => {
 
   test('are cut for every output, and anew when its words or looks change', async () => {
     const large = output('large', { styleOverrides: { text: { fontSize: 96 } } })
-    await open([typed(700)], { profiles: [large] })
-    expect(Object.fromEntries(counts())).toEqual({ __default__: 2, large: 3 })
+    await open([reading(6)], { profiles: [large] })
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 2, large: 6 })
 
-    act(() => held().updateSlide('b', { passages: typed(300).passages }))
-    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 2 })
+    act(() => held().updateSlide('b', { passages: reading(3).passages }))
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 3 })
 
     act(() => held().updateProfileStyleOverrides('large', undefined))
-    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 1 })
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 2 })
 
     act(() => useProgramStore.temporal.getState().undo())
-    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 2 })
+    expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 3 })
   })
 })

@@ -8,6 +8,9 @@ const INTERVAL = 2000
 export type Screenshots = ReadonlyMap<string, string>
 const none: Screenshots = new Map()
 
+const isSame = (before: Screenshots, now: readonly (readonly [string, string])[]) =>
+  before.size === now.length && now.every(([id, picture]) => before.get(id) === picture)
+
 const getOpenWindows = () => useProjectorStore.getState().getOpenInstances()
 
 /** What the outputs' windows really show, looked at anew every two seconds while any is open. */
@@ -28,7 +31,8 @@ export function useProjectorScreenshots() {
       const picture = captured.get(id)
       return picture ? [[id, picture] as const] : []
     })
-    setScreenshots(stillOpen.length > 0 ? new Map(stillOpen) : none)
+    // A screen that stands still has the same picture as before, and nothing here is drawn again.
+    setScreenshots((before) => (isSame(before, stillOpen) ? before : new Map(stillOpen)))
   }, [])
 
   /** One look at a time: on a busy computer they would pile up and take their time from the screens themselves. */
@@ -45,9 +49,16 @@ export function useProjectorScreenshots() {
       setScreenshots(none)
       return
     }
-    fetchScreenshots()
-    const timer = setInterval(fetchScreenshots, INTERVAL)
-    return () => clearInterval(timer)
+    const lookWhileSeen = () => {
+      if (!document.hidden) fetchScreenshots()
+    }
+    lookWhileSeen()
+    const timer = setInterval(lookWhileSeen, INTERVAL)
+    document.addEventListener('visibilitychange', lookWhileSeen)
+    return () => {
+      clearInterval(timer)
+      document.removeEventListener('visibilitychange', lookWhileSeen)
+    }
   }, [instances, fetchScreenshots])
 
   return { projectorScreenshots, fetchScreenshots }

@@ -1,8 +1,9 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import type { VideoPlaybackState, VideoSlide } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
-import { getOnAirSince, isProjecting } from '../outputs/use-projector'
+import { useNewest } from '../../ui/use-newest'
+import { getOnAirSince, isOnScreens, isProjecting } from '../outputs/on-air'
 
 /** While the video plays, its stored position may trail by this many seconds. */
 const POSITION_TOLERANCE = 0.5
@@ -67,6 +68,21 @@ export function useVideoPlayer(slide: VideoSlide) {
   }
   /** The player may be gone: its last events can arrive after the item has changed. */
   const steer = (change: (video: HTMLVideoElement) => void) => player.current && change(player.current)
+
+  // A film that has gone on without this player, on the screens, is joined where it has come to.
+  const filmOnAir = useNewest(slide)
+  useEffect(() => {
+    const film = filmOnAir.current
+    const video = player.current
+    if (!video || !getWorkingState(film).isPlaying || !isOnScreens(film.id)) return
+    const join = () => {
+      video.currentTime = estimatePosition(film)
+      video.playbackRate = getWorkingState(film).playbackRate
+      video.play().catch(() => {})
+    }
+    video.addEventListener('loadedmetadata', join, { once: true })
+    return () => video.removeEventListener('loadedmetadata', join)
+  }, [filmOnAir])
 
   return {
     player,

@@ -10,6 +10,7 @@ import { Later } from '../startup/Later'
 import { createListedItems } from './listed-items'
 import styles from './ProgramList.module.css'
 import { ProgramRow } from './ProgramRow'
+import { useAddedInSight } from './use-added-in-sight'
 import { useProgramImport } from './use-program-import'
 import { useReordering } from './use-reordering'
 import { useRowsInSight } from './use-rows-in-sight'
@@ -94,7 +95,8 @@ function RunningOrder() {
   const { draggedIndex, dropPlace, dragHandlers } = useReordering()
   const order = useRef<HTMLFieldSetElement>(null)
   useCurrentInSight(order)
-  const drawn = useRowsInSight(order, items, currentIndex, draggedIndex)
+  const addedIndex = useAddedInSight(order, items)
+  const drawn = useRowsInSight(order, items, currentIndex, draggedIndex, addedIndex)
 
   return (
     // A disabled group switches off the buttons of all rows without drawing the rows anew.

@@ -78,6 +78,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
     }
     programme().setCurrentIndex(index)
     if (isProjecting()) projectSoon()
+    else message.info(t('list.nothingOpen'))
   }
   const remove = () => {
     if (!isBusy()) programme().removeSlide(id)

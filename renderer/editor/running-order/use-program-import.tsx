@@ -5,6 +5,7 @@ import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { readItems } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
+import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { Later } from '../startup/Later'
 
 /** Takes items out of another programme file, beside the programme that stays open. */
@@ -23,7 +24,7 @@ export function useProgramImport() {
       if (opened) setLoaded({ ...opened.program, program: readItems(opened.program) })
     } catch (error) {
       console.error('[import]', error)
-      message.error(`加载失败: ${messageOf(error)}`)
+      message.error(sayInInterfaceLanguage(`加载失败: ${messageOf(error)}`))
     } finally {
       setReading(false)
     }

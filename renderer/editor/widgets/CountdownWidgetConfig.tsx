@@ -4,9 +4,10 @@ import { useTranslation } from 'react-i18next'
 import type { CountdownWidget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { DURATION_PRESETS } from '../../program/widget-tables'
 import { getCountdownState, type WidgetChanges } from '../../program/widgets'
+import { ToggleField } from '../../ui/controls'
 import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
-import { Choice, Toggle } from './settings'
+import { Choice } from './settings'
 import { WidgetPositionPicker } from './WidgetPositionPicker'
 import styles from './widgets.module.css'
 
@@ -61,12 +62,12 @@ export function CountdownWidgetConfig({
         ]}
         onChange={(displayMode) => onChange({ displayMode })}
       />
-      <Toggle
+      <ToggleField
         label={t('widget.countdownShowProgress')}
         checked={widget.showProgressBar}
         onChange={(showProgressBar) => onChange({ showProgressBar })}
       />
-      <Toggle
+      <ToggleField
         label={t('widget.countdownShowEndMessage')}
         checked={widget.showEndMessage}
         onChange={(showEndMessage) => onChange({ showEndMessage })}

@@ -10,11 +10,12 @@ import type {
 } from '../../../bridge/records/widgets'
 import { FORMAT_PRESETS } from '../../program/widget-tables'
 import { DEFAULT_DATE_FORMAT, type WidgetChanges } from '../../program/widgets'
+import { ToggleField } from '../../ui/controls'
 import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
 import { usePopup } from '../../ui/use-popup'
 import { CountdownWidgetConfig } from './CountdownWidgetConfig'
-import { Choice, Toggle } from './settings'
+import { Choice } from './settings'
 import { WidgetPositionPicker } from './WidgetPositionPicker'
 import styles from './widgets.module.css'
 
@@ -70,7 +71,7 @@ function ClockWidgetConfig({ widget, onChange }: FormProps<ClockWidget>) {
         ]}
         onChange={(format) => onChange({ format })}
       />
-      <Toggle
+      <ToggleField
         label={t('widget.clockShowSeconds')}
         checked={widget.showSeconds}
         onChange={(showSeconds) => onChange({ showSeconds })}

@@ -73,7 +73,7 @@ describe('a countdown', () => {
     expect(state()).toEqual({ isRunning: true, remainingTime: 300 })
     await press('Pause')
     await press('Reset')
-    expect(broadcastWidgetState.mock.calls).toEqual([
+    expect(broadcastWidgetState.mock.calls.map(([id, state]) => [id, state])).toEqual([
       ['countdown', { isRunning: true, remainingTime: 300 }],
       ['countdown', waiting(300)],
       ['countdown', waiting(300)],

@@ -3,10 +3,12 @@ import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import type { Widget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { useProgramStore } from '../../program/store'
+import { type NewWidget, placeBeside } from '../../program/widgets'
 import { countUnseen } from '../../slides'
 import { projectorAPI } from '../../system/projector'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { EditorCard } from '../items/EditorCard'
+import { logFailure, showAgain } from '../outputs/on-air'
 import { WidgetList } from './WidgetList'
 import styles from './widgets.module.css'
 
@@ -31,11 +33,16 @@ export function WidgetPanel() {
   const { id: slideId, name, widgets } = useCurrentItem()
   const programme = useProgramStore.getState()
 
+  const beside = (widget: NewWidget) => placeBeside(widget, [...globalWidgets, ...widgets])
+
   const changeState = (widgetId: string, state: WidgetRuntimeState) => {
     // The preview may come to show it only when it has long been running on the outputs.
-    if (state.isRunning) countUnseen(state)
+    const startedAt = Date.now()
+    if (state.isRunning) countUnseen(state, startedAt)
     programme.setWidgetState(widgetId, state)
-    projectorAPI.broadcastWidgetState(widgetId, state)
+    projectorAPI.broadcastWidgetState(widgetId, state, startedAt)
+    // It may have been made since the page went on air.
+    if (state.isRunning) showAgain().catch(logFailure)
   }
 
   return (
@@ -45,7 +52,7 @@ export function WidgetPanel() {
           title={t('widget.globalTitle')}
           widgets={globalWidgets}
           states={states}
-          onAdd={programme.addGlobalWidget}
+          onAdd={(widget) => programme.addGlobalWidget(beside(widget))}
           onUpdate={programme.updateGlobalWidget}
           onRemove={programme.removeGlobalWidget}
           onStateChange={changeState}
@@ -57,7 +64,7 @@ export function WidgetPanel() {
             title={t('widget.slideTitle', { name })}
             widgets={widgets}
             states={states}
-            onAdd={(widget) => programme.addSlideWidget(slideId, widget)}
+            onAdd={(widget) => programme.addSlideWidget(slideId, beside(widget))}
             onUpdate={(id, changes) => programme.updateSlideWidget(slideId, id, changes)}
             onRemove={(id) => programme.removeSlideWidget(slideId, id)}
             onStateChange={changeState}

@@ -1,4 +1,4 @@
-import { Radio, Switch } from 'antd'
+import { Radio } from 'antd'
 import { Field } from '../../ui/Field'
 import styles from './widgets.module.css'
 
@@ -24,21 +24,5 @@ export function Choice<Value extends string>({ label, value, options, onChange }
         onChange={(event) => onChange(event.target.value)}
       />
     </Field>
-  )
-}
-
-interface ToggleProps {
-  readonly label: string
-  readonly checked: boolean
-  onChange(checked: boolean): void
-}
-
-export function Toggle({ label, ...toggle }: ToggleProps) {
-  return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label may name
-    <label className={styles.toggle}>
-      {label}
-      <Switch size="small" aria-label={label} {...toggle} />
-    </label>
   )
 }

@@ -1,3 +1,4 @@
+import { generateId } from '../../../bridge/generate-id'
 import type { ProgramDocument } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { readDocument } from '../load'
@@ -14,6 +15,7 @@ export const createDocumentActions = ({ get, change }: Access) => ({
     const loaded = readDocument(document)
     change(() => ({
       ...loaded,
+      mark: generateId(),
       currentIndex: loaded.program.length > 0 ? 0 : -1,
       widgetStates: {},
       activeProfileId: null,
@@ -29,7 +31,7 @@ export const createDocumentActions = ({ get, change }: Access) => ({
   },
 
   clearProgram(): void {
-    change(() => ({ ...EMPTY_PROGRAM, overviewMode: false }))
+    change(() => ({ ...EMPTY_PROGRAM, mark: generateId(), overviewMode: false }))
   },
 
   /**

@@ -35,8 +35,13 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
     )
 
   return {
-    addProfile(profile: Omit<ProjectionProfile, 'id'>): void {
-      edit(({ profiles }) => ({ profiles: [...profiles, { ...profile, id: generateId() }] }))
+    /** `displayId`: where it is to open */
+    addProfile(profile: Omit<ProjectionProfile, 'id'>, displayId?: number): void {
+      const id = generateId()
+      edit(({ profiles, displayAssignments }) => ({
+        profiles: [...profiles, { ...profile, id }],
+        ...(displayId !== undefined && { displayAssignments: { ...displayAssignments, [id]: displayId } }),
+      }))
     },
 
     removeProfile(id: string): void {

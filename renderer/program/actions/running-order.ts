@@ -14,7 +14,7 @@ import { selectSlide } from '../navigation'
 import { amend, unlessEmpty, withoutMissing } from '../plain-data'
 import { clearSlideOverride, copySlideOverride } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
-import type { Access } from '../state'
+import type { Access, ProgramState } from '../state'
 
 export interface TemplateEntry {
   readonly type: SlideType
@@ -22,11 +22,11 @@ export interface TemplateEntry {
 }
 
 export const createRunningOrderActions = ({ change, edit }: Access) => ({
-  /** Appends an item and shows it. */
+  /** Appends an item and shows it, unless that would move a service that is on air. */
   addSlide(slide: NewSlide): void {
-    edit(({ program }) => ({
-      program: [...program, alignBibleSlide(withNewId(slide))],
-      currentIndex: program.length,
+    edit((state) => ({
+      program: [...state.program, alignBibleSlide(withNewId(slide))],
+      currentIndex: placeAfterInsertion(state, state.program.length),
       creationDraft: null,
     }))
   },
@@ -37,10 +37,14 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   },
 
   insertPlaceholderSlide(type: SlideType, title: string, afterIndex?: number): void {
-    edit(({ program }) => {
+    edit((state) => {
+      const { program } = state
       const index = afterIndex === undefined ? program.length : Math.min(afterIndex + 1, program.length)
       const placeholder = withNewId(createPlaceholderSlide(type, title))
-      return { program: program.toSpliced(index, 0, placeholder), currentIndex: index }
+      return {
+        program: program.toSpliced(index, 0, placeholder),
+        currentIndex: placeAfterInsertion(state, index),
+      }
     })
   },
 
@@ -49,7 +53,8 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
       const kept = replace ? [] : state.program
       const placeholders = entries.map(({ type, title }) => withNewId(createPlaceholderSlide(type, title)))
       const program = [...kept, ...placeholders]
-      return { program, currentIndex: Math.min(kept.length, program.length - 1) }
+      const first = Math.min(kept.length, program.length - 1)
+      return { program, currentIndex: replace ? first : placeAfterInsertion(state, first) }
     })
   },
 
@@ -115,6 +120,15 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
     })
   },
 })
+
+/** New items are chosen, but while people watch, the one that they see stays the current one. */
+function placeAfterInsertion(
+  { program, currentIndex, isOnAir }: Pick<ProgramState, 'program' | 'currentIndex' | 'isOnAir'>,
+  index: number,
+): number {
+  if (!isOnAir || !(currentIndex in program)) return index
+  return index <= currentIndex ? currentIndex + 1 : currentIndex
+}
 
 /** As `map`, but the same list when no entry changed. */
 function mapList<T>(list: readonly T[], change: (entry: T) => T): readonly T[] {

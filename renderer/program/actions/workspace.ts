@@ -15,6 +15,8 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
   }
 
   return {
+    setOnAir: (isOnAir: boolean, isFollowed: boolean): void => change(() => ({ isOnAir, isFollowed })),
+
     startEditing(id: string): void {
       change(({ program }) => {
         const slide = program.find((candidate) => candidate.id === id)

@@ -77,9 +77,16 @@ export function takeVideoState(display: Display, videoState: VideoPlaybackState)
   return { ...display, current: { ...current, data: { ...current.data, videoState } } }
 }
 
-export function takeWidgetState(display: Display, widgetId: string, state: WidgetRuntimeState): Display {
+/** `startedAt`, in milliseconds since 1970, lets a countdown show the same second on every screen. */
+export function takeWidgetState(
+  display: Display,
+  widgetId: string,
+  state: WidgetRuntimeState,
+  startedAt?: number,
+): Display {
   const { current } = display
-  if (!current?.data.widgets?.some(({ id }) => id === widgetId)) countUnseen(state)
+  const isShown = current?.data.widgets?.some(({ id }) => id === widgetId)
+  if (startedAt !== undefined || !isShown) countUnseen(state, startedAt)
   const known = { ...display, widgetStates: { ...display.widgetStates, [widgetId]: state } }
   if (!current) return known
   const widgetStates = { ...current.data.widgetStates, [widgetId]: state }

@@ -32,9 +32,11 @@ export function useRemainingTime(state: WidgetRuntimeState): number {
   useEffect(() => {
     ticking.current = tickingSince
     if (tickingSince === undefined) return
-    // Drawn again after every tick, which sets the next one.
-    const untilNextSecond = 1000 - ((performance.now() - tickingSince) % 1000)
-    const timer = setTimeout(redraw, untilNextSecond)
+    // Drawn again after every tick, which sets the next one. Reckoned from the second on show: timers also fire a
+    // fraction early, and the time up to the second after it would then be a second too long.
+    const secondsShown = state.remainingTime - remaining
+    const nextSecond = tickingSince + 1000 * (secondsShown + 1)
+    const timer = setTimeout(redraw, nextSecond - performance.now())
     return () => clearTimeout(timer)
   })
 

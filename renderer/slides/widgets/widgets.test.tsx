@@ -3,7 +3,9 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Widget, WidgetStates } from '../../../bridge/records/widgets'
+import { DEFAULT_STYLE } from '../../program/style'
 import { createDefaultWidget } from '../../program/widgets'
+import { EMPTY_DISPLAY, showPayload, takeWidgetState } from '../live/display-state'
 import { formatClock, formatDate, formatTime } from './format'
 import { keepKnownStates } from './known-states'
 import { countUnseen } from './use-remaining-time'
@@ -84,6 +86,22 @@ describe('on a page', () => {
     expect(time()?.textContent).toBe('00:12')
   })
 
+  test.each([0, 1])('every second is shown, also when timers fire a fraction too early (%i)', (first) => {
+    const clock = performance.now.bind(performance)
+    let looks = first
+    // The clock is read in the same thousandth of a second more than once, before it is full and after.
+    vi.spyOn(performance, 'now').mockImplementation(() => clock() + (looks++ % 2 === 0 ? -0.1 : 0.1))
+    draw(countdown, { c: { isRunning: true, remainingTime: 60 } })
+    wait(500)
+    const seen = Array.from({ length: 5 }, () => {
+      const shown = time()?.textContent
+      wait(1000)
+      return shown
+    })
+    expect(seen).toEqual(['01:00', '00:59', '00:58', '00:57', '00:56'])
+    vi.mocked(performance.now).mockRestore()
+  })
+
   test('turning pages does not pull a running countdown back', () => {
     const started = { c: { isRunning: true, remainingTime: 60 } }
     draw(countdown, started)
@@ -100,6 +118,19 @@ describe('on a page', () => {
     wait(2000)
     draw(countdown, { c: started })
     expect(time()?.textContent).toBe('00:53')
+  })
+
+  test('a screen that hears late of a countdown shows the same second as the others', () => {
+    const page = { type: 'announcement', title: '', content: '', style: DEFAULT_STYLE } as const
+    const shown = showPayload(EMPTY_DISPLAY, { ...page, widgets: [countdown] })
+    const startedAt = Date.now()
+    wait(400)
+    const { current } = takeWidgetState(shown, 'c', { isRunning: true, remainingTime: 60 }, startedAt)
+    draw(countdown, current?.data.widgetStates)
+    wait(599)
+    expect(time()?.textContent).toBe('01:00')
+    wait(1)
+    expect(time()?.textContent).toBe('00:59')
   })
 
   test('a new state keeps the rhythm of a running countdown', () => {

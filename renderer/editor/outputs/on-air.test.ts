@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectionData } from '../../../bridge/records'
+import { held, notice, openProgram, song } from '../../program/samples'
+import { keepOutputsInPlace } from './keep-in-place'
+import { clearAll, projectCurrent } from './on-air'
+import { useProjectorStore } from './projector-store'
+
+const projectSlide = vi.fn(async (_page: ProjectionData) => {})
+const clearProjector = vi.fn(async () => {})
+vi.stubGlobal('church', { projectSlide, clearProjector })
+
+let stop: () => void
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  openProgram({ program: [song('a', ['one', 'two'], 1), notice('b')] })
+  stop = keepOutputsInPlace()
+  await projectCurrent()
+  vi.clearAllMocks()
+})
+afterEach(() => {
+  stop()
+  vi.useRealTimers()
+})
+
+/** The words that the screen gets after a change. */
+async function shownAfter(change: () => void | Promise<void>): Promise<string[]> {
+  await change()
+  await vi.runAllTimersAsync()
+  return projectSlide.mock.calls.map(([page]) => page.content)
+}
+
+const type = (word: string) => {
+  held().startEditing('a')
+  held().updateEditingDraft({ title: 'Song a', sections: ['one', word] })
+}
+
+test.each<[string, () => void | Promise<void>, string[]]>([
+  ['half-typed words stay with the operator', () => type('tw'), []],
+  [
+    'a finished edit reaches the screen',
+    () => {
+      type('too')
+      held().updateSlide('a', { sections: ['one', 'too'] })
+      held().stopEditing()
+    },
+    ['too'],
+  ],
+  [
+    'it does so while another item is looked at, which stays off the screen',
+    () => {
+      held().setCurrentIndex(1)
+      held().updateSectionContent('a', 1, 'too')
+    },
+    ['too'],
+  ],
+  ['what lies over the page waits', () => held().addSlideWidget('a', { type: 'marquee' } as never), []],
+  ['an edit of another item says nothing new', () => held().updateSlide('b', { title: 'Tea' }), []],
+  [
+    'a screen that was cleared stays dark',
+    async () => {
+      await clearAll()
+      held().updateSectionContent('a', 1, 'too')
+    },
+    [],
+  ],
+])('%s', async (_name, change, expected) => {
+  expect(await shownAfter(change)).toEqual(expected)
+})
+
+test('with the live switch on, a cancelled edit leaves nothing on the screen', async () => {
+  useProjectorStore.getState().setSyncEnabled(true)
+  type('tw')
+  await projectCurrent()
+  expect(projectSlide.mock.lastCall?.[0].content).toBe('tw')
+  expect((await shownAfter(() => held().cancelEditing())).at(-1)).toBe('two')
+})
+
+test('another programme takes the screen, and an empty one clears it for the next', async () => {
+  const open = (program: Parameters<typeof openProgram>[0]['program']) => () => void openProgram({ program })
+  expect(await shownAfter(open([song('c', ['three'])]))).toEqual(['three'])
+  await shownAfter(open([]))
+  expect(clearProjector).toHaveBeenCalledOnce()
+  expect((await shownAfter(open([song('d', ['four'])]))).at(-1)).toBe('four')
+})

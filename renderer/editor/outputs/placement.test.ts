@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { DisplayInfo } from '../../../bridge/records'
+import { output } from '../../program/samples'
+import { findPlace } from './placement'
+import { findSuccessors } from './succession'
+
+const display = (id: number, width = 1920, height = 1080, isOperators = false) =>
+  ({ id, bounds: { width, height }, isOperators }) as DisplayInfo
+
+const desk = display(1, 1920, 1080, true)
+const [beamer, small, old] = [display(2), display(3, 1280, 720), display(4, 1024, 768)]
+const profiles = [
+  output('hall', { canvasWidth: 1920, canvasHeight: 1080 }),
+  output('stage', { canvasWidth: 1024, canvasHeight: 768 }),
+]
+
+test.each<[string, Record<string, number>, DisplayInfo[], number[], string, number | undefined]>([
+  ['its own display, even the operator’s', { hall: 1 }, [desk, beamer], [], 'hall', 1],
+  ['a free one of its shape', { stage: 9 }, [desk, beamer, old], [], 'stage', 4],
+  ['a free one of its size', { hall: 9 }, [desk, small, beamer], [], 'hall', 2],
+  ['none that is in use', { hall: 9 }, [desk, beamer], [2], 'hall', undefined],
+  ['none that belongs to another output', { hall: 9, stage: 2 }, [desk, beamer], [], 'hall', undefined],
+  ['one whose output has been deleted', { hall: 9, gone: 2 }, [desk, beamer], [], 'hall', 2],
+  ['nothing beside the operator’s', { hall: 9 }, [desk], [], 'hall', undefined],
+])('an output opens on %s', (_case, displayAssignments, displays, inUse, id, expected) => {
+  expect(findPlace(id, { profiles, displayAssignments }, displays, new Set(inUse))).toBe(expected)
+})
+
+const on = (id: string, displayId: number) => ({ id, displayId })
+const connected = new Set([1, 2, 3, 4])
+
+test.each([
+  ['the output for its display', [on('hall', 2)], { stage: 2 }, { hall: 'stage' }],
+  ['the same output when it is at home', [on('hall', 2)], { stage: 2, hall: 2 }, {}],
+  ['outputs that have changed places', [on('hall', 2), on('stage', 3)], { hall: 3, stage: 2 }, swapped()],
+  ['the same output when its display is another computer’s', [on('hall', 2)], { hall: 9 }, {}],
+  [
+    'the built-in output when its own belongs elsewhere',
+    [on('hall', 2)],
+    { hall: 4 },
+    { hall: '__default__' },
+  ],
+  [
+    'the built-in output once, where the programme has none',
+    [on('old', 2), on('older', 3)],
+    {},
+    { old: '__default__', older: '__display_3' },
+  ],
+  ['the output for a display without one', [on('__display_2', 2)], { hall: 2 }, { __display_2: 'hall' }],
+])('with another programme a window goes on as %s', (_case, windows, displayAssignments, expected) => {
+  const plan = { profiles, displayAssignments }
+  expect(findSuccessors(windows, plan, { isNewProgram: true, connected })).toEqual(expected)
+})
+
+function swapped() {
+  return { hall: 'stage', stage: 'hall' }
+}
+
+test('a deleted output leaves its window to the built-in one, and gets it back when it is brought back', () => {
+  const isNewProgram = false
+  const displayAssignments = { hall: 2, stage: 3 }
+  const without = { profiles: profiles.slice(1), displayAssignments }
+  const windows = [on('hall', 2), on('stage', 4)]
+  expect(findSuccessors(windows, without, { isNewProgram, connected })).toEqual({ hall: '__default__' })
+  const later = [on('__default__', 2), on('stage', 4)]
+  const plan = { profiles, displayAssignments }
+  expect(findSuccessors(later, plan, { isNewProgram, connected })).toEqual({ __default__: 'hall' })
+})

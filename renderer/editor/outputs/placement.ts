@@ -1,0 +1,52 @@
+import type { DisplayInfo } from '../../../bridge/records'
+import { DEFAULT_OUTPUT, type ProjectionProfile } from '../../../bridge/records/program'
+import { getCanvasSize } from '../../program/canvas'
+
+/** The outputs of a programme and the displays they belong on. */
+export interface OutputPlan {
+  readonly profiles: readonly ProjectionProfile[]
+  /** A deleted output keeps its display here, in case it is brought back. */
+  readonly displayAssignments: Readonly<Record<string, number>>
+}
+
+export const getOutputIds = ({ profiles }: Pick<OutputPlan, 'profiles'>) => [
+  DEFAULT_OUTPUT,
+  ...profiles.map(({ id }) => id),
+]
+
+/** The displays that can be filled before the operator's own. */
+export const withOperatorsLast = (displays: readonly DisplayInfo[]) =>
+  displays.toSorted((one, other) => Number(one.isOperators) - Number(other.isOperators))
+
+/**
+ * The display that an output opens on: its own, or in its absence a free one that fits best. Nothing when there is none
+ * but the operator's: a screen that stays dark does less harm than one that shows what is meant for others.
+ */
+export function findPlace(
+  outputId: string,
+  plan: OutputPlan,
+  displays: readonly DisplayInfo[],
+  displaysInUse: ReadonlySet<number | undefined>,
+): number | undefined {
+  const { profiles, displayAssignments } = plan
+  const own = displayAssignments[outputId]
+  if (displays.some(({ id }) => id === own)) return own
+  const promised = new Set(getOutputIds(plan).map((id) => displayAssignments[id]))
+  const isFree = ({ id, isOperators }: DisplayInfo) =>
+    !isOperators && !displaysInUse.has(id) && !promised.has(id)
+  const canvas = getCanvasSize(profiles.find(({ id }) => id === outputId) ?? null)
+  const misfits = new Map(displays.filter(isFree).map(({ id, bounds }) => [id, misfit(bounds, canvas)]))
+  return [...misfits.keys()].sort((one, other) => misfits.get(one)! - misfits.get(other)!)[0]
+}
+
+interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+/** Grows with the difference in shape, and between displays of about the same shape with that in size. */
+function misfit(display: Size, canvas: Size): number {
+  const shape = Math.log((display.width * canvas.height) / (display.height * canvas.width))
+  const size = Math.log((display.width * display.height) / (canvas.width * canvas.height))
+  return Math.round(Math.abs(shape) * 20) * 100 + Math.abs(size)
+}

@@ -1,0 +1,46 @@
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { getOutputIds, type OutputPlan } from './placement'
+
+export interface OpenWindow {
+  readonly id: string
+  readonly displayId: number
+}
+
+/** A window on a display without an output of its own; it shows what the operator works on. */
+export const plainWindowId = (displayId: number) => `__display_${displayId}`
+export const isPlainWindow = (id: string) => id.startsWith('__display_')
+
+/**
+ * As which outputs the open windows go on when the programme has changed, from their old names to new ones. What a
+ * display shows is up to the programme's output for that display, else to the built-in one. An output of the same
+ * programme stays as it is for as long as it exists.
+ */
+export function findSuccessors(
+  windows: readonly OpenWindow[],
+  plan: OutputPlan,
+  { isNewProgram, connected }: { isNewProgram: boolean; connected: ReadonlySet<number> },
+): Readonly<Record<string, string>> {
+  const { displayAssignments } = plan
+  const ids = getOutputIds(plan)
+  const successors = new Map<OpenWindow, string>()
+  const isTaken = (id: string) => [...successors.values()].includes(id)
+  const settle = (choose: (window: OpenWindow) => string | undefined) => {
+    for (const window of windows) {
+      const id = successors.has(window) ? undefined : choose(window)
+      if (id !== undefined && !isTaken(id)) successors.set(window, id)
+    }
+  }
+
+  const isOwn = (id: string) => id !== DEFAULT_OUTPUT && ids.includes(id)
+  if (!isNewProgram) settle(({ id }) => (isOwn(id) ? id : undefined))
+  const ownersOf = (displayId: number) => ids.filter((id) => displayAssignments[id] === displayId)
+  settle(({ id, displayId }) => ownersOf(displayId).find((owner) => owner === id))
+  settle(({ displayId }) => ownersOf(displayId).find((owner) => !isTaken(owner)))
+  // Its display is that of another computer, or it has none yet: it may as well be this one.
+  settle(({ id }) => (isOwn(id) && !connected.has(displayAssignments[id]) ? id : undefined))
+  settle(({ id }) => (isPlainWindow(id) && ids.length === 1 ? id : DEFAULT_OUTPUT))
+  settle(({ displayId }) => plainWindowId(displayId))
+
+  const renamed = [...successors].filter(([{ id }, successor]) => id !== successor)
+  return Object.fromEntries(renamed.map(([{ id }, successor]) => [id, successor]))
+}

@@ -1,0 +1,76 @@
+type Ask = (method: string, params?: Record<string, unknown>) => Promise<Record<string, unknown>>
+
+const LONGEST_WAIT_MS = 5000
+/** After that nobody looks any more. */
+const UNUSED_MS = 10_000
+/** The page's shape decides. */
+const ANY_HEIGHT = 10_000
+
+/**
+ * A small picture of a page that costs next to nothing while the page stands still: the browser sends one when it has
+ * drawn, already at its size. A page that moves would have it send sixty a second, so it is stopped after a newer one
+ * and started again when somebody asks.
+ */
+export class Thumbnail {
+  readonly #ask: Ask
+  #width = 0
+  #newest?: Buffer
+  #isFollowing = false
+  #unused?: NodeJS.Timeout
+  #waiting: ((picture: Buffer) => void)[] = []
+
+  constructor(ask: Ask) {
+    this.#ask = ask
+  }
+
+  /** A PNG with this width of what the page shows now. */
+  async take(width: number): Promise<Buffer> {
+    clearTimeout(this.#unused)
+    this.#unused = setTimeout(() => this.end(), UNUSED_MS).unref()
+    if (this.#newest && this.#isFollowing && width === this.#width) return this.#newest
+    this.#width = width
+    const picture = this.#next()
+    if (!this.#isFollowing) {
+      this.#isFollowing = true
+      await this.#ask('Page.startScreencast', { format: 'png', maxWidth: width, maxHeight: ANY_HEIGHT })
+    }
+    return picture
+  }
+
+  /** The browser's next picture. */
+  receive({ data, sessionId }: Record<string, unknown>): void {
+    this.#ask('Page.screencastFrameAck', { sessionId }).catch(() => {})
+    const isMoving = this.#waiting.length === 0
+    this.#newest = Buffer.from(String(data), 'base64')
+    for (const resolve of this.#waiting.splice(0)) resolve(this.#newest)
+    if (isMoving) this.#stop()
+  }
+
+  /** The page has gone, or nobody looks. */
+  end(): void {
+    clearTimeout(this.#unused)
+    this.#newest = undefined
+    this.#stop()
+  }
+
+  #stop(): void {
+    if (!this.#isFollowing) return
+    this.#isFollowing = false
+    this.#ask('Page.stopScreencast').catch(() => {})
+  }
+
+  #next(): Promise<Buffer> {
+    return new Promise((resolve, reject) => {
+      const limit = setTimeout(() => {
+        this.#waiting = this.#waiting.filter((waiting) => waiting !== take)
+        this.#stop()
+        reject(new Error('The page shows no picture'))
+      }, LONGEST_WAIT_MS)
+      const take = (picture: Buffer) => {
+        clearTimeout(limit)
+        resolve(picture)
+      }
+      this.#waiting.push(take)
+    })
+  }
+}
