@@ -146,6 +146,43 @@ test('a platform that fails, or a file that is damaged there, costs nothing', as
   expect(lock.lockedBy.displayName).toBe('Ben')
 })
 
+test('a platform that takes requests and never answers holds nobody up', async () => {
+  const { page, editor } = lydia
+  const control = await lydiasProgram.services()
+  await control.fail({ path: '/api/spaces/*/files/*/versions', isHeld: true })
+  await lydia.savesNextVersion('慢慢来')
+  await lydia.saveDialog.getByRole('progressbar').waitFor()
+  await pressKeys(page, 'Escape')
+  await lydia.saveDialog.waitFor({ state: 'hidden' })
+  // The service goes on meanwhile.
+  const current = page.locator('li[aria-current]')
+  const before = await current.textContent()
+  await pressKeys(page, before?.includes('晚堂') ? 'ArrowUp' : 'ArrowDown')
+  await expect.poll(() => current.textContent()).not.toBe(before)
+  await control.reset()
+  await editor.hears('已保存为云端新版本')
+})
+
+test('what counts is whether the platform answers, and a list that it didn’t give isn’t called empty', async () => {
+  const { page } = lydia
+  const control = await lydiasProgram.services()
+  // Without the internet, but with a platform on this computer.
+  await page.evaluate(() => dispatchEvent(new Event('offline')))
+  await lydia.visits(TEAM)
+  await lydia.file('主日崇拜.qz').waitFor()
+
+  await control.fail({ path: '/api/spaces/*/files', drop: true, times: 99 })
+  await lydia.visits(TEAM)
+  const retry = page.getByRole('button', { name: '重试' })
+  await retry.waitFor()
+  expect(await page.getByText('上传第一个文件').count()).toBe(0)
+  await control.reset()
+  await retry.click()
+  await lydia.file('主日崇拜.qz').waitFor()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.getByRole('button', { name: '返回编辑器' }).first().click()
+})
+
 test('a file that comes after one has gone back to the editor replaces nothing there', async () => {
   const control = await lydiasProgram.services()
   const files = `/api/spaces/${team.spaceId}/files`
@@ -163,6 +200,46 @@ test('a file that comes after one has gone back to the editor replaces nothing t
   })
   expect(lock.lockedBy.displayName).toBe('Ben')
   expect(await lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
+})
+
+test('work that comes back after an end goes over nothing that a colleague has saved meanwhile', async () => {
+  await lydia.editor.choosesInFileMenu('新建')
+  await lydia.badge.waitFor({ state: 'hidden' })
+  await until('the free file', async () => {
+    await ben.visits(TEAM)
+    return ben.file('主日崇拜.qz').getByRole('button', { name: '在编辑器中打开' }).isEnabled()
+  })
+  await ben.opens('主日崇拜.qz')
+  await expect.poll(() => ben.editor.titles()).toContain('晚堂')
+  await ben.editor.renames('晚堂', '夜祷')
+  // It ends as the system ends it, and gives the file free.
+  bensProgram = await bensProgram.restart()
+  await lydia.visits(TEAM)
+  await lydia.opens('主日崇拜.qz')
+  await expect.poll(() => lydia.editor.titles()).toContain('晚堂')
+  await lydia.editor.renames('晚堂', '烛光晚祷')
+  await lydia.savesNextVersion('点蜡烛')
+  await lydia.editor.hears('已保存为云端新版本')
+  await lydia.editor.choosesInFileMenu('新建')
+  await lydia.badge.waitFor({ state: 'hidden' })
+
+  ben = await CloudView.of(bensProgram)
+  await ben.page.getByRole('button', { name: /^恢\s?复$/ }).click()
+  await expect.poll(() => ben.editor.titles()).toContain('夜祷')
+  await ben.savesNextVersion('改成夜祷')
+  const refusal = ben.page.getByRole('dialog').filter({ hasText: '保存到云端失败' })
+  await refusal.getByText(/Lydia 已保存了新版本/).waitFor()
+  await refusal.getByRole('button', { name: '关闭' }).click()
+  await pressKeys(ben.page, 'Escape')
+
+  // Nor does a sign-out keep the file locked.
+  await ben.page.evaluate(() => church.authLogout())
+  await lydia.visits(TEAM)
+  await lydia.opens('主日崇拜.qz')
+  await expect.poll(() => lydia.editor.titles()).toContain('烛光晚祷')
+  await bensProgram.signIn('ben@example.org', 'Ben')
+  await ben.editor.choosesInFileMenu('新建')
+  await ben.editor.hears(/“主日崇拜\.qz”有未保存的修改/)
 })
 
 test('an upload survives the end of the program, and its file stands there once', async () => {
@@ -236,5 +313,5 @@ test('who is taken out of the team keeps their work, and can save it elsewhere',
   await ben.page.locator('.ant-select-dropdown:visible').getByTitle('我的空间').click()
   await ben.saveDialog.getByRole('button', { name: '上传' }).click()
   await ben.editor.hears('已保存到云端')
-  expect(await ben.editor.titles()).toEqual(['短宣照片', '晚堂'])
+  expect(await ben.editor.titles()).toEqual(['短宣照片', '烛光晚祷'])
 })

@@ -1,4 +1,7 @@
+import { accounts } from '../../bridge/platform/accounts'
 import type { AuthState, DeviceAuthorization } from '../../bridge/records'
+import { logDetail } from '../log-detail'
+import { installationId } from './installation'
 import { callPlatform } from './platform-call'
 import { clearAuth, type DeviceSession, loadAuth, saveAuth } from './session-file'
 
@@ -7,12 +10,6 @@ const TOKEN_REFRESH_MARGIN_MS = 60_000
 const DEFAULT_DEVICE_NAME = `${process.platform} Desktop`
 
 type Listener = (state: AuthState) => void
-
-/** The platform's session record, as far as it is read. */
-interface PlatformSession {
-  readonly access_token: string
-  readonly refresh_token: string
-}
 
 let currentAuth: DeviceSession | null = null
 let stateChangeCallbacks: readonly Listener[] = []
@@ -42,9 +39,12 @@ export async function restoreSession(): Promise<AuthState> {
 
 export async function initiateLogin(givenName?: string | null): Promise<DeviceAuthorization> {
   const deviceName = givenName || DEFAULT_DEVICE_NAME
-  const answer = await callPlatform('/api/auth/device-authorize', { deviceName })
+  const answer = await callPlatform(accounts.authorizeDevice, {
+    deviceName,
+    installation: installationId(),
+  })
   if (!answer.accepted) throw new Error(answer.error ?? '请求失败')
-  const authorization = answer.body as Partial<DeviceAuthorization>
+  const authorization = answer.body
   // Whatever answered there, nobody could sign in with it: the user would wait for a code that never comes.
   if (!authorization.userCode || !authorization.deviceCode) throw new Error('请求失败')
   return authorization as DeviceAuthorization
@@ -61,21 +61,17 @@ export function pollForAuthorization(deviceCode: string): Promise<boolean> {
 
 async function pollOnce(deviceCode: string): Promise<boolean> {
   const signOutsBefore = signOuts
-  const answer = await callPlatform('/api/auth/device-token', { deviceCode })
+  const answer = await callPlatform(accounts.claimDevice, { deviceCode })
   if (!answer.accepted) throw new Error('轮询失败')
-  const reply = answer.body as {
-    status?: string
-    deviceToken: string
-    deviceName?: string
-    session?: PlatformSession & { user: { id: string; email: string } }
-  }
+  const reply = answer.body
   if (reply.status === 'expired') throw new Error('授权码已过期')
-  if (reply.status !== 'authorized' || !reply.session?.user || signOuts !== signOutsBefore) return false
+  if (reply.status !== 'authorized' || signOuts !== signOutsBefore) return false
+  const { session, deviceToken } = reply
+  if (!session?.user || !deviceToken) return false
 
-  const { session } = reply
   const now = Date.now()
   await changeSession({
-    deviceToken: reply.deviceToken,
+    deviceToken,
     refreshToken: session.refresh_token,
     accessToken: session.access_token,
     userId: session.user.id,
@@ -92,14 +88,9 @@ export async function verifyDevice(): Promise<void> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
   if (!deviceToken) throw new Error('未登录')
-  const answer = await callPlatform('/api/auth/device-verify', { deviceToken })
+  const answer = await callPlatform(accounts.verifyDevice, { deviceToken })
   if (!answer.accepted) throw new Error(answer.error ?? '验证失败')
-  const reply = answer.body as {
-    valid?: boolean
-    session?: PlatformSession
-    deviceName?: string
-    boundAt?: string
-  }
+  const reply = answer.body
   const isStillSignedIn = currentAuth?.deviceToken === deviceToken
   if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return
   await changeSession({
@@ -123,7 +114,7 @@ export async function unbindDevice(): Promise<void> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
   if (deviceToken) {
-    await callPlatform('/api/auth/device-revoke', { deviceToken }).catch((error) =>
+    await callPlatform(accounts.revokeDevice, { deviceToken }).catch((error) =>
       console.warn('[auth] 解绑请求未送达:', error),
     )
   }
@@ -146,7 +137,7 @@ export async function getAccessToken(): Promise<string | null> {
   if (!token) return null
   const expiry = getJwtExpiry(token)
   if (expiry === null || Date.now() <= expiry - TOKEN_REFRESH_MARGIN_MS) return token
-  console.log('[auth] access token 已过期，尝试刷新')
+  logDetail('[auth] access token 已过期，尝试刷新')
   return refreshAccessToken(token, expiry)
 }
 
@@ -167,7 +158,7 @@ async function refreshAccessToken(oldToken: string, oldExpiry: number): Promise<
   const token = currentAuth?.accessToken ?? null
   // The platform may have answered without renewing anything: the old token then serves only until it expires.
   if (token === oldToken) return Date.now() < oldExpiry ? token : null
-  console.log('[auth] token 已通过 verifyDevice 刷新')
+  logDetail('[auth] token 已通过 verifyDevice 刷新')
   return token
 }
 

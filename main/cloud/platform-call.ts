@@ -1,33 +1,34 @@
+import type { ReplyOf, Route, Sending } from '../../bridge/platform/route'
 import { buildUrl, programHeaders } from './platform'
+import { noAnswer } from './platform-failure'
 
 const ANSWER_TIMEOUT = 15_000
 
-/** What the platform said to a call of the sign-in. */
-export type PlatformAnswer =
-  | { readonly accepted: true; readonly body: unknown }
+/** What the platform said to a call of the sign-in. Somebody on the way may have answered in its place. */
+export type PlatformAnswer<Reply> =
+  | { readonly accepted: true; readonly body: Partial<Reply> }
   /** `error` is absent when the answer wasn't the platform's own, for example a proxy's HTML page. */
   | { readonly accepted: false; readonly error?: string }
 
 /** Sends one of the sign-in calls, which carry no bearer token. Fails only when no answer comes. */
-export async function callPlatform(
-  path: string,
-  body: Readonly<Record<string, string>>,
-): Promise<PlatformAnswer> {
+export async function callPlatform<R extends Route>(
+  route: R,
+  ...[body]: Sending<R>
+): Promise<PlatformAnswer<ReplyOf<R>>> {
   const signal = AbortSignal.timeout(ANSWER_TIMEOUT)
   try {
-    const response = await fetch(buildUrl(path), {
-      method: 'POST',
+    const response = await fetch(buildUrl(route.path), {
+      method: route.method,
       headers: { 'Content-Type': 'application/json', ...programHeaders() },
       body: JSON.stringify(body),
       signal,
     })
     const answer = parseJson(await response.text())
     if (!isRecord(answer)) return { accepted: false }
-    if (response.ok) return { accepted: true, body: answer }
+    if (response.ok) return { accepted: true, body: answer as Partial<ReplyOf<R>> }
     return { accepted: false, error: typeof answer.error === 'string' ? answer.error : '' }
   } catch (cause) {
-    const message = signal.aborted ? '连接超时，请检查网络后重试' : '无法连接到服务器，请检查网络连接'
-    throw new Error(message, { cause })
+    throw noAnswer(cause, signal.aborted)
   }
 }
 

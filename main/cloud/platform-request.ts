@@ -1,7 +1,15 @@
 import { joinAddress } from '../../bridge/join-address'
+import {
+  type PlaceOf,
+  pathOfRoute,
+  type ReplyOf,
+  type Route,
+  type Sending,
+} from '../../bridge/platform/route'
 import { untilProgramEnds } from '../files/replace-safely'
 import { getAccessToken } from './auth'
 import { platformApiUrl } from './platform'
+import { noAnswer } from './platform-failure'
 
 /** The token of whoever is signed in; fails with what to do when nobody is. */
 export async function requireAccessToken(): Promise<string> {
@@ -10,27 +18,43 @@ export async function requireAccessToken(): Promise<string> {
   return token
 }
 
-/** Asks the platform in a person's name. Answers refusals too; fails only when no answer comes. */
-export function askPlatform(
-  token: string,
-  method: 'GET' | 'POST' | 'PATCH' | 'DELETE',
-  path: string,
-  body?: unknown,
-  platformUrl = platformApiUrl(),
-): Promise<Response> {
-  return fetch(joinAddress(platformUrl, path), {
-    method,
-    headers: {
-      Authorization: `Bearer ${token}`,
-      ...(body !== undefined && { 'Content-Type': 'application/json' }),
-    },
-    body: body === undefined ? undefined : JSON.stringify(body),
-    signal: untilProgramEnds,
-  })
+/** In whose name the platform is asked, and at which address when not at its own. */
+export interface Access {
+  readonly token: string
+  readonly platformUrl?: string
 }
 
-/** An id as one segment of a platform path, whatever it holds. */
-export function toPathSegment(id: string | undefined): string {
-  if (!id || id === '.' || id === '..') throw new Error('云端资源引用无效')
-  return encodeURIComponent(id)
+/** What the platform said; `json` only holds it after a success. */
+export interface PlatformAnswer<Reply> extends Response {
+  json(): Promise<Reply>
+}
+
+/** How long nobody answers before the request has failed. */
+const PATIENCE_MS = 30_000
+/** Bytes in a millisecond: what a poor line carries. */
+const SLOW_LINE = 50
+
+/** Asks the platform in a person's name. Answers refusals too; fails only when no answer comes. */
+export async function askPlatform<R extends Route>(
+  { token, platformUrl = platformApiUrl() }: Access,
+  route: R,
+  place: PlaceOf<R>,
+  ...[body]: Sending<R>
+): Promise<PlatformAnswer<ReplyOf<R>>> {
+  const address = joinAddress(platformUrl, pathOfRoute(route, place))
+  const text = body === undefined ? undefined : JSON.stringify(body)
+  const silence = AbortSignal.timeout(PATIENCE_MS + Math.round((text?.length ?? 0) / SLOW_LINE))
+  try {
+    return (await fetch(address, {
+      method: route.method,
+      headers: {
+        Authorization: `Bearer ${token}`,
+        ...(text !== undefined && { 'Content-Type': 'application/json' }),
+      },
+      body: text,
+      signal: AbortSignal.any([untilProgramEnds, silence]),
+    })) as PlatformAnswer<ReplyOf<R>>
+  } catch (cause) {
+    throw noAnswer(cause, silence.aborted)
+  }
 }

@@ -5,6 +5,7 @@ import { joinAddress } from '../../bridge/join-address'
 import type { LocalServicesOptions } from '../../services'
 import { PROGRAM_HEADER } from '../../services/accounts/approval-key'
 import { resourcesFolder } from '../page-locations'
+import { packedPlatform } from '../updater/release'
 import { workerUrl } from '../workers/worker-url'
 
 interface Addresses {
@@ -25,14 +26,15 @@ let localServices: Worker | undefined
 /**
  * Settles where the cloud platform and the web service are. Addresses in the environment name outside servers
  * (`PLATFORM_API_URL`, and `WEB_SERVICE_URL` where the songs live elsewhere, with
- * `WEB_SERVICE_KEY` as the key they ask for); without them the program serves
- * itself from the user-data folder. Wait for it before the first window opens, since pages get the address with
+ * `WEB_SERVICE_KEY` as the key they ask for); then counts the platform that the copy was packed for. Without either the
+ * program serves itself from the user-data folder. Wait for it before the first window opens, since pages get the address with
  * their start.
  */
 export async function startPlatform(userDataFolder: string): Promise<void> {
-  const { PLATFORM_API_URL, WEB_SERVICE_URL, WEB_SERVICE_KEY, SELVANE_SERVICES_CONTROL } = process.env
-  const platform = PLATFORM_API_URL
-    ? { url: PLATFORM_API_URL, webServiceUrl: PLATFORM_API_URL, webServiceKey: '' }
+  const { WEB_SERVICE_URL, WEB_SERVICE_KEY, SELVANE_SERVICES_CONTROL } = process.env
+  const outside = process.env.PLATFORM_API_URL || packedPlatform()
+  const platform = outside
+    ? { url: outside, webServiceUrl: outside, webServiceKey: '' }
     : await startLocalServices({
         folder: join(userDataFolder, 'cloud-services'),
         programSecret,

@@ -1,3 +1,5 @@
+import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
+
 const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
 const DEFAULT_TIMEOUT_MS = 30_000
 
@@ -22,6 +24,7 @@ export interface SignedUploadResult {
   readonly ok: boolean
   readonly uploadedBytes: number
   readonly error?: string
+  readonly code?: RequestFailure
   /** for finding out what went wrong; people send these lines away, so they hold no credentials */
   readonly debug: readonly string[]
 }
@@ -31,8 +34,9 @@ export async function uploadToSupabaseSignedUrl(upload: SignedUpload): Promise<S
   const { signedUrl, storagePath, token, fileBody, contentType } = upload
   const debug: string[] = []
   const note = (line: string) => void debug.push(withoutSecrets(line, token))
-  const fail = (error: string) => ({
+  const fail = (error: string, code?: RequestFailure) => ({
     ok: false,
+    code,
     uploadedBytes: 0,
     error: withoutSecrets(error, token),
     debug,
@@ -51,18 +55,20 @@ export async function uploadToSupabaseSignedUrl(upload: SignedUpload): Promise<S
     const object = [bucket, ...storagePath.split('/')].map(encodeURIComponent).join('/')
     const response = await sendInTime(`${baseUrl}${SIGNED_UPLOAD_PATH}${object}`, upload, note)
     if (!response.ok) {
-      const { error, code } = await readRefusal(response)
-      note(`upload=error status=${response.status} code=${code}`)
-      return fail(error)
+      const { error, statusCode, code } = await readRefusal(response)
+      note(`upload=error status=${response.status} code=${statusCode}`)
+      return fail(error, code)
     }
     note('upload=ok')
     return { ok: true, uploadedBytes: fileBody.size, debug }
   } catch (error) {
     const message = (error as Error).message || '上传失败'
     note(`exception=${message}`)
-    return fail(message)
+    return fail(message, error instanceof NoAnswer ? 'no-answer' : undefined)
   }
 }
+
+class NoAnswer extends Error {}
 
 export interface SignedUploadTarget {
   readonly baseUrl: string
@@ -99,17 +105,23 @@ async function sendInTime(
       signal: signal ? AbortSignal.any([timeout, signal]) : timeout,
     })
   } catch (cause) {
-    throw timeout.aborted ? new Error(`上传超时（>${limit}ms）`, { cause }) : cause
+    const reason = timeout.aborted ? `上传超时（>${limit}ms）` : (cause as Error).message
+    throw new NoAnswer(reason, { cause })
   }
 }
 
-async function readRefusal(response: Response): Promise<{ error: string; code: string }> {
+async function readRefusal(response: Response) {
   const text = await response.text().catch(() => '')
   try {
-    const { message, error, statusCode } = JSON.parse(text)
-    return { error: String(message || error || `HTTP ${response.status}`), code: String(statusCode ?? '') }
+    const body = JSON.parse(text)
+    const { message, error, statusCode = '' } = body
+    return {
+      error: String(message || error || `HTTP ${response.status}`),
+      statusCode: String(statusCode),
+      code: codeOf(response.status, body),
+    }
   } catch {
-    return { error: text || `HTTP ${response.status}`, code: '' }
+    return { error: text || `HTTP ${response.status}`, statusCode: '', code: codeOf(response.status, null) }
   }
 }
 

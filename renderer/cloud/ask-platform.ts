@@ -1,3 +1,11 @@
+import { spaces } from '../../bridge/platform/files'
+import {
+  type PlaceOf,
+  pathOfRoute,
+  type ReplyOf,
+  type Route,
+  type Sending,
+} from '../../bridge/platform/route'
 import { authAPI } from '../system/auth'
 import { platformFetch } from './platform-fetch'
 
@@ -5,15 +13,35 @@ import { platformFetch } from './platform-fetch'
  * Asks the platform as the signed-in person, with a token fetched for this call. Answers undefined, without asking,
  * when nobody is signed in any more.
  */
-export async function askPlatform<Reply = unknown>(
-  path: string,
-  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE' = 'GET',
-  body?: object,
-): Promise<Reply | undefined> {
+export async function askPlatform<R extends Route>(
+  route: R,
+  place: PlaceOf<R>,
+  ...body: Sending<R>
+): Promise<ReplyOf<R> | undefined> {
   const token = await authAPI.getToken()
-  if (!token) return undefined
-  return platformFetch<Reply>(path, { token, method, ...(body && { body: JSON.stringify(body) }) })
+  return token ? askWithToken(token, route, place, ...body) : undefined
 }
 
-/** The path of a space, a team, or something inside it. */
-export const pathOf = (...segments: readonly string[]) => `/api/${segments.map(encodeURIComponent).join('/')}`
+/**
+ * A token for several calls. Where there is none, it fails with the reason: nobody is signed in any more, or the
+ * platform isn't there to renew it.
+ */
+export async function requireToken(): Promise<string> {
+  const token = await authAPI.getToken()
+  // Asked without one, the platform says which of the two it is.
+  if (!token) await askWithToken('', spaces.list, {})
+  return token ?? ''
+}
+
+/** The same with a token that the caller has already. */
+export const askWithToken = <R extends Route>(
+  token: string,
+  route: R,
+  place: PlaceOf<R>,
+  ...[body]: Sending<R>
+): Promise<ReplyOf<R>> =>
+  platformFetch<ReplyOf<R>>(pathOfRoute(route, place), {
+    token,
+    method: route.method,
+    ...(body !== undefined && { body: JSON.stringify(body) }),
+  })

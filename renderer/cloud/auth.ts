@@ -1,8 +1,9 @@
 import { create } from 'zustand'
+import { spaces } from '../../bridge/platform/files'
 import type { AuthState, DeviceAuthorization, SpaceInfo } from '../../bridge/records'
 import { authAPI } from '../system/auth'
-import { platformFetch } from './platform-fetch'
-import { normalizeSpaceInfo, type PlatformSpace } from './space-info'
+import { askPlatform } from './ask-platform'
+import { normalizeSpaceInfo } from './space-info'
 
 interface AuthSession extends AuthState {
   /** true until the sign-in is known */
@@ -75,12 +76,8 @@ export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
     },
 
     loadSpaces: async () => {
-      const token = await authAPI.getToken()
-      if (!token) return
-      const reply = await platformFetch<{
-        readonly personal?: readonly PlatformSpace[]
-        readonly team?: readonly PlatformSpace[]
-      }>('/api/spaces', { token })
+      const reply = await askPlatform(spaces.list, {})
+      if (!reply) return
       const personal = (reply.personal ?? []).map(normalizeSpaceInfo)
       const team = (reply.team ?? []).map(normalizeSpaceInfo)
       set(({ currentSpaceId }) => ({

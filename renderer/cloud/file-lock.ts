@@ -1,3 +1,5 @@
+import { files } from '../../bridge/platform/files'
+import { pathOfRoute } from '../../bridge/platform/route'
 import type { CloudFileLock } from '../../bridge/records'
 import { PlatformRefusal, requestPlatform } from './platform-fetch'
 
@@ -22,7 +24,7 @@ export async function acquireCloudFileLock(
   deviceName?: string,
 ): Promise<CloudFileLock | null> {
   try {
-    const reply = await requestPlatform(lockPath(spaceId, fileId), token, {
+    const reply = await requestPlatform(pathOfRoute(files.lock, { spaceId, fileId }), token, {
       method: 'POST',
       body: JSON.stringify(deviceName ? { deviceName } : {}),
     })
@@ -41,7 +43,7 @@ export async function heartbeatCloudFileLock(
   token: string,
 ): Promise<string> {
   const reply = asRecord(
-    await requestPlatform(`${lockPath(spaceId, fileId)}/heartbeat`, token, { method: 'POST' }),
+    await requestPlatform(pathOfRoute(files.keepLock, { spaceId, fileId }), token, { method: 'POST' }),
   )
   const expiresAt = reply?.expiresAt ?? reply?.expires_at
   if (typeof expiresAt !== 'string' || !expiresAt) throw new Error('锁续租响应无效')
@@ -59,7 +61,10 @@ export async function releaseCloudFileLock(
   keepalive = false,
 ): Promise<boolean> {
   try {
-    await requestPlatform(lockPath(spaceId, fileId), token, { method: 'DELETE', keepalive })
+    await requestPlatform(pathOfRoute(files.releaseLock, { spaceId, fileId }), token, {
+      method: 'DELETE',
+      keepalive,
+    })
     return true
   } catch {
     return false
@@ -91,9 +96,6 @@ export function buildLockOwner(source: unknown): CloudFileLock['lockedBy'] | nul
   if (!id) return null
   return { id: String(id), displayName: String(owner?.displayName || owner?.display_name || '未知用户') }
 }
-
-const lockPath = (spaceId: string, fileId: string) =>
-  `/api/spaces/${encodeURIComponent(spaceId)}/files/${encodeURIComponent(fileId)}/lock`
 
 const asRecord = (value: unknown): LooseRecord | null =>
   typeof value === 'object' && value !== null ? (value as LooseRecord) : null

@@ -1,5 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import type { FileSource } from 'tus-js-client'
+import { SourceLost } from './failures'
 
 /**
  * Gives the transfer client a file piece by piece. Each is read whole before it is sent: a memory stick that is pulled
@@ -18,16 +19,24 @@ export async function openPieces(path: string): Promise<FileSource> {
       if (start !== lastEnd || memory.length < length) memory = Buffer.allocUnsafeSlow(length)
       lastEnd = start + length
       const piece = memory.subarray(0, length)
-      const file = await open(path)
-      try {
-        const { bytesRead } = await file.read(piece, 0, length, start)
-        if (bytesRead < length) throw new Error('本地上传源文件已被更改')
-      } finally {
-        await file.close()
-      }
+      const bytesRead = await readPiece(path, piece, start)
+      if (bytesRead < length) throw new SourceLost('本地上传源文件已被更改，请重新选择文件后再试')
       // The client reads the length from here.
       return { value: Object.assign(piece, { size: length }), done: end >= size }
     },
     close() {},
+  }
+}
+
+async function readPiece(path: string, piece: Uint8Array, start: number): Promise<number> {
+  try {
+    const file = await open(path)
+    try {
+      return (await file.read(piece, 0, piece.length, start)).bytesRead
+    } finally {
+      await file.close()
+    }
+  } catch (cause) {
+    throw new SourceLost('无法读取本地上传源文件，请检查它所在的磁盘后重试', { cause })
   }
 }

@@ -1,6 +1,7 @@
 import { Agent as HttpAgent } from 'node:http'
 import { Agent as HttpsAgent } from 'node:https'
 import { DefaultHttpStack, Upload } from 'tus-js-client'
+import { PlatformFailure } from '../platform-failure'
 import { openPieces } from './file-pieces'
 import { getBucketName, getTaskFingerprint, type UploadTask } from './task'
 import type { JsonFileUrlStorage } from './url-storage'
@@ -11,6 +12,9 @@ const INTERNAL_RETRY_DELAYS = [0, 1000, 3000, 5000, 10_000, 20_000]
 /** The client hands over as much at a time as a connection takes; by default that would be crumbs of 16 KB. */
 const connections = { keepAlive: true, writableHighWaterMark: 1024 * 1024 }
 const agents = { http: new HttpAgent(connections), https: new HttpsAgent(connections) }
+
+/** What a poor line needs for all that the system holds ready for it. */
+const LONGEST_SILENCE_MS = 120_000
 
 interface TransferEvents {
   /** where the upload lies on the server */
@@ -32,9 +36,20 @@ export function startTransfer(
   { onAddress, onProgress }: TransferEvents,
 ): Transfer {
   let end: { resolve(): void; reject(error: Error): void }
-  const ended = new Promise<void>((resolve, reject) => {
+  const outcome = new Promise<void>((resolve, reject) => {
     end = { resolve, reject }
   })
+
+  let silence: NodeJS.Timeout | undefined
+  /** A storage that takes the bytes and never answers would hold the upload up for good. */
+  const hear = () => {
+    clearTimeout(silence)
+    silence = setTimeout(() => {
+      void upload.abort()
+      end.reject(new PlatformFailure('云端服务没有应答', 'no-answer'))
+    }, LONGEST_SILENCE_MS)
+  }
+  const ended = outcome.finally(() => clearTimeout(silence))
 
   const endpoint = task.resumableEndpoint || deriveResumableEndpoint(task.signedUrl)
   const upload = new Upload(Buffer.from(task.sourcePath), {
@@ -56,9 +71,15 @@ export function startTransfer(
     },
     headers: { 'x-signature': task.token, 'x-upsert': 'false' },
     // The storage refuses every request without it, the resumed ones too.
-    onBeforeRequest: (request) => request.setHeader('x-signature', task.token),
+    onBeforeRequest(request) {
+      hear()
+      request.setHeader('x-signature', task.token)
+    },
     onUploadUrlAvailable: () => onAddress(upload.url),
-    onProgress,
+    onProgress(sent, total) {
+      hear()
+      onProgress(sent, total)
+    },
     onSuccess: () => end.resolve(),
     onError: (error) => end.reject(error),
   })

@@ -7,17 +7,20 @@ import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../b
 import { explainFileError } from '../../files/file-errors'
 import { untilProgramEnds } from '../../files/replace-safely'
 import { getUserDataPath } from '../../resources/resource-paths'
+import { PlatformFailure } from '../platform-failure'
 import { uploadToSupabaseSignedUrl, withoutSecrets } from '../signed-upload'
 import {
   getErrorMessage,
   getErrorStatus,
+  getFailureCode,
   getRetryDelay,
-  isAlreadyStored,
-  isSignedResumableAuthError,
+  giveUp,
+  isResumableRefused,
   judgeFailure,
   MAX_RETRY_ATTEMPTS,
   needsNewCredentials,
   type RetryDecision,
+  SourceLost,
 } from './failures'
 import { confirmVersion, requestCredentials } from './platform-requests'
 import { getTaskFingerprint, newTask, toSnapshot, type UploadSource, type UploadTask } from './task'
@@ -29,7 +32,7 @@ export type UploadEvent = UploadTaskSnapshot & { readonly message: string }
 
 type Change = Partial<UploadTask>
 
-const CANCELLED = '上传已取消'
+const CANCELLED = { ok: false, error: '上传已取消', code: 'cancelled' } as const
 
 const logUnsaved = (error: unknown) =>
   console.error('[cloud-upload] 无法保存上传队列:', getErrorMessage(error))
@@ -137,6 +140,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       ({ debug }) => ({
         status: 'queued',
         errorMessage: undefined,
+        errorCode: undefined,
         retryCount: 0,
         debug: [...debug, `manualRetry=${new Date().toISOString()}`],
       }),
@@ -176,8 +180,10 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     for (;;) {
       const task = this.#tasks.get(taskId)
       if (!task) {
-        const error = this.#cancelledTasks.delete(taskId) ? CANCELLED : '上传任务不存在'
-        return { ok: false, taskId, uploadedBytes: 0, error, debug: [] }
+        const reason = this.#cancelledTasks.delete(taskId)
+          ? CANCELLED
+          : { ok: false, error: '上传任务不存在' }
+        return { ...reason, taskId, uploadedBytes: 0, debug: [] }
       }
       try {
         await this.#attempt(task)
@@ -186,23 +192,25 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
         const failed = this.#tasks.get(taskId) ?? task
         const { uploadedBytes, debug } = failed
         if (this.#cancelledTasks.delete(taskId)) {
-          return { ok: false, taskId, uploadedBytes, error: CANCELLED, debug }
+          return { ...CANCELLED, taskId, uploadedBytes, debug }
         }
         // The next start goes on from here.
         if (untilProgramEnds.aborted) return new Promise(() => {})
         if (!this.#tasks.has(taskId)) continue
-        const { kind, delayMs, message } = await this.#recoverTask(failed, error)
+        const { kind, delayMs, message, code } = await this.#recoverTask(failed, error)
         // Removed while the failure was being judged.
         if (!this.#tasks.has(taskId)) continue
         const changed = await this.#updateTask(
           taskId,
           ({ retryCount }) =>
             kind === 'retry'
-              ? { status: 'retrying', errorMessage: message, retryCount: retryCount + 1 }
-              : { status: 'error', errorMessage: message },
+              ? { status: 'retrying', errorMessage: message, errorCode: code, retryCount: retryCount + 1 }
+              : { status: 'error', errorMessage: message, errorCode: code },
           message,
         )
-        if (kind === 'fail') return { ok: false, taskId, uploadedBytes, error: message, debug: changed.debug }
+        if (kind === 'fail') {
+          return { ok: false, taskId, uploadedBytes, error: message, code, debug: changed.debug }
+        }
         await this.#pause(delayMs)
       }
     }
@@ -214,7 +222,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   }
 
   async #attempt(task: UploadTask): Promise<void> {
-    if (!existsSync(task.sourcePath)) throw new Error('本地上传源文件不存在')
+    if (!existsSync(task.sourcePath)) throw new SourceLost('本地上传源文件不存在')
     if (task.status !== 'confirming') {
       if (!task.signedUrl || !task.token) await this.#refreshSignedUpload(task)
       await this.#transfer(this.#requireTask(task.taskId))
@@ -225,7 +233,13 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   async #finish(taskId: string): Promise<UploadResult> {
     const { size, debug } = await this.#updateTask(
       taskId,
-      ({ size }) => ({ status: 'done', progress: 100, uploadedBytes: size, errorMessage: undefined }),
+      ({ size }) => ({
+        status: 'done',
+        progress: 100,
+        uploadedBytes: size,
+        errorMessage: undefined,
+        errorCode: undefined,
+      }),
       '上传完成',
     )
     const task = this.#requireTask(taskId)
@@ -239,16 +253,21 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   async #transfer({ taskId, uploadedBytes, size }: UploadTask): Promise<void> {
     const task = await this.#updateTask(
       taskId,
-      ({ progress }) => ({ status: 'uploading', progress: Math.max(progress, 1), errorMessage: undefined }),
+      ({ progress }) => ({
+        status: 'uploading',
+        progress: Math.max(progress, 1),
+        errorMessage: undefined,
+        errorCode: undefined,
+      }),
       '准备上传',
     )
     try {
       await this.#sendResumably(task)
     } catch (error) {
       // A confirmation that failed has everything sent again, which a storage may refuse to take twice.
-      const isStored = isAlreadyStored(error) && uploadedBytes === size
+      const isStored = getFailureCode(error) === 'already-stored' && uploadedBytes === size
       if (!isStored) {
-        if (!isSignedResumableAuthError(error) || !this.#tasks.has(taskId)) throw error
+        if (!isResumableRefused(error) || !this.#tasks.has(taskId)) throw error
         await this.#sendDirectly(taskId, error)
       }
     }
@@ -279,6 +298,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
           uploadedBytes: sent,
           progress: Math.min(99, Math.round((sent / Math.max(total, 1)) * 100)),
           errorMessage: undefined,
+          errorCode: undefined,
         }))
         this.#emitTask(changed, '上传中')
       },
@@ -304,7 +324,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       '当前上传入口不接受分片签名，切换为直传模式',
     )
     const { signedUrl, storagePath, token, contentType, size } = task
-    const { ok, error, debug } = await uploadToSupabaseSignedUrl({
+    const { ok, error, code, debug } = await uploadToSupabaseSignedUrl({
       signedUrl,
       storagePath,
       token,
@@ -325,7 +345,8 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
         ok ? '上传中' : '直传失败',
       )
     }
-    if (!ok) throw new Error(error || '直传上传失败')
+    const text = error || '直传上传失败'
+    if (!ok) throw code ? new PlatformFailure(text, code) : new Error(text)
   }
 
   async #refreshSignedUpload(task: UploadTask): Promise<void> {
@@ -347,7 +368,6 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   }
 
   async #recoverTask(task: UploadTask, error: unknown): Promise<RetryDecision> {
-    const fail = (message: string): RetryDecision => ({ kind: 'fail', delayMs: 0, message })
     const text = getErrorMessage(error)
     await this.#updateTask(task.taskId, ({ debug, token }) => ({
       debug: [
@@ -358,14 +378,12 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     }))
 
     if (!existsSync(task.sourcePath)) {
-      return fail('本地上传源文件不存在，请重新选择文件或重新保存后再试')
+      return giveUp('本地上传源文件不存在，请重新选择文件或重新保存后再试', 'source-lost')
     }
-    if (text.includes('source object may only be an instance of Buffer or Readable')) {
-      return fail('上传器初始化失败：主进程未拿到有效的文件流，请重试；若仍失败请重启应用')
-    }
-    if (!needsNewCredentials(error)) return judgeFailure(error, task.retryCount)
+    const code = getFailureCode(error)
+    if (!needsNewCredentials(code)) return judgeFailure(error, task.retryCount)
     if (task.retryCount >= MAX_RETRY_ATTEMPTS) {
-      return fail('登录状态已失效或上传凭证无效，请重新登录后重试')
+      return giveUp('登录状态已失效或上传凭证无效，请重新登录后重试', code)
     }
     try {
       await this.#refreshSignedUpload(task)
@@ -373,9 +391,15 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
         kind: 'retry',
         delayMs: getRetryDelay(task.retryCount),
         message: '上传凭证已刷新，准备重试',
+        code,
       }
     } catch (failure) {
-      return fail(`登录状态已失效或上传凭证过期，刷新失败：${getErrorMessage(failure)}`)
+      const reason = getFailureCode(failure)
+      // The line broke just now, or the service did: that passes.
+      if (reason === undefined || reason === 'no-answer' || reason === 'failed') {
+        return judgeFailure(failure, task.retryCount)
+      }
+      return giveUp(`登录状态已失效或上传凭证过期，刷新失败：${getErrorMessage(failure)}`, reason)
     }
   }
 

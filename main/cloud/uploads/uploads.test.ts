@@ -4,9 +4,11 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { codeOf } from '../../../bridge/platform/failures'
 import type { UploadRequest } from '../../../bridge/records'
 import { type Person, type ServicesForTest, startServicesForTest } from '../../../services/people.fixture'
-import { getErrorStatus, judgeFailure, needsNewCredentials, PlatformFailure } from './failures'
+import { PlatformFailure } from '../platform-failure'
+import { getErrorStatus, getFailureCode, judgeFailure, needsNewCredentials, SourceLost } from './failures'
 import type { UploadEvent } from './upload-service'
 
 const MIB = 1024 ** 2
@@ -19,9 +21,9 @@ const world = vi.hoisted(() => ({
   pauses: [] as number[],
 }))
 vi.mock('../auth', () => ({ getAccessToken: async () => world.token }))
-vi.mock('../platform', () => ({ buildUrl: (path: string) => world.url + path }))
+vi.mock('../platform', () => ({ platformApiUrl: () => world.url }))
 vi.mock('../../../shell', () => ({
-  app: {},
+  app: { getPath: tmpdir },
   safeStorage: {
     isEncryptionAvailable: async () => world.hasSecretStore,
     encryptString: async (text: string) => Buffer.from(text).map((byte) => byte ^ 0xff),
@@ -212,11 +214,16 @@ test('only copies of its own are ever deleted, whatever the list says', async ()
   expect(await (await startProgram()).queue.getActiveTasks()).toEqual([])
 })
 
-const refused = (status: number, text = 'no') => new PlatformFailure(text, status)
+const refused = (status: number, body?: object) =>
+  new PlatformFailure('平台说的原因', codeOf(status, body), status)
+/** As the transfer client tells of it. */
+const cutOff = (causingError: Error) =>
+  Object.assign(new Error('tus: failed'), { originalRequest: {}, causingError })
+
 test.each([
   [
     'a version that is there already',
-    refused(503, 'duplicate key value, ECONNRESET'),
+    refused(503, { code: 'recorded-twice' }),
     0,
     'fail',
     /^版本记录似乎已经存在/,
@@ -229,17 +236,30 @@ test.each([
     'fail',
     /^云端服务暂时不可用，自动重试已达上限（6 次）/,
   ],
-  ['a broken line', new Error('read ECONNRESET'), 0, 'retry', /^网络连接异常，3 秒后重试$/],
+  ['a broken line', cutOff(new Error('read ECONNRESET')), 0, 'retry', /^网络连接异常，3 秒后重试$/],
   ['anything without a status', new Error('odd'), 4, 'retry', /^上传中断，48 秒后重试$/],
-  ['a timeout that was refused', refused(400, 'timeout'), 0, 'fail', /^网络连接异常，请检查网络后手动重试$/],
-  ['a word about tokens', refused(400, 'bad Token'), 0, 'fail', /^登录状态已失效或上传凭证无效/],
-  ['a full space', refused(413, '空间不足：需要 2 GB'), 0, 'fail', /^空间不足：需要 2 GB$/],
+  ['a file that has changed', cutOff(new SourceLost('文件已被更改')), 0, 'fail', /^文件已被更改$/],
+  // An id in a text may hold any figure or word.
+  ['a wrong request', refused(400), 0, 'fail', /^平台说的原因$/],
+  ['a full space', refused(413, { code: 'no-room' }), 0, 'fail', /^平台说的原因$/],
 ])('%s', (_name, error, retryCount, kind, message) => {
   expect(judgeFailure(error, retryCount)).toMatchObject({ kind, message: expect.stringMatching(message) })
 })
 
 test('new credentials are asked for where they may help', () => {
-  const errors = [refused(401), refused(404), refused(400, 'JWT expired'), refused(400), new Error('403')]
-  expect(errors.map(needsNewCredentials)).toEqual([true, true, true, false, false])
+  const errors = [
+    refused(401),
+    refused(404),
+    refused(400, { code: 'permission-ended' }),
+    refused(400),
+    new Error('403'),
+  ]
+  expect(errors.map((error) => needsNewCredentials(getFailureCode(error)))).toEqual([
+    true,
+    true,
+    true,
+    false,
+    false,
+  ])
   expect(getErrorStatus({ originalResponse: { getStatus: () => 200 } })).toBeUndefined()
 })

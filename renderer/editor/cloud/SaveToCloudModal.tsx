@@ -2,6 +2,8 @@ import { CloudUploadOutlined } from '@ant-design/icons'
 import { App, Form, Input, Modal, Progress, Radio } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { ProgramDocument } from '../../../bridge/records'
+import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { platformAddress } from '../../cloud/platform-fetch'
@@ -13,12 +15,19 @@ import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { formatBytes } from '../../ui/format-bytes'
 import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/popups'
+import { useHeldProgram } from '../files/hold-program'
+import { takeEditIntoItem } from '../items/form-drafts'
 import { normalizeQzFileName, withoutQz } from './files/records'
 import styles from './SaveToCloudModal.module.css'
-import { type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
+import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
 import { spaceLabel } from './space-label'
-import { buildUserFacingUploadErrorText, getUploadErrorActionKeys } from './uploads/error-texts'
-import { getUploadCancelActionLabel, getUploadCancelBlockedMessage } from './uploads/status-texts'
+import {
+  buildUserFacingUploadErrorText,
+  getFriendlyUploadErrorMessage,
+  getUploadErrorAction,
+  problemOf,
+  UploadError,
+} from './uploads/error-texts'
 import { useErrorDialog } from './use-error-dialog'
 
 interface SaveForm {
@@ -51,12 +60,16 @@ const texts = {
   },
 } as const
 
+/** Of the one notice that a save has. */
+const NOTICE = 'save-to-cloud'
+
 const MODES = Object.keys(texts) as SaveTargetMode[]
 
 /** Saves the programme into a space of the user: over the open cloud file, under another name, or as a new file. */
 export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) {
+  useHeldProgram()
   const { t } = useTranslation('common')
-  const { message } = App.useApp()
+  const { message, notification } = App.useApp()
   const showErrorDialog = useErrorDialog()
   const [form] = Form.useForm<SaveForm>()
   const { personal, team } = useAuthStore((state) => state.spaces)
@@ -92,61 +105,89 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
     if (file && next === 'update-current') form.setFieldsValue({ fileName: withoutQz(file.fileName) })
   }
 
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  /** However long the platform takes, the service goes on: a save that has begun ends behind the scenes. */
   const close = () => {
-    if (isSaving) message.warning(getUploadCancelBlockedMessage('preparing'))
-    else onClose()
+    if (isSaving)
+      message.open({ type: 'loading', key: NOTICE, content: t('saveToCloud.goesOn'), duration: 0 })
+    onClose()
   }
   useEscapeToClose(true, close, ESCAPE_PRIORITY.MODAL)
 
   const save = async () => {
     if (isSaving) return
     const fields = await form.validateFields().catch(() => null)
-    if (!fields?.spaceId) return
+    const spaceId = fields?.spaceId
+    if (!spaceId) return
     setProgress(10)
+    notification.destroy(NOTICE)
+    takeEditIntoItem()
+    const programme = useProgramStore.getState().getProgram()
     try {
-      const token = await authAPI.getToken()
-      if (!token) throw new Error(t('auth.notLoggedIn'))
-      setProgress(20)
-      const { spaceId } = fields
-      const payload = await cloudAPI.prepareCloudProgram(useProgramStore.getState().getProgram(), {
-        cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
-      })
-      if (!payload || 'error' in payload) throw new Error(payload?.error || t('saveToCloud.payloadFailed'))
-      setProgress(40)
-      requireRoom(payload.size)
-
-      // Placing many media may have outlasted the token.
-      const fresh = (await authAPI.getToken()) ?? token
-      const saving = { token: fresh, payload, comment: fields.comment ?? '' }
-      const name = normalizeQzFileName(fields.fileName)
-      setProgress(mode === 'update-current' ? 75 : 60)
-      if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
-      else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
-      setProgress(100)
+      await afterLastSave(() => send(programme, { ...fields, spaceId }))
       useCloudFileStore.getState().countSave()
-      message.success(t(texts[mode].done))
-      onClose()
+      message.success({ key: NOTICE, content: t(texts[mode].done) })
+      if (isShown.current) onClose()
     } catch (error) {
       console.error('[space-save] failed', error)
+      message.destroy(NOTICE)
       setProgress(null)
-      const text = (error as Partial<Error>).message || t('saveToCloud.saveFailed')
-      showErrorDialog(t('saveToCloud.saveFailed'), buildUserFacingUploadErrorText(text, false), {
-        actions: getUploadErrorActionKeys(text).includes('reauth')
-          ? [{ key: 'reauth', label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
-          : [],
+      const problem = problemOf(error)
+      if (!isShown.current) {
+        // The service may be on by now, and a dialog would take the keys from it.
+        const description = getFriendlyUploadErrorMessage(problem)
+        notification.error({ key: NOTICE, title: t('saveToCloud.saveFailed'), description, duration: 0 })
+        return
+      }
+      showErrorDialog(t('saveToCloud.saveFailed'), buildUserFacingUploadErrorText(problem, false), {
+        actions:
+          getUploadErrorAction(problem) === 'reauth'
+            ? [{ key: 'reauth', label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
+            : [],
       })
     }
+  }
+
+  const send = async (programme: ProgramDocument, fields: SaveForm & { readonly spaceId: string }) => {
+    const { spaceId } = fields
+    const token = await requireToken()
+    setProgress(20)
+    const payload = await cloudAPI.prepareCloudProgram(programme, {
+      cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
+    })
+    if (!payload || 'error' in payload) {
+      throw new UploadError(payload?.error || t('saveToCloud.payloadFailed'), payload?.code)
+    }
+    setProgress(40)
+    requireRoom(payload.size)
+
+    // Placing many media may have outlasted the token.
+    const fresh = (await authAPI.getToken()) ?? token
+    const saving = { token: fresh, payload, comment: fields.comment ?? '' }
+    const name = normalizeQzFileName(fields.fileName)
+    setProgress(mode === 'update-current' ? 75 : 60)
+    if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
+    else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
+    setProgress(100)
   }
 
   const requireRoom = (size: number) => {
     if (!chosen) return
     const available = chosen.storageQuotaBytes - chosen.storageUsedBytes
     if (size <= available) return
-    throw new Error(
+    throw new UploadError(
       t('saveToCloud.spaceInsufficient', {
         required: formatBytes(size),
         available: formatBytes(Math.max(0, available)),
       }),
+      'no-room',
     )
   }
 
@@ -167,10 +208,8 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
         </>
       }
       okText={t(texts[mode].ok)}
-      confirmLoading={isSaving}
-      cancelText={isSaving ? getUploadCancelActionLabel('uploading') : t('cancel')}
-      closable={!isSaving}
-      mask={{ closable: !isSaving }}
+      okButtonProps={{ loading: isSaving }}
+      cancelText={t(isSaving ? 'saveToCloud.goOnBehind' : 'cancel')}
       onOk={save}
       onCancel={close}
     >

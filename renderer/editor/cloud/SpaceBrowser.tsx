@@ -1,8 +1,11 @@
 import { PlusOutlined } from '@ant-design/icons'
-import { Button, Empty, Result, Spin } from 'antd'
+import { Button, Empty, Spin } from 'antd'
 import { useEffect, useRef, useState } from 'react'
+import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
-import { useNetworkStore } from '../../system/network-store'
+import { NotLoaded } from '../../cloud/NotLoaded'
+import { nameOfSpace } from '../../cloud/space-name'
+import { useAnswer } from '../../cloud/use-answer'
 import { takeOver } from '../files/take-over'
 import { FileList } from './files/FileList'
 import type { OpenInEditor } from './open/use-open-in-editor'
@@ -12,20 +15,23 @@ import { TeamNameDialog } from './TeamNameDialog'
 import { TeamSpace } from './TeamSpace'
 import { useTeamActions } from './use-team-actions'
 
+const hasSpaces = ({ spaces }: Pick<ReturnType<typeof useAuthStore.getState>, 'spaces'>) =>
+  spaces.personal.length + spaces.team.length > 0
+
+async function loadSpaces(): Promise<true> {
+  await useAuthStore.getState().loadSpaces()
+  // Without a sign-in nothing was asked.
+  if (!hasSpaces(useAuthStore.getState())) await requireToken()
+  return true
+}
+
 /** The cloud view: the user's spaces at the left, the chosen one beside them. */
 export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
-  const [isLoading, setLoading] = useState(true)
+  const { answer, failure, isLoading, load } = useAnswer(loadSpaces, '加载空间失败')
+  // What was known before is still good to look at.
+  const isKnown = useAuthStore(hasSpaces)
   const [isCreating, setCreating] = useState(false)
   const { createTeam } = useTeamActions()
-
-  useEffect(() => {
-    useAuthStore
-      .getState()
-      .loadSpaces()
-      // What was known before is still good to look at.
-      .catch((error) => console.error('[cloud] the spaces could not be loaded:', error))
-      .finally(() => setLoading(false))
-  }, [])
 
   const isShown = useRef(false)
   useEffect(() => {
@@ -37,12 +43,12 @@ export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
   const openInEditor: OpenInEditor = (program, cloudFile) => {
     // Whoever has gone back to the editor meanwhile, perhaps since the service began, goes on with what is there.
     if (!isShown.current) return false
-    takeOver({ program, filePath: null }, 0, cloudFile)
+    void takeOver({ program, filePath: null }, 0, cloudFile)
     onBack()
     return true
   }
 
-  if (isLoading) {
+  if (!answer && !failure && !isKnown) {
     return (
       <main className={styles.loading}>
         <Spin size="large" description="加载空间..." />
@@ -53,7 +59,11 @@ export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
     <main className={styles.browser}>
       <SpaceMenu onBack={onBack} onCreateTeam={() => setCreating(true)} />
       <section className={styles.space}>
-        <ChosenSpace onOpenInEditor={openInEditor} onCreateTeam={() => setCreating(true)} />
+        {failure && !isKnown ? (
+          <NotLoaded failure={failure} isLoading={isLoading} onRetry={load} />
+        ) : (
+          <ChosenSpace onOpenInEditor={openInEditor} onCreateTeam={() => setCreating(true)} />
+        )}
       </section>
       {isCreating && (
         <TeamNameDialog
@@ -74,23 +84,15 @@ interface ChosenSpaceProps {
 }
 
 function ChosenSpace({ onOpenInEditor, onCreateTeam }: ChosenSpaceProps) {
-  const online = useNetworkStore((state) => state.online)
   const { personal, team } = useAuthStore((state) => state.spaces)
   const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
   const space = [...personal, ...team].find(({ id }) => id === currentSpaceId)
 
-  if (!online) {
-    return (
-      <div className={styles.nothing}>
-        <Result status="warning" title="网络连接已断开" subTitle="云端空间需要网络连接，请恢复网络后重试" />
-      </div>
-    )
-  }
   if (space?.type === 'team') return <TeamSpace key={space.id} {...{ space, onOpenInEditor }} />
   if (space) {
     return (
       <>
-        <h1 className={styles.name}>{space.name}</h1>
+        <h1 className={styles.name}>{nameOfSpace(space)}</h1>
         <FileList key={space.id} spaceId={space.id} onOpenInEditor={onOpenInEditor} />
       </>
     )

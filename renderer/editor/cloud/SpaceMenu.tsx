@@ -1,8 +1,10 @@
 import { ArrowLeftOutlined, CloudOutlined, PlusOutlined, TeamOutlined, UserOutlined } from '@ant-design/icons'
 import { Progress } from 'antd'
 import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { SpaceInfo } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
+import { nameOfSpace } from '../../cloud/space-name'
 import { formatBytes, percentOf } from '../../ui/format-bytes'
 import { IconButton } from '../../ui/IconButton'
 import styles from './SpaceMenu.module.css'
@@ -13,6 +15,7 @@ interface SpaceMenuProps {
 }
 
 export function SpaceMenu({ onBack, onCreateTeam }: SpaceMenuProps) {
+  const { t } = useTranslation('common')
   const { personal, team } = useAuthStore((state) => state.spaces)
   const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
   const chosen = [...personal, ...team].find(({ id }) => id === currentSpaceId)
@@ -24,7 +27,7 @@ export function SpaceMenu({ onBack, onCreateTeam }: SpaceMenuProps) {
         <h2>云端空间</h2>
       </header>
       <nav className={styles.groups} aria-label="云端空间">
-        <SpaceGroup icon={<UserOutlined aria-hidden />} title="我的空间" spaces={personal} />
+        <SpaceGroup icon={<UserOutlined aria-hidden />} title={t('mySpace')} spaces={personal} />
         <SpaceGroup
           icon={<TeamOutlined aria-hidden />}
           title="团队空间"
@@ -54,15 +57,15 @@ function SpaceGroup({ icon, title, spaces, action }: SpaceGroupProps) {
         <h3>{title}</h3>
         {action}
       </div>
-      {spaces.map(({ id, name, teamName }) => (
+      {spaces.map((space) => (
         <button
-          key={id}
+          key={space.id}
           type="button"
           className={styles.entry}
-          aria-current={id === currentSpaceId}
-          onClick={() => setCurrentSpace(id)}
+          aria-current={space.id === currentSpaceId}
+          onClick={() => setCurrentSpace(space.id)}
         >
-          {name || teamName || '团队空间'}
+          {nameOfSpace(space)}
         </button>
       ))}
     </section>

@@ -1,6 +1,7 @@
 import { Input, Modal } from 'antd'
 import { useState } from 'react'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { useWhileShown } from '../../ui/use-while-shown'
 
 interface TeamNameDialogProps {
   readonly title: string
@@ -17,12 +18,13 @@ export function TeamNameDialog({ name = '', onConfirm, onClose, ...texts }: Team
   const [isBusy, setBusy] = useState(false)
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
 
+  const finish = useWhileShown(onClose)
   const confirm = async () => {
     if (!typed.trim() || isBusy) return
     setBusy(true)
     const isDone = await onConfirm(typed.trim())
     setBusy(false)
-    if (isDone) onClose()
+    if (isDone) finish()
   }
 
   return (
@@ -32,8 +34,7 @@ export function TeamNameDialog({ name = '', onConfirm, onClose, ...texts }: Team
       width={400}
       title={texts.title}
       okText={texts.okText}
-      okButtonProps={{ disabled: !typed.trim() }}
-      confirmLoading={isBusy}
+      okButtonProps={{ disabled: !typed.trim(), loading: isBusy }}
       cancelText="取消"
       onOk={confirm}
       onCancel={onClose}

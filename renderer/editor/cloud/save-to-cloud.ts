@@ -1,7 +1,7 @@
+import { files } from '../../../bridge/platform/files'
 import type { CloudFileSession, CloudProgramPayload } from '../../../bridge/records'
-import { pathOf } from '../../cloud/ask-platform'
+import { askWithToken } from '../../cloud/ask-platform'
 import { findOpenCloudFile, useCloudFileStore } from '../../cloud/cloud-file'
-import { platformFetch } from '../../cloud/platform-fetch'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
 
@@ -11,54 +11,55 @@ interface Saving {
   readonly comment: string
 }
 
-const send = <Reply>(token: string, method: 'POST' | 'PATCH', path: string, body: object) =>
-  platformFetch<Reply>(path, { token, method, body: JSON.stringify(body) })
+let lastSave: Promise<unknown> = Promise.resolve()
 
-function versionBody({ payload, comment }: Saving): object {
+/** Whoever closes the dialog over a slow save may begin the next one: they follow each other. */
+export function afterLastSave<Result>(save: () => Promise<Result>): Promise<Result> {
+  const next = lastSave.then(save)
+  lastSave = next.catch(() => {})
+  return next
+}
+
+function versionBody({ payload, comment }: Saving) {
   const { content, meta, refs, size, portableSize } = payload
   return { content, meta, refs, size, portableSize, ...(comment && { comment }) }
 }
 
+/** By file and version: what this window has saved over it. A dialog that was opened before goes on from there. */
+const ownVersions = new Map<string, number>()
+
+function findBase(fileId: string, version: number): number {
+  const next = ownVersions.get(`${fileId}:${version}`)
+  return next === undefined ? version : findBase(fileId, next)
+}
+
 /** Writes the next version of the open cloud file, which may get another name first. */
 export async function saveNextVersion(
-  file: CloudFileSession,
+  { spaceId, fileId, ...file }: CloudFileSession,
   saving: Saving,
   newName?: string,
 ): Promise<void> {
-  const path = pathOf('spaces', file.spaceId, 'files', file.fileId)
   let { fileName } = file
   if (newName !== undefined) {
-    const renamed = await send<{ readonly file?: { readonly name?: string } }>(saving.token, 'PATCH', path, {
-      name: newName,
-    })
-    fileName = renamed.file?.name || newName
+    const renamed = await askWithToken(saving.token, files.rename, { spaceId, fileId }, { name: newName })
+    fileName = renamed.file.name
   }
-  const reply = await send<{ readonly version?: number }>(
-    saving.token,
-    'POST',
-    `${path}/versions`,
-    versionBody(saving),
-  )
+  const place = { spaceId, fileId }
+  const baseVersion = findBase(fileId, file.version)
+  const written = { baseVersion, ...versionBody(saving) }
+  const { version } = await askWithToken(saving.token, files.addVersion, place, written)
+  ownVersions.set(`${fileId}:${baseVersion}`, version)
   // The lock may have been renewed meanwhile.
-  const opened = findOpenCloudFile(file.spaceId, file.fileId)
-  if (opened) {
-    const version = reply.version ?? file.version + 1
-    useCloudFileStore.getState().setCurrentCloudFile({ ...opened, fileName, version })
-  }
+  const current = findOpenCloudFile(spaceId, fileId)
+  if (current) useCloudFileStore.getState().setCurrentCloudFile({ ...current, fileName, version })
 }
 
 /** The editor goes on with what it has open; the new file is a copy for others. */
 export async function saveAsNewFile(spaceId: string, name: string, saving: Saving): Promise<void> {
   const { size, portableSize } = saving.payload
-  const place = await send<{ readonly fileId: string; readonly version: number }>(
-    saving.token,
-    'POST',
-    pathOf('spaces', spaceId, 'files', 'upload-url'),
-    { name, type: 'qz', size, portableSize },
-  )
-  console.log('[space-save] init-file', name, place.fileId, place.version)
-  await send(saving.token, 'POST', pathOf('spaces', spaceId, 'files', place.fileId, 'versions'), {
-    version: place.version,
-    ...versionBody(saving),
-  })
+  const wanted = { name, type: 'qz', size, portableSize } as const
+  const { fileId, version } = await askWithToken(saving.token, files.reserve, { spaceId }, wanted)
+  console.log('[space-save] init-file', name, fileId, version)
+  const written = { version, ...versionBody(saving) }
+  await askWithToken(saving.token, files.addVersion, { spaceId, fileId }, written)
 }

@@ -1,4 +1,5 @@
 import type { SpaceInfo } from '../../../bridge/records'
+import { nameOfSpace } from '../../cloud/space-name'
 
 /** A space in a list of all of them. */
-export const spaceLabel = ({ type, name }: SpaceInfo) => `${type === 'team' ? '👥' : '👤'} ${name}`
+export const spaceLabel = (space: SpaceInfo) => `${space.type === 'team' ? '👥' : '👤'} ${nameOfSpace(space)}`

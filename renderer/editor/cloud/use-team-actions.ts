@@ -1,6 +1,7 @@
 import { App } from 'antd'
+import { teams } from '../../../bridge/platform/teams'
 import type { SpaceInfo } from '../../../bridge/records'
-import { askPlatform, pathOf } from '../../cloud/ask-platform'
+import { askPlatform } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 
 /** Founding, renaming, leaving and deleting teams. Each answers whether the platform has done it. */
@@ -30,7 +31,7 @@ export function useTeamActions() {
   return {
     createTeam: (name: string) =>
       act(
-        () => askPlatform<{ readonly spaceId?: string }>(pathOf('teams'), 'POST', { name }),
+        () => askPlatform(teams.create, {}, { name }),
         '团队已创建',
         '创建团队失败',
         async ({ spaceId }) => {
@@ -42,7 +43,7 @@ export function useTeamActions() {
     renameTeam: async ({ teamId }: SpaceInfo, name: string) =>
       teamId !== undefined &&
       act(
-        () => askPlatform(pathOf('teams', teamId), 'PATCH', { name }),
+        () => askPlatform(teams.rename, { teamId }, { name }),
         '团队已重命名',
         '重命名失败',
         // The new name has been taken over there already; this window learns it with the next look.
@@ -53,16 +54,11 @@ export function useTeamActions() {
             .catch(() => {}),
       ),
     deleteTeam: async ({ teamId }: SpaceInfo) =>
-      teamId !== undefined &&
-      act(() => askPlatform(pathOf('teams', teamId), 'DELETE'), '团队已删除', '删除失败'),
+      teamId !== undefined && act(() => askPlatform(teams.delete, { teamId }), '团队已删除', '删除失败'),
     leaveTeam: async ({ teamId }: SpaceInfo) => {
       const userId = useAuthStore.getState().user?.id
       if (teamId === undefined || !userId) return false
-      return act(
-        () => askPlatform(pathOf('teams', teamId, 'members', userId), 'DELETE'),
-        '已退出团队',
-        '退出失败',
-      )
+      return act(() => askPlatform(teams.removeMember, { teamId, userId }), '已退出团队', '退出失败')
     },
   }
 }

@@ -10,9 +10,9 @@ import {
 } from '@ant-design/icons'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { CloudFile } from '../../../../bridge/platform/files'
 import { describeLock, isLockedByOther } from './describe-lock'
 import styles from './FileList.module.css'
-import type { CloudFile } from './records'
 
 interface ActionsCellProps {
   readonly file: CloudFile

@@ -1,9 +1,10 @@
-import { CloudOutlined, DisconnectOutlined, SearchOutlined, UploadOutlined } from '@ant-design/icons'
+import { CloudOutlined, SearchOutlined, UploadOutlined } from '@ant-design/icons'
 import { Button, Empty, Input, Segmented, Table, type TableColumnsType, Upload } from 'antd'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { CloudFile } from '../../../../bridge/platform/files'
+import { NotLoaded } from '../../../cloud/NotLoaded'
 import { useSettingsStore } from '../../../settings/store/settings'
-import { useNetworkStore } from '../../../system/network-store'
 import { formatBytes } from '../../../ui/format-bytes'
 import { HintArea } from '../../../ui/HintArea'
 import { type OpenInEditor, useOpenInEditor } from '../open/use-open-in-editor'
@@ -22,7 +23,7 @@ import { type FileFilter, type FileRow, filterRows, mergeRows } from './file-row
 import { MoveToSpaceModal } from './MoveToSpaceModal'
 import { NameCell } from './NameCell'
 import { RenameDialog } from './RenameDialog'
-import { type CloudFile, formatMoment } from './records'
+import { formatMoment } from './records'
 import { UpdaterCell } from './UpdaterCell'
 import { useFileActions } from './use-file-actions'
 import { useNarrowWindow } from './use-narrow-window'
@@ -42,12 +43,11 @@ interface FileListProps {
 /** The files of a space, and above them what this device is still sending there. */
 export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
   const { t } = useTranslation('common')
-  const online = useNetworkStore((state) => state.online)
   const isNarrow = useNarrowWindow()
   const hasLargeLetters = useSettingsStore((state) => state.preferences.appearance.fontSize > 16)
   /** The names need the room more than whoever changed them. */
   const isTight = isNarrow || hasLargeLetters
-  const { files, isLoading, loadFiles } = useSpaceFiles(spaceId)
+  const { files, failure, isLoading, loadFiles } = useSpaceFiles(spaceId)
   const { openInEditor, openingId } = useOpenInEditor(spaceId, onOpenInEditor)
   const { download, askToDelete, askToDeleteAll } = useFileActions(spaceId, loadFiles)
   const { editors, loadRecentEditors } = useRecentEditors(spaceId)
@@ -72,17 +72,6 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
   // A search or a deletion may leave fewer pages than there were. The kit gets only what it shows: it looks at every row.
   const shownPage = Math.max(1, Math.min(page, Math.ceil(rows.length / ROWS_PER_PAGE)))
   const shownRows = rows.slice((shownPage - 1) * ROWS_PER_PAGE, shownPage * ROWS_PER_PAGE)
-
-  if (!online) {
-    return (
-      <div className={`${styles.empty} qz-lamplight`}>
-        <Empty
-          image={<DisconnectOutlined aria-hidden className={styles.picture} />}
-          description={t('fileList.offlineMessage')}
-        />
-      </div>
-    )
-  }
 
   /** The kit only helps to choose; what is sent, and how, is ours. */
   const picker = {
@@ -157,6 +146,29 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
     },
   ]
 
+  // What can be done with the ticked files stands where the columns have their names: nothing moves under the pointer.
+  if (selectedIds.length > 0) {
+    for (const column of columns) column.colSpan = 0
+    columns[0].colSpan = columns.length
+    columns[0].title = (
+      <div className={styles.selection}>
+        <span>{t('fileList.selectedCount', { count: selectedIds.length })}</span>
+        <Button
+          size="small"
+          onClick={() => setTransferring(files.filter(({ id }) => selectedIds.includes(id)))}
+        >
+          {t('fileList.moveOrCopyTo')}
+        </Button>
+        <Button danger size="small" onClick={() => askToDeleteAll(selectedIds, setSelectedIds)}>
+          {t('fileList.batchDelete')}
+        </Button>
+        <Button type="text" size="small" onClick={() => setSelectedIds([])}>
+          {t('fileList.deselectAll')}
+        </Button>
+      </div>
+    )
+  }
+
   return (
     <HintArea className={styles.list}>
       <div className={styles.toolbar}>
@@ -196,30 +208,13 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
           </div>
         )}
       </div>
-      {selectedIds.length > 0 && (
-        <div className={styles.selection}>
-          <span>{t('fileList.selectedCount', { count: selectedIds.length })}</span>
-          <Button
-            size="small"
-            onClick={() => setTransferring(files.filter(({ id }) => selectedIds.includes(id)))}
-          >
-            {t('fileList.moveOrCopyTo')}
-          </Button>
-          <Button danger size="small" onClick={() => askToDeleteAll(selectedIds, () => setSelectedIds([]))}>
-            {t('fileList.batchDelete')}
-          </Button>
-          <Button type="text" size="small" onClick={() => setSelectedIds([])}>
-            {t('fileList.deselectAll')}
-          </Button>
-        </div>
-      )}
       <Table<FileRow>
         size="small"
         tableLayout="fixed"
         className={`${table.plain} ${styles.table}`}
         rowKey="id"
         rowClassName={rowClass}
-        loading={isLoading}
+        loading={isLoading && !failure}
         dataSource={shownRows}
         columns={columns}
         pagination={{
@@ -238,7 +233,11 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
           getCheckboxProps: (row) => ({ disabled: isLocalUploadRecord(row), 'aria-label': row.name }),
         }}
         locale={{
-          emptyText: isLoading ? (
+          emptyText: failure ? (
+            <div className={styles.empty}>
+              <NotLoaded failure={failure} isLoading={isLoading} onRetry={loadFiles} />
+            </div>
+          ) : isLoading ? (
             <div className={styles.empty} />
           ) : (
             <div className={`${styles.empty} qz-lamplight`}>

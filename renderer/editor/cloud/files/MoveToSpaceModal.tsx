@@ -1,7 +1,8 @@
 import { App, Modal, Progress, Radio } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type CloudFile, files as platformFiles } from '../../../../bridge/platform/files'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { Field } from '../../../ui/Field'
@@ -9,9 +10,9 @@ import { formatBytes, percentOf } from '../../../ui/format-bytes'
 import { Notice } from '../../../ui/Notice'
 import { Select } from '../../../ui/popups'
 import { useQuestion } from '../../../ui/use-question'
+import { useWhileShown } from '../../../ui/use-while-shown'
 import { spaceLabel } from '../space-label'
 import styles from './MoveToSpaceModal.module.css'
-import type { CloudFile } from './records'
 
 interface MoveToSpaceModalProps {
   readonly spaceId: string
@@ -19,12 +20,6 @@ interface MoveToSpaceModalProps {
   readonly onClose: () => void
   /** at least one of them is in the other space now */
   readonly onSuccess: () => void
-}
-
-interface TransferResult {
-  readonly fileId: string
-  readonly success: boolean
-  readonly error?: string
 }
 
 /** Copies files into another space of the user, or moves them there. */
@@ -40,8 +35,8 @@ export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToS
   const target = spaces.find(({ id }) => id === targetId)
   const action = t(mode === 'move' ? 'moveToSpace.move' : 'moveToSpace.copy')
   const count = files.length
-  const close = () => !isBusy && onClose()
-  useEscapeToClose(true, close, ESCAPE_PRIORITY.MODAL)
+  const finish = useWhileShown(onClose)
+  useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
 
   const transfer = async () => {
     if (!target || count === 0) return
@@ -54,13 +49,13 @@ export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToS
       duration: 0,
     })
     try {
-      const reply = await askPlatform<{ readonly results?: readonly TransferResult[] }>(
-        pathOf('spaces', spaceId, 'files', mode),
-        'POST',
+      const reply = await askPlatform(
+        platformFiles[mode],
+        { spaceId },
         { fileIds: files.map(({ id }) => id), targetSpaceId: target.id },
       )
       if (!reply) throw new Error(t('auth.pleaseLogin'))
-      const results = reply.results ?? []
+      const { results } = reply
       const failed = results.filter(({ success }) => !success)
       const success = results.length - failed.length
       if (failed.length > 0) {
@@ -93,7 +88,7 @@ export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToS
         .loadSpaces()
         .catch(() => {})
       onSuccess()
-      onClose()
+      finish()
     } catch (error) {
       message.error({ key, content: (error as Partial<Error>).message || t('operationFailed') })
     } finally {
@@ -108,11 +103,10 @@ export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToS
       width={480}
       title={t('moveToSpace.title', { action })}
       okText={t('moveToSpace.okText', { action, count })}
-      okButtonProps={{ disabled: !target }}
+      okButtonProps={{ disabled: !target, loading: isBusy }}
       cancelText={t('cancel')}
-      confirmLoading={isBusy}
       onOk={transfer}
-      onCancel={close}
+      onCancel={onClose}
     >
       <div className={styles.form}>
         <Field label={t('moveToSpace.actionMode')}>

@@ -2,10 +2,11 @@ import { FileOutlined, PictureOutlined, PlaySquareOutlined, ProfileOutlined } fr
 import { Tag } from 'antd'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { CloudFile } from '../../../../bridge/platform/files'
 import type { UploadFileType } from '../../../../bridge/records'
 import { describeLock, isLockedByOther } from './describe-lock'
 import styles from './FileList.module.css'
-import { type CloudFile, getFileSummary } from './records'
+import { getFileSummary } from './records'
 
 const fileTypeIcons: Readonly<Record<UploadFileType, ReactNode>> = {
   qz: <ProfileOutlined aria-hidden style={{ color: '#1890ff' }} />,

@@ -1,15 +1,16 @@
 import { App, Input, Modal } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type CloudFile, files } from '../../../../bridge/platform/files'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { findOpenCloudFile, useCloudFileStore } from '../../../cloud/cloud-file'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
-import type { CloudFile } from './records'
+import { useWhileShown } from '../../../ui/use-while-shown'
 
 interface RenameDialogProps {
   readonly spaceId: string
   readonly file: CloudFile
-  readonly onRenamed: () => Promise<unknown>
+  readonly onRenamed: () => unknown
   readonly onClose: () => void
 }
 
@@ -22,6 +23,8 @@ export function RenameDialog({ spaceId, file, onRenamed, onClose }: RenameDialog
   const [isBusy, setBusy] = useState(false)
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
 
+  const finish = useWhileShown(onClose)
+
   const rename = async () => {
     if (isBusy) return
     const name = withoutEnding(typed.trim(), ending)
@@ -29,20 +32,15 @@ export function RenameDialog({ spaceId, file, onRenamed, onClose }: RenameDialog
     if (name + ending === file.name) return onClose()
     setBusy(true)
     try {
-      const reply = await askPlatform<{ readonly file?: { readonly name?: string } }>(
-        pathOf('spaces', spaceId, 'files', file.id),
-        'PATCH',
-        { name: name + ending },
-      )
+      const reply = await askPlatform(files.rename, { spaceId, fileId: file.id }, { name: name + ending })
       if (!reply) throw new Error(t('auth.pleaseLogin'))
       const opened = findOpenCloudFile(spaceId, file.id)
       if (opened) {
-        const fileName = reply.file?.name ?? name + ending
-        useCloudFileStore.getState().setCurrentCloudFile({ ...opened, fileName })
+        useCloudFileStore.getState().setCurrentCloudFile({ ...opened, fileName: reply.file.name })
       }
-      await onRenamed()
+      onRenamed()
       message.success(t('fileList.fileRenamed'))
-      onClose()
+      finish()
     } catch (error) {
       message.error((error as Error).message)
     } finally {
@@ -58,7 +56,7 @@ export function RenameDialog({ spaceId, file, onRenamed, onClose }: RenameDialog
       title={t('fileList.renameCloudFile')}
       okText={t('fileList.confirmRename')}
       cancelText={t('cancel')}
-      confirmLoading={isBusy}
+      okButtonProps={{ loading: isBusy }}
       onOk={rename}
       onCancel={onClose}
     >

@@ -1,9 +1,10 @@
 import { Popover } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { CloudFile } from '../../../../bridge/platform/files'
 import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
 import styles from './FileList.module.css'
-import { type CloudFile, formatMoment, pickSingleProfile } from './records'
+import { formatMoment, pickSingleProfile } from './records'
 import type { RecentEditor } from './use-recent-editors'
 
 interface UpdaterCellProps {

@@ -1,9 +1,12 @@
 import { DownloadOutlined, RollbackOutlined } from '@ant-design/icons'
 import { App, Drawer, Popconfirm, Spin, Tag } from 'antd'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type CloudFile, type FileVersion, files } from '../../../../bridge/platform/files'
+import { askPlatform } from '../../../cloud/ask-platform'
+import { NotLoaded } from '../../../cloud/NotLoaded'
 import { platformAddress } from '../../../cloud/platform-fetch'
+import { useAnswer } from '../../../cloud/use-answer'
 import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
 import { authAPI } from '../../../system/auth'
 import { cloudAPI } from '../../../system/cloud'
@@ -13,17 +16,9 @@ import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { formatBytes } from '../../../ui/format-bytes'
 import { IconButton } from '../../../ui/IconButton'
 import { usePopup } from '../../../ui/use-popup'
-import { type CloudFile, formatMoment, pickSingleProfile } from './records'
-import { type DownloadReply, toPortableSource } from './use-file-actions'
-import type { VersionAuthor } from './use-recent-editors'
+import { formatMoment, pickSingleProfile } from './records'
+import { toPortableSource } from './use-file-actions'
 import styles from './VersionHistory.module.css'
-
-interface FileVersion extends VersionAuthor {
-  readonly id: string
-  readonly version: number
-  readonly size_bytes: number
-  readonly comment?: string
-}
 
 interface VersionHistoryProps {
   readonly spaceId: string
@@ -37,26 +32,16 @@ interface VersionHistoryProps {
 export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHistoryProps) {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
-  const [versions, setVersions] = useState<readonly FileVersion[] | null>(null)
-  const path = pathOf('spaces', spaceId, 'files', file.id)
+  const fileId = file.id
+  const ask = useCallback(() => askPlatform(files.versions, { spaceId, fileId }), [spaceId, fileId])
+  const { answer, failure, isLoading, load } = useAnswer(ask, t('version.loadFailed'))
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
-
-  const load = useCallback(async () => {
-    try {
-      const reply = await askPlatform<{ readonly versions?: readonly FileVersion[] }>(`${path}/versions`)
-      setVersions((shown) => reply?.versions ?? shown ?? [])
-    } catch (error) {
-      message.error((error as Partial<Error>).message || t('version.loadFailed'))
-      setVersions((shown) => shown ?? [])
-    }
-  }, [path, message, t])
-  useEffect(() => void load(), [load])
 
   const download = async ({ version }: FileVersion) => {
     const key = 'version-download'
     try {
       const token = await authAPI.getToken()
-      const reply = await askPlatform<DownloadReply>(`${path}/download?version=${version}`)
+      const reply = await askPlatform(files.download, { spaceId, fileId, version })
       if (!token || !reply) return
       if (file.type === 'qz') {
         message.open({ type: 'loading', key, content: t('version.downloadingResources'), duration: 0 })
@@ -76,7 +61,7 @@ export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHis
 
   const rollBack = async ({ version }: FileVersion) => {
     try {
-      if ((await askPlatform(`${path}/rollback`, 'POST', { version })) === undefined) return
+      if ((await askPlatform(files.rollback, { spaceId, fileId }, { version })) === undefined) return
       message.success(t('version.rolledBack', { version }))
       await load()
       onRefresh()
@@ -95,10 +80,11 @@ export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHis
       title={t('version.title')}
       onClose={onClose}
     >
-      {!versions && <Spin className={styles.loading} />}
-      {versions?.length === 0 && <EmptyNotice text={t('version.empty')} />}
+      {failure && <NotLoaded failure={failure} isLoading={isLoading} onRetry={load} />}
+      {!answer && !failure && <Spin className={styles.loading} />}
+      {answer?.versions.length === 0 && <EmptyNotice text={t('version.empty')} />}
       <ol className={styles.versions}>
-        {versions?.map((version, index) => (
+        {answer?.versions.map((version, index) => (
           <VersionCard
             key={version.id}
             version={version}

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { CloudFile } from '../../../../bridge/platform/files'
 import { taskToLocalUploadRecord } from '../uploads/local-upload'
 import { filterRows, mergeRows } from './file-rows'
-import { type CloudFile, getFileSummary, normalizeQzFileName } from './records'
+import { getFileSummary, normalizeQzFileName } from './records'
 import { listRecentEditors } from './use-recent-editors'
 
 const file = (id: string, name: string, type: CloudFile['type'] = 'qz'): CloudFile => ({
@@ -12,6 +13,8 @@ const file = (id: string, name: string, type: CloudFile['type'] = 'qz'): CloudFi
   size_bytes: 1,
   created_by: 'u1',
   updated_at: '',
+  profiles: {},
+  lock: null,
 })
 const upload = taskToLocalUploadRecord({
   ...{ taskId: 't', uploadId: 't', spaceId: 's', fileId: 'b', fileName: 'Film.mp4', fileType: 'video' },

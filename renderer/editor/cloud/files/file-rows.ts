@@ -1,5 +1,5 @@
+import type { CloudFile } from '../../../../bridge/platform/files'
 import type { LocalUploadRecord } from '../uploads/local-upload'
-import type { CloudFile } from './records'
 
 export type FileRow = CloudFile | LocalUploadRecord
 

@@ -1,27 +1,5 @@
-import type { CloudFileLock, UploadFileType } from '../../../../bridge/records'
-
-export interface PlatformProfile {
-  readonly display_name?: string | null
-  readonly avatar_url?: string | null
-}
-
-/** One file of a space as the platform lists it. */
-export interface CloudFile {
-  readonly id: string
-  readonly name: string
-  readonly type: UploadFileType
-  readonly current_version: number
-  readonly size_bytes: number
-  /** with all media, of a programme */
-  readonly portable_size_bytes?: number
-  readonly created_by: string
-  /** ISO 8601 */
-  readonly updated_at: string
-  readonly profiles?: PlatformProfile | readonly PlatformProfile[] | null
-  readonly lock?: CloudFileLock | null
-  readonly latestComment?: string
-  readonly latestSummaryText?: string
-}
+import type { CloudFile } from '../../../../bridge/platform/files'
+import type { PlatformProfile } from '../../../../bridge/platform/teams'
 
 /** The platform gives a joined profile as a record or as a list of one. */
 export const pickSingleProfile = (

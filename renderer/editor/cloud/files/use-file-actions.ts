@@ -1,35 +1,28 @@
 import { App } from 'antd'
 import { useTranslation } from 'react-i18next'
-import type { PackageMeta, PortableSource, ProgramDocument } from '../../../../bridge/records'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type CloudFile, type DownloadReply, files } from '../../../../bridge/platform/files'
+import type { PortableSource } from '../../../../bridge/records'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { platformAddress } from '../../../cloud/platform-fetch'
 import { authAPI } from '../../../system/auth'
 import { cloudAPI } from '../../../system/cloud'
 import { useQuestion } from '../../../ui/use-question'
-import type { CloudFile } from './records'
-
-/** Where a file's content is: behind an address, or for a programme in the reply itself. */
-export interface DownloadReply {
-  readonly url?: string
-  readonly content?: ProgramDocument
-  readonly meta?: PackageMeta | null
-}
 
 export const toPortableSource = ({ url, content, meta }: DownloadReply): PortableSource =>
-  url ? { url } : ({ content, meta } as PortableSource)
+  url ? { url } : ({ content, meta } as unknown as PortableSource)
 
 /** Downloading and deleting files of a space. */
-export function useFileActions(spaceId: string, loadFiles: () => Promise<unknown>) {
+export function useFileActions(spaceId: string, loadFiles: () => unknown) {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
   const ask = useQuestion()
-  const fileOf = (id: string) => pathOf('spaces', spaceId, 'files', id)
+  const deleteFile = (fileId: string) => askPlatform(files.delete, { spaceId, fileId })
 
   const download = async ({ id, name, type }: CloudFile) => {
     const notice = 'portable-dl'
     try {
       const token = await authAPI.getToken()
-      const reply = await askPlatform<DownloadReply>(`${fileOf(id)}/download`)
+      const reply = await askPlatform(files.download, { spaceId, fileId: id })
       if (!token || !reply) return
       let saved: string | false
       if (type === 'qz') {
@@ -61,17 +54,17 @@ export function useFileActions(spaceId: string, loadFiles: () => Promise<unknown
       cancelText: t('cancel'),
       onOk: async () => {
         try {
-          if ((await askPlatform(fileOf(id), 'DELETE')) === undefined) return
+          if ((await deleteFile(id)) === undefined) return
           message.success(t('deleted'))
-          await loadFiles()
+          loadFiles()
         } catch (error) {
           message.error((error as Partial<Error>).message || t('deleteFailed'))
         }
       },
     })
 
-  /** `onDone` is called when every one of them has gone; else the selection stays for another try. */
-  const askToDeleteAll = (ids: readonly string[], onDone: () => void) => {
+  /** Tells which of them are still there, for another try. */
+  const askToDeleteAll = (ids: readonly string[], onLeft: (ids: readonly string[]) => void) => {
     if (ids.length === 0) return
     ask({
       title: t('fileList.batchDeleteTitle'),
@@ -80,15 +73,17 @@ export function useFileActions(spaceId: string, loadFiles: () => Promise<unknown
       okButtonProps: { danger: true },
       cancelText: t('cancel'),
       onOk: async () => {
-        const answers = await Promise.allSettled(ids.map((id) => askPlatform(fileOf(id), 'DELETE')))
+        const answers = await Promise.allSettled(ids.map(deleteFile))
+        const left = ids.filter((_id, index) => {
+          const answer = answers[index]
+          return answer.status === 'rejected' || answer.value === undefined
+        })
         const failed = answers.find((answer) => answer.status === 'rejected')
-        if (failed) {
+        if (failed)
           message.error((failed.reason as Partial<Error>).message || t('fileList.batchDeleteFailed'))
-        } else if (answers.every((answer) => answer.status === 'fulfilled' && answer.value !== undefined)) {
-          message.success(t('fileList.batchDeleteSuccess', { count: ids.length }))
-          onDone()
-          await loadFiles()
-        }
+        else if (left.length === 0) message.success(t('fileList.batchDeleteSuccess', { count: ids.length }))
+        onLeft(left)
+        loadFiles()
       },
     })
   }

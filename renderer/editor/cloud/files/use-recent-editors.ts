@@ -1,7 +1,9 @@
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
-import { type PlatformProfile, pickSingleProfile } from './records'
+import { files } from '../../../../bridge/platform/files'
+import type { PlatformProfile } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
+import { pickSingleProfile } from './records'
 
 const MAX_EDITORS = 5
 
@@ -45,11 +47,9 @@ export function useRecentEditors(spaceId: string) {
   const loadRecentEditors = async (fileId: string) => {
     if (asked.current.has(fileId)) return
     asked.current.add(fileId)
-    const reply = await askPlatform<{ readonly versions?: readonly VersionAuthor[] }>(
-      pathOf('spaces', spaceId, 'files', fileId, 'versions'),
-    ).catch(() => ({ versions: [] }))
+    const reply = await askPlatform(files.versions, { spaceId, fileId }).catch(() => ({ versions: [] }))
     if (reply) {
-      const found = listRecentEditors(reply.versions ?? [], t('unknownUser'))
+      const found = listRecentEditors(reply.versions, t('unknownUser'))
       setEditors((known) => ({ ...known, [fileId]: found }))
     } else {
       // Nobody was signed in: the next time it may work.

@@ -1,47 +1,18 @@
-import { App } from 'antd'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type CloudFile, files } from '../../../../bridge/platform/files'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
 import { useCloudFileStore } from '../../../cloud/cloud-file'
-import type { CloudFile } from './records'
+import { useAnswer } from '../../../cloud/use-answer'
 
-/** The files of a space in the platform's order. A load that fails leaves what was on the screen. */
+const NO_FILES: readonly CloudFile[] = []
+
+/** The files of a space in the platform's order. */
 export function useSpaceFiles(spaceId: string) {
   const { t } = useTranslation('common')
-  const { message } = App.useApp()
-  const [files, setFiles] = useState<readonly CloudFile[]>([])
-  const [isLoading, setLoading] = useState(false)
-  const shown = useRef<string | null>(null)
-  const requests = useRef(0)
-
-  const load = useCallback(async () => {
-    // The list may have turned to another space, or closed.
-    if (shown.current !== spaceId) return
-    requests.current += 1
-    const request = requests.current
-    // After several changes in a row, an older answer may come last.
-    const isWanted = () => shown.current === spaceId && requests.current === request
-    setLoading(true)
-    try {
-      const reply = await askPlatform<{ readonly files?: readonly CloudFile[] }>(
-        pathOf('spaces', spaceId, 'files'),
-      )
-      if (reply && isWanted()) setFiles(reply.files ?? [])
-    } catch (error) {
-      if (isWanted()) message.error((error as Error).message || t('fileList.loadFailed'))
-    } finally {
-      if (isWanted()) setLoading(false)
-    }
-  }, [spaceId, message, t])
-
-  useEffect(() => {
-    shown.current = spaceId
-    load()
-    return () => {
-      shown.current = null
-    }
-  }, [spaceId, load])
+  const ask = useCallback(() => askPlatform(files.list, { spaceId }), [spaceId])
+  const { answer, failure, isLoading, load } = useAnswer(ask, t('fileList.loadFailed'))
 
   /** After a change: the space is fuller or emptier then, too. */
   const loadFiles = useCallback(async () => {
@@ -61,5 +32,5 @@ export function useSpaceFiles(spaceId: string) {
     loadFiles()
   }, [saveCount, loadFiles])
 
-  return { files, isLoading, loadFiles }
+  return { files: answer?.files ?? NO_FILES, failure, isLoading, loadFiles }
 }

@@ -1,20 +1,18 @@
 import { App } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { fromHosts } from '../../../../bridge/checks/media-sources'
 import { readProgram } from '../../../../bridge/checks/read-program'
 import { listCloudReferences } from '../../../../bridge/cloud-references'
+import { type CloudFile, files as cloudFiles } from '../../../../bridge/platform/files'
 import type { CloudFileSession, ProgramDocument } from '../../../../bridge/records'
-import { pathOf } from '../../../cloud/ask-platform'
+import { askWithToken, requireToken } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
 import { findOpenCloudFile } from '../../../cloud/cloud-file'
 import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../../cloud/file-lock'
-import { platformFetch } from '../../../cloud/platform-fetch'
-import { authAPI } from '../../../system/auth'
 import { cloudAPI } from '../../../system/cloud'
 import { useQuestion } from '../../../ui/use-question'
 import { describeLock } from '../files/describe-lock'
-import type { CloudFile } from '../files/records'
-import type { DownloadReply } from '../files/use-file-actions'
 import { resolveCloudRefsInProgram } from './resolve-cloud-refs'
 
 const SLOW_AFTER_MS = 5000
@@ -38,6 +36,8 @@ type Tell = (step: NoticeKey) => void
 
 interface LoadedProgram {
   readonly program: ProgramDocument
+  /** the one that came, which may be newer than the one in the list */
+  readonly version: number
   readonly isFromCache: boolean
   /** what the operator should know of a programme that was mended */
   readonly warning?: string
@@ -52,7 +52,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
   const ask = useQuestion()
   const [openingId, setOpeningId] = useState<string | null>(null)
   /** the programmes opened last, ready to be shown again */
-  const cache = useRef(new Map<string, ProgramDocument>())
+  const cache = useRef(new Map<string, Pick<LoadedProgram, 'program' | 'version'>>())
 
   const load = async (file: CloudFile, token: string, tell: Tell): Promise<LoadedProgram> => {
     const cacheKey = `${file.id}:${file.current_version}`
@@ -60,13 +60,13 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
     if (cached) {
       console.log(`[cloud-open] Program缓存命中: ${cacheKey}`)
       tell('restoringFromCache')
-      return { program: structuredClone(cached), isFromCache: true, missing: 0 }
+      return { ...structuredClone(cached), isFromCache: true, missing: 0 }
     }
 
     tell('fetchingCloudFile')
-    const path = `${pathOf('spaces', spaceId, 'files', file.id)}/download`
-    const { content, url } = await platformFetch<DownloadReply>(path, { token })
-    let stored: ProgramDocument | null | undefined = content
+    const place = { spaceId, fileId: file.id }
+    const { version, content, url } = await askWithToken(token, cloudFiles.download, place)
+    let stored: object | null | undefined = content
     if (!stored && url) {
       tell('downloadingCloudFile')
       stored = await cloudAPI.loadFromUrl(url)
@@ -75,30 +75,30 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
 
     tell('parsingAndCaching')
     // It was written by another program, perhaps a later or a broken one.
-    const { document, warning } = readProgram(stored)
+    const { document, warning } = readProgram(stored, fromHosts(new Set(await files.getKnownHosts())))
     const program = await resolveCloudRefsInProgram(document, token)
     const missing = new Set(listCloudReferences(program).map(({ path }) => path)).size
     // The next opening tries again to bring what is missing.
-    if (missing === 0) cache.current.set(cacheKey, structuredClone(program))
+    if (missing === 0) cache.current.set(cacheKey, structuredClone({ program, version }))
     for (const oldest of cache.current.keys()) {
       if (cache.current.size > CACHED_PROGRAMS) cache.current.delete(oldest)
     }
     console.log(`[cloud-open] Program缓存写入: ${cacheKey}, 当前缓存数=${cache.current.size}`)
-    return { program, isFromCache: false, warning, missing }
+    return { program, version, isFromCache: false, warning, missing }
   }
 
   /** The editor gets the programme and its edit lock, or neither. */
   const open = async (file: CloudFile, tell: Tell): Promise<LoadedProgram> => {
-    const { id: fileId, name: fileName, current_version: version } = file
-    const token = await authAPI.getToken()
-    if (!token) throw new Error(t('auth.pleaseLogin'))
+    const { id: fileId, name: fileName } = file
+    const token = await requireToken()
     const opened = findOpenCloudFile(spaceId, fileId)
     if (!opened) tell('acquiringLock')
     const deviceName = useAuthStore.getState().deviceName ?? undefined
     const lock = opened ? opened.lock : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
     try {
       const loaded = await load(file, token, tell)
-      const isTaken = onOpenInEditor(loaded.program, { spaceId, fileId, fileName, version, lock })
+      const { program, version } = loaded
+      const isTaken = onOpenInEditor(program, { spaceId, fileId, fileName, version, lock })
       if (!isTaken) throw new GivenUp()
       return loaded
     } catch (error) {

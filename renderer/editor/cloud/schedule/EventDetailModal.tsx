@@ -3,15 +3,17 @@ import { App, Button, Form, Input, Modal, Segmented } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type Recurrence, type ServiceEvent, schedule } from '../../../../bridge/platform/schedule'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { DatePicker, Popconfirm, TimeRangePicker } from '../../../ui/popups'
+import { useWhileShown } from '../../../ui/use-while-shown'
 import { useMemberOptions, withServing } from '../team/members'
 import { RoleTable } from '../team/RoleTable'
 import { flattenAssignments, groupByRole, type RolePeople } from '../team/role-people'
 import type { WorshipRole } from '../team/roles'
-import { asDate, loadUnavailable, type Recurrence, type ServiceEvent } from './events'
+import { asDate } from './events'
 import styles from './schedule.module.css'
 
 interface EventDetailModalProps {
@@ -73,13 +75,13 @@ export function EventDetailModal(props: EventDetailModalProps) {
   const members = useMemberOptions(teamId, open)
   const unavailable = useUnavailable(teamId, event?.event_date ?? initialDate)
   const saving = usePlatformChange()
+  const finish = useWhileShown(onClose)
   const deleting = usePlatformChange()
   /** Once it exists, saving again changes it, also when its people could not be saved. */
   const eventId = useRef(event?.id)
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
 
   const save = async (entered: EventForm) => {
-    const path = pathOf('spaces', spaceId, 'events')
     const written = writeEvent(entered)
     const assignments = flattenAssignments(people)
     let warnings: readonly string[] = []
@@ -88,27 +90,16 @@ export function EventDetailModal(props: EventDetailModalProps) {
       request: async () => {
         const isKnown = eventId.current !== undefined
         if (eventId.current === undefined) {
-          const reply = await askPlatform<{ readonly event?: { readonly id?: string } }>(
-            path,
-            'POST',
-            written,
-          )
+          const reply = await askPlatform(schedule.create, { spaceId }, written)
           if (!reply) return undefined
           eventId.current = reply.event?.id
         } else {
-          const reply = await askPlatform(
-            pathOf('spaces', spaceId, 'events', eventId.current),
-            'PATCH',
-            written,
-          )
-          if (reply === undefined) return undefined
+          const place = { spaceId, eventId: eventId.current }
+          if ((await askPlatform(schedule.change, place, written)) === undefined) return undefined
         }
         if (eventId.current !== undefined && (isKnown || assignments.length > 0)) {
-          const reply = await askPlatform<{ readonly warnings?: readonly string[] }>(
-            pathOf('spaces', spaceId, 'events', eventId.current, 'role-assignments'),
-            'PUT',
-            { assignments },
-          )
+          const place = { spaceId, eventId: eventId.current }
+          const reply = await askPlatform(schedule.assign, place, { assignments })
           if (!reply) return undefined
           warnings = reply.warnings ?? []
         }
@@ -118,24 +109,27 @@ export function EventDetailModal(props: EventDetailModalProps) {
       failure: t('schedule.saveFailed'),
     })
     if (!isSaved) return
-    // They outlive the dialog, or nobody would have time to read them.
+    // They outlive the dialog, for as long as it takes to read them.
     if (warnings.length > 0) {
       notification.warning({
         title: t('schedule.conflictWarnings'),
         description: warnings.map((warning) => <div key={warning}>• {warning}</div>),
         icon: <WarningOutlined aria-hidden style={{ color: 'var(--qz-amber)' }} />,
-        duration: 0,
+        duration: 4 + 2 * warnings.length,
       })
     }
     onSaved()
+    finish()
   }
   const remove = async () => {
     const isDeleted = await deleting.change({
-      request: () => askPlatform(pathOf('spaces', spaceId, 'events', event!.id), 'DELETE'),
+      request: () => askPlatform(schedule.delete, { spaceId, eventId: event!.id }),
       success: t('schedule.eventDeleted'),
       failure: t('schedule.deleteFailed'),
     })
-    if (isDeleted) onSaved()
+    if (!isDeleted) return
+    onSaved()
+    finish()
   }
 
   return (
@@ -149,7 +143,9 @@ export function EventDetailModal(props: EventDetailModalProps) {
         <div className={styles.footer}>
           {mode === 'edit' && (
             <Popconfirm
-              title={t('schedule.confirmDeleteEvent')}
+              title={t(
+                event?.recurrence_rule ? 'schedule.confirmDeleteSeries' : 'schedule.confirmDeleteEvent',
+              )}
               okText={t('delete')}
               okButtonProps={{ danger: true }}
               cancelText={t('cancel')}
@@ -201,7 +197,11 @@ export function EventDetailModal(props: EventDetailModalProps) {
         <Form.Item name="location" label={t('schedule.location')}>
           <Input maxLength={200} placeholder={t('schedule.locationPlaceholder')} />
         </Form.Item>
-        <Form.Item name="recurrence" label={t('schedule.recurrence')}>
+        <Form.Item
+          name="recurrence"
+          label={t('schedule.recurrence')}
+          extra={event?.recurrence_rule && t('schedule.seriesHint')}
+        >
           <Segmented
             options={[
               { value: 'none', label: t('schedule.recurrenceNone') },
@@ -238,8 +238,8 @@ function useUnavailable(teamId: string, date: string | undefined): ReadonlySet<s
   const [unavailable, setUnavailable] = useState<ReadonlySet<string>>(new Set())
   useEffect(() => {
     if (!date) return
-    loadUnavailable(teamId, date, date)
-      .then((entries) => setUnavailable(new Set(entries?.map(({ user_id }) => user_id))))
+    askPlatform(schedule.unavailable, { teamId, from: date, to: date })
+      .then((reply) => setUnavailable(new Set(reply?.entries.map(({ user_id }) => user_id))))
       // Then nobody is marked; the platform still warns when the event is saved.
       .catch(() => {})
   }, [teamId, date])

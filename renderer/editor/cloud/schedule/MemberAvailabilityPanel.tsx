@@ -3,16 +3,24 @@ import { App, Calendar, Drawer, Spin, Tag } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type AvailabilityEntry, schedule } from '../../../../bridge/platform/schedule'
+import { type TeamMember, teams } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
+import { NotLoaded } from '../../../cloud/NotLoaded'
+import { useAnswer } from '../../../cloud/use-answer'
 import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
-import { askForMembers, memberLabel, type TeamMember } from '../team/members'
-import { type AvailabilityEntry, asDate, loadUnavailable } from './events'
+import { memberLabel } from '../team/members'
+import { asDate } from './events'
 import { MonthHeader } from './MonthHeader'
 import styles from './schedule.module.css'
 
 const MOST_NAMES = 3
+const NOBODY: { readonly entries: readonly AvailabilityEntry[]; readonly members: readonly TeamMember[] } = {
+  entries: [],
+  members: [],
+}
 
 interface MemberAvailabilityPanelProps {
   readonly open: boolean
@@ -51,29 +59,25 @@ function Availability({ teamId, month, onMonthChange }: AvailabilityProps) {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
   const myId = useAuthStore((state) => state.user?.id)
-  const [entries, setEntries] = useState<readonly AvailabilityEntry[]>([])
-  const [members, setMembers] = useState<readonly TeamMember[]>([])
+  /** as they will be once the platform has heard of the last click */
   const [ownDays, setOwnDays] = useState<readonly string[]>([])
-  const [isLoading, setLoading] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const from = asDate(month.startOf('month'))
   const to = asDate(month.endOf('month'))
 
-  const load = useCallback(async () => {
-    setLoading(true)
-    try {
-      const [listed, team] = await Promise.all([loadUnavailable(teamId, from, to), askForMembers(teamId)])
-      if (!listed || !team) return
-      setEntries(listed)
-      setMembers(team.members ?? [])
-      setOwnDays(listed.flatMap((entry) => (entry.user_id === myId ? [entry.unavailable_date] : [])))
-    } catch {
-      message.error(t('schedule.loadFailed'))
-    } finally {
-      setLoading(false)
-    }
-  }, [teamId, from, to, myId, message, t])
-  useEffect(() => void load(), [load])
+  const ask = useCallback(async () => {
+    const [absences, team] = await Promise.all([
+      askPlatform(schedule.unavailable, { teamId, from, to }),
+      askPlatform(teams.members, { teamId }),
+    ])
+    return absences && team && { entries: absences.entries, members: team.members }
+  }, [teamId, from, to])
+  const { answer, failure, isLoading, load } = useAnswer(ask, t('schedule.loadFailed'))
+  const { entries, members } = answer ?? NOBODY
+  useEffect(
+    () => setOwnDays(entries.flatMap((entry) => (entry.user_id === myId ? [entry.unavailable_date] : []))),
+    [entries, myId],
+  )
 
   const toggleDate = async (date: string) => {
     if (!myId) return
@@ -82,9 +86,7 @@ function Availability({ teamId, month, onMonthChange }: AvailabilityProps) {
     setOwnDays(dates)
     setSaving(true)
     try {
-      const reply = await askPlatform(pathOf('teams', teamId, 'members', myId, 'availability'), 'PUT', {
-        dates,
-      })
+      const reply = await askPlatform(schedule.setUnavailable, { teamId, userId: myId }, { dates })
       if (reply !== undefined) await load()
     } catch (error) {
       setOwnDays(before)
@@ -121,6 +123,7 @@ function Availability({ teamId, month, onMonthChange }: AvailabilityProps) {
     )
   }
 
+  if (failure) return <NotLoaded failure={failure} isLoading={isLoading} onRetry={load} />
   return (
     <Spin spinning={isLoading}>
       <p className={styles.dim}>{t('schedule.availabilityHint')}</p>

@@ -3,10 +3,14 @@ import { App, Badge, Button, Calendar, Spin, Tag } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { type ServiceEvent, schedule } from '../../../../bridge/platform/schedule'
+import { askPlatform } from '../../../cloud/ask-platform'
+import { NotLoaded } from '../../../cloud/NotLoaded'
+import { useAnswer } from '../../../cloud/use-answer'
 import type { WorshipRole } from '../team/roles'
 import { useWorshipRoles } from '../team/use-worship-roles'
 import { EventDetailModal } from './EventDetailModal'
-import { asDate, loadEvents, type ServiceEvent } from './events'
+import { asDate } from './events'
 import { MemberAvailabilityPanel } from './MemberAvailabilityPanel'
 import { MonthHeader } from './MonthHeader'
 import styles from './schedule.module.css'
@@ -14,6 +18,7 @@ import styles from './schedule.module.css'
 /** The calendar shows a few days of the months on either side. */
 const DAYS_AROUND = 7
 const MOST_TAGS = 3
+const NO_EVENTS: readonly ServiceEvent[] = []
 
 interface WorshipScheduleProps {
   readonly spaceId: string
@@ -23,10 +28,7 @@ interface WorshipScheduleProps {
 /** When the team serves, and who does what. */
 export function WorshipSchedule({ spaceId, teamId }: WorshipScheduleProps) {
   const { t } = useTranslation('common')
-  const { message } = App.useApp()
   const [month, setMonth] = useState(() => dayjs())
-  const [events, setEvents] = useState<readonly ServiceEvent[]>([])
-  const [isLoading, setLoading] = useState(false)
   const [newDay, setNewDay] = useState<string | null>(null)
   const [edited, setEdited] = useState<ServiceEvent | null>(null)
   const [showsAvailability, setShowsAvailability] = useState(false)
@@ -34,18 +36,9 @@ export function WorshipSchedule({ spaceId, teamId }: WorshipScheduleProps) {
   const from = asDate(month.startOf('month').subtract(DAYS_AROUND, 'day'))
   const to = asDate(month.endOf('month').add(DAYS_AROUND, 'day'))
 
-  const load = useCallback(async () => {
-    setLoading(true)
-    try {
-      const listed = await loadEvents(spaceId, from, to)
-      if (listed) setEvents(listed)
-    } catch (error) {
-      message.error((error as Partial<Error>).message || t('schedule.loadFailed'))
-    } finally {
-      setLoading(false)
-    }
-  }, [spaceId, from, to, message, t])
-  useEffect(() => void load(), [load])
+  const ask = useCallback(() => askPlatform(schedule.events, { spaceId, from, to }), [spaceId, from, to])
+  const { answer, failure, isLoading, load } = useAnswer(ask, t('schedule.loadFailed'))
+  const events = answer?.events ?? NO_EVENTS
   useUpcomingNotice(spaceId)
 
   const eventsByDay = useMemo(() => Map.groupBy(events, (event) => event.event_date), [events])
@@ -70,6 +63,7 @@ export function WorshipSchedule({ spaceId, teamId }: WorshipScheduleProps) {
         />
       ))
   }
+  if (failure) return <NotLoaded failure={failure} isLoading={isLoading} onRetry={load} />
   return (
     <Spin spinning={isLoading} classNames={{ root: styles.schedule, container: styles.calendarBox }}>
       <Calendar
@@ -108,10 +102,7 @@ export function WorshipSchedule({ spaceId, teamId }: WorshipScheduleProps) {
           event={edited ?? undefined}
           allRoles={allRoles}
           onClose={closeDialogs}
-          onSaved={() => {
-            closeDialogs()
-            void load()
-          }}
+          onSaved={load}
         />
       )}
       <MemberAvailabilityPanel
@@ -164,24 +155,40 @@ function EventCard({ event, allRoles, isOpen, onOpen }: EventCardProps) {
   )
 }
 
+const MOST_REMINDERS = 5
+
 /** Reminds of what comes within a week, once for each space. */
 function useUpcomingNotice(spaceId: string): void {
-  const { t } = useTranslation('common')
+  const { t, i18n } = useTranslation('common')
   const { notification } = App.useApp()
   useEffect(() => {
     const today = dayjs()
-    loadEvents(spaceId, asDate(today), asDate(today.add(7, 'day')))
-      .then((events) => {
-        if (!events?.length) return
+    const day = new Intl.DateTimeFormat(i18n.language, { month: 'numeric', day: 'numeric', weekday: 'short' })
+    const describe = ({ event_date, start_time, title }: ServiceEvent) =>
+      [day.format(dayjs(event_date).toDate()), start_time?.slice(0, 5), title].filter(Boolean).join(' ')
+    askPlatform(schedule.events, { spaceId, from: asDate(today), to: asDate(today.add(7, 'day')) })
+      .then((reply) => {
+        const events = reply?.events ?? []
+        if (events.length === 0) return
         notification.info({
           key: 'upcoming-events',
           icon: <CalendarOutlined aria-hidden style={{ color: 'var(--qz-blue)' }} />,
           title: t('schedule.upcomingEvents'),
-          description: t('schedule.upcomingEventsDesc'),
+          description: (
+            <>
+              {t('schedule.upcomingEventsDesc')}
+              <ul className={styles.upcoming}>
+                {events.slice(0, MOST_REMINDERS).map((event) => (
+                  <li key={event.id}>{describe(event)}</li>
+                ))}
+                {events.length > MOST_REMINDERS && <li>+{events.length - MOST_REMINDERS}</li>}
+              </ul>
+            </>
+          ),
           duration: 5,
         })
       })
       // The calendar itself says when it can't be loaded.
       .catch(() => {})
-  }, [spaceId, notification, t])
+  }, [spaceId, notification, t, i18n])
 }

@@ -1,14 +1,16 @@
 import { Modal, Spin } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type ServingPerson, serviceRoles } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { EmptyNotice } from '../../../ui/EmptyNotice'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
+import { useWhileShown } from '../../../ui/use-while-shown'
 import { useMemberOptions, withServing } from './members'
 import { RoleTable } from './RoleTable'
 import { flattenAssignments, groupByRole, type RolePeople } from './role-people'
-import { type RoleAssignment, useWorshipRoles } from './use-worship-roles'
+import { useWorshipRoles } from './use-worship-roles'
 
 interface FileRoleAssignmentModalProps {
   readonly open: boolean
@@ -27,17 +29,17 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
   const { allRoles, loading } = useWorshipRoles(teamId)
   const members = useMemberOptions(teamId, open)
   const [people, setPeople] = useState<RolePeople>()
-  const [serving, setServing] = useState<readonly RoleAssignment[]>([])
+  const [serving, setServing] = useState<readonly ServingPerson[]>([])
   /** why nobody knows who serves: saved from empty pickers, the list would lose everybody who stands in it */
   const [failure, setFailure] = useState<string>()
   const { isBusy, change } = usePlatformChange()
-  const path = pathOf('spaces', spaceId, 'files', fileId, 'role-assignments')
+  const finish = useWhileShown(onClose)
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
 
   useEffect(() => {
     let isCurrent = true
     setPeople(undefined)
-    askPlatform<{ readonly assignments?: readonly RoleAssignment[] }>(path).then(
+    askPlatform(serviceRoles.ofFile, { spaceId, fileId }).then(
       (reply) => {
         if (!isCurrent) return
         const assignments = reply?.assignments ?? []
@@ -49,17 +51,22 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
     return () => {
       isCurrent = false
     }
-  }, [path, t])
+  }, [spaceId, fileId, t])
 
   const save = async () => {
     const isSaved = await change({
-      request: () => askPlatform(path, 'PUT', { assignments: flattenAssignments(people ?? new Map()) }),
+      request: () =>
+        askPlatform(
+          serviceRoles.setForFile,
+          { spaceId, fileId },
+          { assignments: flattenAssignments(people ?? new Map()) },
+        ),
       success: t('fileList.rolesSaved'),
       failure: t('fileList.rolesSaveFailed'),
     })
     if (!isSaved) return
     onSaved()
-    onClose()
+    finish()
   }
   return (
     <Modal
@@ -70,8 +77,7 @@ export function FileRoleAssignmentModal(props: FileRoleAssignmentModalProps) {
       title={t('fileList.roleAssignmentTitle', { fileName })}
       okText={t('save')}
       cancelText={t('cancel')}
-      okButtonProps={{ disabled: !people }}
-      confirmLoading={isBusy}
+      okButtonProps={{ disabled: !people, loading: isBusy }}
       onOk={save}
       onCancel={onClose}
     >

@@ -2,14 +2,15 @@ import { DeleteOutlined, StarFilled, StarOutlined } from '@ant-design/icons'
 import { Button, Checkbox, Input, Modal, Tag } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type MemberRoleAssignment, serviceRoles } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { IconButton } from '../../../ui/IconButton'
 import { Popconfirm } from '../../../ui/popups'
+import { useWhileShown } from '../../../ui/use-while-shown'
 import type { WorshipRole } from './roles'
 import styles from './roles.module.css'
-import type { MemberRoleAssignment } from './use-worship-roles'
 
 interface MemberRolesEditorProps {
   readonly teamId: string
@@ -42,25 +43,25 @@ export function MemberRolesEditor(props: MemberRolesEditorProps) {
   const [selection, setSelection] = useState(currentAssignments)
   const [name, setName] = useState('')
   const saving = usePlatformChange()
+  const finish = useWhileShown(onClose)
   const adding = usePlatformChange()
   const deleting = usePlatformChange()
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
 
   const save = async () => {
     const isSaved = await saving.change({
-      request: () =>
-        askPlatform(pathOf('teams', teamId, 'members', userId, 'worship-roles'), 'PUT', { roles: selection }),
+      request: () => askPlatform(serviceRoles.setForMember, { teamId, userId }, { roles: [...selection] }),
       success: t('team.wr_rolesUpdated'),
       failure: t('team.wr_rolesUpdateFailed'),
     })
     if (!isSaved) return
     onSaved()
-    onClose()
+    finish()
   }
   const addRole = async () => {
     if (!name.trim() || adding.isBusy) return
     const isAdded = await adding.change({
-      request: () => askPlatform(pathOf('teams', teamId, 'worship-roles'), 'POST', { name: name.trim() }),
+      request: () => askPlatform(serviceRoles.create, { teamId }, { name: name.trim() }),
       success: t('team.wr_customRoleAdded'),
       failure: t('team.wr_addCustomRoleFailed'),
     })
@@ -70,7 +71,7 @@ export function MemberRolesEditor(props: MemberRolesEditorProps) {
   }
   const deleteRole = async (roleId: string) => {
     const isDeleted = await deleting.change({
-      request: () => askPlatform(pathOf('teams', teamId, 'worship-roles', roleId), 'DELETE'),
+      request: () => askPlatform(serviceRoles.delete, { teamId, roleId }),
       success: t('team.wr_customRoleDeleted'),
       failure: t('team.wr_deleteCustomRoleFailed'),
     })
@@ -135,7 +136,7 @@ export function MemberRolesEditor(props: MemberRolesEditorProps) {
       title={t('team.wr_editTitle', { name: displayName })}
       okText={t('confirm')}
       cancelText={t('cancel')}
-      confirmLoading={saving.isBusy}
+      okButtonProps={{ loading: saving.isBusy }}
       onOk={save}
       onCancel={onClose}
     >

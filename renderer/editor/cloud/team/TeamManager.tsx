@@ -1,9 +1,13 @@
 import { DeleteOutlined, UserAddOutlined } from '@ant-design/icons'
-import { App, Button, Input, Modal, Table, type TableColumnsType, Tag } from 'antd'
-import { useCallback, useEffect, useState } from 'react'
+import { Button, Input, Modal, Table, type TableColumnsType, Tag } from 'antd'
+import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import type { GivenRole, Role } from '../../../../bridge/platform/fields'
+import { type MemberRoleAssignment, type TeamMember, teams } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
+import { NotLoaded } from '../../../cloud/NotLoaded'
+import { useAnswer } from '../../../cloud/use-answer'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
 import { AvatarDisplay } from '../../../settings/account/AvatarDisplay'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
@@ -12,10 +16,9 @@ import { Popconfirm, Select } from '../../../ui/popups'
 import { formatMoment } from '../files/records'
 import table from '../table.module.css'
 import { MemberRolesEditor } from './MemberRolesEditor'
-import { askForMembers, type TeamMember } from './members'
-import { type MemberRole, roleConfig } from './roles'
+import { roleConfig } from './roles'
 import styles from './TeamManager.module.css'
-import { type MemberRoleAssignment, useWorshipRoles } from './use-worship-roles'
+import { useWorshipRoles } from './use-worship-roles'
 import { WorshipRoleTags } from './WorshipRoleTags'
 
 const ROLE_CHOICES = [
@@ -26,40 +29,23 @@ const ROLE_CHOICES = [
 
 const NO_ROLES: readonly MemberRoleAssignment[] = []
 
-const knownRole = (role: string): MemberRole => (role in roleConfig ? (role as MemberRole) : 'viewer')
+/** A newer platform may have more of them. */
+const knownRole = (role: Role): Role => (role in roleConfig ? role : 'viewer')
 
 /** The people of a team: what they may do here, and what they do in services. */
 export function TeamManager({ teamId }: { readonly teamId: string }) {
   const { t } = useTranslation('common')
-  const { message } = App.useApp()
   const myId = useAuthStore((state) => state.user?.id)
-  const [members, setMembers] = useState<readonly TeamMember[]>([])
-  const [myRole, setMyRole] = useState('')
-  const [isLoading, setLoading] = useState(false)
+  const ask = useCallback(() => askPlatform(teams.members, { teamId }), [teamId])
+  const { answer, failure, isLoading, load: loadMembers } = useAnswer(ask, t('team.loadMembersFailed'))
   const [edited, setEdited] = useState<TeamMember | null>(null)
   const { allRoles, assignments, reload } = useWorshipRoles(teamId)
   const { change } = usePlatformChange()
-  const canManage = myRole === 'owner' || myRole === 'admin'
+  const canManage = answer?.myRole === 'owner' || answer?.myRole === 'admin'
 
-  const loadMembers = useCallback(async () => {
-    setLoading(true)
-    try {
-      const reply = await askForMembers(teamId)
-      if (!reply) return
-      setMembers(reply.members ?? [])
-      setMyRole(reply.myRole ?? '')
-    } catch (error) {
-      message.error((error as Partial<Error>).message || t('team.loadMembersFailed'))
-    } finally {
-      setLoading(false)
-    }
-  }, [teamId, message, t])
-  useEffect(() => void loadMembers(), [loadMembers])
-
-  const pathOfMember = (userId: string) => pathOf('teams', teamId, 'members', userId)
-  const changeRole = async (userId: string, role: string) => {
+  const changeRole = async (userId: string, role: GivenRole) => {
     const isChanged = await change({
-      request: () => askPlatform(pathOfMember(userId), 'PATCH', { role }),
+      request: () => askPlatform(teams.changeRole, { teamId, userId }, { role }),
       success: t('team.roleUpdated'),
       failure: t('team.updateFailed'),
     })
@@ -67,7 +53,7 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
   }
   const remove = async (userId: string) => {
     const isRemoved = await change({
-      request: () => askPlatform(pathOfMember(userId), 'DELETE'),
+      request: () => askPlatform(teams.removeMember, { teamId, userId }),
       success: t('team.memberRemoved'),
       failure: t('team.removeFailed'),
     })
@@ -107,7 +93,7 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
             size="small"
             className={styles.role}
             aria-label={`${t('team.role')} ${nameOf(member)}`}
-            value={knownRole(member.role)}
+            value={knownRole(member.role) as GivenRole}
             popupMatchSelectWidth={false}
             // The list explains each role; the row only names it.
             labelRender={() => t(labelKey)}
@@ -120,14 +106,15 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
     {
       title: t('team.wr_worshipRoles'),
       width: 240,
-      render: (_, member) => (
-        <WorshipRoleTags
-          assignments={assignments[member.user_id]}
-          allRoles={allRoles}
-          canEdit={canManage}
-          onEdit={() => setEdited(member)}
-        />
-      ),
+      render: (_, member) =>
+        assignments && (
+          <WorshipRoleTags
+            assignments={assignments[member.user_id]}
+            allRoles={allRoles}
+            canEdit={canManage}
+            onEdit={() => setEdited(member)}
+          />
+        ),
     },
     {
       title: t('team.joinedAt'),
@@ -160,6 +147,7 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
     })
   }
 
+  if (failure) return <NotLoaded failure={failure} isLoading={isLoading} onRetry={loadMembers} />
   return (
     <div className={styles.team}>
       {canManage && <Invitation teamId={teamId} onInvited={loadMembers} />}
@@ -168,9 +156,9 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
         className={table.plain}
         rowKey="user_id"
         pagination={false}
-        loading={isLoading}
+        loading={isLoading && !failure}
         columns={columns}
-        dataSource={members}
+        dataSource={answer?.members}
         scroll={{ x: 'max-content' }}
       />
       {edited && (
@@ -180,7 +168,7 @@ export function TeamManager({ teamId }: { readonly teamId: string }) {
           teamId={teamId}
           userId={edited.user_id}
           displayName={nameOf(edited)}
-          currentAssignments={assignments[edited.user_id] ?? NO_ROLES}
+          currentAssignments={assignments?.[edited.user_id] ?? NO_ROLES}
           allRoles={allRoles}
           onClose={() => setEdited(null)}
           onSaved={reload}
@@ -199,7 +187,7 @@ function Invitation({ teamId, onInvited }: InvitationProps) {
   const { t } = useTranslation('common')
   const [isOpen, setOpen] = useState(false)
   const [email, setEmail] = useState('')
-  const [role, setRole] = useState<(typeof ROLE_CHOICES)[number]['value']>('editor')
+  const [role, setRole] = useState<GivenRole>('editor')
   const { isBusy, change } = usePlatformChange()
   const close = () => {
     setOpen(false)
@@ -209,7 +197,7 @@ function Invitation({ teamId, onInvited }: InvitationProps) {
 
   const invite = async () => {
     const isInvited = await change({
-      request: () => askPlatform(pathOf('teams', teamId, 'invite-by-email'), 'POST', { email, role }),
+      request: () => askPlatform(teams.inviteByEmail, { teamId }, { email, role }),
       success: t('team.memberInvited'),
       failure: t('team.inviteFailed'),
     })
@@ -235,7 +223,7 @@ function Invitation({ teamId, onInvited }: InvitationProps) {
         title={t('team.inviteMember')}
         okText={t('team.invite')}
         cancelText={t('cancel')}
-        confirmLoading={isBusy}
+        okButtonProps={{ loading: isBusy }}
         onOk={invite}
         onCancel={close}
       >

@@ -1,9 +1,9 @@
 import { EditOutlined, StarFilled } from '@ant-design/icons'
 import { Tag } from 'antd'
 import { useTranslation } from 'react-i18next'
+import type { MemberRoleAssignment } from '../../../../bridge/platform/teams'
 import type { WorshipRole } from './roles'
 import styles from './roles.module.css'
-import type { MemberRoleAssignment } from './use-worship-roles'
 
 interface WorshipRoleTagsProps {
   readonly assignments: readonly MemberRoleAssignment[] | undefined

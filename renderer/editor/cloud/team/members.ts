@@ -1,26 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
-import type { PlatformProfile } from '../files/records'
-import type { RoleAssignment } from './use-worship-roles'
+import { type RoleAssignment, type TeamMember, teams } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 
-export interface TeamMember {
-  readonly user_id: string
-  /** one of `MemberRole`, or a newer one */
-  readonly role: string
-  /** ISO 8601 */
-  readonly joined_at: string
-  readonly profiles?: PlatformProfile
-}
-
-export interface MemberList {
-  readonly members?: readonly TeamMember[]
-  /** the signed-in person's own */
-  readonly myRole?: string
-}
-
-export const askForMembers = (teamId: string) => askPlatform<MemberList>(pathOf('teams', teamId, 'members'))
-
-export const memberLabel = ({ user_id, profiles }: Pick<TeamMember, 'user_id' | 'profiles'>) =>
+export const memberLabel = ({
+  user_id,
+  profiles,
+}: Pick<TeamMember, 'user_id'> & Partial<Pick<TeamMember, 'profiles'>>) =>
   profiles?.display_name || user_id.slice(0, 8)
 
 interface Option {
@@ -50,7 +35,7 @@ export function useMemberOptions(teamId: string, isOpen: boolean) {
   const [isLoading, setLoading] = useState(isOpen)
   const load = useCallback(async () => {
     setLoading(true)
-    const reply = await askForMembers(teamId).catch(() => undefined)
+    const reply = await askPlatform(teams.members, { teamId }).catch(() => undefined)
     setOptions(
       (reply?.members ?? []).map((member) => ({ value: member.user_id, label: memberLabel(member) })),
     )

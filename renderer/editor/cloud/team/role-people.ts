@@ -1,4 +1,4 @@
-import type { RoleAssignment } from './use-worship-roles'
+import type { RoleAssignment } from '../../../../bridge/platform/teams'
 
 /** Who serves in which role: user ids by role id, in the order in which the roles were filled. */
 export type RolePeople = ReadonlyMap<string, readonly string[]>

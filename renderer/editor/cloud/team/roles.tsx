@@ -2,9 +2,7 @@ import { CrownOutlined, EditOutlined, EyeOutlined, SafetyCertificateOutlined } f
 import type { ReactNode } from 'react'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
-
-/** What a member may do in a team. Their service roles are another matter. */
-export type MemberRole = 'owner' | 'admin' | 'editor' | 'viewer'
+import type { Role } from '../../../../bridge/platform/fields'
 
 interface RoleConfig {
   readonly labelKey: `team.role${'Owner' | 'Admin' | 'Editor' | 'Viewer'}`
@@ -13,8 +11,8 @@ interface RoleConfig {
   readonly icon: ReactNode
 }
 
-/** A role that is missing here is shown as "viewer". */
-export const roleConfig: Readonly<Record<MemberRole, RoleConfig>> = {
+/** What a member may do in a team. Their service roles are another matter. */
+export const roleConfig: Readonly<Record<Role, RoleConfig>> = {
   owner: { labelKey: 'team.roleOwner', color: 'gold', icon: <CrownOutlined aria-hidden /> },
   admin: { labelKey: 'team.roleAdmin', color: 'blue', icon: <SafetyCertificateOutlined aria-hidden /> },
   editor: { labelKey: 'team.roleEditor', color: 'green', icon: <EditOutlined aria-hidden /> },

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { serviceRoles } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 import type { FileRoleEntry } from './WorshipRoleTags'
 
 type FileRoles = Readonly<Record<string, readonly FileRoleEntry[]>>
@@ -9,11 +10,9 @@ export function useFileRoles(spaceId: string, teamId: string | undefined) {
   const [fileRoles, setFileRoles] = useState<FileRoles>({})
   const loadFileRoles = useCallback(async () => {
     if (!teamId) return
-    const reply = await askPlatform<{ readonly summary?: FileRoles }>(
-      pathOf('spaces', spaceId, 'file-role-summary'),
-      // The files are good to use without it.
-    ).catch(() => undefined)
-    if (reply) setFileRoles(reply.summary ?? {})
+    // The files are good to use without it.
+    const reply = await askPlatform(serviceRoles.ofFiles, { spaceId }).catch(() => undefined)
+    if (reply) setFileRoles(reply.summary)
   }, [spaceId, teamId])
   useEffect(() => void loadFileRoles(), [loadFileRoles])
   return { fileRoles, loadFileRoles }

@@ -1,16 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { askPlatform, pathOf } from '../../../cloud/ask-platform'
+import { type MemberRoleAssignment, serviceRoles } from '../../../../bridge/platform/teams'
+import { askPlatform } from '../../../cloud/ask-platform'
 import { usePresetRoles, type WorshipRole } from './roles'
-
-export interface MemberRoleAssignment {
-  readonly roleId: string
-  readonly isPrimary: boolean
-}
-
-export interface RoleAssignment {
-  readonly userId: string
-  readonly roleId: string
-}
 
 /** the roles of each member, by user id */
 export type MemberRoles = Readonly<Record<string, readonly MemberRoleAssignment[]>>
@@ -19,7 +10,8 @@ export type MemberRoles = Readonly<Record<string, readonly MemberRoleAssignment[
 export function useWorshipRoles(teamId: string | undefined) {
   const presetRoles = usePresetRoles()
   const [customRoles, setCustomRoles] = useState<readonly WorshipRole[]>([])
-  const [assignments, setAssignments] = useState<MemberRoles>({})
+  /** undefined as long as nobody knows: edited from nothing, a member's roles would be lost */
+  const [assignments, setAssignments] = useState<MemberRoles>()
   const [loading, setLoading] = useState(false)
 
   const reload = useCallback(async () => {
@@ -27,21 +19,19 @@ export function useWorshipRoles(teamId: string | undefined) {
     setLoading(true)
     try {
       const [listed, held] = await Promise.all([
-        askPlatform<{ readonly roles?: readonly { id: string; name: string; color?: string }[] }>(
-          pathOf('teams', teamId, 'worship-roles'),
-        ),
-        askPlatform<{ readonly assignments?: MemberRoles }>(pathOf('teams', teamId, 'member-worship-roles')),
+        askPlatform(serviceRoles.list, { teamId }),
+        askPlatform(serviceRoles.ofMembers, { teamId }),
       ])
       if (!listed || !held) return
       setCustomRoles(
-        (listed.roles ?? []).map(({ id, name, color }) => ({
+        listed.roles.map(({ id, name, color }) => ({
           id,
           name,
           color: color || 'default',
           isPreset: false,
         })),
       )
-      setAssignments(held.assignments ?? {})
+      setAssignments(held.assignments)
     } catch (error) {
       console.warn('[cloud] the service roles could not be loaded:', error)
     } finally {

@@ -18,7 +18,8 @@ interface UploadNameCellProps {
 /** How far an upload is, and what held it up. */
 export function UploadNameCell({ upload, onCopyDetails }: UploadNameCellProps) {
   const { t } = useTranslation('common')
-  const { uploadState, uploadProgress, uploadedBytes, targetBytes, retryCount, errorMessage, debug } = upload
+  const { uploadState, uploadProgress, uploadedBytes, targetBytes, retryCount } = upload
+  const { errorMessage, errorCode, debug } = upload
   const isFailed = uploadState === 'failed'
   // While all goes well the queue's message says no more than the tag.
   const hasNews = errorMessage && errorMessage !== getUploadStatusLabel(uploadState)
@@ -27,8 +28,9 @@ export function UploadNameCell({ upload, onCopyDetails }: UploadNameCellProps) {
     status: uploadState,
     retryCount,
     errorMessage,
+    errorCode,
     queuedText: t('fileList.queuedText'),
-    uploadingText: hasNews ? getFriendlyUploadErrorMessage(errorMessage) : sizes,
+    uploadingText: hasNews ? errorMessage : sizes,
   })
   return (
     <>
@@ -60,8 +62,8 @@ function UploadErrorDetails({
   readonly onCopy: () => void
 }) {
   const { t } = useTranslation('common')
-  const { errorMessage } = upload
-  const friendly = getFriendlyUploadErrorMessage(errorMessage)
+  const { errorMessage, errorCode } = upload
+  const friendly = getFriendlyUploadErrorMessage({ text: errorMessage, code: errorCode })
   return (
     <details className={styles.details}>
       <summary>

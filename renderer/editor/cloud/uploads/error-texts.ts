@@ -1,79 +1,102 @@
-import { containsAny, NETWORK_ERRORS, RECORDED_TWICE } from '../../../../bridge/upload-errors'
+import type { UploadFailure } from '../../../../bridge/records'
+import { failureCodeOf } from '../../../cloud/platform-fetch'
 
-/** Words in a raw error, and what people are told about it. The first row that fits counts. */
+/** What went wrong with an upload or a save. The code is absent when nobody knows more than the text says. */
+export interface UploadProblem {
+  readonly text?: string
+  readonly code?: UploadFailure
+}
+
+/** A problem that was found on this computer, or was reported as a value. */
+export class UploadError extends Error {
+  constructor(
+    message: string,
+    readonly code?: UploadFailure,
+  ) {
+    super(message)
+    this.name = 'UploadError'
+  }
+}
+
+export const problemOf = (error: unknown): UploadProblem => ({
+  text: (error as Partial<Error> | null)?.message,
+  code: error instanceof UploadError ? error.code : failureCodeOf(error),
+})
+
+type ActionKey = 'reauth' | 'refresh-list'
+
 interface Explanation {
-  readonly words: readonly string[]
-  readonly message: string
+  /** absent where the platform's own words say it best */
+  readonly message?: string
+  /** absent where they also say what to do */
+  readonly suggestion?: string
+  /** what can be offered right beside the error */
+  readonly action?: ActionKey
 }
 
-const SIGNED_OUT = ['登录状态已失效', '401', '403', '未登录']
-const NO_STREAM = ['source object may only be an instance of Buffer or Readable']
+const TRY_LATER = '请稍后重试；若持续失败，请复制原始错误信息继续排查。'
 
-const explanations: readonly Explanation[] = [
-  { words: ['jwt must be provided'], message: '上传签名未被存储服务接受。' },
-  { words: ['The specified bucket does not exist'], message: '云端对象存储尚未完成初始化。' },
-  { words: ['no Route matched with those values'], message: '上传请求没有正确到达存储服务。' },
-  {
-    words: ['Missing x-signature header'],
-    message: '上传签名在续传阶段丢失，存储服务已拒绝本次请求。',
+const unknown: Explanation = { suggestion: TRY_LATER }
+
+const explanations: Readonly<Record<UploadFailure, Explanation>> = {
+  'signed-out': {
+    message: '当前登录状态已失效。',
+    suggestion: '请重新登录后再试。',
+    action: 'reauth',
   },
-  { words: NO_STREAM, message: '本地上传文件流初始化失败。' },
-  { words: ['本地上传源文件不存在'], message: '本地待上传文件已不存在。' },
-  { words: RECORDED_TWICE, message: '云端版本记录可能已经创建成功。' },
-  { words: SIGNED_OUT, message: '当前登录状态已失效。' },
-  { words: ['空间不足'], message: '目标空间剩余容量不足。' },
-  { words: NETWORK_ERRORS, message: '网络连接中断或服务暂时不可用。' },
-]
-
-const suggestions: readonly Explanation[] = [
-  {
-    words: [
-      'jwt must be provided',
-      'no Route matched with those values',
-      'The specified bucket does not exist',
-    ],
-    message: '请联系管理员检查服务器上的 Storage、MinIO 与 Nginx 配置。',
+  'permission-ended': {
+    message: '上传签名未被存储服务接受。',
+    suggestion: '请先重试；若持续失败，请联系管理员检查上传服务签名配置。',
   },
-  {
-    words: ['Missing x-signature header'],
-    message: '请先重试；若持续失败，请联系管理员检查上传服务签名配置。',
+  'recorded-twice': {
+    message: '云端版本记录可能已经创建成功。',
+    suggestion: '请先刷新文件列表，确认云端版本是否已经生成。',
+    action: 'refresh-list',
   },
-  { words: NO_STREAM, message: '请重试；若仍失败，请重启应用后再试。' },
-  { words: ['本地上传源文件不存在'], message: '请重新选择文件，或重新执行一次保存到云端。' },
-  { words: RECORDED_TWICE, message: '请先刷新文件列表，确认云端版本是否已经生成。' },
-  { words: SIGNED_OUT, message: '请重新登录后再试。' },
-  { words: ['空间不足'], message: '请清理空间文件，或切换到容量更充足的空间。' },
-  { words: NETWORK_ERRORS, message: '请检查网络连接后重试。' },
-]
-
-const explain = (text: string, table: readonly Explanation[]) =>
-  table.find(({ words }) => containsAny(text, words))?.message
-
-/** What an upload's error means to its user; one that nobody knows speaks for itself. */
-export function getFriendlyUploadErrorMessage(text: string | undefined): string | undefined {
-  return text ? (explain(text, explanations) ?? text) : undefined
+  'no-room': {
+    message: '目标空间剩余容量不足。',
+    suggestion: '请清理空间文件，或切换到容量更充足的空间。',
+  },
+  'disk-full': { message: '云端服务器的磁盘已满。', suggestion: '请联系管理员清理服务器的磁盘。' },
+  'source-lost': {
+    message: '本地待上传文件已不存在，或无法读取。',
+    suggestion: '请重新选择文件，或重新执行一次保存到云端。',
+  },
+  'no-answer': { message: '网络连接中断或服务暂时不可用。', suggestion: '请检查网络连接后重试。' },
+  failed: { message: '云端服务暂时不可用。', suggestion: TRY_LATER },
+  'no-right': { suggestion: '请联系团队管理员调整你的权限。' },
+  locked: {},
+  'lock-lost': {},
+  outdated: {},
+  cancelled: {},
+  conflict: unknown,
+  malformed: unknown,
+  'not-found': unknown,
+  'not-uploaded': unknown,
+  'already-stored': unknown,
+  'too-large': unknown,
+  'too-many': unknown,
 }
 
-export const getUploadErrorActionSuggestion = (text: string) =>
-  explain(text, suggestions) ?? '请稍后重试；若持续失败，请复制原始错误信息继续排查。'
+/** A later version of the program or the platform may know more codes. */
+const explain = (code: UploadFailure | undefined): Explanation => (code && explanations[code]) || unknown
+
+/** What a problem means to its user; one that nobody knows speaks for itself. */
+export const getFriendlyUploadErrorMessage = ({ text, code }: UploadProblem): string | undefined =>
+  explain(code).message ?? text
+
+export const getUploadErrorAction = ({ code }: UploadProblem): ActionKey | undefined => explain(code).action
 
 /** `retainedTask`: the upload stays in the queue and can be tried again. */
-export function buildUserFacingUploadErrorText(text: string | undefined, retainedTask = true): string {
+export function buildUserFacingUploadErrorText({ text, code }: UploadProblem, retainedTask = true): string {
   const raw = text || '上传失败'
-  const friendly = getFriendlyUploadErrorMessage(raw)
+  const { message = raw, suggestion } = explain(code)
   return [
-    friendly,
-    `建议操作：${getUploadErrorActionSuggestion(raw)}`,
-    friendly !== raw && `原始错误：${raw}`,
+    message,
+    suggestion && `建议操作：${suggestion}`,
+    message !== raw && `原始错误：${raw}`,
     retainedTask && '任务已保留在本地上传队列中。',
   ]
     .filter(Boolean)
     .join('\n')
-}
-
-/** What can be offered right beside the error. */
-export function getUploadErrorActionKeys(text: string | undefined): readonly ('reauth' | 'refresh-list')[] {
-  if (!text) return []
-  if (containsAny(text, SIGNED_OUT)) return ['reauth']
-  return containsAny(text, RECORDED_TWICE) ? ['refresh-list'] : []
 }

@@ -1,5 +1,10 @@
 import type { TFunction } from 'i18next'
-import type { UploadFileType, UploadProgress, UploadTaskSnapshot } from '../../../../bridge/records'
+import type {
+  UploadFailure,
+  UploadFileType,
+  UploadProgress,
+  UploadTaskSnapshot,
+} from '../../../../bridge/records'
 import { getFriendlyUploadErrorMessage } from './error-texts'
 import { normalizeUploadState } from './status-texts'
 
@@ -20,6 +25,7 @@ export interface LocalUploadRecord {
   readonly targetBytes: number
   readonly retryCount: number
   readonly errorMessage?: string
+  readonly errorCode?: UploadFailure
   readonly debug?: readonly string[]
 }
 
@@ -42,6 +48,7 @@ export const taskToLocalUploadRecord = (task: UploadTaskSnapshot): LocalUploadRe
   targetBytes: task.size,
   retryCount: task.retryCount,
   errorMessage: task.errorMessage,
+  errorCode: task.errorCode,
   debug: task.debug,
 })
 
@@ -85,8 +92,8 @@ export function buildUploadDebugSections(
 
 /** Everything that is known about an upload, for whoever helps from afar. */
 export function buildUploadDebugText(record: LocalUploadRecord, t: Translate): string {
-  const { name, taskId, uploadState, retryCount, errorMessage } = record
-  const friendly = getFriendlyUploadErrorMessage(errorMessage)
+  const { name, taskId, uploadState, retryCount, errorMessage, errorCode } = record
+  const friendly = getFriendlyUploadErrorMessage({ text: errorMessage, code: errorCode })
   return [
     `fileName=${name}`,
     `taskId=${taskId}`,

@@ -1,3 +1,4 @@
+import type { UploadFailure } from '../../../../bridge/records'
 import { getFriendlyUploadErrorMessage } from './error-texts'
 
 /** The queue's words for two states are not the ones that screens use. */
@@ -22,19 +23,20 @@ export const getUploadStatusLabel = (status: string | undefined) =>
 interface DescribedUpload {
   readonly status: string | undefined
   readonly errorMessage?: string
+  readonly errorCode?: UploadFailure
   readonly retryCount?: number
   readonly queuedText?: string
   readonly uploadingText?: string
 }
 
 export function getUploadStatusDescription(upload: DescribedUpload): string {
-  const { status, errorMessage, retryCount, queuedText, uploadingText } = upload
-  const friendly = getFriendlyUploadErrorMessage(errorMessage)
+  const { status, errorMessage, errorCode, retryCount, queuedText, uploadingText } = upload
   switch (normalizeUploadDisplayStatus(status)) {
     case 'confirming':
       return '正在确认版本信息，暂不可取消'
     case 'retrying':
-      if (friendly) return friendly
+      // The queue says when it goes on.
+      if (errorMessage) return errorMessage
       return retryCount === undefined
         ? '上传中断，正在自动重试，可手动取消'
         : `上传中断，准备第 ${retryCount + 1} 次重试`
@@ -43,7 +45,7 @@ export function getUploadStatusDescription(upload: DescribedUpload): string {
     case 'uploading':
       return uploadingText || '正在上传，可点击“取消上传”中断'
     default:
-      return friendly || '上传失败'
+      return getFriendlyUploadErrorMessage({ text: errorMessage, code: errorCode }) || '上传失败'
   }
 }
 

@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest'
 import i18n from '../../../texts'
-import {
-  buildUserFacingUploadErrorText,
-  getFriendlyUploadErrorMessage,
-  getUploadErrorActionKeys,
-  getUploadErrorActionSuggestion,
-} from './error-texts'
+import { buildUserFacingUploadErrorText, getUploadErrorAction } from './error-texts'
 import { buildUploadDebugText, progressToLocalUploadRecord, taskToLocalUploadRecord } from './local-upload'
 import {
   getUploadCancelActionLabel,
@@ -15,33 +10,39 @@ import {
 } from './status-texts'
 
 test.each([
-  ['401 and a broken line', 'HTTP 401 econnreset', '当前登录状态已失效。', '请重新登录后再试。', ['reauth']],
+  [
+    'an ended sign-in',
+    { text: '请先登录', code: 'signed-out' },
+    '当前登录状态已失效。\n建议操作：请重新登录后再试。\n原始错误：请先登录',
+    'reauth',
+  ],
+  [
+    // What an id holds is nobody's sign-in.
+    'a text with figures',
+    { text: 'storagePath=s/401/f403' },
+    'storagePath=s/401/f403\n建议操作：请稍后重试；若持续失败，请复制原始错误信息继续排查。',
+    undefined,
+  ],
+  [
+    'a platform that says all of it',
+    { text: '请另存为新的云端文件，以免覆盖对方的修改。', code: 'outdated' },
+    '请另存为新的云端文件，以免覆盖对方的修改。',
+    undefined,
+  ],
   [
     'a version that is there already',
-    'Duplicate key value, 403',
-    '云端版本记录可能已经创建成功。',
-    '请先刷新文件列表，确认云端版本是否已经生成。',
-    ['reauth'],
+    { text: 'duplicate key value', code: 'recorded-twice' },
+    '云端版本记录可能已经创建成功。\n建议操作：请先刷新文件列表，确认云端版本是否已经生成。\n原始错误：duplicate key value',
+    'refresh-list',
   ],
-  [
-    'a full space',
-    '空间不足：需要 2 GB',
-    '目标空间剩余容量不足。',
-    '请清理空间文件，或切换到容量更充足的空间。',
-    [],
-  ],
-])('explains %s', (_name, text, friendly, suggestion, actions) => {
-  expect(getFriendlyUploadErrorMessage(text)).toBe(friendly)
-  expect(getUploadErrorActionSuggestion(text)).toBe(suggestion)
-  expect(getUploadErrorActionKeys(text)).toEqual(actions)
+] as const)('explains %s', (_name, problem, text, action) => {
+  expect(buildUserFacingUploadErrorText(problem, false)).toBe(text)
+  expect(getUploadErrorAction(problem)).toBe(action)
 })
 
 test('an error that nobody knows is shown once, with what can be done', () => {
-  expect(buildUserFacingUploadErrorText(undefined)).toBe(
+  expect(buildUserFacingUploadErrorText({})).toBe(
     '上传失败\n建议操作：请稍后重试；若持续失败，请复制原始错误信息继续排查。\n任务已保留在本地上传队列中。',
-  )
-  expect(buildUserFacingUploadErrorText('HTTP 403', false)).toBe(
-    '当前登录状态已失效。\n建议操作：请重新登录后再试。\n原始错误：HTTP 403',
   )
 })
 
@@ -79,11 +80,11 @@ const task = {
 test('an upload becomes a row, and its lines are sorted for whoever helps', async () => {
   await i18n.changeLanguage('en')
   expect(getUploadStatusDescription({ status: 'retrying', retryCount: 2 })).toBe('上传中断，准备第 3 次重试')
-  const row = taskToLocalUploadRecord({ ...task, errorMessage: 'HTTP 403' })
+  const row = taskToLocalUploadRecord({ ...task, errorMessage: 'HTTP 401', errorCode: 'signed-out' })
   expect(row).toMatchObject({ id: 'f1', uploadState: 'failed', updated_at: '1970-01-01T00:00:00.000Z' })
   expect(buildUploadDebugText(row, i18n.getFixedT('en', 'common')).split('\n').slice(4)).toEqual([
     'friendlyErrorMessage=当前登录状态已失效。',
-    'errorMessage=HTTP 403',
+    'errorMessage=HTTP 401',
     '[Error Context]',
     'error=HTTP 403',
     '[Cloud Storage]',

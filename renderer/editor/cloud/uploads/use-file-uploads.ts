@@ -1,15 +1,22 @@
 import { App } from 'antd'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { files } from '../../../../bridge/platform/files'
 import type { UploadFileType } from '../../../../bridge/records'
-import { pathOf } from '../../../cloud/ask-platform'
+import { askWithToken, requireToken } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
-import { platformAddress, platformFetch } from '../../../cloud/platform-fetch'
-import { authAPI } from '../../../system/auth'
+import { platformAddress } from '../../../cloud/platform-fetch'
 import { cloudAPI } from '../../../system/cloud'
 import { getPathForFile } from '../../../system/given-file'
 import { type ErrorDialogAction, useErrorDialog } from '../use-error-dialog'
-import { buildUserFacingUploadErrorText, getUploadErrorActionKeys } from './error-texts'
+import {
+  buildUserFacingUploadErrorText,
+  getFriendlyUploadErrorMessage,
+  getUploadErrorAction,
+  problemOf,
+  UploadError,
+  type UploadProblem,
+} from './error-texts'
 import { type LocalUploadRecord, progressToLocalUploadRecord, taskToLocalUploadRecord } from './local-upload'
 
 /**
@@ -17,17 +24,6 @@ import { type LocalUploadRecord, progressToLocalUploadRecord, taskToLocalUploadR
  * where they lie: nobody has room for them twice.
  */
 const READ_IN_PLACE_FROM = 64 * 1024 * 1024
-
-const CANCELLED = '上传已取消'
-
-interface ReservedPlace {
-  readonly fileId: string
-  readonly version: number
-  readonly storagePath: string
-  readonly signedUrl: string
-  readonly token: string
-  readonly resumableEndpoint?: string
-}
 
 type Rows = ReadonlyMap<string, LocalUploadRecord>
 
@@ -70,6 +66,7 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
   const [rows, setRows] = useState<Rows>(new Map())
   /** files that nobody has read yet; removing their rows is enough to cancel them */
   const unread = useRef(new Set<string>())
+  const isShown = useRef(false)
 
   const putRow = useCallback((row: LocalUploadRecord) => {
     setRows((shown) => new Map(shown).set(row.id, row))
@@ -87,10 +84,10 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
   }, [])
 
   useEffect(() => {
-    let isShown = true
+    isShown.current = true
     cloudAPI.getUploadTasks().then(
       (tasks) => {
-        if (!isShown) return
+        if (!isShown.current) return
         const own = tasks.filter((task) => task.spaceId === spaceId).map(taskToLocalUploadRecord)
         setRows(new Map(own.map((row) => [row.id, row])))
       },
@@ -106,17 +103,10 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       }
     })
     return () => {
-      isShown = false
+      isShown.current = false
       unsubscribe()
     }
   }, [spaceId, loadFiles, putRow, dropRows])
-
-  const post = <Reply>(token: string, body: object, ...path: readonly string[]) =>
-    platformFetch<Reply>(pathOf('spaces', spaceId, 'files', ...path), {
-      token,
-      method: 'POST',
-      body: JSON.stringify(body),
-    })
 
   /** Its content, or where it lies. */
   async function readFile(file: File): Promise<Uint8Array | string> {
@@ -135,7 +125,7 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
     onQueued: () => void,
   ): Promise<void> {
     const { name, size } = file
-    const place = await post<ReservedPlace>(token, { name, type: fileType, size }, 'upload-url')
+    const place = await askWithToken(token, files.reserve, { spaceId }, { name, type: fileType, size })
     const { fileId, version } = place
     putRow({
       localOnly: true,
@@ -155,7 +145,7 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
     })
     unread.current.add(fileId)
     const handOver = lastHandOver.then(async () => {
-      if (!unread.current.delete(fileId)) throw new Error(CANCELLED)
+      if (!unread.current.delete(fileId)) throw new UploadError('', 'cancelled')
       const data = await readFile(file).catch((error) => {
         dropRows(fileId)
         throw error
@@ -180,8 +170,8 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       return { upload }
     })
     lastHandOver = handOver.catch(() => {})
-    const { ok, error, debug } = await (await handOver).upload
-    if (!ok) throw new Error([error || t('fileList.uploadFailed'), ...debug].join('\n'))
+    const { ok, error, code, debug } = await (await handOver).upload
+    if (!ok) throw new UploadError([error || t('fileList.uploadFailed'), ...debug].join('\n'), code)
     dropRows(fileId)
   }
 
@@ -196,50 +186,44 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
     })
     if (!prepared || 'error' in prepared) {
-      throw new Error(t('fileList.convertQzFailed', { detail: prepared?.error || t('unknownError') }))
+      const detail = prepared?.error || t('unknownError')
+      throw new UploadError(t('fileList.convertQzFailed', { detail }), prepared?.code)
     }
 
     tell(t('fileList.uploadingOptimized', { fileName: name }))
     const { content, meta, refs, size, portableSize } = prepared
-    const place = await post<ReservedPlace>(token, { name, type: 'qz', size, portableSize }, 'upload-url')
-    const version = { version: place.version, content, meta, refs, size, portableSize }
-    await post(token, version, place.fileId, 'versions')
+    const wanted = { name, type: 'qz', size, portableSize } as const
+    const { fileId, version } = await askWithToken(token, files.reserve, { spaceId }, wanted)
+    const written = { version, content, meta, refs, size, portableSize }
+    await askWithToken(token, files.addVersion, { spaceId, fileId }, written)
     await loadFiles()
     message.success({ key: QZ_NOTICE, content: t('fileList.uploaded', { fileName: name }) })
   }
 
-  function buildErrorActions(error: string): ErrorDialogAction[] {
-    return getUploadErrorActionKeys(error).map((key) =>
-      key === 'reauth'
-        ? {
-            key,
-            label: t('auth.reLogin'),
-            type: 'primary',
-            onClick: async () => {
-              await useAuthStore.getState().logout()
-              message.info(t('auth.pleaseReLoginRetry'))
-            },
-          }
-        : {
-            key,
-            label: t('fileList.refreshList'),
-            onClick: async () => {
-              await loadFiles()
-              message.success(t('fileList.listRefreshed'))
-            },
-          },
-    )
+  function buildErrorActions(problem: UploadProblem): ErrorDialogAction[] {
+    const key = getUploadErrorAction(problem)
+    if (key === 'reauth') {
+      const signInAnew = async () => {
+        await useAuthStore.getState().logout()
+        message.info(t('auth.pleaseReLoginRetry'))
+      }
+      return [{ key, label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
+    }
+    if (key === 'refresh-list') {
+      const refresh = async () => {
+        await loadFiles()
+        message.success(t('fileList.listRefreshed'))
+      }
+      return [{ key, label: t('fileList.refreshList'), onClick: refresh }]
+    }
+    return []
   }
 
   async function upload(file: File): Promise<void> {
     const fileType = uploadTypeOf(file)
     let isQueued = false
     try {
-      const token = await authAPI.getToken()
-      if (!token) {
-        message.error(t('auth.pleaseLogin'))
-        return
-      }
+      const token = await requireToken()
       if (!(await isReadable(file))) {
         message.error(t('fileList.unreadable', { fileName: file.name }))
         return
@@ -252,13 +236,18 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
       message.success(t('fileList.uploaded', { fileName: file.name }))
     } catch (error) {
       if (fileType === 'qz') message.destroy(QZ_NOTICE)
-      const detail = (error as Partial<Error>).message || t('fileList.uploadFailed')
+      const problem = problemOf(error)
       // Whoever cancels an upload knows why it ended.
-      if (detail.startsWith(CANCELLED)) return
+      if (problem.code === 'cancelled') return
+      if (!isShown.current) {
+        // Back in the editor the service may be on, and a dialog would take the keys from it.
+        message.error(getFriendlyUploadErrorMessage(problem) ?? t('fileList.uploadFailed'))
+        return
+      }
       showErrorDialog(
         t(fileType === 'qz' ? 'fileList.qzUploadFailed' : 'fileList.uploadFailed'),
-        buildUserFacingUploadErrorText(detail, isQueued),
-        { actions: buildErrorActions(detail) },
+        buildUserFacingUploadErrorText(problem, isQueued),
+        { actions: buildErrorActions(problem) },
       )
     }
   }

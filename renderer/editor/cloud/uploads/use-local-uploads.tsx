@@ -5,7 +5,6 @@ import { useTranslation } from 'react-i18next'
 import { cloudAPI } from '../../../system/cloud'
 import { useQuestion } from '../../../ui/use-question'
 import { useErrorDialog } from '../use-error-dialog'
-import { getFriendlyUploadErrorMessage } from './error-texts'
 import styles from './LocalUploadCells.module.css'
 import { buildUploadDebugText, type LocalUploadRecord } from './local-upload'
 import {
@@ -98,7 +97,7 @@ export function useLocalUploads({ rows, dropRows, changeRow }: Uploads) {
           {refused.map(({ id, name, reason }) => (
             <div key={id}>
               {name}
-              <div className={styles.dim}>{getFriendlyUploadErrorMessage(reason)}</div>
+              <div className={styles.dim}>{reason}</div>
             </div>
           ))}
         </div>

@@ -1,0 +1,38 @@
+import { DisconnectOutlined } from '@ant-design/icons'
+import { Button, Empty } from 'antd'
+import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useNewest } from '../ui/use-newest'
+import styles from './NotLoaded.module.css'
+
+const RETRY_MS = 10_000
+
+interface NotLoadedProps {
+  readonly failure: Error
+  /** it is being asked again */
+  readonly isLoading: boolean
+  onRetry(): void
+}
+
+/** In place of a list that the platform couldn't be asked for. It asks again by itself: most networks come back. */
+export function NotLoaded({ failure, isLoading, onRetry }: NotLoadedProps) {
+  const { t } = useTranslation('common')
+  const retry = useNewest(onRetry)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each failure
+  useEffect(() => {
+    const timer = setTimeout(() => retry.current(), RETRY_MS)
+    return () => clearTimeout(timer)
+  }, [failure, retry])
+  return (
+    <div className={styles.place}>
+      <Empty
+        image={<DisconnectOutlined aria-hidden className={styles.picture} />}
+        description={failure.message}
+      >
+        <Button loading={isLoading} onClick={onRetry}>
+          {t('retry')}
+        </Button>
+      </Empty>
+    </div>
+  )
+}

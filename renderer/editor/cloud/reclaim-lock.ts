@@ -1,0 +1,21 @@
+import type { CloudFileSession } from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { acquireCloudFileLock } from '../../cloud/file-lock'
+import { authAPI } from '../../system/auth'
+
+/**
+ * For a file that was open when this page's predecessor ended, which gave its lock back. Should somebody else have it
+ * by now, the badge tells, and the platform will keep this programme from going over theirs.
+ */
+export async function reclaimLock({ spaceId, fileId }: CloudFileSession): Promise<void> {
+  const { updateCurrentCloudLock, setHeartbeatError } = useCloudFileStore.getState()
+  try {
+    const token = await authAPI.getToken()
+    if (!token) return
+    const deviceName = useAuthStore.getState().deviceName ?? undefined
+    updateCurrentCloudLock(await acquireCloudFileLock(spaceId, fileId, token, deviceName))
+  } catch (error) {
+    setHeartbeatError((error as Error).message)
+  }
+}
