@@ -1,9 +1,9 @@
 // What the library tells about each shipped background. Sizes and the room for the words are measured when it is drawn.
-import { nightVeils, risingLights, valleyMist } from './moving.mjs'
-import * as scenes from './scenes.mjs'
+import { nightVeils, risingLights, valleyMist } from './moving'
+import * as scenes from './scenes'
 
 /** Colours that read well on all of these: white for the song, and two of the picture's own. */
-export const colours = (accent, subtle) => [
+export const colours = (accent: string, subtle: string) => [
   { hex: '#FFFFFF', label: 'Heading', chineseLabel: '标题' },
   { hex: '#F0F0F0', label: 'Body', chineseLabel: '正文' },
   { hex: accent, label: 'Accent', chineseLabel: '强调' },

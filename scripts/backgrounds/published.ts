@@ -1,7 +1,7 @@
 // What the catalogue tells about each published background.
-import { colours } from './catalogue.mjs'
-import * as year from './year.mjs'
-import * as moving from './year-moving.mjs'
+import { colours } from './catalogue'
+import * as year from './year'
+import * as moving from './year-moving'
 
 const BESIDE = '画面的光在文字区两侧。/ The light of the picture lies at both sides of the text area.'
 const EVEN =

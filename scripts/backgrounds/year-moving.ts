@@ -1,8 +1,8 @@
 // Published videos for the church's year. Like the shipped ones, each ends where it began and moves slowly.
-import { Picture, softField } from './canvas.mjs'
-import { clamp, glow, gradient, mix, smooth } from './colour.mjs'
-import { circle, createNoise, dice } from './noise.mjs'
-import { ASPECT, halo } from './shapes.mjs'
+import { type Animation, Picture, softField } from './canvas'
+import { clamp, glow, gradient, mix, smooth } from './colour'
+import { circle, createNoise, dice } from './noise'
+import { ASPECT, halo } from './shapes'
 import {
   addFlame,
   addStar,
@@ -14,14 +14,14 @@ import {
   stainedGlass,
   starOverBethlehem,
   waterAt,
-} from './year.mjs'
+} from './year'
 
-const turn = (time, times = 1) => 2 * Math.PI * time * times
+const turn = (time: number, times = 1) => 2 * Math.PI * time * times
 
 /** Lights stay faint where the words stand. */
-const quiet = (x, y) => 1 - 0.75 * halo(x, y, 0.89, 0.42, 0.7, 0.4)
+const quiet = (x: number, y: number) => 1 - 0.75 * halo(x, y, 0.89, 0.42, 0.7, 0.4)
 
-export function snowfall(width, height) {
+export function snowfall(width: number, height: number): Animation {
   const land = new Picture(width, height)
   snowyNight(land)
   const roll = dice(501)
@@ -38,7 +38,7 @@ export function snowfall(width, height) {
       phase: roll(),
     }
   })
-  return (time) => {
+  return (time: number) => {
     const frame = land.copy()
     for (const { x, y, radius, strength, falls, sway, phase } of flakes) {
       const fy = ((y + falls * time) % 1) * 1.06 - 0.03
@@ -49,7 +49,7 @@ export function snowfall(width, height) {
   }
 }
 
-export function shiningStar(width, height) {
+export function shiningStar(width: number, height: number): Animation {
   const night = new Picture(width, height)
   starOverBethlehem(night, { isShining: false })
   const roll = dice(511)
@@ -60,7 +60,7 @@ export function shiningStar(width, height) {
     phase: roll(),
     times: 1 + Math.floor(roll() * 3),
   }))
-  return (time) => {
+  return (time: number) => {
     const frame = night.copy()
     for (const { x, y, size, phase, times } of stars) {
       const strength = 0.6 * quiet(x, y) * (0.5 + 0.5 * Math.sin(turn(time * times + phase))) ** 2
@@ -71,13 +71,13 @@ export function shiningStar(width, height) {
   }
 }
 
-export function candleFlames(width, height) {
+export function candleFlames(width: number, height: number): Animation {
   const room = new Picture(width, height)
   adventCandles(room, { isLit: false })
-  return (time) => {
+  return (time: number) => {
     const frame = room.copy()
     adventFlames.forEach((flame, i) => {
-      const wave = (times, shift) => Math.sin(turn(time * times + shift * (i + 1)))
+      const wave = (times: number, shift: number) => Math.sin(turn(time * times + shift * (i + 1)))
       const strength = 0.93 + 0.05 * wave(5, 0.31) + 0.03 * wave(13, 0.17)
       addFlame(frame, flame, strength, 0.0022 * wave(3, 0.23) + 0.0012 * wave(11, 0.4))
     })
@@ -86,7 +86,7 @@ export function candleFlames(width, height) {
 }
 
 /** Pentecost: fire that doesn't consume. */
-export function tonguesOfFire(width, height) {
+export function tonguesOfFire(width: number, height: number): Animation {
   const fire = gradient([
     [0, '#0b0607'],
     [0.25, '#21090b'],
@@ -97,7 +97,7 @@ export function tonguesOfFire(width, height) {
   ])
   const ROUND = 8
   const { noise } = createNoise(521, ROUND)
-  return (time) => {
+  return (time: number) => {
     const light = softField(width, height, 5, (x, y) => {
       // The noise comes round in its first direction: that one rises.
       const up = y * 2.1 + ROUND * time * 0.5
@@ -111,13 +111,14 @@ export function tonguesOfFire(width, height) {
   }
 }
 
-export const clearWater = (width, height) => (time) => waterAt(width, height, time)
+export const clearWater = (width: number, height: number) => (time: number) => waterAt(width, height, time)
 
 /** Lent: cloth that breathes. */
-export const flowingCloth = (width, height) => (time) => clothAt(width, height, ...circle(time, 0.3))
+export const flowingCloth = (width: number, height: number) => (time: number) =>
+  clothAt(width, height, ...circle(time, 0.3))
 
 /** Prayer: smoke that rises like incense. */
-export function risingIncense(width, height) {
+export function risingIncense(width: number, height: number): Animation {
   const air = gradient([
     [0, '#07080c'],
     [0.35, '#11151e'],
@@ -126,7 +127,7 @@ export function risingIncense(width, height) {
   ])
   const ROUND = 8
   const { noise } = createNoise(541, ROUND)
-  return (time) => {
+  return (time: number) => {
     const [u] = circle(time, 0.2)
     const light = softField(width, height, 5, (x, y) => {
       const up = y * 1.5 + ROUND * time * 0.25
@@ -148,7 +149,7 @@ export function risingIncense(width, height) {
 }
 
 /** Easter: the first light, in broad rays. */
-export function morningRays(width, height) {
+export function morningRays(width: number, height: number): Animation {
   const sky = gradient([
     [0, '#0a1224'],
     [0.3, '#16233f'],
@@ -159,7 +160,7 @@ export function morningRays(width, height) {
   ])
   const { noise } = createNoise(551)
   const [sx, sy] = [0.89, 1.16]
-  return (time) => {
+  return (time: number) => {
     const [u, v] = circle(time, 0.3)
     const light = softField(width, height, 4, (x, y) => {
       const angle = Math.atan2(sy - y, x - sx)
@@ -172,7 +173,7 @@ export function morningRays(width, height) {
 }
 
 /** Ascension: clouds that take up the last light. */
-export function eveningClouds(width, height) {
+export function eveningClouds(width: number, height: number): Animation {
   const sky = gradient([
     [0, '#0b1124'],
     [0.4, '#1b2748'],
@@ -181,7 +182,7 @@ export function eveningClouds(width, height) {
     [1, '#d59a80'],
   ])
   const { fractal } = createNoise(561)
-  return (time) => {
+  return (time: number) => {
     const [u, v] = circle(time, 0.16)
     const cloud = softField(width, height, 4, (x, y) => {
       const far = 0.5 / (1.24 - y)
@@ -200,7 +201,7 @@ export function eveningClouds(width, height) {
 }
 
 /** For sermon and communion: dust in a beam of light. */
-export function goldenDust(width, height) {
+export function goldenDust(width: number, height: number): Animation {
   const { fractal } = createNoise(571)
   const room = gradient([
     [0, '#0a0908'],
@@ -230,7 +231,7 @@ export function goldenDust(width, height) {
     phase: roll(),
     times: 1 + Math.floor(roll() * 2),
   }))
-  return (time) => {
+  return (time: number) => {
     const frame = air.copy()
     for (const { x, y, radius, strength, reach, phase, times } of motes) {
       const angle = turn(time + phase)
@@ -243,7 +244,7 @@ export function goldenDust(width, height) {
 }
 
 /** He stills the sea: a long swell under an evening sky. */
-export function eveningSwell(width, height) {
+export function eveningSwell(width: number, height: number): Animation {
   const horizon = 0.72
   const sky = gradient([
     [0, '#081019'],
@@ -254,12 +255,12 @@ export function eveningSwell(width, height) {
   ])
   const { noise, fractal } = createNoise(581)
   const sun = 0.89
-  const above = (x, y) => {
+  const above = (x: number, y: number) => {
     const colour = sky((y + 0.012 * fractal(x, y * 8, 3)) / horizon)
     return glow(colour, [255, 190, 120], 0.5 * halo(x, y, sun, horizon, 0.3, 0.045))
   }
   const air = new Picture(width, height).fill((x, y) => (y < horizon ? above(x, y) : [0, 0, 0]))
-  return (time) => {
+  return (time: number) => {
     const [u, v] = circle(time, 0.5)
     const slope = softField(width, height, 2, (x, y) => {
       if (y < horizon) return 0
@@ -292,12 +293,12 @@ export function eveningSwell(width, height) {
 }
 
 /** Sunlight that walks over a church window. */
-export function lightThroughGlass(width, height) {
+export function lightThroughGlass(width: number, height: number): Animation {
   const window_ = new Picture(width, height)
   stainedGlass(window_)
-  return (time) => {
+  return (time: number) => {
     const light = softField(width, height, 16, (x, y) => {
-      const beam = (place, turnBy) =>
+      const beam = (place: number, turnBy: number) =>
         halo(
           x,
           y,

@@ -1,12 +1,12 @@
 // The shipped videos. Each comes back to where it began, so slowly that nobody looks up from the words.
 
-import { Picture, softField } from './canvas.mjs'
-import { clamp, gradient, mix, smooth } from './colour.mjs'
-import { circle, createNoise, dice } from './noise.mjs'
-import { dawnRidges } from './scenes.mjs'
+import { type Animation, Picture, softField } from './canvas'
+import { clamp, gradient, mix, smooth } from './colour'
+import { circle, createNoise, dice } from './noise'
+import { dawnRidges } from './scenes'
 
 /** Warm lights that rise out of the dark and go out again. */
-export function risingLights(width, height) {
+export function risingLights(width: number, height: number): Animation {
   const { fractal } = createNoise(211)
   const warm = gradient([
     [0, '#0a0708'],
@@ -33,7 +33,7 @@ export function risingLights(width, height) {
       start: roll(),
     }
   })
-  return (time) => {
+  return (time: number) => {
     const frame = new Picture(width, height)
     frame.values.set(room.values)
     for (const light of lights) {
@@ -49,7 +49,7 @@ export function risingLights(width, height) {
 }
 
 /** Folds of light in the night sky. */
-export function nightVeils(width, height) {
+export function nightVeils(width: number, height: number): Animation {
   const depth = gradient([
     [0, '#04101a'],
     [0.25, '#07202e'],
@@ -59,7 +59,7 @@ export function nightVeils(width, height) {
     [1, '#8cc4a4'],
   ])
   const { noise } = createNoise(223)
-  return (time) => {
+  return (time: number) => {
     const [u, v] = circle(time, 0.17)
     const light = softField(width, height, 8, (x, y) => {
       const sway = 0.5 * noise(x * 0.7 + u, y * 0.55 + v) + 0.1 * noise(x * 1.7 - v, y * 1.1 + u)
@@ -73,11 +73,11 @@ export function nightVeils(width, height) {
 }
 
 /** Mist that breathes in the valleys at dawn. */
-export function valleyMist(width, height) {
+export function valleyMist(width: number, height: number): Animation {
   const land = new Picture(width, height)
   dawnRidges(land)
   const { fractal } = createNoise(227)
-  return (time) => {
+  return (time: number) => {
     const [u, v] = circle(time, 0.33)
     const mist = softField(width, height, 12, (x, y) => {
       const swathe = fractal(x * 1.5 + u, y * 6 + v, 4) + 0.5 * fractal(x * 3.1 - v, y * 9 + u, 3)

@@ -1,4 +1,5 @@
-import { luminance } from './colour.mjs'
+import type { Picture } from './canvas'
+import { luminance } from './colour'
 
 /** White on grey needs this for readers at the back of a bright hall. */
 const LEAST_CONTRAST = 7
@@ -6,10 +7,10 @@ const LEAST_CONTRAST = 7
 const SPOT = 12
 const MARGIN = 0.08
 
-const contrastWithWhite = (light) => 1.05 / (light + 0.05)
+const contrastWithWhite = (light: number) => 1.05 / (light + 0.05)
 
 /** How far down white text can be read, as the margins of the text area, and its contrast at the brightest spot. */
-export function measureRoom({ width, height, values }) {
+export function measureRoom({ width, height, values }: Picture) {
   const [left, right] = [MARGIN * width, (1 - MARGIN) * width]
   let lowest = MARGIN * height
   let brightest = 0
@@ -20,20 +21,21 @@ export function measureRoom({ width, height, values }) {
     brightest = Math.max(brightest, rowLight)
     lowest = top + SPOT
   }
-  const percent = (share) => `${Math.ceil(share * 100)}%`
+  const percent = (share: number) => `${Math.ceil(share * 100)}%`
   const side = percent(MARGIN)
   return {
     safeZone: { top: side, right: side, bottom: percent(1 - lowest / height), left: side },
     contrast: Math.floor(contrastWithWhite(brightest) * 10) / 10,
   }
 
-  function spotLight(x0, y0) {
-    const sum = [0, 0, 0]
+  function spotLight(x0: number, y0: number): number {
+    const sum: [number, number, number] = [0, 0, 0]
     for (let y = Math.floor(y0); y < Math.floor(y0) + SPOT; y++) {
       for (let x = Math.floor(x0); x < Math.floor(x0) + SPOT; x++) {
         for (let c = 0; c < 3; c++) sum[c] += values[(y * width + x) * 3 + c]
       }
     }
-    return luminance(...sum.map((value) => value / SPOT ** 2))
+    const [red, green, blue] = sum
+    return luminance([red / SPOT ** 2, green / SPOT ** 2, blue / SPOT ** 2])
   }
 }

@@ -1,11 +1,12 @@
 // Published pictures for the church's year. As with the shipped ones, the words have the quiet upper part.
-import { Picture, softField } from './canvas.mjs'
-import { clamp, glow, gradient, hex, mix, smooth } from './colour.mjs'
-import { createNoise, dice } from './noise.mjs'
-import { ASPECT, below, halo, line, mask, mountainLine } from './shapes.mjs'
+import type { SKRSContext2D } from '@napi-rs/canvas'
+import { Picture, softField } from './canvas'
+import { type Colour, clamp, glow, gradient, hex, mix, smooth } from './colour'
+import { createNoise, dice } from './noise'
+import { ASPECT, below, halo, line, mask, mountainLine, type Point } from './shapes'
 
 /** Palm Sunday: branches that lean in from both sides. */
-export function palmBranches(picture) {
+export function palmBranches(picture: Picture) {
   const air = gradient([
     [0, '#0a0f0c'],
     [0.4, '#15201a'],
@@ -19,7 +20,7 @@ export function palmBranches(picture) {
     return glow(colour, [255, 196, 110], 0.42 * halo(x, y, 0.89, 1.02, 0.62, 0.2))
   })
   const roll = dice(302)
-  const branches = [
+  const branches: Branch[] = [
     { from: [-0.06, 1.06], to: [0.5, 0.66], bend: [0.1, 0.66], size: 0.2 },
     { from: [1.84, 1.08], to: [1.3, 0.64], bend: [1.7, 0.64], size: 0.21 },
     { from: [-0.1, 0.9], to: [0.3, 0.42], bend: [0.02, 0.48], size: 0.16 },
@@ -35,8 +36,15 @@ export function palmBranches(picture) {
   })
 }
 
-function drawPalm(pen, { from, to, bend, size }, roll) {
-  const at = (t) => {
+interface Branch {
+  readonly from: Point
+  readonly to: Point
+  readonly bend: Point
+  readonly size: number
+}
+
+function drawPalm(pen: SKRSContext2D, { from, to, bend, size }: Branch, roll: () => number) {
+  const at = (t: number) => {
     const [a, b, c] = [(1 - t) ** 2, 2 * t * (1 - t), t * t]
     return [a * from[0] + b * bend[0] + c * to[0], a * from[1] + b * bend[1] + c * to[1]]
   }
@@ -54,7 +62,7 @@ function drawPalm(pen, { from, to, bend, size }, roll) {
     const length = size * Math.sin(Math.PI * (0.14 + 0.8 * t)) * (0.88 + 0.24 * roll())
     for (const side of [-1, 1]) {
       const angle = along + side * (0.95 - 0.5 * t + 0.1 * roll())
-      const tip = [x + length * Math.cos(angle), y + length * Math.sin(angle) + 0.16 * length]
+      const tip: Point = [x + length * Math.cos(angle), y + length * Math.sin(angle) + 0.16 * length]
       const across = [-Math.sin(angle) * 0.0052, Math.cos(angle) * 0.0052]
       const middle = [x + 0.45 * length * Math.cos(angle), y + 0.45 * length * Math.sin(angle)]
       pen.beginPath()
@@ -67,7 +75,7 @@ function drawPalm(pen, { from, to, bend, size }, roll) {
 }
 
 /** Good Friday: three crosses on a hill, under a heavy sky. */
-export function threeCrosses(picture) {
+export function threeCrosses(picture: Picture) {
   const sky = gradient([
     [0, '#08080f'],
     [0.35, '#14121d'],
@@ -104,7 +112,7 @@ export function threeCrosses(picture) {
 }
 
 /** Easter: the stone is rolled away, and the sun comes up. */
-export function emptyTomb(picture) {
+export function emptyTomb(picture: Picture) {
   const sky = gradient([
     [0, '#0b1730'],
     [0.35, '#1a2a4e'],
@@ -114,7 +122,7 @@ export function emptyTomb(picture) {
     [1, '#f3c283'],
   ])
   const { fractal } = createNoise(321)
-  const sun = [0.5, 0.885]
+  const sun: Point = [0.5, 0.885]
   const far = mountainLine(322, { base: 0.9, rise: 0.045, scale: 1.1 })
   const hill = line((x) => 1.02 - 0.27 * smooth(0.78, 1.62, x) + 0.012 * fractal(x * 5, 2, 5))
   const [cx, cy, r] = [1.42, 0.925, 0.05]
@@ -170,7 +178,7 @@ export function emptyTomb(picture) {
 /** Where the flames of the Advent candles stand, for the moving picture too. */
 export const adventFlames = [0.62, 0.8, 0.98, 1.16].map((x, i) => ({ x, y: [0.835, 0.815, 0.82, 0.84][i] }))
 
-export function adventCandles(picture, { isLit = true } = {}) {
+export function adventCandles(picture: Picture, { isLit = true } = {}) {
   const { fractal } = createNoise(331)
   const air = gradient([
     [0, '#08070c'],
@@ -214,7 +222,7 @@ export function adventCandles(picture, { isLit = true } = {}) {
       pen.fill()
     })
     // Three violet ones, and a rose one for the third Sunday.
-    const tone = i === 2 ? [150, 82, 98] : [84, 56, 108]
+    const tone: Colour = i === 2 ? [150, 82, 98] : [84, 56, 108]
     picture.cover(wax, (px, py) => {
       const round = 1 - ((px - x) / 0.03) ** 2
       const depth = Math.exp(-(py - y - 0.028) / 0.07)
@@ -225,8 +233,13 @@ export function adventCandles(picture, { isLit = true } = {}) {
   if (isLit) for (const flame of adventFlames) addFlame(picture, flame, 1, 0)
 }
 
+interface Place {
+  readonly x: number
+  readonly y: number
+}
+
 /** A candle's flame with its glow; `lean` moves its tip sideways. */
-export function addFlame(picture, { x, y }, strength, lean) {
+export function addFlame(picture: Picture, { x, y }: Place, strength: number, lean: number) {
   picture.addLight(x, y, 0.2, [255, 150, 70], (d) => 0.24 * strength * (1 - d) ** 3)
   picture.addLight(x, y, 0.06, [255, 170, 90], (d) => 0.5 * strength * (1 - d) ** 2)
   const flame = mask(picture, (pen) => {
@@ -246,7 +259,7 @@ export function addFlame(picture, { x, y }, strength, lean) {
 /** Christmas and Epiphany: the star over the town. */
 export const bethlehem = { star: { x: 1.3, y: 0.69 } }
 
-export function starOverBethlehem(picture, { isShining = true } = {}) {
+export function starOverBethlehem(picture: Picture, { isShining = true } = {}) {
   const sky = gradient([
     [0, '#030716'],
     [0.4, '#081430'],
@@ -261,8 +274,8 @@ export function starOverBethlehem(picture, { isShining = true } = {}) {
     return mix(colour, [22, 40, 60], below(y, hills(x), 0.002))
   })
   const roll = dice(344)
-  const ground = (x) => 0.965 + 0.012 * Math.sin(x * 3.1) + 0.006 * fractal(x * 4, 1, 3)
-  const houses = []
+  const ground = (x: number) => 0.965 + 0.012 * Math.sin(x * 3.1) + 0.006 * fractal(x * 4, 1, 3)
+  const houses: { x: number; width: number; top: number; dome: boolean }[] = []
   for (let x = 0.72; x < 1.8; x += 0.028 + 0.03 * roll()) {
     const crowd = Math.exp(-(((x - 1.28) / 0.28) ** 2))
     if (roll() > 0.25 + 0.8 * crowd) continue
@@ -295,18 +308,23 @@ export function starOverBethlehem(picture, { isShining = true } = {}) {
 }
 
 /** Fewer and fainter ones behind the words; `twinkle` gives each star's strength of the moment. */
-export function scatterStars(picture, seed, count, twinkle = () => 1) {
+export function scatterStars(
+  picture: Picture,
+  seed: number,
+  count: number,
+  twinkle: (star: number) => number = () => 1,
+) {
   const roll = dice(seed)
   for (let i = 0; i < count; i++) {
     const [x, y, size, warm] = [roll() * ASPECT, roll() * 0.86, roll() ** 8, roll()]
     const quiet = 1 - 0.7 * halo(x, y, 0.86, 0.42, 0.62, 0.34)
     const strength = (0.2 + 0.8 * size) * quiet * (1 - smooth(0.7, 0.88, y)) * twinkle(i)
-    const tint = warm < 0.3 ? [255, 226, 200] : [205, 220, 255]
+    const tint: Colour = warm < 0.3 ? [255, 226, 200] : [205, 220, 255]
     picture.addLight(x, y, 0.0017 + 0.0023 * size, tint, (d) => strength * (1 - d * d))
   }
 }
 
-export function addStar(picture, { x, y }, strength) {
+export function addStar(picture: Picture, { x, y }: Place, strength: number) {
   picture.addLight(x, y, 0.26, [130, 170, 230], (d) => 0.3 * strength * (1 - d) ** 3)
   picture.addLight(x, y, 0.05, [255, 238, 205], (d) => 0.7 * strength * (1 - d) ** 3)
   picture.addLight(x, y, 0.0075, [255, 250, 235], (d) => 1 - d ** 3)
@@ -337,7 +355,7 @@ export function addStar(picture, { x, y }, strength) {
 }
 
 /** Winter: snow on the hills, and firs. */
-export function snowyNight(picture) {
+export function snowyNight(picture: Picture) {
   const sky = gradient([
     [0, '#050a18'],
     [0.4, '#0c1a35'],
@@ -382,7 +400,7 @@ export function snowyNight(picture) {
   })
 }
 
-function drawFir(pen, x, foot, height, roll) {
+function drawFir(pen: SKRSContext2D, x: number, foot: number, height: number, roll: () => number) {
   const tiers = 7
   pen.fillRect(x - height * 0.025, foot - height * 0.1, height * 0.05, height * 0.1)
   for (let tier = 0; tier < tiers; tier++) {
@@ -397,7 +415,7 @@ function drawFir(pen, x, foot, height, roll) {
 }
 
 /** Harvest: ripe ears in the last light. */
-export function wheatAtDusk(picture) {
+export function wheatAtDusk(picture: Picture) {
   duskOverFields(picture)
   for (const row of wheatRows) {
     const ears = mask(picture, (pen) => {
@@ -413,7 +431,7 @@ export function wheatAtDusk(picture) {
   }
 }
 
-function duskOverFields(picture) {
+function duskOverFields(picture: Picture) {
   const sky = gradient([
     [0, '#0d0f1e'],
     [0.35, '#211a2e'],
@@ -429,20 +447,17 @@ function duskOverFields(picture) {
   })
 }
 
-const wheatRows = [0, 1, 2].map((near) => {
+const SHADES: readonly { top: Colour; foot: Colour }[] = [
+  { top: [150, 92, 46], foot: [84, 50, 30] },
+  { top: [92, 54, 30], foot: [44, 27, 20] },
+  { top: [36, 22, 18], foot: [14, 10, 12] },
+]
+
+const wheatRows = SHADES.map((shades, near) => {
   const roll = dice(362 + near)
   const count = [190, 120, 64][near]
   return {
-    top: [
-      [150, 92, 46],
-      [92, 54, 30],
-      [36, 22, 18],
-    ][near],
-    foot: [
-      [84, 50, 30],
-      [44, 27, 20],
-      [14, 10, 12],
-    ][near],
+    ...shades,
     light: [0.5, 0.4, 0.2][near],
     stalks: Array.from({ length: count }, (_, i) => ({
       x: ((i + roll()) / count) * 1.94 - 0.08,
@@ -453,7 +468,14 @@ const wheatRows = [0, 1, 2].map((near) => {
   }
 })
 
-function drawEar(pen, { x, top, size, lean: tilt }) {
+interface Stalk {
+  readonly x: number
+  readonly top: number
+  readonly size: number
+  readonly lean: number
+}
+
+function drawEar(pen: SKRSContext2D, { x, top, size, lean: tilt }: Stalk) {
   const [tx, ty] = [x + tilt * 0.1, top]
   pen.lineWidth = size * 0.035
   pen.beginPath()
@@ -480,7 +502,10 @@ function drawEar(pen, { x, top, size, lean: tilt }) {
 }
 
 /** Coloured glass at both sides, darkest in the middle. `light` walks over it. */
-export function stainedGlass(picture, { light = () => 1 } = {}) {
+export function stainedGlass(
+  picture: Picture,
+  { light = () => 1 }: { light?: (x: number, y: number) => number } = {},
+) {
   const { cellAt, tones } = glassPanes()
   const { fractal } = createNoise(372)
   picture.fill((x, y) => {
@@ -493,13 +518,10 @@ export function stainedGlass(picture, { light = () => 1 } = {}) {
   })
 }
 
-let panes
-
 /** Panes are the places nearest to scattered points, in rings around a rose. */
-function glassPanes() {
-  if (panes) return panes
+function spreadPanes() {
   const roll = dice(371)
-  const points = []
+  const points: [x: number, y: number, id: number][] = []
   const [cx, cy] = [ASPECT / 2, 1.12]
   for (let ring = 1; ring < 17; ring++) {
     const radius = ring * 0.088
@@ -513,7 +535,7 @@ function glassPanes() {
   const tones = ['#1f4fa8', '#17357e', '#2a5fb8', '#8e2436', '#1d5c7c', '#24439a', '#b07a24', '#4a2f86'].map(
     hex,
   )
-  const cellAt = (x, y) => {
+  const cellAt = (x: number, y: number) => {
     let [first, second, pane] = [9, 9, 0]
     for (const [px, py, id] of points) {
       const distance = Math.hypot(x - px, y - py)
@@ -522,12 +544,19 @@ function glassPanes() {
     }
     return { pane, lead: second - first }
   }
-  panes = { cellAt, tones }
+  return { cellAt, tones }
+}
+
+let panes: ReturnType<typeof spreadPanes> | undefined
+
+/** The same for every frame of a film. */
+function glassPanes() {
+  panes ??= spreadPanes()
   return panes
 }
 
 /** Baptism: light on the floor of clear water. */
-export function livingWater(picture) {
+export function livingWater(picture: Picture) {
   picture.values.set(waterAt(picture.width, picture.height, 0).values)
 }
 
@@ -540,7 +569,7 @@ const water = gradient([
 ])
 
 /** The light comes back to where it was at each whole `time`. */
-export function waterAt(width, height, time) {
+export function waterAt(width: number, height: number, time: number) {
   const light = softField(width, height, 3, (x, y) => {
     const far = 1.3 / (y + 0.32)
     const net =
@@ -557,7 +586,7 @@ const knots = (() => {
 })()
 
 /** Bright where two neighbouring waves meet: between the points that each of them swings around. */
-function lightNet(x, y, time) {
+function lightNet(x: number, y: number, time: number) {
   const [column, row] = [Math.floor(x), Math.floor(y)]
   let [first, second] = [9, 9]
   for (let i = column - 1; i <= column + 1; i++) {
@@ -576,11 +605,11 @@ function lightNet(x, y, time) {
 }
 
 /** Lent: violet cloth in soft folds. */
-export function violetCloth(picture) {
+export function violetCloth(picture: Picture) {
   picture.values.set(clothAt(picture.width, picture.height, 0, 0).values)
 }
 
-export function clothAt(width, height, u, v) {
+export function clothAt(width: number, height: number, u: number, v: number) {
   const { noise } = clothNoise
   const cloth = gradient([
     [0, '#0a0611'],
@@ -602,7 +631,7 @@ export function clothAt(width, height, u, v) {
 const clothNoise = createNoise(391)
 
 /** After the rain: the sign of the covenant. */
-export function rainbowOverHills(picture) {
+export function rainbowOverHills(picture: Picture) {
   const sky = gradient([
     [0, '#0d131c'],
     [0.4, '#1a2632'],
@@ -619,7 +648,7 @@ export function rainbowOverHills(picture) {
     [1, '#c2503c'],
   ])
   const { fractal } = createNoise(401)
-  const layers = [
+  const layers: { crest(x: number): number; tone: Colour }[] = [
     { crest: mountainLine(402, { base: 0.86, rise: 0.05, scale: 0.9 }), tone: [52, 68, 72] },
     { crest: mountainLine(403, { base: 0.92, rise: 0.06, scale: 1.2 }), tone: [28, 42, 42] },
     { crest: mountainLine(404, { base: 1.01, rise: 0.07, scale: 1.5 }), tone: [10, 18, 17] },
@@ -647,7 +676,7 @@ export function rainbowOverHills(picture) {
 }
 
 /** For announcements and long readings: folded linen in lamplight. */
-export function lamplitLinen(picture) {
+export function lamplitLinen(picture: Picture) {
   const { fractal, noise } = createNoise(411)
   const paper = gradient([
     [0, '#0f0b08'],

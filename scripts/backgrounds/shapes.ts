@@ -1,14 +1,17 @@
 // What the scenes are put together from. Places are given as shares of the picture's height.
-import { createCanvas } from '@napi-rs/canvas'
-import { smooth } from './colour.mjs'
-import { createNoise } from './noise.mjs'
+import { createCanvas, type SKRSContext2D } from '@napi-rs/canvas'
+import { smooth } from './colour'
+import { createNoise } from './noise'
+
+/** Across and down, as shares of the picture's height. */
+export type Point = readonly [x: number, y: number]
 
 export const ASPECT = 16 / 9
 
 /** One line across the picture, from left to right; asked once for each column. */
-export const line = (height) => {
-  const known = new Map()
-  return (x) => {
+export const line = (height: (x: number) => number) => {
+  const known = new Map<number, number>()
+  return (x: number): number => {
     let y = known.get(x)
     if (y === undefined) {
       y = height(x)
@@ -19,13 +22,21 @@ export const line = (height) => {
 }
 
 /** How much of a pixel lies below a line: soft enough for a projector, sharp enough for an edge. */
-export const below = (y, crest, softness = 0.0012) => smooth(crest - softness, crest + softness, y)
+export const below = (y: number, crest: number, softness = 0.0012) =>
+  smooth(crest - softness, crest + softness, y)
 
-export const halo = (x, y, cx, cy, width, height = width) =>
+export const halo = (x: number, y: number, cx: number, cy: number, width: number, height = width) =>
   Math.exp(-(((x - cx) / width) ** 2) - ((y - cy) / height) ** 2)
 
+interface Mountains {
+  readonly base: number
+  readonly rise: number
+  readonly scale: number
+  readonly roughness?: number
+}
+
 /** Mountains: broad masses, and ridges where the noise folds. */
-export function mountainLine(seed, { base, rise, scale, roughness = 0.5 }) {
+export function mountainLine(seed: number, { base, rise, scale, roughness = 0.5 }: Mountains) {
   const { noise, fractal } = createNoise(seed)
   return line((x) => {
     const mass = noise(x * scale, seed) * 0.6
@@ -35,7 +46,10 @@ export function mountainLine(seed, { base, rise, scale, roughness = 0.5 }) {
 }
 
 /** Shapes drawn with the pen of a canvas, as how much of each pixel they cover. */
-export function mask({ width, height }, draw) {
+export function mask(
+  { width, height }: { readonly width: number; readonly height: number },
+  draw: (pen: SKRSContext2D) => void,
+): Float32Array {
   const canvas = createCanvas(width, height)
   const pen = canvas.getContext('2d')
   pen.scale(height, height)

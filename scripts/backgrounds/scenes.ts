@@ -1,9 +1,10 @@
 // The shipped pictures. Each keeps the middle dark and quiet for the words and has its light below or beside them.
-import { clamp, glow, gradient, hex, mix, smooth } from './colour.mjs'
-import { createNoise, dice } from './noise.mjs'
-import { ASPECT, below, halo, line, mountainLine } from './shapes.mjs'
+import type { Picture } from './canvas'
+import { type Colour, clamp, glow, gradient, hex, mix, smooth } from './colour'
+import { createNoise, dice } from './noise'
+import { ASPECT, below, halo, line, mountainLine, type Point } from './shapes'
 
-export function dawnRidges(picture) {
+export function dawnRidges(picture: Picture) {
   const sky = gradient([
     [0, '#070d1f'],
     [0.25, '#0f1d3d'],
@@ -21,7 +22,7 @@ export function dawnRidges(picture) {
     { crest: mountainLine(41, { base: 1.005, rise: 0.1, scale: 1.7 }), top: '#171a2b', foot: '#2c2938' },
     { crest: mountainLine(59, { base: 1.07, rise: 0.11, scale: 2.1 }), top: '#090d18', foot: '#0d1220' },
   ].map((layer) => ({ ...layer, top: hex(layer.top), foot: hex(layer.foot) }))
-  const sun = [1.29, 0.805]
+  const sun: Point = [1.29, 0.805]
 
   picture.fill((x, y) => {
     const drift = 0.012 * haze(x * 1.2, y * 7, 4)
@@ -39,7 +40,7 @@ export function dawnRidges(picture) {
   })
 }
 
-export function stillWater(picture) {
+export function stillWater(picture: Picture) {
   const shore = 0.735
   const sky = gradient([
     [0, '#040b12'],
@@ -57,7 +58,7 @@ export function stillWater(picture) {
     const reach = smooth(1.17, 1.82, x + 0.03 * fractal(x * 6, 2, 3))
     return shore + 0.003 - reach ** 0.7 * (0.034 + 0.014 * fractal(x * 9, 5, 4) + 0.005 * createTrees(x))
   })
-  const above = (x, y) => {
+  const above = (x: number, y: number) => {
     let colour = sky((y + 0.02 * fractal(x * 1.1, y * 9, 4)) / shore)
     colour = glow(colour, [255, 170, 110], 0.36 * halo(x, y, 0.6, shore, 0.4, 0.05))
     colour = mix(colour, [36, 50, 58], 0.92 * below(y, far(x), 0.002))
@@ -76,9 +77,9 @@ export function stillWater(picture) {
 }
 
 const treeNoise = createNoise(19).noise
-const createTrees = (x) => Math.abs(treeNoise(x * 90)) + 0.6 * Math.abs(treeNoise(x * 210 + 5))
+const createTrees = (x: number) => Math.abs(treeNoise(x * 90)) + 0.6 * Math.abs(treeNoise(x * 210 + 5))
 
-export function seaOfClouds(picture) {
+export function seaOfClouds(picture: Picture) {
   const horizon = 0.75
   const sky = gradient([
     [0, '#0a1026'],
@@ -106,7 +107,7 @@ export function seaOfClouds(picture) {
       softness: 0.003 + 0.01 * near,
     }
   })
-  const sun = [0.52, horizon - 0.004]
+  const sun: Point = [0.52, horizon - 0.004]
   picture.fill((x, y) => {
     let colour = sky((y + 0.01 * fractal(x, y * 8, 4)) / horizon)
     colour = glow(colour, [255, 190, 140], 0.55 * halo(x, y, ...sun, 0.3, 0.048))
@@ -123,7 +124,7 @@ export function seaOfClouds(picture) {
   })
 }
 
-export function starryNight(picture) {
+export function starryNight(picture: Picture) {
   const sky = gradient([
     [0, '#04081a'],
     [0.45, '#091533'],
@@ -135,7 +136,7 @@ export function starryNight(picture) {
   const far = mountainLine(131, { base: 0.925, rise: 0.06, scale: 1.2 })
   const near = mountainLine(149, { base: 0.99, rise: 0.07, scale: 1.8 })
   /** The band of our galaxy, from the lower right up. */
-  const band = (x, y) => {
+  const band = (x: number, y: number) => {
     const along = x * 0.42 + y * 0.9
     const across = (x - 1.42) * 0.9 + (y - 0.42) * 0.47
     const width = 0.12 + 0.03 * fractal(along * 2, 2, 3)
@@ -159,14 +160,14 @@ export function starryNight(picture) {
     // Behind the words the stars hold back.
     const quiet = 1 - 0.72 * halo(x, y, 0.86, 0.46, 0.62, 0.34)
     const strength = (0.2 + 0.8 * size) * quiet * (1 - smooth(0.72, 0.92, y) * 0.7)
-    const tint = roll() < 0.3 ? [255, 226, 200] : [205, 220, 255]
+    const tint: Colour = roll() < 0.3 ? [255, 226, 200] : [205, 220, 255]
     picture.addLight(x, y, 0.0016 + 0.0022 * size, tint, (d) => strength * (1 - d * d))
   }
   const { values, width, height } = picture
   for (let row = Math.floor(height * 0.8), at = row * width * 3; row < height; row++) {
     for (let column = 0; column < width; column++, at += 3) {
       const [x, y] = [(column + 0.5) / height, (row + 0.5) / height]
-      let colour = [values[at], values[at + 1], values[at + 2]]
+      let colour: Colour = [values[at], values[at + 1], values[at + 2]]
       colour = mix(colour, mix([21, 36, 62], [30, 48, 76], smooth(0, 0.06, y - far(x))), below(y, far(x)))
       colour = mix(colour, [5, 9, 18], below(y, near(x) - 0.004 * createTrees(x)))
       values.set(colour, at)
@@ -174,7 +175,7 @@ export function starryNight(picture) {
   }
 }
 
-export function quietDunes(picture) {
+export function quietDunes(picture: Picture) {
   const horizon = 0.755
   const sky = gradient([
     [0, '#0a0b1a'],
@@ -185,7 +186,7 @@ export function quietDunes(picture) {
     [1, '#c4834f'],
   ])
   const { noise, fractal } = createNoise(67)
-  const sun = [0.36, horizon]
+  const sun: Point = [0.36, horizon]
   // Each dune is a ridge: from its crest the lit side falls towards the sun, the other lies in its own shadow. The
   // edge between them runs down from the top in a curve.
   const dunes = [
@@ -204,7 +205,7 @@ export function quietDunes(picture) {
         return foot - (foot - top) * hill + 0.006 * (1 + near) * noise(x * 2.3 + i * 7, i)
       }),
       /** Where light and shadow part, at some way down the slope. */
-      edge: (down) => peak + bend * down ** 0.8 + 0.05 * Math.sin(down * 5 + i) * down,
+      edge: (down: number) => peak + bend * down ** 0.8 + 0.05 * Math.sin(down * 5 + i) * down,
       height: foot - top + 0.12,
       lit: mix([186, 112, 78], [118, 66, 56], near),
       shade: mix([92, 52, 66], [22, 15, 30], near ** 0.7),
@@ -230,7 +231,7 @@ export function quietDunes(picture) {
   })
 }
 
-export function candlelight(picture) {
+export function candlelight(picture: Picture) {
   const { fractal } = createNoise(79)
   const warm = gradient([
     [0, '#0b0708'],
@@ -250,12 +251,12 @@ export function candlelight(picture) {
     const y = 1.04 - roll() ** 1.6 * (0.1 + 0.36 * side ** 2)
     const radius = 0.012 + 0.05 * roll() ** 1.7
     const strength = (0.08 + 0.32 * roll() ** 2) * smooth(0.45, 0.8, y)
-    const tint = mix([255, 150, 62], [255, 206, 130], roll() * 0.8)
+    const tint: Colour = mix([255, 150, 62], [255, 206, 130], roll() * 0.8)
     picture.addLight(x, y, radius, tint, (d) => strength * smooth(1, 0.9, d) * (0.72 + 0.28 * d ** 5))
   }
 }
 
-export function mistyForest(picture) {
+export function mistyForest(picture: Picture) {
   const air = gradient([
     [0, '#050f12'],
     [0.35, '#0b1e22'],
@@ -265,7 +266,7 @@ export function mistyForest(picture) {
   ])
   const { fractal } = createNoise(97)
   /** Spruces side by side; a far wood has more and smaller ones. */
-  const wood = (seed, base, size, count) => {
+  const wood = (seed: number, base: number, size: number, count: number) => {
     const roll = dice(seed)
     const trees = Array.from({ length: count }, () => ({
       x: roll() * 1.95 - 0.08,
@@ -274,7 +275,7 @@ export function mistyForest(picture) {
       phase: roll() * 9,
     }))
     const { fractal: ground, noise: tiers } = createNoise(seed)
-    return (x, y) => {
+    return (x: number, y: number) => {
       const soil = base + 0.05 * ground(x * 1.2, seed, 3)
       let cover = below(y, soil + size * 0.25, size * 0.2)
       for (const tree of trees) {
@@ -290,7 +291,7 @@ export function mistyForest(picture) {
       return cover
     }
   }
-  const woods = [
+  const woods: { cover(x: number, y: number): number; dark: Colour; mist: number }[] = [
     { cover: wood(5, 0.79, 0.075, 150), dark: [46, 70, 72], mist: 0.09 },
     { cover: wood(15, 0.86, 0.11, 110), dark: [31, 53, 55], mist: 0.11 },
     { cover: wood(28, 0.945, 0.16, 76), dark: [15, 32, 35], mist: 0.13 },
@@ -309,7 +310,7 @@ export function mistyForest(picture) {
   })
 }
 
-export function deepLight(picture) {
+export function deepLight(picture: Picture) {
   const depth = gradient([
     [0, '#050816'],
     [0.25, '#0a1230'],

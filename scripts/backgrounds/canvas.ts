@@ -1,16 +1,19 @@
-import { clamp } from './colour.mjs'
-import { createNoise, dice } from './noise.mjs'
+import { type Colour, clamp } from './colour'
+import { createNoise, dice } from './noise'
 
 /** A picture in numbers finer than the 256 steps of a file: a dark sky has few of those, and each would show. */
 export class Picture {
-  constructor(width, height) {
-    this.width = width
-    this.height = height
+  readonly values: Float32Array
+
+  constructor(
+    readonly width: number,
+    readonly height: number,
+  ) {
     this.values = new Float32Array(width * height * 3)
   }
 
   /** Fills the picture; `paint` gets the place as shares of the height, so that circles stay round. */
-  fill(paint) {
+  fill(paint: (x: number, y: number, column: number, row: number) => Colour): this {
     const { width, height, values } = this
     for (let row = 0, at = 0; row < height; row++) {
       for (let column = 0; column < width; column++, at += 3) {
@@ -24,7 +27,7 @@ export class Picture {
   }
 
   /** Adds light within a circle; `shape` gives its strength from the middle (0) to the rim (1). */
-  addLight(x, y, radius, light, shape) {
+  addLight(x: number, y: number, radius: number, light: Colour, shape: (distance: number) => number): void {
     const { width, height, values } = this
     const [cx, cy, r] = [x * height, y * height, radius * height]
     for (let row = Math.max(0, Math.floor(cy - r)); row < Math.min(height, cy + r); row++) {
@@ -39,7 +42,7 @@ export class Picture {
   }
 
   /** Lays colours over what is here, as thickly as a mask says. */
-  cover(mask, paint) {
+  cover(mask: Float32Array, paint: (x: number, y: number) => Colour): this {
     const { width, height, values } = this
     for (let i = 0, at = 0; i < mask.length; i++, at += 3) {
       if (mask[i] === 0) continue
@@ -49,19 +52,19 @@ export class Picture {
     return this
   }
 
-  copy() {
+  copy(): Picture {
     const copy = new Picture(this.width, this.height)
     copy.values.set(this.values)
     return copy
   }
 
   /** Takes over whatever is brighter in another picture of the same size. */
-  lighten({ values }) {
+  lighten({ values }: Picture): void {
     for (let i = 0; i < values.length; i++) this.values[i] = Math.max(this.values[i], values[i])
   }
 
   /** RGBA bytes. A little grain hides the steps between two of a file's shades. */
-  toBytes(grain) {
+  toBytes(grain: number): Uint8ClampedArray {
     const { width, height, values } = this
     const bytes = new Uint8ClampedArray(width * height * 4).fill(255)
     const specks = scatterSpecks(width, height)
@@ -72,8 +75,16 @@ export class Picture {
   }
 }
 
+/** Draws one frame; time goes from 0 to 1 and comes round again. */
+export type Animation = (time: number) => Picture
+
 /** Soft things are reckoned on few points and drawn on many. */
-export function softField(width, height, grain, value) {
+export function softField(
+  width: number,
+  height: number,
+  grain: number,
+  value: (x: number, y: number) => number,
+) {
   const columns = Math.ceil(width / grain) + 2
   const rows = Math.ceil(height / grain) + 2
   const points = new Float32Array(columns * rows)
@@ -82,7 +93,7 @@ export function softField(width, height, grain, value) {
       points[at] = value((column * grain) / height, (row * grain) / height)
     }
   }
-  return (column, row) => {
+  return (column: number, row: number): number => {
     const [x, y] = [column / grain, row / grain]
     const [x0, y0] = [Math.floor(x), Math.floor(y)]
     const [fx, fy] = [x - x0, y - y0]
@@ -93,13 +104,13 @@ export function softField(width, height, grain, value) {
   }
 }
 
-const scattered = new Map()
+const scattered = new Map<string, Float32Array>()
 
 /**
  * The same for every picture of a size, so that it costs a video nothing after its first frame. Compression drops
  * what is small: the specks spread over four points, and the tints, which hide the steps in hue, over many more.
  */
-function scatterSpecks(width, height) {
+function scatterSpecks(width: number, height: number): Float32Array {
   const key = `${width}x${height}`
   const known = scattered.get(key)
   if (known) return known
@@ -110,7 +121,7 @@ function scatterSpecks(width, height) {
     return softField(width, height, 4, (x, y) => 1.3 * noise(x * 41 + y * 7, y * 41 - x * 7))
   })
   const specks = new Float32Array(width * height * 3)
-  const at = (i) => single[i] ?? 0
+  const at = (i: number) => single[i] ?? 0
   for (let row = 0, i = 0; row < height; row++) {
     for (let column = 0; column < width; column++, i++) {
       const speck = (at(i) + at(i - 1) + at(i - width) + at(i - width - 1)) / 2
