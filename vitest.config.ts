@@ -24,7 +24,7 @@ export default defineConfig({
           name: 'stories',
           include: ['tests/**/*.test.ts'],
           globalSetup: './tests/support/sign-in-once.ts',
-          setupFiles: './tests/support/tell-what-was-seen.ts',
+          setupFiles: ['./tests/support/skip-the-shadows.ts', './tests/support/tell-what-was-seen.ts'],
           testTimeout: 300_000,
           hookTimeout: 300_000,
           maxWorkers: 3,

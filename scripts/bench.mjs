@@ -1,30 +1,52 @@
 // npm run bench [-- import start …]: the program beside the tool or the limit it is measured by, in one run.
+// With --short everything is measured once and on little: the tests see with it that nothing has broken.
+import { fork } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { importSource, projectRoot, runScript, setUp } from './setup.mjs'
 
-await runScript(async () => {
+const folder = join(projectRoot, 'scripts/bench')
+const ENDING = '.bench.ts'
+
+await runScript(() => (process.send ? measure(process.argv[2]) : measureAll(process.argv.slice(2))))
+
+async function measureAll(words) {
   await setUp()
-  const folder = join(projectRoot, 'scripts/bench')
-  const wanted = process.argv.slice(2)
-  const files = readdirSync(folder)
-    .filter((name) => name.endsWith('.bench.ts'))
+  const wanted = words.filter((word) => word !== '--short')
+  const env = { ...process.env, ...(words.includes('--short') && { SELVANE_SHORT_BENCH: '1' }) }
+  const names = readdirSync(folder)
+    .filter((file) => file.endsWith(ENDING))
+    .map((file) => file.slice(0, -ENDING.length))
     .filter((name) => wanted.length === 0 || wanted.some((word) => name.startsWith(word)))
 
   const rows = []
-  for (const file of files) {
-    console.log(`[bench] ${file.replace('.bench.ts', '')}`)
-    for (const measure of Object.values(await importSource(join(folder, file)))) {
-      if (typeof measure !== 'function') continue
-      // One that breaks off leaves the others their figures.
-      await measure().then(
-        (measured) => rows.push(...measured),
-        (error) => {
-          console.error(error)
-          process.exitCode = 1
-        },
-      )
-    }
+  for (const name of names) {
+    console.log(`[bench] ${name}`)
+    // Each in a process of its own: one that breaks off, or takes the program's parts down, leaves the others whole.
+    const measuring = fork(fileURLToPath(import.meta.url), [name], { env })
+    measuring.on('message', (row) => rows.push(row))
+    const code = await new Promise((resolve) => measuring.on('exit', resolve))
+    if (code === 0) continue
+    console.error(`[bench] ${name} broke off`)
+    process.exitCode = 1
   }
   console.table(Object.fromEntries(rows.map(({ what, ...figures }) => [what, figures])))
-})
+}
+
+/** Tells each row to the process that has asked. */
+async function measure(name) {
+  for (const one of Object.values(await importSource(join(folder, name + ENDING)))) {
+    if (typeof one !== 'function') continue
+    await one().then(
+      (rows) => {
+        for (const row of rows) process.send(row)
+      },
+      (error) => {
+        console.error(error)
+        process.exitCode = 1
+      },
+    )
+  }
+  process.disconnect()
+}

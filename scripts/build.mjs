@@ -137,6 +137,28 @@ async function buildAll({ minify = true } = {}) {
   }
 }
 
+/** The cloud platform alone, for a server. Takes less than a second. */
+export const buildPlatform = () =>
+  inProduction(async () => {
+    const { build: viteBuild } = await import('vite')
+    await viteBuild({
+      ...quiet,
+      root: projectRoot,
+      publicDir: false,
+      build: {
+        ssr: true,
+        target: 'node20',
+        outDir: join(projectRoot, 'dist/platform'),
+        emptyOutDir: true,
+        rolldownOptions: {
+          input: join(projectRoot, 'services/server/main.ts'),
+          external: isExternal,
+          output: { entryFileNames: '[name].js', format: 'esm' },
+        },
+      },
+    })
+  })
+
 /** In a folder of its own, since all of it can be had over the network. */
 export async function buildPhonePage({ minify = true, outDir = join(projectRoot, 'dist/phone') } = {}) {
   const { build: viteBuild } = await import('vite')

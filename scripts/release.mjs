@@ -18,8 +18,12 @@ import { dirname, join } from 'node:path'
 import { projectRoot, runScript, say, setUp } from './setup.mjs'
 
 const dist = join(projectRoot, 'dist')
-const out = join(dist, 'release')
-const feed = (process.env.SELVANE_UPDATE_FEED ?? 'http://127.0.0.1:18456/updates').replace(/\/+$/, '')
+const out = process.env.SELVANE_RELEASE_FOLDER ?? join(dist, 'release')
+
+/** Built into the copies, so that nobody has to set anything. Without it each computer serves itself. */
+const platform = process.env.PLATFORM_API_URL?.replace(/\/+$/, '')
+const updates = `${platform ?? 'http://127.0.0.1:18456'}/updates`
+const feed = (process.env.SELVANE_UPDATE_FEED ?? updates).replace(/\/+$/, '')
 
 /** The makers' key. Keep it: installed copies take updates from nobody else. */
 function releaseKey() {
@@ -76,7 +80,7 @@ await runScript(async () => {
   say(`packing ${archive}`)
   rmSync(out, { recursive: true, force: true })
   mkdirSync(home, { recursive: true })
-  for (const part of readdirSync(dist).filter((name) => name !== 'release')) {
+  for (const part of readdirSync(dist).filter((name) => !['release', 'platform'].includes(name))) {
     cpSync(join(dist, part), join(home, 'dist', part), {
       recursive: true,
       filter: (path) => !path.endsWith('.map'),
@@ -95,7 +99,7 @@ await runScript(async () => {
   copyFileSync(process.execPath, join(home, 'node'))
   chmodSync(join(home, 'node'), 0o755)
   const publicKey = createPublicKey(key).export({ type: 'spki', format: 'pem' })
-  writeFileSync(join(home, 'release.json'), JSON.stringify({ version, feed, publicKey }, null, 2))
+  writeFileSync(join(home, 'release.json'), JSON.stringify({ version, feed, platform, publicKey }, null, 2))
   copyFileSync(join(projectRoot, 'scripts/release/selvane.sh'), join(root, 'selvane'))
   chmodSync(join(root, 'selvane'), 0o755)
   writeFileSync(join(root, 'current'), `${version}\n`)
@@ -120,5 +124,5 @@ await runScript(async () => {
   })
   const signature = sign(null, Buffer.from(content), key).toString('base64')
   writeFileSync(join(out, 'latest.json'), JSON.stringify({ content, signature }))
-  say(`done: dist/release/${archive} (${Math.round(bytes.length / 1e6)} MB) and latest.json`)
+  say(`done: ${join(out, archive)} (${Math.round(bytes.length / 1e6)} MB) and latest.json`)
 })

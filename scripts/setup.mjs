@@ -1,6 +1,6 @@
 // Brings a fresh machine to the point where the program can run. Uses nothing but Node itself,
 // because it runs before any package is installed.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   existsSync,
@@ -107,7 +107,7 @@ function writeStamp(name, value) {
   writeFileSync(join(stamps, name), value)
 }
 
-function installNpmPackages() {
+export function installNpmPackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(projectRoot, 'package-lock.json')))
     .digest('hex')
@@ -152,11 +152,15 @@ async function buildWhenChanged() {
   writeStamp('build', fingerprint)
 }
 
-/** Everything the program needs, each step only when it is needed. Answers the system packages that are missing. */
-export async function setUp() {
+export function requireNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 17))
     throw new Error(`Node.js 20.17 or newer is needed, this is ${process.version}`)
+}
+
+/** Everything the program needs, each step only when it is needed. Answers the system packages that are missing. */
+export async function setUp() {
+  requireNode()
   const stillMissing = installSystemPackages()
   installNpmPackages()
   const { prepareBibles } = await import('./prepare-bibles.mjs')
@@ -180,13 +184,31 @@ export async function inProduction(work) {
   }
 }
 
+/** Reads TypeScript for as long as a script runs: what it calls may import more at any time. */
+let sources
+
 /** Answers what a TypeScript file of the project exports. */
 export function importSource(path) {
   return inProduction(async () => {
-    const { runnerImport } = await import('vite')
-    const { module } = await runnerImport(path, { root: projectRoot, logLevel: 'error', configFile: false })
-    return module
+    sources ??= startSources()
+    return (await sources).environments.ssr.runner.import(path)
   })
+}
+
+async function startSources() {
+  const { createServer } = await import('vite')
+  return createServer({
+    root: projectRoot,
+    logLevel: 'error',
+    configFile: false,
+    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
+    optimizeDeps: { noDiscovery: true },
+  })
+}
+
+export async function closeSources() {
+  await (await sources)?.close()
+  sources = undefined
 }
 
 /** Whether Node was started with this very script, and didn't import it. */
@@ -197,6 +219,21 @@ export function isStartedDirectly(moduleAddress) {
   )
 }
 
+/** Runs a built program with what was given to this script, and ends with it. */
+export function runBuilt(file) {
+  const program = spawn(process.execPath, [join(projectRoot, 'dist', file), ...process.argv.slice(2)], {
+    cwd: process.env.INIT_CWD ?? process.cwd(),
+    stdio: 'inherit',
+  })
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal))
+  // A signal to npm ends npm and its shell, and never gets here.
+  const npmShell = process.ppid
+  setInterval(() => process.ppid !== npmShell && program.kill(), 500).unref()
+  program.on('exit', (code) => {
+    process.exitCode = code ?? 1
+  })
+}
+
 /** Runs a script's work; a failure ends in one clear line instead of a stack trace. */
 export async function runScript(work) {
   try {
@@ -204,5 +241,7 @@ export async function runScript(work) {
   } catch (error) {
     console.error(`[selvane] ${error instanceof Error ? error.message : error}`)
     process.exitCode = 1
+  } finally {
+    await closeSources()
   }
 }

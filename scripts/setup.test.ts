@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 // @ts-expect-error: it runs before any package is there, so it is plain JavaScript
-import { importSource, projectRoot } from './setup.mjs'
+import { closeSources, importSource, projectRoot } from './setup.mjs'
 
 test('the built pages hold the quick version of React', () => {
   const folder = join(projectRoot, 'dist/renderer/assets')
@@ -17,5 +17,6 @@ test('reading a source of the project makes no development run of what starts af
   vi.stubEnv('NODE_ENV', undefined)
   await importSource(join(projectRoot, 'bridge/resource-paths.ts'))
   expect(process.env.NODE_ENV).toBeUndefined()
+  await closeSources()
   vi.unstubAllEnvs()
 })

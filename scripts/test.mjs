@@ -34,6 +34,7 @@ await runScript(async () => {
       await Promise.all([
         check('type check of the programs', bin('tsc'), ['-p', 'tsconfig.node.json']),
         check('type check of the pages', bin('tsc'), ['-p', 'tsconfig.pages.json']),
+        check('type check of the tests', bin('tsc'), ['-p', 'tsconfig.tests.json']),
         check('lint', bin('biome'), ['check', '.']),
       ])
     ).every(Boolean)
@@ -45,11 +46,14 @@ await runScript(async () => {
     ...filters,
   ])
 
-  const { numPassedTests: passed = 0, numFailedTests: failed = 0 } = existsSync(results)
-    ? JSON.parse(readFileSync(results, 'utf8'))
-    : {}
+  const {
+    numPassedTests: passed = 0,
+    numFailedTests: failed = 0,
+    numPendingTests: skipped = 0,
+  } = existsSync(results) ? JSON.parse(readFileSync(results, 'utf8')) : {}
   // A broken type, a lint error or a test file that couldn't load is a failure too, though no test counts it.
   const otherFailures = (sound ? 0 : 1) + (!ran && failed === 0 ? 1 : 0)
-  console.log(`${passed} passed, ${failed + otherFailures} failed`)
+  const notPlayed = skipped > 0 ? `, ${skipped} not played` : ''
+  console.log(`${passed} passed, ${failed + otherFailures} failed${notPlayed}`)
   process.exitCode = sound && ran ? 0 : 1
 })

@@ -87,14 +87,22 @@ test('a damaged file says that it can’t be shown', async () => {
   await operator.editor.getByText('无法显示', { exact: true }).waitFor()
 })
 
-test('an own picture travels with the programme to another computer', async () => {
+test('an own picture stays with the programme when the library is tidied, and travels to another computer', async () => {
   await library.background('我们的礼拜堂').click()
   await hallShows(/^我们的礼拜堂 #1_/)
+  const dialog = await library.describes('我们的礼拜堂')
+  await dialog.getByRole('button', { name: '删除', exact: true }).click()
+  const question = operator.editor.getByRole('tooltip')
+  await question.getByText('当前流程单有 1 项正在使用它').waitFor()
+  await question.getByRole('button', { name: '删除', exact: true }).click()
+  await library.background('我们的礼拜堂').waitFor({ state: 'detached' })
+  await hallShows(/^我们的礼拜堂 #1_/)
+
   await program.answerDialogs({ filePath: at('带走.qz') })
   await operator.press('ControlOrMeta+Shift+s')
-  const question = operator.editor.getByRole('dialog', { name: '另存为' })
-  await question.getByRole('button', { name: '另存为' }).click()
-  await question.waitFor({ state: 'hidden' })
+  const saving = operator.editor.getByRole('dialog', { name: '另存为' })
+  await saving.getByRole('button', { name: '另存为' }).click()
+  await saving.waitFor({ state: 'hidden' })
   await program.dispose()
 
   await sitsDown(at('带走.qz'))

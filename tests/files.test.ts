@@ -90,6 +90,16 @@ test('saving writes the file once, however often the key is pressed, and there i
   expect(await readdir(folder)).toEqual(expect.not.arrayContaining([expect.stringContaining('unfinished')]))
 })
 
+test('without a data folder that can be written the program says so, and ends', async () => {
+  await writeFile(at('no folder'), '')
+  const answers = at('answers')
+  await writeFile(answers, '{"response":0}\n')
+  const environment = { SELVANE_USER_DATA: at('no folder', 'data'), SELVANE_DIALOGS: answers }
+  const start = launch(folder, { environment })
+  expect(await new Promise((resolve) => start.once('exit', resolve))).toBe(1)
+  expect(await readFile(`${answers}.asked`, 'utf8')).toContain('不能写入保存设置和资料的文件夹')
+})
+
 test('a place where nothing can be written keeps the programme unsaved and its file as it was', async () => {
   const before = await stat(at('主日.qz'))
   await editor.renames('九点早堂', '十点午堂')

@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { pressKeys } from './support/keys'
 import { chooseFromMenu } from './support/menu'
-import { Selvane, until } from './support/selvane'
+import { Selvane, until, VERSION } from './support/selvane'
 
 let program: Selvane
 let page: Page
@@ -33,7 +33,7 @@ test('the user makes the window their own, and it stays so', async () => {
   await settings.getByRole('combobox').click()
   await page.getByTitle('繁體中文').click()
   await tab('關於')
-  await settings.getByText('版本 0.1.0').waitFor()
+  await settings.getByText(`版本 ${VERSION}`).waitFor()
 
   // Escape closes the list, then the dialog, and nothing else.
   await tab('語言和區域')

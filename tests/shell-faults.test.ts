@@ -51,8 +51,12 @@ async function countdownsAgree(): Promise<void> {
   const [inEditor, inHall] = [operator.editor, hall.page].map((page) =>
     page.locator('.widget-countdown-time'),
   )
-  await expect.poll(async () => (await inEditor.textContent()) === (await inHall.textContent())).toBe(true)
-  expect(await inHall.textContent()).not.toBe('10:00')
+  const read = () => Promise.all([inEditor.textContent(), inHall.textContent()])
+  // The windows may be back so soon that the first second still stands there.
+  await until('the same second in both', async () => {
+    const [one, other] = await read()
+    return one === other && one !== '10:00'
+  })
 }
 
 test('a crash of the editor leaves the screens alone, and the service goes on where it was', async () => {

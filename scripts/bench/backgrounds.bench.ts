@@ -14,11 +14,11 @@ import { ensureUserResourceDb, writeUserDb } from '../../main/resources/user-db'
 import { BackgroundLibrary } from '../../tests/support/background-library'
 import { Selvane } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, medianSeconds } from './figures'
+import { amount, type BenchRow, medianSeconds } from './figures'
 
-const FILES = 200
+const FILES = amount(200, 4)
 const FILE_BYTES = 1_000_000
-const ROUNDS = 3
+const ROUNDS = amount(3)
 
 /** What a good line brings in a second. */
 const LINE_BYTES = 25_000_000
@@ -108,7 +108,7 @@ async function race(folder: string, url: string, expectedChecksum: string) {
   return times
 }
 
-const LIBRARY = 2000
+const LIBRARY = amount(2000, 50)
 
 export async function benchLargeLibrary(): Promise<BenchRow[]> {
   const userData = await mkdtemp(join(tmpdir(), 'selvane-bench-'))

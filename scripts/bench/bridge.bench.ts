@@ -7,10 +7,10 @@ import { WebSocketServer } from 'ws'
 import { bridgeServer } from '../../shell/bridge/server'
 import { browser } from '../../shell/browser/browser'
 import { app, BrowserWindow, ipcMain, screen } from '../../shell/index'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 
-const ROUNDS = 5
-const REQUESTS = 2000
+const ROUNDS = amount(5)
+const REQUESTS = amount(2000, 20)
 const MB = 1024 * 1024
 
 interface Figures {

@@ -9,13 +9,13 @@ import { promisify } from 'node:util'
 import { CloudView } from '../../tests/support/cloud-view'
 import { Selvane } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median, medianSeconds } from './figures'
+import { amount, type BenchRow, median, medianSeconds } from './figures'
 
 const MB = 1024 * 1024
-const FILM_MB = 1024
-const UPLOADS = 3
-const FILES = 5000
-const VISITS = 10
+const FILM_MB = amount(1024, 8)
+const UPLOADS = amount(3)
+const FILES = amount(5000, 50)
+const VISITS = amount(10)
 
 const run = promisify(execFile)
 

@@ -8,10 +8,10 @@ import { DEFAULT_STYLE } from '../../renderer/program/style'
 import { SAMPLE_OUTPUTS, writeProgram } from '../../tests/support/sample-program'
 import { Selvane } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 
-const ROUNDS = 40
-const WARM_UP = 5
+const ROUNDS = amount(40)
+const WARM_UP = amount(5, 0)
 
 const ACTIONS = {
   'a step to the next section of the song': 'step',

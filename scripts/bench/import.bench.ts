@@ -6,15 +6,15 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { stopPdfThreads } from '../../main/programs/import/pdf-threads'
-import { makeDeck } from '../../main/programs/import/test-documents'
+import { makeDeck, makeSlowPdf } from '../../main/programs/import/test-documents'
 import { presentationRunner } from '../../main/programs/office-runner'
 import { clearCache, importPDF } from '../../main/programs/pdf-import'
 import { importPPT } from '../../main/programs/slide-deck-import'
 import { setDataFolders } from '../../main/resources/resource-paths'
-import { type BenchRow, medianSeconds } from './figures'
+import { amount, type BenchRow, medianSeconds } from './figures'
 
 const run = promisify(execFile)
-const ROUNDS = 3
+const ROUNDS = amount(3)
 
 export async function benchImport(): Promise<BenchRow[]> {
   const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))
@@ -32,6 +32,8 @@ export async function benchImport(): Promise<BenchRow[]> {
     await makeDeck(book, 100)
     await convert(book)
     const pdf = join(folder, 'book.pdf')
+    const slow = join(folder, 'slow.pdf')
+    await makeSlowPdf(slow)
     const drawn = join(folder, 'drawn')
     await mkdir(drawn)
 
@@ -40,6 +42,8 @@ export async function benchImport(): Promise<BenchRow[]> {
       deck: [] as number[],
       mutool: [] as number[],
       pdf: [] as number[],
+      slowMutool: [] as number[],
+      slow: [] as number[],
     }
     let stall = 0
     // Side by side in each round, so that a busy moment of the machine meets all of them; the first one warms up.
@@ -49,16 +53,21 @@ export async function benchImport(): Promise<BenchRow[]> {
       const office = await measure(() => convert(deck))
       const ownDeck = await measure(() => importPPT(deck))
       stopPdfThreads()
-      const mutool = await measure(() =>
-        run('mutool', ['draw', '-o', join(drawn, '%d.png'), '-r', '144', '-F', 'png', pdf]),
-      )
-      const ownPdf = await measure(async () => clearCache(pdfIdOf(await importPDF(pdf))))
+      const drawWithMutool = (file: string) =>
+        run('mutool', ['draw', '-o', join(drawn, '%d.png'), '-r', '144', '-F', 'png', file])
+      const importAnew = async (file: string) => clearCache(pdfIdOf(await importPDF(file)))
+      const mutool = await measure(() => drawWithMutool(pdf))
+      const ownPdf = await measure(() => importAnew(pdf))
+      const slowMutool = await measure(() => drawWithMutool(slow))
+      const ownSlow = await measure(() => importAnew(slow))
       if (round === 0) continue
       times.office.push(office.seconds)
       times.deck.push(ownDeck.seconds)
       times.mutool.push(mutool.seconds)
       times.pdf.push(ownPdf.seconds)
-      stall = Math.max(stall, ownDeck.stall, ownPdf.stall)
+      times.slowMutool.push(slowMutool.seconds)
+      times.slow.push(ownSlow.seconds)
+      stall = Math.max(stall, ownDeck.stall, ownPdf.stall, ownSlow.stall)
     }
     return [
       {
@@ -72,6 +81,12 @@ export async function benchImport(): Promise<BenchRow[]> {
         ours: medianSeconds(times.pdf),
         yardstick: `mutool ${medianSeconds(times.mutool)}`,
         aim: 'no slower',
+      },
+      {
+        what: 'import a PDF page of half a million parts',
+        ours: medianSeconds(times.slow),
+        yardstick: `mutool ${medianSeconds(times.slowMutool)}`,
+        aim: 'at most 2.5 s more',
       },
       {
         what: 'longest time the windows wait meanwhile',

@@ -10,13 +10,15 @@ import { noteChosenFiles } from '../../main/files/chosen-files'
 import { loadPackage } from '../../main/programs/package-reader'
 import { savePackage } from '../../main/programs/package-writer'
 import { setDataFolders } from '../../main/resources/resource-paths'
-import { type BenchRow, medianSeconds } from './figures'
+import { amount, type BenchRow, medianSeconds } from './figures'
 
 const MB = 1024 * 1024
-const ROUNDS = 5
+const ROUNDS = amount(5)
 
 /** Videos and pictures of a large church: 1 GB. */
-const MEDIA_SIZES = [400 * MB, ...Array<number>(8).fill(50 * MB), ...Array<number>(112).fill(2 * MB)]
+const MEDIA_SIZES = [400, ...Array<number>(8).fill(50), ...Array<number>(112).fill(2)].map(
+  (megabytes) => amount(megabytes) * MB,
+)
 
 export async function benchPackages(): Promise<BenchRow[]> {
   const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))

@@ -10,14 +10,14 @@ import { openPhoneBrowser, Phone } from '../../tests/support/phone'
 import { HALL } from '../../tests/support/sample-program'
 import { Selvane, until } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 import { measureMemory, signed, stepThrough, timeStep, watch, writeLongProgram } from './steps'
 
-const PHONES = 100
+const PHONES = amount(100, 3)
 /** These draw the page too; a hundred browsers would only measure this computer. */
 const DRAWN = 2
-const STEPS = 40
-const LONG_SERVICE = 10_000
+const STEPS = amount(40, 2)
+const LONG_SERVICE = amount(10_000, 20)
 
 export async function benchPhones(): Promise<BenchRow[]> {
   const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))

@@ -11,11 +11,11 @@ import { Operator } from '../../tests/support/operator'
 import { HALL, STAGE } from '../../tests/support/sample-program'
 import { Selvane, THREE_SCREENS } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 import { measureMemory, type Setting, signed, stepThrough, timeStep, watch, writeLongProgram } from './steps'
 
-const STEPS = 100
-const LONG_SERVICE = 10_000
+const STEPS = amount(100, 2)
+const LONG_SERVICE = amount(10_000, 20)
 
 export async function benchProjection(): Promise<BenchRow[]> {
   const folder = await mkdtemp(join(tmpdir(), 'selvane-bench-'))

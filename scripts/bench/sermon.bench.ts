@@ -4,10 +4,10 @@ import { EditorPage } from '../../tests/support/editor-page'
 import { Selvane } from '../../tests/support/selvane'
 import { SermonPage } from '../../tests/support/sermon-page'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 
-const KEYS = 120
-const WARM_UP = 20
+const KEYS = amount(120, 3)
+const WARM_UP = amount(20, 0)
 const PARAGRAPH =
   '所以，认罪不是丢脸，是开灯。灯刚亮的时候，先看见的是满地的灰尘；再等一会儿，就看见那位一直站在门口等你的。'
 

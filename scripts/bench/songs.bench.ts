@@ -18,10 +18,10 @@ import { setDataFolders } from '../../main/resources/resource-paths'
 import { DIMENSIONS } from '../../services/web/songs/vectors'
 import { Selvane } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 
-const SONGS = 20_000
-const ROUNDS = 25
+const SONGS = amount(20_000, 200)
+const ROUNDS = amount(25)
 const KEYWORDS = ['恩典', '光照', '星', '没有这样的一句', '你的爱']
 
 export async function benchSongs(): Promise<BenchRow[]> {

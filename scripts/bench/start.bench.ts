@@ -10,9 +10,9 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../shell/browser/find'
 import { launch, until } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'
-import { type BenchRow, median } from './figures'
+import { amount, type BenchRow, median } from './figures'
 
-const ROUNDS = 5
+const ROUNDS = amount(5)
 /** The editor is whole by then, and has noted what makes its next start quicker. */
 const SETTLED_MS = 8000
 

@@ -10,7 +10,17 @@ mark() { printf '%s\n' "$2" > "$root/$1.new" && mv -f "$root/$1.new" "$root/$1";
 node_of() { printf '%s' "$root/versions/$1/node"; }
 program_of() { printf '%s' "$root/versions/$1/dist/main/app.js"; }
 
-if pgrep -f -- "$root/versions/[^ ]*/dist/main/app.js" > /dev/null; then
+# Whether the program runs from this folder. The folder's name may hold any sign, so it is no pattern.
+is_running() {
+  { cat /proc/[0-9]*/cmdline || ps -A -o args=; } 2> /dev/null | tr '\0' '\n' | {
+    while IFS= read -r words; do
+      case $words in *"$root/versions/"*"/dist/main/app.js"*) exit 0 ;; esac
+    done
+    exit 1
+  }
+}
+
+if is_running; then
   # It runs already and takes what was opened with this start.
   :
 elif [ -f "$root/next" ]; then

@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { appendFile, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
@@ -16,6 +16,12 @@ import { keepPopupsStill } from './still-popups'
 /** The build of this work tree, or another copy of the program. */
 const PROGRAM =
   process.env.SELVANE_PROGRAM || fileURLToPath(new URL('../../dist/main/app.js', import.meta.url))
+
+/** The version of the program that is played. */
+export const VERSION: string = JSON.parse(
+  readFileSync(join(dirname(PROGRAM), '../../package.json'), 'utf8'),
+).version
+
 const CONTROL_SECRET = 'only-for-tests'
 
 /** The operator's screen and two projectors beside it. */
@@ -29,6 +35,8 @@ export interface StartOptions {
   readonly screens?: string
   readonly args?: readonly string[]
   readonly environment?: Readonly<Record<string, string>>
+  /** another copy of the program than the one that all stories play with */
+  readonly program?: string
 }
 
 /** The answer to one native dialog. */
@@ -65,14 +73,17 @@ export async function until<T>(
   }
 }
 
+/** As Linux counts the time of processes. */
+const TICKS_PER_SECOND = 100
+
 const dialogsIn = (userData: string) => join(userData, 'dialog-answers')
 
 /** A launch as from a desktop icon: when the program runs already for this folder, it hands over and ends. */
 export function launch(
   userData: string,
-  { args = [], screens, environment }: StartOptions = {},
+  { args = [], screens, environment, program = PROGRAM }: StartOptions = {},
 ): ChildProcess {
-  return spawn(process.execPath, [PROGRAM, ...args], {
+  return spawn(process.execPath, [program, ...args], {
     env: {
       ...process.env,
       LANG: 'zh_CN.UTF-8',
@@ -100,7 +111,7 @@ export class Selvane {
   private browser?: Browser
 
   private constructor(private readonly options: StartOptions) {
-    this.userData = options.userData ?? mkdtempSync(join(tmpdir(), 'selvane-test-'))
+    this.userData = options.userData ?? mkdtempSync(join(tmpdir(), '.selvane-test-'))
     mkdirSync(this.userData, { recursive: true })
     rmSync(join(this.userData, 'debug-port'), { force: true })
     this.process = launch(this.userData, options)
@@ -126,7 +137,7 @@ export class Selvane {
 
   /** Starts with the user signed in, as after any first start. */
   static async startSignedIn(options: StartOptions = {}): Promise<Selvane> {
-    const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'selvane-test-'))
+    const userData = options.userData ?? mkdtempSync(join(tmpdir(), '.selvane-test-'))
     const template = process.env.SELVANE_SIGNED_IN_FOLDER
     if (template && !existsSync(join(userData, 'auth.enc'))) cpSync(template, userData, { recursive: true })
     const program = await Selvane.start({ ...options, userData })
@@ -161,6 +172,25 @@ export class Selvane {
   get memory(): number {
     const status = readFileSync(`/proc/${this.process.pid}/status`, 'utf8')
     return Number(/VmRSS:\s*(\d+)/.exec(status)?.[1]) * 1024
+  }
+
+  /** What the program and all its pages have worked so far, in seconds of one core. */
+  get workedSeconds(): number {
+    const processes = readdirSync('/proc').flatMap((id) => {
+      try {
+        // The name stands in brackets, and may hold blanks.
+        const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').pop()!.split(' ')
+        return [{ id, parent: fields[1], ticks: Number(fields[11]) + Number(fields[12]) }]
+      } catch {
+        return []
+      }
+    })
+    const ours = new Set([String(this.process.pid)])
+    for (const { id, parent } of processes.toSorted((one, other) => Number(one.id) - Number(other.id))) {
+      if (ours.has(parent)) ours.add(id)
+    }
+    const ticks = processes.reduce((sum, { id, ticks }) => sum + (ours.has(id) ? ticks : 0), 0)
+    return ticks / TICKS_PER_SECOND
   }
 
   get pages(): Page[] {
