@@ -58,6 +58,7 @@ test('the globals are frozen, and a language that the system did not tell is an 
     'files',
     'workingCopy',
     'sermonDesk',
+    'openOutputs',
     'environment',
   ])
   expect(Object.values(bridge).every(Object.isFrozen)).toBe(true)

@@ -37,6 +37,7 @@ export type SyncAPI = PageObject<typeof pageGlobals.sync>
 export type AuthAPI = PageObject<typeof pageGlobals.authAPI>
 export type WorkingCopyAPI = PageObject<typeof pageGlobals.workingCopy>
 export type SermonDeskAPI = PageObject<typeof pageGlobals.sermonDesk>
+export type OpenOutputsAPI = PageObject<typeof pageGlobals.openOutputs>
 export type UpdaterAPI = PageObject<typeof pageGlobals.updater>
 
 export type SecretsAPI = PageObject<typeof pageGlobals.secrets>

@@ -1,19 +1,23 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
 import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
-import { startUploadQueue } from './cloud/handlers'
+import { giveLockBack } from './cloud/open-file-lock'
 import { startPlatform, stopPlatform } from './cloud/platform'
 import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
 import { finishWriting } from './files/replace-safely'
 import { registerIpcHandlers } from './ipc/register'
+import { startUploadQueue } from './ipc/uploads'
 import { closeSongDbs, initSongSync, syncSongsAfterSignIn } from './library/song-sync'
 import { disposeSongWorkers } from './library/song-workers'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
+import { removeUnpackedCopies } from './programs/unpacked-copies'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
-import { setLeftWorkAside, writeUnsavedWork } from './unsaved-work'
+import { removeSparedPictures } from './resources/spared-pictures'
+import { forgetAllSetAside } from './set-aside'
+import { leaveUnsavedWork, setLeftWorkAside } from './unsaved-work'
 import { startUpdater } from './updater/updater'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
@@ -75,6 +79,8 @@ function startSyncing(): void {
   void initResourceSync(getAccessToken, tellOfCatalogue)
   initSongSync()
   setTimeout(enforceCloudCacheLimit, CACHE_TRIM_DELAY_MS).unref()
+  removeSparedPictures().catch((error) => console.warn('不再使用的图片未能清理:', error))
+  removeUnpackedCopies().catch((error) => console.warn('不再使用的流程单副本未能清理:', error))
 }
 
 const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
@@ -84,8 +90,9 @@ async function stop(): Promise<void> {
   globalShortcut.unregisterAll()
   closeProjectorWindow()
   closeAllOutputs()
-  await writeUnsavedWork()
+  await Promise.all([leaveUnsavedWork(), giveLockBack()])
   await finishWriting()
+  await forgetAllSetAside()
   stopResourceSync()
   closeSongDbs()
   disposeSongWorkers()

@@ -1,18 +1,22 @@
 import type { DisplayInfo } from '../bridge/records'
 import { type Display, screen } from '../shell'
 import { pushToEditor } from './windows/current-editor'
-import { closeOutputsOnDisplay } from './windows/output-windows'
-import { leaveDisplay, takeDisplay } from './windows/projector-window'
+import { getOperatorDisplayId } from './windows/operator-display'
+import { followOutputDisplay, leaveOutputDisplay, takeOutputDisplay } from './windows/output-windows'
+import { followDisplay, leaveDisplay, takeDisplay } from './windows/projector-window'
 
 export function getDisplayInfoList(): DisplayInfo[] {
-  return screen.getAllDisplays().map(describeDisplay)
+  const operatorId = getOperatorDisplayId()
+  return screen
+    .getAllDisplays()
+    .map((display, index) => ({ ...describeDisplay(display, index), isOperators: display.id === operatorId }))
 }
 
 /** Pages get the place in logical pixels and the size in physical ones. */
 export function describeDisplay(
   { id, label, bounds, scaleFactor, internal }: Display,
   index: number,
-): DisplayInfo {
+): Omit<DisplayInfo, 'isOperators'> {
   const scale = scaleFactor || 1
   const toPhysical = (length: number) => Math.floor(length * scale + 0.49)
   return {
@@ -30,12 +34,17 @@ export function describeDisplay(
 export function watchDisplays(): void {
   screen.on('display-added', (_event, display) => {
     takeDisplay(display)
+    takeOutputDisplay(display.id)
     notifyDisplayChange()
   })
-  screen.on('display-metrics-changed', notifyDisplayChange)
+  screen.on('display-metrics-changed', (_event, display) => {
+    followDisplay(display)
+    followOutputDisplay(display)
+    notifyDisplayChange()
+  })
   screen.on('display-removed', (_event, display) => {
     console.log(`显示器断开: ${display.id}`)
-    closeOutputsOnDisplay(display.id)
+    leaveOutputDisplay(display.id)
     leaveDisplay(display.id)
     notifyDisplayChange()
   })

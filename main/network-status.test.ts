@@ -36,23 +36,27 @@ beforeEach(() => {
   pushed.length = 0
 })
 
-test('going offline and online again is pushed, and the web service is asked again', async () => {
+test('offline, a service on this computer still counts; one that is gone doesn’t', async () => {
   const network = await startNetworkStatus()
   network.updateOnlineStatus(true)
   expect([pushed, probes]).toEqual([[], 0])
 
   network.updateOnlineStatus(false)
   network.updateOnlineStatus(false)
-  expect([pushed, probes]).toEqual([['false false'], 0])
+  expect(pushed).toEqual(['false false'])
+  await vi.waitFor(() => expect(pushed).toEqual(['false false', 'false true']))
+  expect(probes).toBe(1)
 
   network.updateOnlineStatus(true)
-  await vi.waitFor(() => expect(pushed).toEqual(['false false', 'true false', 'true true']))
-  expect(probes).toBe(1)
+  nextStatus = 503
+  await network.checkServerReachable()
+  expect(network.getNetworkStatus()).toEqual({ online: true, serverReachable: false })
 })
 
-test('an answer that arrives after the computer went offline changes nothing', async () => {
+test('an answer from before the network changed says nothing any more', async () => {
   const network = await startNetworkStatus()
   const check = network.checkServerReachable()
+  nextStatus = 503
   network.updateOnlineStatus(false)
   await check
   expect(network.getNetworkStatus()).toEqual({ online: false, serverReachable: false })

@@ -8,6 +8,7 @@ const PING_INTERVAL = 30_000
 let status: NetworkStatus = { online: true, serverReachable: true }
 let statusChangeCallback: ((status: NetworkStatus) => void) | undefined
 let repeatedCheck: NodeJS.Timeout | undefined
+let checks = 0
 
 export const getNetworkStatus = (): NetworkStatus => ({ ...status })
 
@@ -25,18 +26,22 @@ export function initNetworkService(): void {
   void checkServerReachable()
 }
 
-/** Takes the page's word on whether the computer is online. */
+/**
+ * Takes the page's word on whether the computer is online. Offline, the service may still run on this computer: it
+ * counts as gone until it has answered.
+ */
 export function updateOnlineStatus(online: boolean): void {
   if (online === status.online) return
   change({ online, serverReachable: online && status.serverReachable })
-  if (online) void checkServerReachable()
+  void checkServerReachable()
 }
 
 export async function checkServerReachable(): Promise<void> {
-  const serverReachable = status.online && (await pingServer())
-  // The computer may have gone offline while the answer was on its way.
-  const reachableNow = serverReachable && status.online
-  if (reachableNow !== status.serverReachable) change({ ...status, serverReachable: reachableNow })
+  checks += 1
+  const check = checks
+  const serverReachable = await pingServer()
+  // The network may have changed while the answer was on its way: the next one counts.
+  if (check === checks && serverReachable !== status.serverReachable) change({ ...status, serverReachable })
 }
 
 /** Whether the web service gives a sign of life. A redirection is one too. */

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { extname, parse } from 'node:path'
+import { parse } from 'node:path'
+import { lookup } from 'mime-types'
 import { joinAddress } from '../../bridge/join-address'
 import type { BackgroundAnalysisResult, ImageAnalysisConfig, ResourceMetadata } from '../../bridge/records'
 import { getDefaultTextColors } from '../resources/records'
@@ -119,14 +120,8 @@ function read(service: string, content: string | undefined): ResourceMetadata {
   return parseAIResponse(content)
 }
 
-const MIME_TYPES: Readonly<Record<string, string>> = {
-  '.png': 'image/png',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-}
-
 async function readImage(path: string) {
-  const mimeType = MIME_TYPES[extname(path).toLowerCase()] ?? 'image/jpeg'
+  const mimeType = lookup(path) || 'image/jpeg'
   return { mimeType, data: await readFile(path, 'base64') }
 }
 

@@ -64,13 +64,15 @@ test('characters and lines that are cut in two come out whole', async () => {
 
 test.each<[string, Reply, string | RegExp]>([
   ['only reasons', [{ reasoning: '想一想' }], 'AI 返回了空回复'],
-  ['breaks off', ['神爱', 'break off'], /^请求失败: ./],
+  ['breaks off', ['神爱', 'break off'], '请求失败: 连接中断，请检查网络后重试'],
   [
     'breaks down while it answers',
     [{ bytes: 'data: {"error":{"message":"overloaded"}}\n\n' }],
     /overloaded$/,
   ],
   ['is overloaded', { status: 429, body: { error: { message: 'Slow down' } } }, '请求失败: Slow down'],
+  ['refuses politely', { status: 200, body: { error: { message: 'No credit' } } }, '请求失败: No credit'],
+  ['refuses in a list', { status: 400, body: [{ error: { message: 'Old model' } }] }, '请求失败: Old model'],
   ['shows a page of a server in between', { status: 503, body: '<h1>Sorry</h1>' }, '请求失败: HTTP 503'],
   ['is a web site', { status: 200, body: '<h1>Hi</h1>' }, '请求失败: 该地址返回的是网页，请检查 Base URL'],
 ])('a service that %s is told as a failure', async (_name, reply, error) => {
@@ -88,7 +90,7 @@ test('a service that is not there is told in words that lead somewhere', async (
   await gone.stop()
   const request = { messages: [], providerId: 'ollama', apiKey: '', baseUrl: gone.url }
   const result = await sermonAIChat(request, () => {})
-  expect(result).toMatchObject({ error: expect.stringContaining('ECONNREFUSED') })
+  expect(result).toMatchObject({ error: '请求失败: 无法连接到该地址，请检查 Base URL 和网络' })
 })
 
 test.each<[string, string, ReasoningLevel | undefined, object]>([

@@ -2,7 +2,7 @@ import { getDefaultModelName } from '../../bridge/ai/providers'
 import type { SermonChatChunk, SermonChatRequest, SermonChatResult } from '../../bridge/records'
 import { getChatParameters } from './chat-parameters'
 import { readEventStream } from './event-stream'
-import { callProvider, completeBaseUrl, describeFailure, readError } from './provider-call'
+import { callProvider, completeBaseUrl, explainFailure, readError } from './provider-call'
 
 interface Delta {
   readonly content?: unknown
@@ -42,6 +42,10 @@ export async function sermonAIChat(
         ...getChatParameters(providerId, modelName, reasoningLevel),
       }),
     })
+    // Some say in a plain answer that they refuse.
+    if (response.headers.get('content-type')?.includes('application/json')) {
+      throw new Error(readError(await response.json()) || 'AI 返回了空回复')
+    }
     for await (const data of readEventStream(response.body!)) {
       if (data === '[DONE]') break
       const piece = readPiece(data)
@@ -55,7 +59,7 @@ export async function sermonAIChat(
       }
     }
   } catch (error) {
-    return fail(`请求失败: ${describeFailure(error, apiKey)}`)
+    return fail(`请求失败: ${explainFailure(error, apiKey)}`)
   }
   if (!content) return fail('AI 返回了空回复')
 

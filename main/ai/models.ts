@@ -1,5 +1,5 @@
 import type { AIModelsRequest, AIModelsResult } from '../../bridge/records'
-import { callProvider, completeBaseUrl, describeFailure } from './provider-call'
+import { callProvider, completeBaseUrl, explainFailure, readError } from './provider-call'
 
 const LONGEST_WAIT_MS = 20_000
 
@@ -15,7 +15,10 @@ export async function fetchAIModels({
       headers: apiKey ? accessHeaders(providerId, apiKey) : {},
       signal: AbortSignal.timeout(LONGEST_WAIT_MS),
     })
-    const { data, models } = (await response.json()) as {
+    const answer = await response.json()
+    const refusal = readError(answer)
+    if (refusal) throw new Error(refusal)
+    const { data, models } = answer as {
       data?: readonly { id: string }[]
       models?: readonly { name: string }[]
     }
@@ -26,16 +29,6 @@ export async function fetchAIModels({
   } catch (error) {
     return { success: false, error: explainFailure(error, apiKey) }
   }
-}
-
-/** The address was typed by hand, and a service on this computer may not have been started. */
-function explainFailure(error: unknown, apiKey: string): string {
-  const { name, message } = error as Error
-  if (name === 'TimeoutError') return '连接超时，请检查网络后重试'
-  if (/^(fetch failed|Failed to parse URL)/.test(message)) return '无法连接到该地址，请检查 Base URL 和网络'
-  // Neither a list nor a refusal in words.
-  if (name === 'SyntaxError' || name === 'TypeError') return '服务返回了无效数据，请检查 Base URL'
-  return describeFailure(error, apiKey)
 }
 
 function accessHeaders(providerId: string, apiKey: string): Record<string, string> {

@@ -2,6 +2,8 @@ import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import type { CloudResource, DownloadProgress } from '../../bridge/records'
 import { getVideoThumbnailPath } from '../../bridge/resource-paths'
+import { logDetail } from '../log-detail'
+import { isShownInProgram } from '../open-program'
 import {
   deleteCloudResources,
   ensureCloudResourcesTable,
@@ -14,6 +16,7 @@ import {
 import { downloadManager } from './download-manager'
 import { parseCloudBaseMetadata } from './records'
 import { getCloudResourceDir } from './resource-paths'
+import { deleteLater } from './spared-pictures'
 
 const BACKGROUND_TYPES = ['background-image', 'background-video'] as const
 
@@ -95,7 +98,7 @@ export function downloadVideoThumbnails(): void {
     )
   })
   if (missing.length > 0) {
-    console.log(`[ResourceSync] Enqueued ${missing.length} video thumbnail downloads`)
+    logDetail(`[ResourceSync] Enqueued ${missing.length} video thumbnail downloads`)
   }
 }
 
@@ -136,6 +139,8 @@ function fetchThumbnail({ id, metadataJson }: CloudResource, videoPath: string):
 
 function removeLocalFiles({ localPath, resourceType }: CloudResource): void {
   if (!localPath) return
+  // The hall may be looking at it.
+  if (isShownInProgram(localPath)) return void deleteLater([localPath])
   rmSync(localPath, { force: true })
   if (resourceType === 'background-video') rmSync(getVideoThumbnailPath(localPath), { force: true })
 }

@@ -1,7 +1,10 @@
 import { joinAddress } from '../../bridge/join-address'
-import type { ResourceSyncResult, StylePreset } from '../../bridge/records'
+import { bibles, type PublishedBackground, publishedBackgrounds } from '../../bridge/platform/catalogues'
+import type { ReplyOf, Route } from '../../bridge/platform/route'
+import type { ResourceSyncResult } from '../../bridge/records'
 import { webServiceUrl } from '../cloud/platform'
 import { askPlatform } from '../cloud/platform-request'
+import { logDetail } from '../log-detail'
 import { downloadVideoThumbnails, resetBrokenDownloads } from './catalog-downloads'
 import {
   type CatalogueRow,
@@ -16,38 +19,6 @@ import { syncAllSpaceBackgrounds } from './space-backgrounds'
 import { fetchJson } from './web-request'
 
 const RESOURCE_SYNC_INTERVAL_MS = 6 * 60 * 60 * 1000
-
-/** A background that the platform offers to everybody who is signed in. */
-interface PublishedBackground {
-  readonly id: string
-  readonly type: 'image' | 'video'
-  readonly filename: string
-  readonly downloadUrl?: string
-  readonly checksum?: string
-  readonly size?: number
-  readonly metadata?: object
-  readonly thumbnailUrl?: string
-  readonly stylePresets?: readonly StylePreset[]
-}
-
-interface BibleEntry {
-  readonly code: string
-  readonly filename: string
-  /** a path on the web service */
-  readonly downloadUrl: string
-  readonly checksum?: string
-  readonly size?: number
-  readonly chineseName?: string
-  readonly englishName?: string
-  readonly language?: string
-  readonly scope?: string
-  readonly bookCount?: number
-}
-
-interface Catalogue<Entry> {
-  readonly version: number
-  readonly catalog: readonly Entry[]
-}
 
 type TokenGetter = () => Promise<string | null>
 
@@ -70,10 +41,10 @@ export async function syncResources(accessToken: string | null): Promise<Resourc
 }
 
 async function syncPublishedBackgrounds(token: string): Promise<'updated' | 'unchanged' | 'refused'> {
-  const answer = await askPlatform(token, 'GET', '/api/published-backgrounds/catalog')
-  const { version, catalog } = (answer.ok ? await answer.json() : {}) as Partial<
-    Catalogue<PublishedBackground>
-  >
+  const answer = await askPlatform({ token }, publishedBackgrounds.list, {})
+  const { version, catalog }: Partial<ReplyOf<typeof publishedBackgrounds.list>> = answer.ok
+    ? await answer.json()
+    : {}
   // Whatever isn't a catalogue mustn't empty ours, and with it what the user has written about the backgrounds.
   if (typeof version !== 'number' || !Array.isArray(catalog)) {
     console.error(`[ResourceSync] 拉取 platform 已发布背景失败: ${answer.status}`)
@@ -84,14 +55,14 @@ async function syncPublishedBackgrounds(token: string): Promise<'updated' | 'unc
   const gone = [...known].filter((id) => !offered.has(id))
   if (gone.length > 0) {
     deleteCloudResources(gone)
-    console.log(`[ResourceSync] 清理 ${gone.length} 条失效的 published 背景缓存`)
+    logDetail(`[ResourceSync] 清理 ${gone.length} 条失效的 published 背景缓存`)
   }
   const isNewer = version > storedVersion('backgrounds')
   if (!isNewer && gone.length === 0 && catalog.every(({ id }) => known.has(id))) return 'unchanged'
 
   upsertCloudResources(catalog.map((entry) => toRow(entry, version)))
   updateSyncState('backgrounds', null, String(version))
-  console.log(`[ResourceSync] Backgrounds catalog synced (platform): ${catalog.length} entries`)
+  logDetail(`[ResourceSync] Backgrounds catalog synced (platform): ${catalog.length} entries`)
   return 'updated'
 }
 
@@ -112,14 +83,12 @@ function toRow(entry: PublishedBackground, version: number): CatalogueRow {
 }
 
 async function syncBibles(): Promise<boolean> {
-  const manifest = (await fetchJson(onWebService('/api/resource-manifest'))) as {
-    readonly bible?: { readonly catalogVersion?: number }
-  }
-  const version = manifest.bible?.catalogVersion ?? 0
+  const { bible } = await askWebService(bibles.manifest)
+  const version = bible?.catalogVersion ?? 0
   if (version <= storedVersion('bible')) return false
-  const bibles = (await fetchJson(onWebService('/api/bible/catalog'))) as Catalogue<BibleEntry>
+  const offered = await askWebService(bibles.list)
   upsertCloudResources(
-    bibles.catalog.map(({ code, filename, downloadUrl, checksum, size, ...more }) => ({
+    offered.catalog.map(({ code, filename, downloadUrl, checksum, size, ...more }) => ({
       id: `bible-${code}`,
       resourceType: 'bible',
       filename,
@@ -135,16 +104,20 @@ async function syncBibles(): Promise<boolean> {
         bookCount: more.bookCount,
       }),
       stylePresetsJson: null,
-      catalogVersion: bibles.version,
+      catalogVersion: offered.version,
       spaceId: null,
     })),
   )
   updateSyncState('bible', null, String(version))
-  console.log(`[ResourceSync] Bible catalog synced: ${bibles.catalog.length} entries`)
+  logDetail(`[ResourceSync] Bible catalog synced: ${offered.catalog.length} entries`)
   return true
 }
 
 const onWebService = (path: string) => joinAddress(webServiceUrl(), path)
+
+/** Needs no sign-in. */
+const askWebService = <R extends Route>(route: R) =>
+  fetchJson(onWebService(route.path)) as Promise<ReplyOf<R>>
 
 const storedVersion = (catalogue: 'backgrounds' | 'bible') => Number(getSyncState(catalogue).cursor) || 0
 

@@ -13,7 +13,7 @@ import {
   downloadCatalogResource,
   resetBrokenDownloads,
 } from './catalog-downloads'
-import { syncResources } from './catalog-sync'
+import { initResourceSync, stopResourceSync, syncResources } from './catalog-sync'
 import {
   getCloudResource,
   getCloudResources,
@@ -202,4 +202,18 @@ test('a team’s background reaches the others, with what is written about it, u
   await anna.call('DELETE', `/api/spaces/${spaceId}/backgrounds/${id}`)
   expect(await deleteSpaceBackground(id, spaceId)).toBe(true)
   expect(getCloudResource(id)).toBeUndefined()
+})
+
+test('films wait until somebody asks for them; only their small pictures come by themselves', async () => {
+  publish('video', 'river.webm')
+  writeFileSync(published('video/river.png'), 'small picture')
+  await initResourceSync(
+    async () => anna.token,
+    () => {},
+  )
+  stopResourceSync()
+  const asked = async (name: string) =>
+    (await services.control.requests()).some(({ path }) => path.endsWith(name))
+  await vi.waitFor(async () => expect(await asked('river.png')).toBe(true))
+  expect(await asked('river.webm')).toBe(false)
 })

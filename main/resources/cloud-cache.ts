@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { files } from '../../bridge/platform/files'
 import type { CloudResourceRef } from '../../bridge/records'
-import { askPlatform, toPathSegment } from '../cloud/platform-request'
+import { askPlatform } from '../cloud/platform-request'
 import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
+import { logDetail } from '../log-detail'
 import { getCloudCachePath } from './resource-paths'
 
 const DEFAULT_CACHE_MAX_BYTES = 5 * 1024 ** 3
@@ -18,7 +20,7 @@ const handedOut = new Set<string>()
 export async function resolveCloudResourceFromCache(ref: CloudResourceRef): Promise<string | null> {
   const path = cachePathOf(ref)
   const cached = path !== undefined && (await touch(path))
-  console.log(`[cloud-cache] 快速检查${cached ? '命中' : '未命中'}: checksum=${ref.checksum}`)
+  logDetail(`[cloud-cache] 快速检查${cached ? '命中' : '未命中'}: checksum=${ref.checksum}`)
   return cached ? path : null
 }
 
@@ -28,22 +30,21 @@ export async function downloadCloudResource(
   token: string,
   platformUrl: string,
 ): Promise<string> {
-  const { checksum, fileId, spaceId } = ref
+  const { checksum, fileId = '', spaceId = '' } = ref
   const path = cachePathOf(ref)
   if (path === undefined) throw new Error('云端资源引用无效')
   if (await touch(path)) {
-    console.log(`[cloud-cache] 命中: checksum=${checksum} -> ${path}`)
+    logDetail(`[cloud-cache] 命中: checksum=${checksum} -> ${path}`)
     return path
   }
 
-  console.log(`[cloud-cache] 未命中，开始下载: checksum=${checksum}, fileId=${fileId}`)
+  logDetail(`[cloud-cache] 未命中，开始下载: checksum=${checksum}, fileId=${fileId}`)
   const started = Date.now()
-  const request = `/api/spaces/${toPathSegment(spaceId)}/files/${toPathSegment(fileId)}/download`
-  const answer = await askPlatform(token, 'GET', request, undefined, platformUrl)
+  const answer = await askPlatform({ token, platformUrl }, files.download, { spaceId, fileId })
   if (!answer.ok) throw new Error(`获取下载 URL 失败: ${answer.status}`)
-  const { url } = (await answer.json()) as { url: string }
+  const { url } = await answer.json()
 
-  const file = await fetch(url, { signal: untilProgramEnds })
+  const file = await fetch(url ?? '', { signal: untilProgramEnds })
   if (!file.ok || !file.body) throw new Error(`下载资源失败: ${file.status}`)
   let size = 0
   const bytes = checked(file.body, checksum, (byteCount) => {
@@ -53,7 +54,7 @@ export async function downloadCloudResource(
   await replaceSafely(path, (cached) => writeFile(cached, bytes))
   handedOut.add(path)
   void enforceCloudCacheLimit()
-  console.log(
+  logDetail(
     `[cloud-cache] 下载完成并写入缓存: checksum=${checksum}, size=${size}, 耗时=${Date.now() - started}ms`,
   )
   return path
@@ -154,7 +155,7 @@ function logTrim(deleted: readonly { readonly size: number }[], expiredCount: nu
   totals.bytes += bytes
   totals.ms += ms
   const megabytes = (value: number) => (value / 1024 ** 2).toFixed(2)
-  console.log(
+  logDetail(
     `[cloud-cache] 清理: 删除=${deleted.length}, 释放=${megabytes(bytes)}MB, 耗时=${ms}ms, ` +
       `按时间=${expiredCount}, 按容量=${deleted.length - expiredCount} | 累计: 次数=${totals.runs}, ` +
       `删除=${totals.files}, 释放=${megabytes(totals.bytes)}MB, 平均耗时=${Math.round(totals.ms / totals.runs)}ms`,

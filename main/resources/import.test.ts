@@ -1,6 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { createCanvas } from '@napi-rs/canvas'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -16,6 +25,7 @@ import {
 import { loadUserResources } from './listing'
 import { setResourceFavorite, updateResourceMetadata } from './metadata'
 import { toAbsolutePath } from './resource-paths'
+import { removeSparedPictures } from './spared-pictures'
 import { loadFavoriteIds } from './user-db'
 
 const { at } = setUpTestFolder()
@@ -100,6 +110,27 @@ test('a video of a rarer kind is not overwritten by its own thumbnail', async ()
   expect(resource).toMatchObject({ width: 1920, height: 1080, duration: 0 })
   expect(resource.thumbnailPath).toBe(`${resource.localPath}.png`)
   expect(readFileSync(toAbsolutePath(resource.localPath), 'utf8')).toBe('no video')
+})
+
+test('a background that is shown leaves the library, and its file goes at the next start', async () => {
+  writeFileSync(at('from', 'cross.png'), picture)
+  const shown = await importBackgroundImage(at('from', 'cross.png'), () => {})
+  const file = toAbsolutePath(shown.localPath)
+  expect(await deleteUserResource(shown.id, true)).toBe(true)
+  expect(existsSync(file)).toBe(true)
+
+  const photo = await importBackgroundImage(at('from', 'cross.png'), () => {}, true)
+  expect(await deleteUserResource(photo.id)).toBe(false)
+  const files = [file, toAbsolutePath(photo.localPath)]
+  const longAgo = new Date(2020, 1, 1)
+  for (const path of files) utimesSync(path, longAgo, longAgo)
+  const unsaved = at('user-data', 'unsaved-work.json')
+  writeFileSync(unsaved, JSON.stringify({ pages: [shown.localPath, photo.localPath] }))
+  await removeSparedPictures()
+  expect(files.map(existsSync)).toEqual([true, true])
+  rmSync(unsaved)
+  await removeSparedPictures()
+  expect(files.map(existsSync)).toEqual([false, false])
 })
 
 test('only imported backgrounds can be deleted', async () => {

@@ -1,36 +1,28 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
-import { extname, join, parse } from 'node:path'
+import { dirname, join, parse } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { lookup } from 'mime-types'
 import type {
   BackgroundImportProgress,
   ClipboardImage,
   ImportedBackground,
   ResourceType,
 } from '../../bridge/records'
-import { getVideoThumbnailPath, stripUserPrefix } from '../../bridge/resource-paths'
+import { getVideoThumbnailPath } from '../../bridge/resource-paths'
 import { explainFileError } from '../files/file-errors'
 import { replaceSafely } from '../files/replace-safely'
+import { isShownInProgram } from '../open-program'
+import { isShownInSetAside } from '../set-aside'
 import { generateVideoThumbnail, getImageDimensions, getVideoMetadata } from './media-facts'
 import { getUserResourcePath } from './resource-paths'
+import { deleteLater, fileOf, type SHOW_FOLDER } from './spared-pictures'
 import { ensureUserResourceDb, type ResourceRow, readUserDb, writeUserDb } from './user-db'
 
 type Report = (progress: BackgroundImportProgress) => void
 
-const MIME_TYPES: Readonly<Record<string, string>> = {
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.png': 'image/png',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.mp4': 'video/mp4',
-  '.webm': 'video/webm',
-  '.mov': 'video/quicktime',
-}
-
-export const getUserResourceMimeType = (filename: string) =>
-  MIME_TYPES[extname(filename).toLowerCase()] ?? 'application/octet-stream'
+export const getUserResourceMimeType = (filename: string) => lookup(filename) || 'application/octet-stream'
 
 /** The MD5 digest of the whole file. Read in pieces: a video may be larger than the memory. */
 export async function calculateFileHash(filePath: string): Promise<string> {
@@ -45,15 +37,21 @@ export function generateUniqueFilename(filename: string, hash: string): string {
   return `${name}_${hash.slice(0, 8)}${ext}`
 }
 
-export async function importBackgroundImage(filePath: string, report: Report): Promise<ImportedBackground> {
+/** A picture for a photo show is only copied: it is no background, and nobody has to tidy it up. */
+export async function importBackgroundImage(
+  filePath: string,
+  report: Report,
+  isForShow = false,
+): Promise<ImportedBackground> {
   ensureUserResourceDb()
   report({ stage: 'start', message: '开始导入图片...', percent: 0 })
-  const copied = await copyIntoLibrary('image', filePath, () =>
+  const copied = await copyIntoLibrary(isForShow ? 'show' : 'image', filePath, () =>
     report({ stage: 'copy', message: '正在复制文件...', percent: 30 }),
   )
   report({ stage: 'analyze', message: '正在分析图片...', percent: 60 })
   const dimensions = await getImageDimensions(copied.filePath)
-  const resource = await addToLibrary('image', copied, { thumbnailPath: copied.localPath, ...dimensions })
+  const resource = await describe('image', copied, { thumbnailPath: copied.localPath, ...dimensions })
+  if (!isForShow) addToLibrary(resource)
   report({ stage: 'done', message: '导入完成', percent: 100 })
   return resource
 }
@@ -70,11 +68,13 @@ export async function importBackgroundVideo(filePath: string, report: Report): P
   report({ stage: 'thumbnail', message: '正在生成缩略图...', percent: 50 })
   const thumbnailPath = thumbnailPathOf(copied.localPath)
   await generateVideoThumbnail(copied.filePath, fileOf(thumbnailPath))
-  const resource = await addToLibrary('video', copied, { thumbnailPath, ...metadata })
+  const resource = await describe('video', copied, { thumbnailPath, ...metadata })
+  addToLibrary(resource)
   report({ stage: 'done', message: '导入完成', percent: 100 })
   return resource
 }
 
+/** Pictures are pasted into photo shows only. */
 export async function importClipboardImage(
   { buffer, fileName }: Pick<ClipboardImage, 'buffer' | 'fileName'>,
   report: Report,
@@ -91,14 +91,17 @@ export async function importClipboardImage(
   try {
     await mkdir(folder, { recursive: true })
     await writeFile(pasted, bytes)
-    return await importBackgroundImage(pasted, report)
+    return await importBackgroundImage(pasted, report, true)
   } finally {
     await rm(folder, { recursive: true, force: true })
   }
 }
 
-/** Takes the files and the record of an imported background away; false when there is no such record. */
-export async function deleteUserResource(resourceId: string): Promise<boolean> {
+/**
+ * Takes an imported background out of the library; false when it isn't there. Its files go, too, unless the programme
+ * at hand shows them.
+ */
+export async function deleteUserResource(resourceId: string, isInUse = false): Promise<boolean> {
   if (!resourceId.startsWith('user:')) return false
   ensureUserResourceDb()
   const row = readUserDb()
@@ -107,8 +110,11 @@ export async function deleteUserResource(resourceId: string): Promise<boolean> {
     )
     .get(resourceId)
   if (!row) return false
-  await rm(fileOf(row.local_path), { force: true })
-  if (row.type === 'video' && row.thumbnail_path) await rm(fileOf(row.thumbnail_path), { force: true })
+  const files =
+    row.type === 'video' && row.thumbnail_path ? [row.local_path, row.thumbnail_path] : [row.local_path]
+  const isShown = isInUse || isShownInProgram(row.local_path) || (await isShownInSetAside(row.local_path))
+  if (isShown) await deleteLater(files)
+  else for (const path of files) await rm(fileOf(path), { force: true })
   return writeUserDb().prepare('DELETE FROM resources WHERE id = ?').run(resourceId).changes > 0
 }
 
@@ -121,15 +127,16 @@ interface CopiedFile {
 }
 
 async function copyIntoLibrary(
-  type: ResourceType,
+  folder: ResourceType | typeof SHOW_FOLDER,
   original: string,
   onCopying: () => void,
 ): Promise<CopiedFile> {
   try {
     const checksum = await calculateFileHash(original)
     const filename = generateUniqueFilename(parse(original).base, checksum)
-    const localPath = `user:${type}/${filename}`
+    const localPath = `user:${folder}/${filename}`
     const filePath = fileOf(localPath)
+    await mkdir(dirname(filePath), { recursive: true })
     onCopying()
     await replaceSafely(filePath, (copy) => writeFile(copy, createReadStream(original)))
     return { filename, localPath, filePath, checksum }
@@ -142,14 +149,13 @@ async function copyIntoLibrary(
 type MediaFacts = Required<Pick<ImportedBackground, 'thumbnailPath' | 'width' | 'height'>> &
   Pick<ImportedBackground, 'duration'>
 
-/** A picture or video that is in the library already starts anew: its old record goes, with its metadata. */
-async function addToLibrary(
+async function describe(
   type: ResourceType,
   { filename, localPath, filePath, checksum }: CopiedFile,
   { thumbnailPath, width, height, duration }: MediaFacts,
 ): Promise<ImportedBackground> {
   const now = Date.now()
-  const resource: ImportedBackground = {
+  return {
     id: `user:${type}:${checksum.slice(0, 16)}`,
     packageId: 'user-default',
     filename,
@@ -166,6 +172,10 @@ async function addToLibrary(
     updatedAt: now,
     isUserResource: true,
   }
+}
+
+/** A picture or video that is in the library already starts anew: its old record goes, with its metadata. */
+function addToLibrary(resource: ImportedBackground): void {
   writeUserDb()
     .prepare(
       `INSERT OR REPLACE INTO resources (id, package_id, filename, type, local_path, thumbnail_path, mime_type, size,
@@ -173,11 +183,8 @@ async function addToLibrary(
        VALUES (@id, @packageId, @filename, @type, @localPath, @thumbnailPath, @mimeType, @size,
          @checksum, @width, @height, @duration, @createdAt, @updatedAt, 'none')`,
     )
-    .run({ ...resource, isUserResource: undefined, duration: duration ?? null })
-  return resource
+    .run({ ...resource, isUserResource: undefined, duration: resource.duration ?? null })
 }
-
-const fileOf = (userPath: string) => join(getUserResourcePath(), stripUserPrefix(userPath))
 
 /** Videos of rarer kinds come through the drop area; their thumbnail must not be written over them. */
 function thumbnailPathOf(videoPath: string): string {

@@ -1,12 +1,11 @@
 import { rmSync } from 'node:fs'
 import { basename, extname } from 'node:path'
-import type {
-  CloudResourceType,
-  ResourceMetadata,
-  SpaceSyncResult,
-  UploadedBackground,
-} from '../../bridge/records'
-import { askPlatform, requireAccessToken, toPathSegment } from '../cloud/platform-request'
+import { spaces } from '../../bridge/platform/files'
+import { spaceBackgrounds } from '../../bridge/platform/shared-files'
+import type { ResourceMetadata, SpaceSyncResult, UploadedBackground } from '../../bridge/records'
+import { askPlatform, requireAccessToken } from '../cloud/platform-request'
+import { logDetail } from '../log-detail'
+import { isShownInProgram } from '../open-program'
 import {
   deleteCloudResources,
   ensureCloudResourcesTable,
@@ -16,21 +15,9 @@ import {
   upsertCloudResources,
 } from './cloud-rows'
 import { calculateFileHash } from './import'
-import { post, sendContent } from './space-resources'
+import { accepted, sendContent } from './space-resources'
+import { deleteLater } from './spared-pictures'
 import { writeUserDb } from './user-db'
-
-/** Backgrounds that a team or a person keeps in the cloud, beside those that are published for everybody. */
-interface SpaceBackground {
-  readonly id: string
-  readonly resourceType: CloudResourceType
-  readonly filename: string
-  readonly downloadUrl?: string
-  readonly checksum?: string
-  readonly size?: number
-  readonly metadata?: object
-}
-
-const backgroundsOf = (spaceId: string) => `/api/spaces/${toPathSegment(spaceId)}/backgrounds`
 
 /** Takes over what has changed in a space since the last time, one page of it at a call. */
 export async function syncSpaceBackgrounds(spaceId: string, token: string): Promise<SpaceSyncResult> {
@@ -40,13 +27,15 @@ export async function syncSpaceBackgrounds(spaceId: string, token: string): Prom
     .prepare(`INSERT OR IGNORE INTO sync_state (id, status, updated_at) VALUES (?, 'idle', ?)`)
     .run(syncId, Date.now())
   const { cursor } = getSyncState(syncId)
-  const query = cursor ? `?cursor=${encodeURIComponent(cursor)}` : ''
-  const answer = await askPlatform(token, 'GET', backgroundsOf(spaceId) + query)
+  const answer = await askPlatform({ token }, spaceBackgrounds.list, {
+    spaceId,
+    cursor: cursor || undefined,
+  })
   if (!answer.ok) {
     console.error(`[ResourceSync] syncSpaceBackgrounds ${spaceId} 失败: ${answer.status}`)
     return { updated: 0, failed: true }
   }
-  const page = (await answer.json()) as { catalog: readonly SpaceBackground[]; cursor?: string }
+  const page = await answer.json()
   upsertCloudResources(
     page.catalog.map(({ id, resourceType, filename, downloadUrl = '', checksum, size, metadata }) => ({
       id,
@@ -63,16 +52,15 @@ export async function syncSpaceBackgrounds(spaceId: string, token: string): Prom
   )
   updateSyncState(syncId, null, page.cursor ?? null)
   const updated = page.catalog.length
-  console.log(`[ResourceSync] 同步空间背景 ${spaceId}：${updated} 条`)
+  logDetail(`[ResourceSync] 同步空间背景 ${spaceId}：${updated} 条`)
   return { updated }
 }
 
 /** All spaces of the signed-in person. Where one fails, the others still come. */
 export async function syncAllSpaceBackgrounds(token: string): Promise<void> {
-  const answer = await askPlatform(token, 'GET', '/api/spaces').catch(() => undefined)
+  const answer = await askPlatform({ token }, spaces.list, {}).catch(() => undefined)
   if (!answer?.ok) return
-  type Spaces = readonly { readonly id: string }[]
-  const { personal = [], team = [] } = (await answer.json()) as { personal?: Spaces; team?: Spaces }
+  const { personal = [], team = [] } = await answer.json()
   for (const { id } of [...personal, ...team]) {
     await syncSpaceBackgrounds(id, token).catch((error) =>
       console.warn(`[ResourceSync] syncSpaceBackgrounds ${id} 失败:`, error),
@@ -96,20 +84,20 @@ export async function uploadUserBackground(filePath: string, spaceId: string): P
     refused: '上传失败',
     broken: (error) => `上传文件失败: ${error}`,
   })
-  const resourceType = `user-background-${isVideo ? 'video' : 'image'}`
-  const registered = await post(
-    space,
-    backgroundsOf(spaceId),
-    { checksum, filename: basename(filePath), resourceType },
+  const registered = await accepted(
     '注册背景失败',
+    space,
+    spaceBackgrounds.add,
+    { spaceId },
+    {
+      checksum,
+      filename: basename(filePath),
+      resourceType: isVideo ? 'user-background-video' : 'user-background-image',
+    },
   )
   // It is in the space now, whether or not the list here can follow at once.
   await syncSpaceBackgrounds(spaceId, token).catch((error) => console.warn('[ResourceSync]', error))
-  return {
-    id: String(registered.id),
-    downloadUrl: String(registered.downloadUrl ?? ''),
-    resourceType: registered.resourceType as UploadedBackground['resourceType'],
-  }
+  return registered
 }
 
 /** Stored here first, then in the space; false when the platform refuses, and the change then stays here alone. */
@@ -120,7 +108,12 @@ export async function saveSpaceBackgroundMetadata(
 ): Promise<boolean> {
   const token = await requireAccessToken()
   saveUserBgMetadata(backgroundId, metadata)
-  const answer = await askPlatform(token, 'PATCH', placeOf(backgroundId, spaceId), { metadata })
+  const answer = await askPlatform(
+    { token },
+    spaceBackgrounds.describe,
+    { spaceId, backgroundId },
+    { metadata },
+  )
   return answer.ok
 }
 
@@ -141,7 +134,7 @@ function saveUserBgMetadata(backgroundId: string, metadata: ResourceMetadata): v
 /** False when the platform refuses; one that is gone there already goes here too. */
 export async function deleteSpaceBackground(backgroundId: string, spaceId: string): Promise<boolean> {
   const token = await requireAccessToken()
-  const answer = await askPlatform(token, 'DELETE', placeOf(backgroundId, spaceId))
+  const answer = await askPlatform({ token }, spaceBackgrounds.delete, { spaceId, backgroundId })
   if (!answer.ok && answer.status !== 404) return false
   deleteLocalBg(backgroundId)
   return true
@@ -151,12 +144,11 @@ function deleteLocalBg(backgroundId: string): void {
   ensureCloudResourcesTable()
   const localPath = getCloudResource(backgroundId)?.localPath
   try {
-    if (localPath) rmSync(localPath, { force: true })
+    // A colleague may have deleted it in the midst of our service.
+    if (localPath && isShownInProgram(localPath)) void deleteLater([localPath])
+    else if (localPath) rmSync(localPath, { force: true })
   } catch {
     // A file that is open somewhere stays; nothing refers to it any more.
   }
   deleteCloudResources([backgroundId])
 }
-
-const placeOf = (backgroundId: string, spaceId: string) =>
-  `${backgroundsOf(spaceId)}/${toPathSegment(backgroundId)}`

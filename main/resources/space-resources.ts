@@ -1,7 +1,10 @@
 import { openAsBlob } from 'node:fs'
 import { basename, extname } from 'node:path'
+import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
+import { sharedFiles } from '../../bridge/platform/shared-files'
 import type { CloudResourceRef } from '../../bridge/records'
-import { askPlatform } from '../cloud/platform-request'
+import { PlatformFailure, readRefusal } from '../cloud/platform-failure'
+import { type Access, askPlatform } from '../cloud/platform-request'
 import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
 import { untilProgramEnds } from '../files/replace-safely'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
@@ -9,18 +12,9 @@ import { calculateFileHash, getUserResourceMimeType } from './import'
 
 const UPLOAD_TIMEOUT_MS = 120_000
 
-const DOCUMENT_TYPES: Readonly<Record<string, string>> = {
-  '.pdf': 'application/pdf',
-  '.ppt': 'application/vnd.ms-powerpoint',
-  '.pptx': 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
-}
-
 /** Where a file is sent, and in whose name. */
-interface Space {
+interface Space extends Access {
   readonly spaceId: string
-  readonly token: string
-  /** the platform's own address when absent */
-  readonly platformUrl?: string
 }
 
 /** What this run has placed, by space and content: each space knows the same file by an id of its own. */
@@ -45,14 +39,17 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
     broken: (error, debug) => [`上传资源失败: ${error}`, ...debug].join('\n'),
   })
   const filename = basename(absolutePath)
-  const confirmation = await post(
-    space,
-    '/api/resources/confirm-upload',
-    { checksum, spaceId, resourceName: filename },
+  const { fileId } = await accepted(
     '确认上传失败',
+    space,
+    sharedFiles.place,
+    {},
+    {
+      checksum,
+      spaceId,
+      resourceName: filename,
+    },
   )
-
-  const fileId = String(confirmation.fileId)
   const ref = { bucket: 'space-resources', checksum, ext, fileId, spaceId, size, filename }
   placed.set(key, ref)
   return ref
@@ -71,20 +68,27 @@ export async function sendContent(
   texts: FailureTexts,
 ): Promise<{ ext: string; size: number }> {
   const ext = plainExtension(path)
-  const mimeType = DOCUMENT_TYPES[ext.toLowerCase()] ?? getUserResourceMimeType(path)
+  const mimeType = getUserResourceMimeType(path)
   const file = await openAsBlob(path)
   const { size } = file
-  const permission = await post(
-    space,
-    '/api/resources/upload-shared',
-    { checksum, ext, size, mimeType, spaceId: space.spaceId },
+  const permission = await accepted(
     texts.refused,
+    space,
+    sharedFiles.announce,
+    {},
+    {
+      checksum,
+      ext,
+      size,
+      mimeType,
+      spaceId: space.spaceId,
+    },
   )
   if (permission.action === 'upload') {
-    const { ok, error, debug } = await uploadToSupabaseSignedUrl({
-      signedUrl: String(permission.signedUrl),
+    const { ok, error, code, debug } = await uploadToSupabaseSignedUrl({
+      signedUrl: permission.signedUrl,
       storagePath: `${checksum.slice(0, 2)}/${checksum}${ext}`,
-      token: String(permission.token ?? ''),
+      token: permission.token,
       fileBody: file,
       contentType: mimeType,
       cacheControl: '3600',
@@ -92,21 +96,28 @@ export async function sendContent(
       timeoutMs: UPLOAD_TIMEOUT_MS,
       signal: untilProgramEnds,
     })
-    if (!ok) throw new Error(texts.broken(error, debug))
+    if (!ok) {
+      const cause = code && new PlatformFailure(error ?? '', code)
+      throw new Error(texts.broken(error, debug), { cause })
+    }
   }
   return { ext, size }
 }
 
-/** Fails with `refusal` and what the platform said when it says no. */
-export async function post(
-  { token, platformUrl }: Space,
-  path: string,
-  body: object,
+/** Asks and fails with `refusal` and what the platform said when it says no. */
+export async function accepted<R extends Route>(
   refusal: string,
-): Promise<Readonly<Record<string, unknown>>> {
-  const answer = await askPlatform(token, 'POST', path, body, platformUrl)
-  if (!answer.ok) throw new Error(`${refusal}: ${answer.status} ${await answer.text()}`)
-  return (await answer.json()) as Record<string, unknown>
+  access: Access,
+  route: R,
+  place: PlaceOf<R>,
+  ...body: Sending<R>
+): Promise<ReplyOf<R>> {
+  const answer = await askPlatform(access, route, place, ...body)
+  if (!answer.ok) {
+    const cause = await readRefusal(answer)
+    throw new Error(`${refusal}: ${cause.status} ${cause.message}`, { cause })
+  }
+  return answer.json()
 }
 
 /** Whoever opens the programme looks for the file by this ending, and takes none but plain ones. */

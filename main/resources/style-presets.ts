@@ -1,5 +1,6 @@
+import { publishedBackgrounds } from '../../bridge/platform/catalogues'
 import type { StylePreset, StylePresetDraft, StylePresetKey } from '../../bridge/records'
-import { askPlatform, requireAccessToken, toPathSegment } from '../cloud/platform-request'
+import { askPlatform, requireAccessToken } from '../cloud/platform-request'
 import { ensureCloudResourcesTable, getCloudResource } from './cloud-rows'
 import { readStylePresets } from './records'
 import { writeUserDb } from './user-db'
@@ -8,7 +9,7 @@ import { writeUserDb } from './user-db'
 export async function saveStylePreset(backgroundId: string, preset: StylePresetDraft): Promise<unknown> {
   const token = await requireAccessToken()
   requirePublished(backgroundId, '仅平台已发布背景支持保存样式预设')
-  const answer = await askPlatform(token, 'POST', presetsOf(backgroundId), preset)
+  const answer = await askPlatform({ token }, publishedBackgrounds.savePreset, { backgroundId }, preset)
   if (!answer.ok) throw new Error(await readRefusal(answer))
   const stored = await answer.json()
   await refreshPresets(token, backgroundId)
@@ -23,8 +24,8 @@ export async function deleteStylePreset(
   const token = await requireAccessToken()
   requirePublished(backgroundId, '仅平台已发布背景支持删除样式预设')
   const preset = typeof given === 'string' ? { id: given } : given
-  const remove = (id: string) =>
-    askPlatform(token, 'DELETE', `${presetsOf(backgroundId)}/${toPathSegment(id)}`)
+  const remove = (presetId: string) =>
+    askPlatform({ token }, publishedBackgrounds.deletePreset, { backgroundId, presetId })
 
   let answer = preset.id ? await remove(preset.id) : undefined
   // Only then: after any other refusal, another preset would go in the place of the one that is meant.
@@ -54,9 +55,6 @@ function matches(
   )
 }
 
-const presetsOf = (backgroundId: string) =>
-  `/api/published-backgrounds/${toPathSegment(backgroundId)}/style-presets`
-
 /** One that the catalogue here doesn't know counts as published. */
 function requirePublished(backgroundId: string, refusal: string): void {
   ensureCloudResourcesTable()
@@ -74,14 +72,15 @@ async function refreshPresets(token: string, backgroundId: string): Promise<void
 
 /** Undefined when the platform refuses. */
 async function listPresets(token: string, backgroundId: string): Promise<StylePreset[] | undefined> {
-  const answer = await askPlatform(token, 'GET', presetsOf(backgroundId))
+  const answer = await askPlatform({ token }, publishedBackgrounds.presets, { backgroundId })
   if (!answer.ok) return undefined
-  const body = (await answer.json()) as { readonly presets?: unknown } | null
+  // An older platform answers the bare list.
+  const body: { readonly presets?: unknown } | null = await answer.json()
   const presets = readStylePresets(Array.isArray(body) ? body : body?.presets)
   return (presets ?? []).filter(({ id }) => id)
 }
 
-async function readRefusal(answer: Response): Promise<string> {
+async function readRefusal(answer: Pick<Response, 'json' | 'status' | 'statusText'>): Promise<string> {
   const error = await answer.json().then(
     (body) => (body as { error?: string } | null)?.error,
     () => answer.statusText,

@@ -42,9 +42,14 @@ export async function confirmVersion(root: string): Promise<void> {
   }
 }
 
+/** The version that lies ready for the next start. */
+export const readReadyVersion = (root: string) => readMark(root, 'next')
+
 /** A version that was tried here and didn't come up: it isn't offered a second time. */
-export const readFailedVersion = (root: string) =>
-  readFile(join(root, 'failed'), 'utf8').then(
+export const readFailedVersion = (root: string) => readMark(root, 'failed')
+
+const readMark = (root: string, name: string) =>
+  readFile(join(root, name), 'utf8').then(
     (version) => version.trim(),
     () => null,
   )

@@ -1,5 +1,5 @@
 import { createPublicKey, verify } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import * as v from 'valibot'
 
@@ -8,6 +8,8 @@ const installed = v.object({
   version: v.string(),
   /** where newer versions are announced, without a slash at its end */
   feed: v.pipe(v.string(), v.url()),
+  /** the cloud platform of those it was packed for; without it, everybody's own computer serves them */
+  platform: v.optional(v.pipe(v.string(), v.url())),
   /** the key that their makers sign with, as PEM */
   publicKey: v.string(),
 })
@@ -36,10 +38,13 @@ export type AnnouncedRelease = v.InferOutput<typeof announced>
 /** The folder of an installed copy, with a folder for each version. The launcher names it. */
 export const installRoot = () => process.env.SELVANE_INSTALL_ROOT ?? ''
 
-export function readInstalledRelease(): InstalledRelease {
-  const file = join(dirname(process.argv[1]), '../../release.json')
-  return v.parse(installed, JSON.parse(readFileSync(file, 'utf8')))
-}
+const releaseFile = () => join(dirname(process.argv[1]), '../../release.json')
+
+export const readInstalledRelease = (): InstalledRelease =>
+  v.parse(installed, JSON.parse(readFileSync(releaseFile(), 'utf8')))
+
+/** The platform's address that was built into this copy. Started from its sources, the program has none. */
+export const packedPlatform = () => (existsSync(releaseFile()) ? readInstalledRelease().platform : undefined)
 
 const isLocal = ({ hostname }: URL) => ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
 

@@ -21,7 +21,8 @@ const launcher = readFileSync(new URL('../../scripts/release/selvane.sh', import
 
 /** An installed copy whose versions only say their name; `next` holds what a version does when it starts. */
 function install(marks: Record<string, string>, versions: Record<string, string>): string {
-  const root = mkdtempSync(join(tmpdir(), 'selvane-installed-'))
+  // Folders are named by people.
+  const root = mkdtempSync(join(tmpdir(), 'selvane [installed] (1)+'))
   writeFileSync(join(root, 'selvane'), launcher, { mode: 0o755 })
   for (const [name, version] of Object.entries(marks)) writeFileSync(join(root, name), `${version}\n`)
   for (const [version, work] of Object.entries(versions)) {

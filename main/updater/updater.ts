@@ -5,10 +5,11 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { PushName, PushPayload } from '../../bridge/push'
 import type { DownloadProgress, UpdateInfo } from '../../bridge/records'
 import { app, type BrowserWindow, dialog } from '../../shell'
+import { explainFileError } from '../files/file-errors'
 import { downloadManager } from '../resources/download-manager'
 import { hasOpenScreens } from '../windows/output-windows'
 import { safeSendToWindow } from '../windows/safe-send'
-import { confirmVersion, installVersion, readFailedVersion } from './install'
+import { confirmVersion, installVersion, readFailedVersion, readReadyVersion } from './install'
 import {
   type AnnouncedRelease,
   type InstalledRelease,
@@ -27,6 +28,12 @@ async function waitForEndOfProjection(): Promise<void> {
   while (hasOpenScreens()) await wait(PATIENCE_MS, undefined, { ref: false })
 }
 
+/** What is said in the user's language is meant for the user. The system's own words are for the log. */
+function explain(error: unknown, sentence: string): string {
+  const { message } = explainFileError(error)
+  return /\p{Script=Han}/u.test(message) ? message : sentence
+}
+
 /** Looks for newer versions and brings them, when the user wants them. */
 export class UpdaterService {
   private readonly installed: InstalledRelease = readInstalledRelease()
@@ -39,9 +46,9 @@ export class UpdaterService {
     safeSendToWindow(this.mainWindow, name, ...payload)
   }
 
-  private fail(error: unknown): never {
+  private fail(error: unknown, sentence: string): never {
     console.error('更新检查失败:', error)
-    this.push('onUpdateError', (error as Error).message)
+    this.push('onUpdateError', explain(error, sentence))
     throw error
   }
 
@@ -62,12 +69,22 @@ export class UpdaterService {
       console.info('发现新版本:', version)
       this.found = release
       const info = { version, releaseDate, releaseNotes }
+      if (version === (await readReadyVersion(installRoot()))) {
+        this.offerReady(info)
+        return info
+      }
       this.push('onUpdateAvailable', info)
       void this.offerDownload(info)
       return info
     } catch (error) {
-      return this.fail(error)
+      return this.fail(error, '无法检查更新，请确认网络后再试')
     }
+  }
+
+  /** Also for one that was put off. */
+  private offerReady(info: UpdateInfo): void {
+    this.push('onUpdateDownloaded', info)
+    void this.offerInstallation()
   }
 
   private async offerDownload({ version, releaseNotes }: UpdateInfo): Promise<void> {
@@ -88,7 +105,7 @@ export class UpdaterService {
   /** Fetches the found update, checks it and lays it ready. Asked twice, there is still one download. */
   downloadUpdate(): Promise<void> {
     this.download ??= this.fetchUpdate()
-      .catch((error) => this.fail(error))
+      .catch((error) => this.fail(error, '更新文件已损坏或没有下载完整，请再试一次'))
       .finally(() => {
         this.download = undefined
       })
@@ -127,11 +144,10 @@ export class UpdaterService {
       downloadManager.off('progress', tell)
     }
     await waitForEndOfProjection()
-    await installVersion(installRoot(), version, archive)
-    await rm(archive, { force: true })
+    // One that can't be unpacked is fetched anew at the next try.
+    await installVersion(installRoot(), version, archive).finally(() => rm(archive, { force: true }))
     console.info('更新下载完成:', version)
-    this.push('onUpdateDownloaded', { version, releaseDate, releaseNotes })
-    void this.offerInstallation()
+    this.offerReady({ version, releaseDate, releaseNotes })
   }
 
   private async offerInstallation(): Promise<void> {

@@ -3,7 +3,7 @@ import { Button, Empty } from 'antd'
 import { memo, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, BackgroundSort, ResourceType } from '../../bridge/records'
-import { useNetworkStore } from '../system/network-store'
+import { isCloudThere, useNetworkStore } from '../system/network-store'
 import { Notice } from '../ui/Notice'
 import styles from './BackgroundGrid.module.css'
 import { BackgroundTile, tileSize } from './BackgroundTile'
@@ -131,7 +131,7 @@ function useBeginning(
 
 function EmptyLibrary({ type, library }: Pick<BackgroundGridProps, 'type' | 'library'>) {
   const { t } = useTranslation(['editor', 'common'])
-  const isOnline = useNetworkStore((state) => state.online)
+  const isOnline = useNetworkStore(isCloudThere)
   if (library.error) {
     return (
       <p className={styles.failure} role="alert">

@@ -16,6 +16,7 @@ import { resourcesAPI } from '../system/resources'
 import { usePopup } from '../ui/use-popup'
 import { BackgroundTile, tileWidth } from './BackgroundTile'
 import { canEditMetadata } from './can-edit'
+import { isInCloud } from './is-in-cloud'
 import styles from './LibraryTile.module.css'
 import { ThumbnailImage } from './ThumbnailImage'
 import { useThumbnailUrl } from './thumbnail-url'
@@ -39,6 +40,7 @@ interface LibraryTileProps {
   readonly failure: string | undefined
   readonly height: number
   readonly isChosen: boolean
+  /** also for one that is still in the cloud, which is then on its way */
   onChoose(resource: BackgroundResource): void
   onEditMetadata?(resource: BackgroundResource): void
 }
@@ -54,16 +56,16 @@ export const LibraryTile = memo(function LibraryTile(props: LibraryTileProps) {
 
   const url = toThumbnailUrl(resource)
   const isVideo = resource.type === 'video'
-  const isInCloud = resource.source === 'cloud' && resource.downloadStatus !== 'downloaded'
+  const isAway = isInCloud(resource)
   const isDownloading = progress !== undefined
-  const failure = isInCloud && !isDownloading ? props.failure : undefined
+  const failure = isAway && !isDownloading ? props.failure : undefined
   // A video plays without its small picture.
-  const isBroken = !isVideo && !isInCloud && url !== '' && brokenUrl === url
-  const state = { resource, progress, failure, isVideo, isInCloud, isBroken }
+  const isBroken = !isVideo && !isAway && url !== '' && brokenUrl === url
+  const state = { resource, progress, failure, isVideo, isInCloud: isAway, isBroken }
 
   const press = () => {
-    if (!isInCloud && (isVideo || !isDownloading)) onChoose(resource)
-    else if (isVideo || !isDownloading) {
+    if (isAway || isVideo || !isDownloading) onChoose(resource)
+    if (isAway && (isVideo || !isDownloading)) {
       actions.downloadResource(resource.id).catch((error: Error) => message.error(error.message))
     }
   }
@@ -74,7 +76,7 @@ export const LibraryTile = memo(function LibraryTile(props: LibraryTileProps) {
       height={height}
       isChosen={isChosen}
       onChoose={press}
-      isFaint={isVideo && isInCloud}
+      isFaint={isVideo && isAway}
       hint={<Hint {...state} />}
       extras={
         isComplete && (

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../bridge/message-of'
 import type { BackgroundResource, ResourceMetadata, StylePreset } from '../../bridge/records'
+import { countItemsWith, isFileInUse } from '../program/media-uses'
 import {
   getBooleanPreference,
   PreferenceKeys,
@@ -163,7 +164,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
   const remove = () =>
     run('delete', async () => {
       try {
-        if (!(await resourcesAPI.deleteResource(resource.id))) {
+        if (!(await resourcesAPI.deleteResource(resource.id, isFileInUse(resource.localPath)))) {
           message.error(t('common:deleteFailed'))
           return
         }
@@ -194,7 +195,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
                 <Question
                   danger
                   title={t('metadata.deleteResource')}
-                  description={t('metadata.deleteResourceConfirm')}
+                  description={<DeletionHint path={resource.localPath} />}
                   okText={t('common:delete')}
                   onConfirm={remove}
                 >
@@ -258,6 +259,18 @@ export function MetadataEditor(props: MetadataEditorProps) {
   )
 }
 
+/** What goes, and what stays: nobody finds an empty wall after tidying up. */
+function DeletionHint({ path }: { readonly path: string }) {
+  const { t } = useTranslation('editor')
+  const count = countItemsWith(path)
+  return (
+    <>
+      {t('metadata.deleteResourceConfirm')}
+      {count > 0 && <p>{t('metadata.deletedStaysInProgram', { count })}</p>}
+    </>
+  )
+}
+
 const contentsOf = ({ id, metadata, season, purpose }: BackgroundResource) =>
   JSON.stringify([id, metadata, season, purpose])
 
@@ -314,6 +327,13 @@ function Notices({
     return (
       <Notice tone="info" title={t('metadata.builtinReadOnly')}>
         {t('metadata.builtinReadOnlyDesc')}
+      </Notice>
+    )
+  }
+  if (resource.spaceId) {
+    return (
+      <Notice tone="info" title={t('metadata.spaceNoticeTitle')}>
+        {t('metadata.spaceNoticeDesc')}
       </Notice>
     )
   }

@@ -3,6 +3,7 @@ import { type CSSProperties, type PointerEvent, useId, useRef, useState } from '
 import { useTranslation } from 'react-i18next'
 import type { ResourceType } from '../../bridge/records'
 import { fontFamilyList } from '../slides'
+import { useWebPicture } from '../system/web-picture'
 import styles from './MetadataPreview.module.css'
 import type { Margins, MetadataForm } from './metadata-form'
 
@@ -22,8 +23,9 @@ interface MetadataPreviewProps {
 
 /** How words will stand on the background. The edges of the room for them can be dragged. */
 export function MetadataPreview(props: MetadataPreviewProps) {
-  const { previewUrl, resourceType, form, sampleText, onSafeZoneChange, onSampleTextChange } = props
+  const { resourceType, form, sampleText, onSafeZoneChange, onSampleTextChange } = props
   const { t } = useTranslation('editor')
+  const previewUrl = useWebPicture(props.previewUrl)
   const id = useId()
   const box = useRef<HTMLDivElement>(null)
   const [brokenUrl, setBrokenUrl] = useState<string>()

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useWebPicture } from '../system/web-picture'
 import styles from './ThumbnailImage.module.css'
 
 interface ThumbnailImageProps {
@@ -18,11 +19,12 @@ export function ThumbnailImage(props: ThumbnailImageProps) {
 
 function Thumbnail({ src, alt, width, height, onFailed }: ThumbnailImageProps) {
   const [state, setState] = useState<'loading' | 'loaded' | 'error'>(src ? 'loading' : 'error')
+  const picture = useWebPicture(src)
   return (
     <span className={styles.box} style={{ width, height }} data-state={state}>
-      {src && (
+      {picture && (
         <img
-          src={src}
+          src={picture}
           alt={alt}
           loading="lazy"
           decoding="async"

@@ -29,6 +29,7 @@ const background = (id: string, more: Partial<BackgroundResource> = {}) =>
 
 let listed: BackgroundResource[]
 let tellDownload: (progress: DownloadProgress) => void
+let tellOfChange: () => void
 const onChange = vi.fn<(style: SlideStyle) => void>()
 const bridge = {
   getResourcePath: async () => '/res',
@@ -42,7 +43,10 @@ const bridge = {
     tellDownload = listener
     return () => {}
   },
-  onSyncCatalogUpdated: () => () => {},
+  onSyncCatalogUpdated: (listener: typeof tellOfChange) => {
+    tellOfChange = listener
+    return () => {}
+  },
   onEscape: () => {},
   selectBackgroundFile: async () => '/photos/cross.png',
   onBackgroundImportProgress: vi.fn((listener: (progress: BackgroundImportProgress) => void) => {
@@ -109,7 +113,7 @@ test('when the library fails, what ships can still be chosen', async () => {
 
 test('without a network an empty library says why', async () => {
   listed = []
-  useNetworkStore.setState({ online: false })
+  useNetworkStore.setState({ online: false, serverReachable: false })
   await show(<Tab value={picture} />)
   expect(document.body.textContent).toContain('Network required to load background resources')
 })
@@ -137,6 +141,25 @@ test('a picture in the cloud is fetched unasked, once, and can be chosen when it
   // The first attempt failed; the operator can try again.
   await press('cloud.jpg')
   expect(bridge.syncDownloadResource).toHaveBeenCalledTimes(2)
+
+  // It was clicked: that is the choice, for as long as the same item is styled.
+  listed = [background('cloud', { source: 'cloud', downloadStatus: 'downloaded', localPath: '/c/cloud.jpg' })]
+  await act(async () => tellDownload({ ...progress, status: 'done', progress: 100 }))
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce())
+  expect(onChange.mock.lastCall?.[0].background).toMatchObject({ path: '/c/cloud.jpg' })
+  expect(button('cloud.jpg')?.parentElement?.textContent).not.toContain('%')
+})
+
+test('the list follows what others do to the library, also to one that was on its way', async () => {
+  listed = [background('cloud', { source: 'cloud', downloadStatus: 'available', localPath: '' })]
+  await show(<Tab value={picture} />)
+  expect(button('cloud.jpg')?.parentElement?.textContent).toContain('0%')
+  listed = [background('hill')]
+  await act(async () => tellOfChange())
+  await vi.waitFor(() => expect(names()).toEqual(['None', 'hill.jpg']))
+  listed = [background('cloud', { source: 'cloud', downloadStatus: 'available', localPath: '' })]
+  await act(async () => tellOfChange())
+  await vi.waitFor(() => expect(bridge.syncDownloadResource).toHaveBeenCalledTimes(2))
 })
 
 test.each([

@@ -11,6 +11,8 @@ import { getVideoThumbnailPath } from '../../bridge/resource-paths'
 import { without } from '../program/plain-data'
 import { fileNameOf } from '../system/file-name'
 import { resourcesAPI } from '../system/resources'
+import { useNewest } from '../ui/use-newest'
+import { isInCloud } from './is-in-cloud'
 
 interface BackgroundsOptions {
   readonly initialFilter?: BackgroundFilter
@@ -64,8 +66,9 @@ export function useBackgrounds({
     if (autoLoad) void reload()
   }, [autoLoad, reload])
 
-  // After a sign-in the catalogue fills by itself.
-  useEffect(() => resourcesAPI.onSyncCatalogUpdated(reload), [reload])
+  // After a sign-in the catalogue fills by itself, and other windows and dialogs change it, too.
+  const reloadSoon = useSoon(reload)
+  useEffect(() => resourcesAPI.onSyncCatalogUpdated(reloadSoon), [reloadSoon])
 
   const change = useCallback((id: string, fields: Partial<BackgroundResource>) => {
     setResources((list) =>
@@ -89,7 +92,7 @@ export function useBackgrounds({
     [change],
   )
 
-  const downloads = useDownloads(resources, reload)
+  const downloads = useDownloads(resources, reloadSoon)
   const byType = useMemo(() => {
     const ofType = (type: ResourceType) => resources.filter((resource) => resource.type === type)
     const [images, videos] = [ofType('image'), ofType('video')]
@@ -130,11 +133,22 @@ export function useBackgrounds({
   )
 }
 
+/** Runs once for several calls that come close together. */
+function useSoon(run: () => void): () => void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const newest = useNewest(run)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return useCallback(() => {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => newest.current(), RELOAD_PAUSE_MS)
+  }, [newest])
+}
+
 const pathsOf = (resources: readonly BackgroundResource[]) =>
   resources.map(({ localPath }) => localPath).filter(Boolean)
 
 /** Follows what is being fetched from the cloud, and fetches missing pictures unasked: each once, videos never. */
-function useDownloads(resources: readonly BackgroundResource[], reload: () => Promise<void>) {
+function useDownloads(resources: readonly BackgroundResource[], reloadSoon: () => void) {
   const [downloadProgress, setDownloadProgress] = useState<Readonly<Record<string, number>>>({})
   const [downloadFailures, setDownloadFailures] = useState<Readonly<Record<string, string>>>({})
   const fetched = useRef(new Set<string>())
@@ -143,27 +157,19 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
     setDownloadProgress(({ [id]: _ended, ...others }) => others)
   }, [])
 
-  useEffect(() => {
-    let reloading: ReturnType<typeof setTimeout> | undefined
-    const unsubscribe = resourcesAPI.onSyncDownloadProgress(
-      ({ taskId, status, progress, error }: DownloadProgress) => {
+  useEffect(
+    () =>
+      resourcesAPI.onSyncDownloadProgress(({ taskId, status, progress, error }: DownloadProgress) => {
         if (status === 'downloading' || status === 'verifying') {
           setDownloadProgress((table) =>
             table[taskId] === progress ? table : { ...table, [taskId]: progress },
           )
         } else if (status !== 'pending') forget(taskId)
         if (status === 'error') setDownloadFailures((table) => ({ ...table, [taskId]: error ?? '' }))
-        if (status === 'done') {
-          clearTimeout(reloading)
-          reloading = setTimeout(reload, RELOAD_PAUSE_MS)
-        }
-      },
-    )
-    return () => {
-      clearTimeout(reloading)
-      unsubscribe()
-    }
-  }, [reload, forget])
+        if (status === 'done') reloadSoon()
+      }),
+    [reloadSoon, forget],
+  )
 
   const downloadResource = useCallback(
     async (id: string) => {
@@ -172,27 +178,31 @@ function useDownloads(resources: readonly BackgroundResource[], reload: () => Pr
       try {
         const task = await resourcesAPI.syncDownload(id)
         if (task === null) forget(id)
+        // It may be here already, and then nothing more is heard of it.
+        reloadSoon()
       } catch (error) {
         forget(id)
         throw error
       }
     },
-    [forget],
+    [forget, reloadSoon],
   )
 
   useEffect(() => {
+    // One that has left the library is a new one when it comes back.
+    const listed = new Set(resources.map(({ id }) => id))
+    for (const id of fetched.current) if (!listed.has(id)) fetched.current.delete(id)
     for (const { id, type, source, downloadStatus } of resources) {
       if (type !== 'image' || source !== 'cloud' || downloadStatus !== 'available') continue
       if (fetched.current.has(id)) continue
       fetched.current.add(id)
       downloadResource(id).catch((error) => console.warn(`Background ${id} was not fetched:`, error))
     }
-    // A record that says it is here has nothing running any more, whatever was heard of it.
+    // What is here or gone has nothing running any more, whatever was heard of it.
+    const here = new Set(resources.filter((resource) => !isInCloud(resource)).map(({ id }) => id))
     setDownloadProgress((table) => {
-      const ended = resources.filter(
-        ({ id, downloadStatus }) => id in table && downloadStatus === 'downloaded',
-      )
-      return ended.length > 0 ? without(table, ...ended.map(({ id }) => id)) : table
+      const ended = Object.keys(table).filter((id) => here.has(id) || !listed.has(id))
+      return ended.length > 0 ? without(table, ...ended) : table
     })
   }, [resources, downloadResource])
 

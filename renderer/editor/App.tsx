@@ -1,11 +1,13 @@
 import { ConfigProvider, App as KitApp } from 'antd'
 import { useEffect, useRef, useState } from 'react'
+import { useProgramStore } from '../program/store'
 import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
 import { startDoubleClickRule } from '../ui/input/double-click'
+import { startFieldUndo } from '../ui/input/field-undo'
 import { startFocusRules } from '../ui/input/focus-rules'
 import { startPasteRule } from '../ui/input/pasted-lines'
-import { useFileState } from './files/file-state'
+import { startDialogRule } from '../ui/input/typed-dialogs'
 import { FileNotices } from './files/use-file-operations'
 import { ItemEditorPane, useEditorTab } from './items/ItemEditorPane'
 import { TypeTab } from './items/TypeTab'
@@ -24,6 +26,7 @@ import { PreviewCard } from './preview/PreviewCard'
 import { ProgramList } from './running-order/ProgramList'
 import { ProgramToolbar } from './running-order/ProgramToolbar'
 import { Later } from './startup/Later'
+import { LockKeeping } from './startup/lock-keeping'
 import { OpenedPrograms } from './startup/opened-programs'
 import { useSermonSaves } from './startup/sermon-saves'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
@@ -36,10 +39,10 @@ const BELOW_TITLE_BAR = { top: 46 }
 
 /** Whoever opens a programme wants to see it, also from among the cloud's spaces. */
 function useViewMode() {
-  const programNumber = useFileState((state) => state.programNumber)
+  const mark = useProgramStore((state) => state.mark)
   const [viewMode, setViewMode] = useState<ViewMode>('editor')
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each programme that comes
-  useEffect(() => setViewMode('editor'), [programNumber])
+  useEffect(() => setViewMode('editor'), [mark])
   return [viewMode, setViewMode] as const
 }
 
@@ -50,6 +53,8 @@ export function App() {
   useEffect(startFocusRules, [])
   useEffect(startDoubleClickRule, [])
   useEffect(startPasteRule, [])
+  useEffect(startFieldUndo, [])
+  useEffect(startDialogRule, [])
   useEscapeLayers()
   const [viewMode, setViewMode] = useViewMode()
   const { selectedType, selectType, isEditing } = useEditorTab()
@@ -73,10 +78,11 @@ export function App() {
         <FileNotices />
         <OpenedPrograms />
         <WorkingCopies />
+        <LockKeeping />
         <LoginGate>
           <TitleBar viewMode={viewMode} onViewModeChange={setViewMode} />
           <LanguageNotice effective={effective} detected={detected} />
-          <FirstSteps anchors={anchors} />
+          <FirstSteps anchors={anchors} isEditorShown={viewMode === 'editor'} />
           {viewMode === 'space' ? (
             <Later part="SpaceBrowser" onBack={() => setViewMode('editor')} />
           ) : (

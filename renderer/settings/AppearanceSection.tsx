@@ -1,5 +1,6 @@
 import { DesktopOutlined, FontSizeOutlined, MoonOutlined, SunOutlined } from '@ant-design/icons'
 import { Segmented, Slider } from 'antd'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AppearancePreferences } from '../../bridge/records/settings'
 import { Field } from '../ui/Field'
@@ -16,7 +17,7 @@ import { useSettingsStore } from './store/settings'
 
 const FONT_SIZE = { min: 12, max: 24, step: 1 }
 
-/** How the window looks. Every change shows at once. */
+/** How the window looks. */
 export function AppearanceSection() {
   const { t } = useTranslation('settings')
   const appearance = useSettingsStore((state) => state.preferences.appearance)
@@ -51,23 +52,43 @@ export function AppearanceSection() {
         presets={PRESET_PRIMARY_COLORS}
         onChange={(color) => updateAppearance({ primaryColor: color })}
       />
-      <Field label={t('appearance.fontSize')} icon={<FontSizeOutlined aria-hidden />}>
-        <Slider
-          {...FONT_SIZE}
-          className={styles.slider}
-          ariaLabelForHandle={t('appearance.fontSize')}
-          tooltip={{ formatter: null }}
-          marks={{
-            12: t('appearance.small'),
-            14: t('appearance.default'),
-            18: t('appearance.large'),
-            24: t('appearance.extraLarge'),
-          }}
-          value={fontSize}
-          onChange={(size) => updateAppearance({ fontSize: size })}
-        />
-        <output className={styles.dim}>{t('appearance.fontSizePx', { size: fontSize })}</output>
-      </Field>
+      <FontSizeChoice value={fontSize} onChange={(size) => updateAppearance({ fontSize: size })} />
     </>
+  )
+}
+
+interface FontSizeChoiceProps {
+  /** px */
+  readonly value: number
+  onChange(size: number): void
+}
+
+function FontSizeChoice({ value, onChange }: FontSizeChoiceProps) {
+  const { t } = useTranslation('settings')
+  // The window takes on a size when pointer or key is let go: it is drawn anew for each one.
+  const [passing, setPassing] = useState<number>()
+  const size = passing ?? value
+  return (
+    <Field label={t('appearance.fontSize')} icon={<FontSizeOutlined aria-hidden />}>
+      <Slider
+        {...FONT_SIZE}
+        className={styles.slider}
+        ariaLabelForHandle={t('appearance.fontSize')}
+        tooltip={{ formatter: null }}
+        marks={{
+          12: t('appearance.small'),
+          14: t('appearance.default'),
+          18: t('appearance.large'),
+          24: t('appearance.extraLarge'),
+        }}
+        value={size}
+        onChange={setPassing}
+        onChangeComplete={(chosen) => {
+          setPassing(undefined)
+          onChange(chosen)
+        }}
+      />
+      <output className={styles.dim}>{t('appearance.fontSizePx', { size })}</output>
+    </Field>
   )
 }

@@ -3,6 +3,7 @@ import type {
   ChurchAPI,
   Environment,
   FilesAPI,
+  OpenOutputsAPI,
   SecretsAPI,
   SermonDeskAPI,
   SyncAPI,
@@ -21,5 +22,6 @@ declare global {
   var files: FilesAPI
   var environment: Environment
   var workingCopy: WorkingCopyAPI
+  var openOutputs: OpenOutputsAPI
   var sermonDesk: SermonDeskAPI
 }

@@ -7,6 +7,9 @@ interface NetworkActions {
   init(): () => void
 }
 
+/** Whether anything beyond this window can be had: a platform in the house needs no internet. */
+export const isCloudThere = ({ online, serverReachable }: NetworkStatus) => online || serverReachable
+
 /** Whether the computer is online and the web service answers. */
 export const useNetworkStore = create<NetworkStatus & NetworkActions>()((set) => {
   const take = ({ online, serverReachable }: NetworkStatus) => set({ online, serverReachable })

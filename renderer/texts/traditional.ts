@@ -22,19 +22,30 @@ export function loadCharacters(): Promise<void> {
         return convert(text)
       }
     }
-    // "t" is the standard Traditional script. The sets for Taiwan and Hong Kong would also exchange words.
-    convertToTraditional = builtOnFirstUse('cn', 't')
+    // "t" has the forms of old dictionaries, which nobody writes. "tw" has today's and, unlike "twp", keeps the words.
+    convertToTraditional = builtOnFirstUse('cn', 'tw')
     convertToSimplified = builtOnFirstUse('t', 'cn')
   })
   return loading
 }
 
-export const toSimplified: Convert = (text) => convertToSimplified(text)
+/** The "You" of a prayer. Churches write it alike in both scripts; dictionaries take it for an old word for a shrine. */
+const YOU = '祢'
 
-export function toTraditional(text: string): string {
-  // The dictionary mistakes the "only" of "read-only" for the measure word of the same spelling.
-  return convertToTraditional(text).replaceAll('隻讀', '只讀')
-}
+const exceptForYou = (text: string, convert: Convert) => text.split(YOU).map(convert).join(YOU)
+
+/** Behind a verb, the sign for "to write" only says that something goes on, and is another one in Simplified. */
+const GOING_ON = /(?<![显卓昭名原巨论专土编合新遗译拙所])著(?![名作者述称录])/g
+
+export const toSimplified: Convert = (text) =>
+  exceptForYou(text, (part) => convertToSimplified(part).replace(GOING_ON, '着'))
+
+export const toTraditional: Convert = (text) =>
+  exceptForYou(text, convertToTraditional)
+    // The dictionary mistakes the "only" of "read-only" for the measure word of the same spelling.
+    .replaceAll('隻讀', '只讀')
+    // Correct in schools, and in hardly any printed text.
+    .replaceAll('汙', '污')
 
 /** What the main process says, which speaks Simplified Chinese only, in the script of the interface. */
 export const inScriptOf = (language: string, text: string) =>

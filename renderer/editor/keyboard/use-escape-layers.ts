@@ -1,5 +1,6 @@
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
+import { layNewItemsAside } from '../items/form-drafts'
 import { closeAll, hasScreens, logFailure } from '../outputs/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
@@ -28,11 +29,10 @@ export function useEscapeLayers(): void {
     ESCAPE_PRIORITY.EDITING,
   )
   useEscapeHandler(
-    'cancel-creation-draft',
+    'leave-new-item',
     () => {
-      const { creationDraft, resetEditor } = useProgramStore.getState()
-      if (!creationDraft) return false
-      resetEditor()
+      if (!useProgramStore.getState().creationDraft) return false
+      layNewItemsAside()
       return true
     },
     ESCAPE_PRIORITY.EDITING,

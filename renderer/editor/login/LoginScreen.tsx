@@ -56,6 +56,12 @@ export function LoginScreen() {
             <Button type="link" disabled={!signIn.verificationUrl} onClick={signIn.openPage}>
               重新打开浏览器页面
             </Button>
+            {signIn.typedAddress && (
+              <p className={styles.typed}>
+                如果没有打开浏览器，请自己打开一个，并输入这个地址：
+                <span className={styles.address}>{signIn.typedAddress}</span>
+              </p>
+            )}
           </div>
         )}
         {signIn.phase === 'error' && (

@@ -14,6 +14,8 @@ export function useDeviceSignIn() {
   const [phase, setPhase] = useState<Phase>('idle')
   const [authorization, setAuthorization] = useState(nothingYet)
   const [error, setError] = useState('')
+  /** the address is to be typed by hand, on this computer or another one */
+  const [needsTyping, setNeedsTyping] = useState(false)
   const attempt = useRef(0)
   const pollTimer = useRef<ReturnType<typeof setTimeout> | undefined>(undefined)
 
@@ -47,13 +49,16 @@ export function useDeviceSignIn() {
     const start = async () => {
       const current = abandon()
       setError('')
+      setNeedsTyping(false)
       setPhase('waiting')
       try {
         const { userCode, verificationUrl, deviceCode } = await useAuthStore.getState().login()
         if (attempt.current !== current) return
         setAuthorization({ userCode, verificationUrl })
-        // Where no browser opens, the link below the code is the second chance.
-        systemAPI.openExternal(verificationUrl).catch((reason) => console.warn('[auth]', reason))
+        systemAPI.openExternal(verificationUrl).catch((reason) => {
+          console.warn('[auth]', reason)
+          if (attempt.current === current) setNeedsTyping(true)
+        })
         pollLater(current, deviceCode)
       } catch (reason) {
         if (attempt.current === current) fail(messageOf(reason, '发起登录失败'))
@@ -77,7 +82,25 @@ export function useDeviceSignIn() {
   )
 
   const openPage = () => {
+    // Whoever asks again may have seen nothing open, whatever the system says.
+    setNeedsTyping(true)
     systemAPI.openExternal(authorization.verificationUrl).catch((reason) => console.warn('[auth]', reason))
   }
-  return { phase, error, ...authorization, start: operations.start, reset: operations.reset, openPage }
+  const { start, reset } = operations
+  return {
+    phase,
+    error,
+    ...authorization,
+    typedAddress: needsTyping && withoutQuery(authorization),
+    start,
+    reset,
+    openPage,
+  }
+}
+
+/** Short enough to be typed; the code goes into the page. */
+function withoutQuery({ verificationUrl }: typeof nothingYet): string {
+  if (!URL.canParse(verificationUrl)) return verificationUrl
+  const { origin, pathname } = new URL(verificationUrl)
+  return origin + pathname
 }

@@ -2,11 +2,17 @@ import { useEffect } from 'react'
 import { useSettingsStore } from '../../settings/store/settings'
 import { Later } from '../startup/Later'
 import type { TourAnchors } from './GuidedTour'
-import { finishWelcome, openWelcomeAtFirstStart, useGuidance } from './guidance'
+import { finishTour, finishWelcome, openWelcomeAtFirstStart, useGuidance } from './guidance'
 import { initAnalytics, setAnalyticsEnabled } from './usage-events'
 
+interface FirstStepsProps {
+  readonly anchors: TourAnchors
+  /** The tour points at the editor's panels, and waits while another view covers them. */
+  readonly isEditorShown: boolean
+}
+
 /** Meets whoever has never seen the program, and counts how far they get unless they would rather not. */
-export function FirstSteps({ anchors }: { readonly anchors: TourAnchors }) {
+export function FirstSteps({ anchors, isEditorShown }: FirstStepsProps) {
   const { welcomeOpen, tourOpen } = useGuidance()
   const countsUsage = useSettingsStore((state) => state.preferences.analyticsEnabled)
 
@@ -19,12 +25,7 @@ export function FirstSteps({ anchors }: { readonly anchors: TourAnchors }) {
   return (
     <>
       <Later part="WelcomeFlow" open={welcomeOpen} onFinish={finishWelcome} />
-      <Later
-        part="GuidedTour"
-        open={tourOpen}
-        refs={anchors}
-        onFinish={() => useGuidance.setState({ tourOpen: false })}
-      />
+      <Later part="GuidedTour" open={tourOpen && isEditorShown} refs={anchors} onFinish={finishTour} />
     </>
   )
 }

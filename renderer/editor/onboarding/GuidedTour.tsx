@@ -6,7 +6,8 @@ import { useProgramStore } from '../../program/store'
 import { useSettingsStore } from '../../settings/store/settings'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import styles from './GuidedTour.module.css'
-import { findOnboardingLyricsSlide, showSampleSong } from './sample-song'
+import { isTourProgram } from './guidance'
+import { findOnboardingLyricsSlide, finishSampleSong, showSampleSong } from './sample-song'
 import { trackEvent } from './usage-events'
 import { useOnboarding } from './use-onboarding'
 
@@ -40,7 +41,11 @@ export function GuidedTour({ open, refs, onFinish }: GuidedTourProps) {
   const songNumber = useProgramStore((state) => findOnboardingLyricsSlide(state.program)?.index ?? -1) + 1
 
   useEffect(() => {
-    if (open && currentStep === LYRICS_STEP) showSampleSong(t)
+    // A file that was opened meanwhile is somebody's own.
+    if (!open || currentStep !== LYRICS_STEP || !isTourProgram()) return
+    showSampleSong(t)
+    // An open form locks the types and keys that the next steps ask for.
+    return finishSampleSong
   }, [open, currentStep, t])
 
   const move = (index: number) => {
@@ -66,6 +71,8 @@ export function GuidedTour({ open, refs, onFinish }: GuidedTourProps) {
       <Tour
         open={open}
         type="primary"
+        // The arrow keys turn the pages of the service, as the last steps say.
+        keyboard={false}
         rootClassName={styles.tour}
         current={Math.max(currentStep - 1, 0)}
         steps={[

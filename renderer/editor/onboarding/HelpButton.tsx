@@ -16,8 +16,8 @@ import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { Later } from '../startup/Later'
 
-/** Which mailbox reads what users think is up to whoever builds the program. */
-const FEEDBACK_ADDRESS = import.meta.env.VITE_FEEDBACK_ADDRESS ?? 'feedback@selvane.invalid'
+/** Which mailbox reads what users think is up to whoever builds the program. Without one nobody is asked to write. */
+const FEEDBACK_ADDRESS: string | undefined = import.meta.env.VITE_FEEDBACK_ADDRESS
 
 const links = {
   docs: { icon: <BookOutlined aria-hidden />, open: () => openSite('/quick-start') },
@@ -53,7 +53,7 @@ export function HelpButton({ onRestartTourNow }: HelpButtonProps) {
       onClick: () => setRestartOpen(true),
     },
     { type: 'divider' },
-    ...(['docs', 'feedback', 'about'] as const).map((key) => ({
+    ...(['docs', ...(FEEDBACK_ADDRESS ? (['feedback'] as const) : []), 'about'] as const).map((key) => ({
       key,
       icon: links[key].icon,
       label: t(key),

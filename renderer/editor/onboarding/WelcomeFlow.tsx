@@ -9,8 +9,8 @@ import { Button, Modal, Steps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import mark from '../../ui/mark.png'
-import { startFromTemplate } from '../files/new-program'
 import { getProgramTemplates, type ProgramTemplate } from '../running-order/program-templates'
+import { layOutFirstProgram } from './guidance'
 import { trackEvent } from './usage-events'
 import { useOnboarding } from './use-onboarding'
 import styles from './WelcomeFlow.module.css'
@@ -73,7 +73,7 @@ function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
   const goOn = () => {
     if (step === 1 && scene && scene !== 'blank') {
       const template = getProgramTemplates(tProgram).find(({ id }) => id === SCENE_TEMPLATE_MAP[scene])
-      if (template) startFromTemplate(template.items)
+      if (template) layOutFirstProgram(template.items)
       setTemplateName(template?.name ?? '')
     }
     setStep(step + 1)

@@ -1,9 +1,15 @@
 import { create } from 'zustand'
+import type { ProgramMark } from '../../../bridge/records'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import type { TemplateEntry } from '../../program/actions/running-order'
+import { isPlaceholder } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { useSettingsStore } from '../../settings/store/settings'
 import { programAPI } from '../../system/program'
 import i18n from '../../texts'
-import { startNewProgram } from '../files/new-program'
+import { useFileState } from '../files/file-state'
+import { startFromTemplate, startNewProgram } from '../files/new-program'
+import { bringBack } from '../files/take-over'
 import { findOnboardingLyricsSlide, getBlankOnboardingDemoItems } from './sample-song'
 
 interface Guidance {
@@ -19,11 +25,11 @@ const TOUR_DELAY_MS = 300
 
 let isAtWork = false
 
-/** Opens the welcome for newcomers, and for nobody who has opened a file before. */
+/** Opens the welcome for newcomers and whoever has asked for it, and for nobody else who has opened a file before. */
 export async function openWelcomeAtFirstStart(): Promise<void> {
   if (!isNew()) return
   const files = await programAPI.getRecentFiles().catch(() => [])
-  if (files.length > 0) goOnWithoutWelcome()
+  if (files.length > 0 && !isWished()) goOnWithoutWelcome()
   else if (!isAtWork) useGuidance.setState({ welcomeOpen: true })
 }
 
@@ -34,12 +40,49 @@ export async function openWelcomeAtFirstStart(): Promise<void> {
 export function goOnWithoutWelcome(): void {
   isAtWork = true
   useGuidance.setState({ welcomeOpen: false })
-  if (isNew()) useSettingsStore.getState().completeOnboarding()
+  // A wish waits for the next start.
+  if (isNew() && !isWished()) useSettingsStore.getState().completeOnboarding()
 }
+
+const isWished = () => useSettingsStore.getState().preferences.onboarding.isWished === true
 
 function isNew(): boolean {
   const { completed, step } = useSettingsStore.getState().preferences.onboarding
   return !completed && step === 0
+}
+
+/**
+ * What the first steps have taken the place of. They play in a programme of their own: nothing of them gets into
+ * somebody's file.
+ */
+let interrupted: ProgramMark | null = null
+
+/** The one that the tour may fill with its song. */
+let tourProgram: ProgramMark | null = null
+
+export const isTourProgram = () => useProgramStore.getState().mark === tourProgram
+
+/** Lays out a running order to begin with. */
+export function layOutFirstProgram(entries: readonly TemplateEntry[]): void {
+  if (hasWork()) interrupted = useProgramStore.getState().mark
+  startFromTemplate(entries)
+}
+
+/** Empty places are nobody's work. */
+function hasWork(): boolean {
+  const { program, currentFilePath } = useProgramStore.getState()
+  const isStored = currentFilePath !== null || useCloudFileStore.getState().currentCloudFile !== null
+  return isStored || !program.every(isPlaceholder)
+}
+
+async function returnToWork(): Promise<void> {
+  const mark = interrupted
+  interrupted = null
+  // Whatever has been opened meanwhile stays.
+  if (!mark || (hasWork() && !isTourProgram())) return
+  await bringBack(mark)
+  // Nobody misses what the tour has left.
+  useFileState.setState({ setAside: null })
 }
 
 export function finishWelcome(startTour: boolean): void {
@@ -47,19 +90,23 @@ export function finishWelcome(startTour: boolean): void {
   const settings = useSettingsStore.getState()
   if (!startTour) {
     settings.completeOnboarding()
+    void returnToWork()
     return
   }
 
   const { program, loadTemplate } = useProgramStore.getState()
   const isBlank = settings.preferences.onboarding.primaryUseCase === 'blank'
-  if (isBlank && !findOnboardingLyricsSlide(program)) {
-    loadTemplate(
-      getBlankOnboardingDemoItems(i18n.getFixedT(null, ['program', 'onboarding'])),
-      program.length === 0,
-    )
-  }
+  const demo = getBlankOnboardingDemoItems(i18n.getFixedT(null, ['program', 'onboarding']))
+  if (hasWork()) layOutFirstProgram(demo)
+  else if (isBlank && !findOnboardingLyricsSlide(program)) loadTemplate(demo, program.length === 0)
+  tourProgram = useProgramStore.getState().mark
   settings.setOnboardingStep(1)
   setTimeout(() => useGuidance.setState({ tourOpen: true }), TOUR_DELAY_MS)
+}
+
+export function finishTour(): void {
+  useGuidance.setState({ tourOpen: false })
+  void returnToWork()
 }
 
 /** From the help menu, whose dialog has said that the running order goes. */

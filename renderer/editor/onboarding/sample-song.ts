@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next'
 import type { LyricsSlide, Slide, SlideType } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
+import { takeEditIntoItem } from '../items/form-drafts'
 
 /** The song of the running order that the tour fills and shows, with its place. */
 export function findOnboardingLyricsSlide(
@@ -39,6 +40,12 @@ export function showSampleSong(t: TFunction<'onboarding'>): void {
   }
   programme.setCurrentIndex(index)
   if (!hasDraft) programme.startEditing(slide.id)
+}
+
+/** Ends the edit that the sample song was shown in, with whatever has been changed there. */
+export function finishSampleSong(): void {
+  takeEditIntoItem()
+  useProgramStore.getState().stopEditing()
 }
 
 const parseOnboardingLyricsSections = (lyrics: string) =>

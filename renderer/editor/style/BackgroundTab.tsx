@@ -1,6 +1,6 @@
 import { EllipsisOutlined, ImportOutlined, SearchOutlined } from '@ant-design/icons'
 import { Button, Input, Popover, Select, Spin, Tabs } from 'antd'
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type {
   BackgroundConfig,
@@ -11,8 +11,10 @@ import type {
   SlideStyle,
 } from '../../../bridge/records'
 import { BackgroundGrid } from '../../backgrounds/BackgroundGrid'
+import { isInCloud } from '../../backgrounds/is-in-cloud'
 import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import type { BackgroundLibrary } from '../../backgrounds/use-backgrounds'
+import { useProgramStore } from '../../program/store'
 import { ColorField, SliderField, ToggleField } from '../../ui/controls'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
 import { Field } from '../../ui/Field'
@@ -51,9 +53,15 @@ export function BackgroundTab(props: BackgroundTabProps) {
     setKeyword('')
   }
 
+  const awaited = useRef<Awaited>(undefined)
   const choose = useChoice((resource) => {
+    awaited.current = undefined
     if (!resource) {
       onChange({ ...value, background: null })
+      return
+    }
+    if (isInCloud(resource)) {
+      awaited.current = { id: resource.id, place: describePlace() }
       return
     }
     const chosen = { type: resource.type, path: resource.localPath, resourceId: resource.id }
@@ -61,6 +69,13 @@ export function BackgroundTab(props: BackgroundTabProps) {
     if (preset) applyPreset(preset, chosen)
     else onChange({ ...value, background: chosen })
   })
+
+  useEffect(() => {
+    const arrived = library.resources.find(({ id }) => id === awaited.current?.id)
+    if (!arrived || isInCloud(arrived)) return
+    if (awaited.current?.place === describePlace()) choose(arrived)
+    awaited.current = undefined
+  }, [library.resources, choose])
 
   if (library.loading && library.resources.length === 0) {
     return <Spin size="small" className={styles.loading} />
@@ -120,6 +135,18 @@ export function BackgroundTab(props: BackgroundTabProps) {
       )}
     </div>
   )
+}
+
+/** A background that was clicked in the cloud: it is chosen when it has arrived, for what was styled at the click. */
+interface Awaited {
+  readonly id: string
+  readonly place: string
+}
+
+/** The item and the output that the panel styles. */
+function describePlace(): string {
+  const { creationDraft, program, currentIndex, activeProfileId } = useProgramStore.getState()
+  return JSON.stringify([creationDraft?.id ?? program[currentIndex]?.id, activeProfileId])
 }
 
 type Choose = (resource?: BackgroundResource) => void

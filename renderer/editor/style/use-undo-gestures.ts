@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useMemo } from 'react'
 import { useProgramStore } from '../../program/store'
+import { isHistoryRewritten } from '../../program/undo'
 
 const history = () => useProgramStore.temporal.getState()
 
@@ -11,7 +12,7 @@ const GESTURE_ENDS = ['pointerup', 'pointercancel'] as const
 function beginUndoStep(): () => void {
   const { pastStates } = history()
   const stopWatching = useProgramStore.temporal.subscribe((state) => {
-    if (state.pastStates === pastStates) return
+    if (state.pastStates === pastStates || isHistoryRewritten()) return
     stopWatching()
     history().pause()
   })

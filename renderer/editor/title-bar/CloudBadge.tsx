@@ -2,16 +2,13 @@ import { CloudOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { getSystemLanguageSnapshot } from '../../texts/language'
-import { useLockKeeping } from '../cloud/use-lock-keeping'
 import styles from './TitleBar.module.css'
 
 /** Says that the programme is a file of a space, and how its edit lock is doing. */
 export function CloudBadge() {
-  const { t } = useTranslation('common')
+  const { t, i18n } = useTranslation('common')
   const file = useCloudFileStore((state) => state.currentCloudFile)
   const heartbeatError = useCloudFileStore((state) => state.heartbeatError)
-  useLockKeeping()
   if (!file) return null
 
   const { fileName, lock } = file
@@ -21,7 +18,7 @@ export function CloudBadge() {
     lock?.deviceName && t('titleBar.device', { deviceName: lock.deviceName }),
     lock &&
       t('titleBar.lockedUntil', {
-        time: new Date(lock.expiresAt).toLocaleString(getSystemLanguageSnapshot()),
+        time: new Date(lock.expiresAt).toLocaleString(i18n.language),
       }),
     heartbeatError ? t('titleBar.renewalStatus', { status: heartbeatError }) : t('titleBar.renewalNormal'),
   ]

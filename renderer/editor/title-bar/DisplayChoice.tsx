@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { withOperatorsLast } from '../outputs/placement'
 import styles from './ProjectionControls.module.css'
 
 interface DisplayChoiceProps {
@@ -12,11 +13,11 @@ interface DisplayChoiceProps {
   onCancel(): void
 }
 
-/** On which of several displays to project. The external ones are ticked to begin with. */
+/** On which of several displays to project. All but the operator's own are ticked to begin with. */
 export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoiceProps) {
   const { t } = useTranslation('common')
   const [selectedIds, setSelectedIds] = useState(() =>
-    displays.filter((display) => !display.isPrimary).map((display) => display.id),
+    displays.filter((display) => !display.isOperators).map((display) => display.id),
   )
   useEscapeToClose(true, onCancel, ESCAPE_PRIORITY.MODAL)
 
@@ -36,10 +37,10 @@ export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoicePr
     >
       <p>{t('titleBar.selectDisplayHint')}</p>
       <div className={styles.displays}>
-        {displays.map(({ id, label, bounds, isPrimary }) => (
+        {withOperatorsLast(displays).map(({ id, label, bounds, isOperators }) => (
           <Checkbox key={id} checked={selectedIds.includes(id)} onChange={() => toggle(id)}>
             {t('titleBar.displayLabel', { label, width: bounds.width, height: bounds.height })}
-            {isPrimary && ` ${t('titleBar.primaryDisplay')}`}
+            {isOperators && ` ${t('titleBar.operatorDisplay')}`}
           </Checkbox>
         ))}
       </div>

@@ -8,11 +8,12 @@ import {
   MenuOutlined,
   SaveOutlined,
   SettingOutlined,
+  UndoOutlined,
 } from '@ant-design/icons'
 import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { RecentFile } from '../../../bridge/records'
+import type { RecentFile, SetAsideProgram } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
 import { useSettingsStore } from '../../settings/store/settings'
 import { fileNameOf } from '../../system/file-name'
@@ -22,14 +23,17 @@ import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { useFileState } from '../files/file-state'
 import { startNewProgram } from '../files/new-program'
+import { bringBack } from '../files/take-over'
 import { useFileOperations } from '../files/use-file-operations'
+import { nameOfSetAside } from '../files/use-set-aside-notice'
 import { Later } from '../startup/Later'
 import styles from './TitleBar.module.css'
 
 export function FileMenu() {
-  const { t } = useTranslation('common')
+  const { t, i18n } = useTranslation('common')
   const menu = usePopup()
   const [recentFiles, setRecentFiles] = useState<readonly RecentFile[]>([])
+  const [setAside, setSetAside] = useState<readonly SetAsideProgram[]>([])
   const saving = useFileState((state) => state.saving)
   const loading = useFileState((state) => state.loading)
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated)
@@ -38,14 +42,23 @@ export function FileMenu() {
 
   const changeOpen = (open: boolean) => {
     menu.onOpenChange(open)
-    if (open) programAPI.getRecentFiles().then(setRecentFiles, () => setRecentFiles([]))
+    if (!open) return
+    programAPI.getRecentFiles().then(setRecentFiles, () => setRecentFiles([]))
+    workingCopy.listSetAside().then(setSetAside, () => setSetAside([]))
   }
   const clearRecent = () => {
     programAPI.clearRecentFiles()
     setRecentFiles([])
   }
 
-  const recentItems: MenuProps['items'] =
+  const setAsideItems = setAside.map((program) => ({
+    key: program.mark,
+    icon: <UndoOutlined aria-hidden />,
+    label: t('titleBar.setAsideItem', { name: nameOfSetAside(program) }),
+    title: new Date(program.setAsideAt).toLocaleTimeString(i18n.language, { timeStyle: 'short' }),
+    onClick: () => bringBack(program.mark),
+  }))
+  const recentItems: NonNullable<MenuProps['items']> =
     recentFiles.length === 0
       ? [{ key: 'no-recent', label: t('titleBar.noRecent'), disabled: true }]
       : [
@@ -86,7 +99,7 @@ export function FileMenu() {
       icon: <HistoryOutlined aria-hidden />,
       label: t('titleBar.recentFiles'),
       disabled: loading,
-      children: recentItems,
+      children: [...setAsideItems, ...recentItems],
     },
     {
       key: 'save',

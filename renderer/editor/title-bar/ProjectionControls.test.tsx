@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { held, notice, openProgram } from '../../program/samples'
+import { held, notice, openProgram, output } from '../../program/samples'
 import { button, closeEditor, press, show } from '../items/form.fixture'
 import { useProjectorStore } from '../outputs/projector-store'
 import { ProjectionControls } from './ProjectionControls'
@@ -12,9 +12,9 @@ const record =
   async (...args: unknown[]) => {
     sent.push([name, ...args])
   }
-const display = (id: number, isPrimary = false) => ({
+const display = (id: number, isOperators = false) => ({
   id,
-  isPrimary,
+  isOperators,
   label: `Display ${id}`,
   bounds: { width: 1920, height: 1080 },
 })
@@ -65,14 +65,23 @@ test('with several projectors the operator chooses, in the order of the ticks', 
   getDisplays.mockResolvedValueOnce([display(1, true), display(2), display(3)])
   await press('Project')
   const ticks = [...document.querySelectorAll<HTMLInputElement>('[type="checkbox"]')]
-  expect(ticks.map(({ checked }) => checked)).toEqual([false, true, true])
-  await act(async () => ticks[1].click())
-  await act(async () => ticks[1].click())
+  // The operator's own comes last.
+  expect(ticks.map(({ checked }) => checked)).toEqual([true, true, false])
+  await act(async () => ticks[0].click())
+  await act(async () => ticks[0].click())
   await act(async () => document.querySelector<HTMLElement>('.ant-modal-footer .ant-btn-primary')!.click())
   expect(sent).toEqual([
     ['open on', '__display_3', 3],
     ['open on', '__display_2', 2],
   ])
+})
+
+test('where the programme has outputs of its own, F5’s one window is followed by an offer to open them', async () => {
+  getDisplays.mockResolvedValueOnce([display(1, true), display(2), display(3)])
+  openProgram({ program: [notice('a')], profiles: [output('Hall')], displayAssignments: { Hall: 3 } })
+  await act(async () => useProjectorStore.getState().setProjectorOpen(true, false, 2))
+  await press('Open All Projectors')
+  expect(sent).toEqual([['open on', 'Hall', 3]])
 })
 
 test.each([

@@ -10,14 +10,14 @@ import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { ProjectorPanel } from '../outputs/ProjectorPanel'
 import { useProjectorStore } from '../outputs/projector-store'
-import { useDisplayNotice } from '../outputs/use-display-notice'
-import { FIRST_PAGE_DELAY, logFailure, useProjector } from '../outputs/use-projector'
+import { useOutputNotices } from '../outputs/use-output-notices'
+import { FIRST_PAGE_DELAY, logFailure, useProjectionState, useProjector } from '../outputs/use-projector'
 import { DisplayChoice } from './DisplayChoice'
 import styles from './ProjectionControls.module.css'
 
 /** The way to the screens: one window per output when the programme has outputs, else simply the projector. */
 export function ProjectionControls() {
-  useDisplayNotice()
+  useOutputNotices()
   const hasProfiles = useProgramStore((state) => state.profiles.length > 0)
   return hasProfiles ? <OutputControls /> : <ProjectorControls />
 }
@@ -38,37 +38,43 @@ function FollowSwitch() {
 }
 
 interface ProjectButtonProps extends Pick<ButtonProps, 'onClick' | 'aria-expanded'> {
-  isProjecting: boolean
   hint?: string
 }
 
-function ProjectButton({ isProjecting, hint, ...button }: ProjectButtonProps) {
+const CAPTIONS = {
+  closed: 'titleBar.project',
+  live: 'titleBar.projecting',
+  away: 'titleBar.displayAway',
+} as const
+
+function ProjectButton({ hint, ...button }: ProjectButtonProps) {
   const { t } = useTranslation('common')
+  const state = useProjectionState()
   return (
     <Tooltip title={hint}>
       <Button
         size="small"
-        className={isProjecting ? styles.live : undefined}
+        className={state === 'closed' ? undefined : styles[state]}
         icon={<DesktopOutlined aria-hidden />}
-        aria-pressed={isProjecting}
+        aria-pressed={state !== 'closed'}
         {...button}
       >
-        {t(isProjecting ? 'titleBar.projecting' : 'titleBar.project')}
+        {t(CAPTIONS[state])}
       </Button>
     </Tooltip>
   )
 }
 
 function OutputControls() {
-  const { isAnyOpen } = useProjector()
+  const isOn = useProjectionState() !== 'closed'
   // After the lists inside it: Escape closes an open list first.
   const panel = usePopup(ESCAPE_PRIORITY.DROPDOWN + 1)
   return (
     <>
-      {isAnyOpen && <FollowSwitch />}
+      {isOn && <FollowSwitch />}
       <Popover {...panel} trigger="click" placement="bottomRight" arrow={false} content={<ProjectorPanel />}>
         <span>
-          <ProjectButton isProjecting={isAnyOpen} aria-expanded={panel.open} />
+          <ProjectButton aria-expanded={panel.open} />
         </span>
       </Popover>
     </>
@@ -81,19 +87,20 @@ const FIRST_PAGE_DELAY_ON_PRIMARY = 500
 function ProjectorControls() {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
-  const { isAnyOpen, openProjector, projectCurrent, closeAll, clearAll } = useProjector()
+  const isOn = useProjectionState() !== 'closed'
+  const { openProjector, projectCurrent, closeAll, clearAll } = useProjector()
   const [choice, setChoice] = useState<readonly DisplayInfo[] | null>(null)
 
   const projectAfter = (delay: number) => setTimeout(() => projectCurrent().catch(logFailure), delay)
 
   const toggle = async () => {
-    if (isAnyOpen) return closeAll()
+    if (isOn) return closeAll()
     const displays = await projectorAPI.getDisplays()
-    const external = displays.filter((display) => !display.isPrimary)
-    if (external.length > 1) {
+    const free = displays.filter((display) => !display.isOperators)
+    if (free.length > 1) {
       setChoice(displays)
-    } else if (external.length === 1) {
-      await openProjector({ displayId: external[0].id })
+    } else if (free.length === 1) {
+      await openProjector({ displayId: free[0].id })
       projectAfter(FIRST_PAGE_DELAY)
     } else {
       const { program, currentIndex, setCurrentIndex } = useProgramStore.getState()
@@ -115,7 +122,7 @@ function ProjectorControls() {
 
   return (
     <>
-      {isAnyOpen && (
+      {isOn && (
         <>
           <FollowSwitch />
           <IconButton
@@ -131,8 +138,7 @@ function ProjectorControls() {
         </>
       )}
       <ProjectButton
-        isProjecting={isAnyOpen}
-        hint={t(isAnyOpen ? 'titleBar.closeProjector' : 'titleBar.openProjector')}
+        hint={t(isOn ? 'titleBar.closeProjector' : 'titleBar.openProjector')}
         onClick={({ detail }) => {
           // The second half of a double click would close what the first has just opened.
           if (detail < 2) toggle().catch(logFailure)

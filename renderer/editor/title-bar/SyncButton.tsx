@@ -3,22 +3,17 @@ import { Badge } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { modKey } from '../../system/modifier-key'
-import { syncClientAPI } from '../../system/sync-client'
 import { systemAPI } from '../../system/system'
 import { IconButton } from '../../ui/IconButton'
 import { useProjectorStore } from '../outputs/projector-store'
-import { showPageToNewPhones } from '../outputs/use-projector'
 import { Later } from '../startup/Later'
 import styles from './TitleBar.module.css'
-
-const POLL_MS = 5000
 
 /** The way to the phones, with a green dot while they can connect. */
 export function SyncButton() {
   const { t } = useTranslation('common')
   const isRunning = useProjectorStore((state) => state.syncRunning)
   const [isOpen, setOpen] = useState(false)
-  useEffect(followService, [])
   useEffect(() => systemAPI.onShortcutSyncPanel(() => setOpen((open) => !open)), [])
   const hint = t(isRunning ? 'titleBar.syncRunning' : 'titleBar.syncHint')
   return (
@@ -33,22 +28,4 @@ export function SyncButton() {
       <Later part="SyncPanel" open={isOpen} onClose={() => setOpen(false)} />
     </>
   )
-}
-
-/** The whole editor learns from here whether phones have to be fed. */
-function followService(): () => void {
-  const poll = () =>
-    syncClientAPI.getStatus().then(
-      ({ isRunning }) => {
-        const { syncRunning, setSyncRunning } = useProjectorStore.getState()
-        if (isRunning === syncRunning) return
-        setSyncRunning(isRunning)
-        if (isRunning) showPageToNewPhones()
-      },
-      // Asked again soon.
-      () => {},
-    )
-  void poll()
-  const timer = setInterval(poll, POLL_MS)
-  return () => clearInterval(timer)
 }

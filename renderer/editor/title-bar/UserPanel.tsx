@@ -39,7 +39,7 @@ export function UserPanel() {
       >
         <AvatarDisplay
           email={user.email}
-          colorName={profile?.display_name}
+          displayName={profile?.display_name}
           avatarUrl={profile?.avatar_url}
           size={22}
           style={LETTER}

@@ -1,29 +1,17 @@
 import { App, Button, Modal, Table, type TableColumnsType, Tag } from 'antd'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../cloud/ask-platform'
+import type { GivenRole } from '../../../bridge/platform/fields'
+import { type FriendsTeam, invitations } from '../../../bridge/platform/users'
+import { askPlatform } from '../../cloud/ask-platform'
+import { NotLoaded } from '../../cloud/NotLoaded'
+import { useAnswer } from '../../cloud/use-answer'
 import { usePlatformChange } from '../../cloud/use-platform-change'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { Select } from '../../ui/popups'
 import { AvatarDisplay } from './AvatarDisplay'
 import type { InvitationCode } from './invitations'
 import styles from './invitations.module.css'
-
-/** A team's space, and where the friend stands in it. */
-interface InviteeSpaceCandidate {
-  readonly spaceId: string
-  readonly spaceName: string
-  readonly teamId: string
-  readonly teamName?: string | null
-  readonly isMember?: boolean
-  readonly inviteeRole?: string | null
-}
-
-interface Invitee {
-  readonly displayName?: string | null
-  readonly avatarUrl?: string | null
-  readonly email?: string | null
-}
 
 const ROLE_LABELS = {
   owner: 'account.roleOwner',
@@ -32,7 +20,6 @@ const ROLE_LABELS = {
   viewer: 'account.roleViewer',
 } as const
 const GIVEN_ROLES = ['admin', 'editor', 'viewer'] as const
-type GivenRole = (typeof GIVEN_ROLES)[number]
 
 interface AddToSpaceModalProps {
   readonly code: InvitationCode
@@ -43,55 +30,42 @@ interface AddToSpaceModalProps {
 export function AddToSpaceModal({ code, onClose }: AddToSpaceModalProps) {
   const { t } = useTranslation(['settings', 'common'])
   const { message } = App.useApp()
-  const [spaces, setSpaces] = useState<readonly InviteeSpaceCandidate[]>([])
-  const [invitee, setInvitee] = useState<Invitee>()
+  const { id: invitationId } = code
+  const ask = useCallback(() => askPlatform(invitations.teams, { invitationId }), [invitationId])
+  const { answer, failure, isLoading, load } = useAnswer(ask, '加载空间状态失败')
+  const invitee = answer?.invitee
   const [roles, setRoles] = useState<Readonly<Record<string, GivenRole>>>({})
-  const [isLoading, setLoading] = useState(false)
   const [joining, setJoining] = useState<string | null>(null)
   const { change } = usePlatformChange()
   // Before the settings dialog, which it lies on.
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL - 1)
 
-  const load = useCallback(async () => {
-    setLoading(true)
-    setRoles({})
-    try {
-      const reply = await askPlatform<{
-        readonly spaces?: readonly InviteeSpaceCandidate[]
-        readonly invitee?: Invitee
-      }>(pathOf('user', 'invitations', code.id, 'team-spaces'))
-      setSpaces(reply?.spaces ?? [])
-      setInvitee(reply?.invitee)
-    } catch (error) {
-      message.error((error as Partial<Error>).message || '加载空间状态失败')
-    } finally {
-      setLoading(false)
-    }
-  }, [code.id, message])
-  useEffect(() => void load(), [load])
-
-  const join = async ({ spaceId, spaceName, teamId }: InviteeSpaceCandidate) => {
-    if (!code.used_by) {
+  const join = async ({ spaceId, spaceName, teamId }: FriendsTeam) => {
+    const friend = code.used_by
+    if (!friend) {
       message.error(t('account.missingInviteeInfo'))
       return
     }
     setJoining(spaceId)
     const isDone = await change({
       request: () =>
-        askPlatform(pathOf('teams', teamId, 'invite'), 'POST', {
-          userId: code.used_by,
-          role: roles[spaceId] ?? 'viewer',
-        }),
+        askPlatform(
+          invitations.takeIntoTeam,
+          { teamId },
+          { userId: friend, role: roles[spaceId] ?? 'viewer' },
+        ),
       success: t('account.joinedSpace', { spaceName }),
       failure: t('account.joinSpaceFailed'),
     })
     setJoining(null)
-    if (isDone) await load()
+    if (!isDone) return
+    setRoles({})
+    await load()
   }
 
   const labelOf = (role: string | null | undefined) =>
     role && role in ROLE_LABELS ? t(ROLE_LABELS[role as keyof typeof ROLE_LABELS]) : role || '-'
-  const columns: TableColumnsType<InviteeSpaceCandidate> = [
+  const columns: TableColumnsType<FriendsTeam> = [
     {
       title: t('account.space'),
       render: (_, { spaceName, teamName }) => (
@@ -166,10 +140,18 @@ export function AddToSpaceModal({ code, onClose }: AddToSpaceModalProps) {
         size="small"
         rowKey="spaceId"
         pagination={false}
-        loading={isLoading}
+        loading={isLoading && !failure}
         columns={columns}
-        dataSource={spaces}
-        locale={{ emptyText: t('account.noTeamSpaces') }}
+        dataSource={answer?.spaces}
+        locale={{
+          emptyText: failure ? (
+            <NotLoaded failure={failure} isLoading={isLoading} onRetry={load} />
+          ) : isLoading ? (
+            ' '
+          ) : (
+            t('account.noTeamSpaces')
+          ),
+        }}
       />
     </Modal>
   )

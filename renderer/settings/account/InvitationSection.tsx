@@ -6,15 +6,19 @@ import {
   ShareAltOutlined,
 } from '@ant-design/icons'
 import { App, Button, Table, type TableColumnsType, Tabs, Tag, Tooltip } from 'antd'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { askPlatform, pathOf } from '../../cloud/ask-platform'
+import { invitations } from '../../../bridge/platform/users'
+import { askPlatform } from '../../cloud/ask-platform'
+import { NotLoaded } from '../../cloud/NotLoaded'
+import { useAnswer } from '../../cloud/use-answer'
 import { usePlatformChange } from '../../cloud/use-platform-change'
 import { IconButton } from '../../ui/IconButton'
 import { Popconfirm } from '../../ui/popups'
 import { AddToSpaceModal } from './AddToSpaceModal'
 import { AvatarDisplay } from './AvatarDisplay'
 import {
+  canFriendsCome,
   countThisMonth,
   formatMoment,
   formatRemaining,
@@ -24,35 +28,15 @@ import {
 } from './invitations'
 import styles from './invitations.module.css'
 
-const INVITATIONS = pathOf('user', 'invitations')
+const askForCodes = () => askPlatform(invitations.list, {})
 
 /** Codes for friends, and who has come with one. */
 export function InvitationSection() {
   const { t } = useTranslation(['settings', 'common'])
-  const { message } = App.useApp()
-  const [codes, setCodes] = useState<readonly InvitationCode[]>([])
-  const [quota, setQuota] = useState<number | null>(null)
-  const [isLoading, setLoading] = useState(false)
+  const { answer, failure, isLoading, load } = useAnswer(askForCodes, t('account.loadCodesFailed'))
   const [friendsCode, setFriendsCode] = useState<InvitationCode | null>(null)
 
-  const loadCodes = useCallback(async () => {
-    setLoading(true)
-    try {
-      const reply = await askPlatform<{
-        readonly codes?: readonly InvitationCode[]
-        readonly quota?: number | null
-      }>(INVITATIONS)
-      if (!reply) return
-      setCodes(reply.codes ?? [])
-      setQuota(reply.quota ?? null)
-    } catch (error) {
-      message.error((error as Partial<Error>).message || t('account.loadCodesFailed'))
-    } finally {
-      setLoading(false)
-    }
-  }, [message, t])
-  useEffect(() => void loadCodes(), [loadCodes])
-
+  const codes = answer?.codes ?? []
   const redeemed = codes.filter(({ used_by }) => used_by)
   const table = { size: 'small', rowKey: 'id', pagination: false, loading: isLoading } as const
   const columns: TableColumnsType<InvitationCode> = [
@@ -85,6 +69,7 @@ export function InvitationSection() {
     },
   ]
   const waiting = codes.filter(({ used_by }) => !used_by)
+  if (failure) return <NotLoaded failure={failure} isLoading={isLoading} onRetry={load} />
   return (
     <>
       <Tabs
@@ -92,7 +77,9 @@ export function InvitationSection() {
           {
             key: 'available',
             label: t('account.availableTab', { count: waiting.length }),
-            children: <WaitingCodes {...{ waiting, quota, isLoading }} onChange={loadCodes} />,
+            children: (
+              <WaitingCodes {...{ waiting, isLoading }} quota={answer?.quota ?? null} onChange={load} />
+            ),
           },
           {
             key: 'redeemed',
@@ -133,7 +120,7 @@ function WaitingCodes({ waiting, quota, isLoading, onChange }: WaitingCodesProps
   const generate = () =>
     after(
       generating.change({
-        request: () => askPlatform(pathOf('user', 'invite'), 'POST'),
+        request: () => askPlatform(invitations.create, {}),
         success: t('account.codeGenerated'),
         failure: t('account.codeGenerateFailed'),
       }),
@@ -141,7 +128,7 @@ function WaitingCodes({ waiting, quota, isLoading, onChange }: WaitingCodesProps
   const cleanExpired = () =>
     after(
       cleaning.change({
-        request: () => askPlatform<{ readonly deleted_count?: number }>(`${INVITATIONS}/expired`, 'DELETE'),
+        request: () => askPlatform(invitations.deleteExpired, {}),
         success: ({ deleted_count = 0 }) => t('account.expiredCleaned', { count: deleted_count }),
         failure: t('account.cleanFailed'),
       }),
@@ -149,7 +136,7 @@ function WaitingCodes({ waiting, quota, isLoading, onChange }: WaitingCodesProps
   const renew = (id: string) =>
     after(
       single.change({
-        request: () => askPlatform(pathOf('user', 'invitations', id, 'refresh'), 'POST'),
+        request: () => askPlatform(invitations.refresh, { invitationId: id }),
         success: t('account.codeRefreshed'),
         failure: t('account.codeRefreshFailed'),
       }),
@@ -157,7 +144,7 @@ function WaitingCodes({ waiting, quota, isLoading, onChange }: WaitingCodesProps
   const remove = (id: string) =>
     after(
       single.change({
-        request: () => askPlatform(pathOf('user', 'invitations', id), 'DELETE'),
+        request: () => askPlatform(invitations.delete, { invitationId: id }),
         success: t('account.codeDeleted'),
         failure: t('account.codeDeleteFailed'),
       }),
@@ -240,7 +227,11 @@ function WaitingCodes({ waiting, quota, isLoading, onChange }: WaitingCodesProps
           <IconButton
             label="复制分享信息"
             icon={<ShareAltOutlined aria-hidden />}
-            onClick={() => copy(shareText(code.code), t('account.shareInfoCopied'))}
+            onClick={() =>
+              canFriendsCome()
+                ? copy(shareText(code.code), t('account.shareInfoCopied'))
+                : message.warning({ content: t('account.onlyOnThisComputer'), duration: 10 })
+            }
           />
         ),
     },

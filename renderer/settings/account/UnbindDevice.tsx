@@ -40,8 +40,7 @@ export function UnbindDevice() {
         open={question.open}
         title={t('account.unbindConfirmTitle')}
         okText={t('account.unbind')}
-        okButtonProps={{ danger: true }}
-        confirmLoading={isBusy}
+        okButtonProps={{ danger: true, loading: isBusy }}
         cancelText={t('common:cancel')}
         onOk={unbind}
         onCancel={() => question.onOpenChange(false)}

@@ -12,6 +12,7 @@ let asked: string[]
 let announced: Record<string, unknown>
 let answer: (address: string) => { status?: number; body?: unknown }
 
+vi.mock('../../system/web-picture', () => ({ useWebPicture: (address?: string | null) => address ?? '' }))
 vi.stubGlobal('church', { onEscape: () => {} })
 vi.stubGlobal('environment', { platformApiUrl: PLATFORM })
 vi.stubGlobal('authAPI', { getToken: async () => 'token' })

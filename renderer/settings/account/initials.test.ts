@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import { getInitials, nameToColor } from './initials'
+import { getInitial, nameToColor } from './initials'
 
 test.each([
-  ['John Smith', 'j@example.org', 'JS'],
-  ['Anna Maria van Dyk', '', 'AD'],
+  ['John Smith', 'j@example.org', 'J'],
+  ['Anna Maria van Dyk', '', 'A'],
   ['小明', 'x@example.org', '小'],
   ['', 'maria@example.org', 'M'],
   [null, null, '?'],
 ])('%s with %s shows %s', (displayName, email, initials) => {
-  expect(getInitials(displayName, email)).toBe(initials)
+  expect(getInitial(displayName, email)).toBe(initials)
 })
 
 test.each([

@@ -12,14 +12,10 @@ export const COLORS = [
 /** What stands for a person without a picture. */
 export const nameOf = (displayName?: string | null, email?: string | null) => displayName || email || '?'
 
-/** One letter, or two for a name of several words. */
-export function getInitials(displayName?: string | null, email?: string | null): string {
-  const words = nameOf(displayName, email).trim().split(/\s+/)
-  const letters = words.length > 1 ? [words[0], words[words.length - 1]] : words
-  return letters
-    .map(([first = '']) => first)
-    .join('')
-    .toUpperCase()
+/** One letter, the same wherever the person shows. */
+export function getInitial(displayName?: string | null, email?: string | null): string {
+  const [first = ''] = nameOf(displayName, email).trim()
+  return first.toUpperCase()
 }
 
 /**

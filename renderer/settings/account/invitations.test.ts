@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import i18n from '../../texts'
-import { countThisMonth, formatRemaining } from './invitations'
+import { canFriendsCome, countThisMonth, formatRemaining } from './invitations'
 
 const now = Date.parse('2026-03-10T12:00:00Z')
 const HOUR = 3_600_000
@@ -23,4 +23,13 @@ test('the month begins at midnight here', () => {
   })
   const codes = [made(2026, 1, 28, 23, 59), made(2026, 2, 1, 0, 0), made(2026, 2, 9, 8, 0)]
   expect(countThisMonth(codes, new Date(2026, 2, 10))).toBe(2)
+})
+
+test.each([
+  ['http://127.0.0.1:8456', false],
+  ['http://192.168.1.5:8456', true],
+  ['https://localhost.church.org', true],
+])('friends can come to %s: %s', (platformApiUrl, expected) => {
+  vi.stubGlobal('environment', { platformApiUrl })
+  expect(canFriendsCome()).toBe(expected)
 })

@@ -35,6 +35,9 @@ export function countThisMonth(waiting: readonly InvitationCode[], now = new Dat
   return waiting.filter(({ created_at }) => Date.parse(created_at) >= monthBegan).length
 }
 
+/** The platform that comes with the program answers on its own computer only: nobody could come from elsewhere. */
+export const canFriendsCome = () => !/^(127\.|localhost$|\[::1\])/.test(new URL(buildUrl('/')).hostname)
+
 /** What goes to the friend. */
 export const shareText = (code: string) =>
   `我邀请你使用 Selvane！浏览器中（非微信内）打开，${buildUrl(`/?code=${code}#download`)} ，进行注册下载。`

@@ -1,5 +1,5 @@
-import { platformFetch } from '../../cloud/platform-fetch'
-import { authAPI } from '../../system/auth'
+import { users } from '../../../bridge/platform/users'
+import { askPlatform } from '../../cloud/ask-platform'
 
 /** How the platform knows the signed-in person. */
 export interface Profile {
@@ -9,6 +9,5 @@ export interface Profile {
 
 /** Null without a sign-in. Fails when the platform can't be asked. */
 export async function loadProfile(): Promise<Profile | null> {
-  const token = await authAPI.getToken()
-  return token ? platformFetch<Profile>('/api/user/me', { token }) : null
+  return (await askPlatform(users.me, {})) ?? null
 }

@@ -1,17 +1,12 @@
 import { useState } from 'react'
-import { platformFetch } from '../../cloud/platform-fetch'
+import { users } from '../../../bridge/platform/users'
+import { askWithToken } from '../../cloud/ask-platform'
 import { authAPI } from '../../system/auth'
 
 export const ALLOWED_TYPES: readonly string[] = ['image/jpeg', 'image/png', 'image/webp']
 /** bytes: 2 MiB */
 export const MAX_SIZE = 2 * 1024 * 1024
-
-interface UploadAddress {
-  /** "upload" when the platform doesn't have the picture yet */
-  readonly action: string
-  readonly signedUrl: string
-  readonly avatarUrl: string
-}
+const LONGEST_UPLOAD_MS = 60_000
 
 const extensions: Readonly<Record<string, string>> = { 'image/png': '.png', 'image/webp': '.webp' }
 export const mimeToExt = (type: string) => extensions[type] ?? '.jpg'
@@ -61,19 +56,22 @@ async function sendAvatar(file: File): Promise<string> {
   const token = await authAPI.getToken()
   if (!token) throw new Error('未登录')
 
-  const { action, signedUrl, avatarUrl } = await platformFetch<UploadAddress>('/api/user/avatar/upload-url', {
-    method: 'POST',
+  const place = await askWithToken(
     token,
-    body: JSON.stringify({ checksum, ext: mimeToExt(file.type), size: file.size, mimeType: file.type }),
-  })
-  if (action === 'upload') {
-    const reply = await fetch(signedUrl, {
+    users.announceAvatar,
+    {},
+    { checksum, ext: mimeToExt(file.type), size: file.size, mimeType: file.type },
+  )
+  if (place.action === 'upload') {
+    const reply = await fetch(place.signedUrl, {
       method: 'PUT',
       headers: { 'Content-Type': file.type },
       body: bytes,
+      signal: AbortSignal.timeout(LONGEST_UPLOAD_MS),
     })
     if (!reply.ok) throw new Error('上传失败，请重试')
   }
-  await platformFetch('/api/user/me', { method: 'PATCH', token, body: JSON.stringify({ avatarUrl }) })
+  const { avatarUrl } = place
+  await askWithToken(token, users.chooseAvatar, {}, { avatarUrl })
   return avatarUrl
 }

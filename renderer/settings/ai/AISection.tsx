@@ -1,6 +1,6 @@
 import { ReloadOutlined } from '@ant-design/icons'
 import { App, Button, Input, Select, Space, Switch } from 'antd'
-import { type ChangeEvent, useState } from 'react'
+import { type ChangeEvent, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { AIProviderConfig } from '../../../bridge/records/settings'
@@ -27,6 +27,7 @@ export function AISection() {
   const enter = (field: 'apiKey' | 'baseUrl') => (event: ChangeEvent<HTMLInputElement>) =>
     change({ [field]: event.target.value.trim() })
 
+  const areKeysStored = useAreKeysStored()
   return (
     <>
       <Field label={t('ai.provider')}>
@@ -55,13 +56,16 @@ export function AISection() {
       {provider.requiresApiKey && (
         <Field label={t('ai.apiKey')}>
           {(id) => (
-            <Input.Password
-              id={id}
-              autoComplete="off"
-              placeholder={t('ai.apiKeyPlaceholder')}
-              value={config.apiKey}
-              onChange={enter('apiKey')}
-            />
+            <>
+              <Input.Password
+                id={id}
+                autoComplete="off"
+                placeholder={t('ai.apiKeyPlaceholder')}
+                value={config.apiKey}
+                onChange={enter('apiKey')}
+              />
+              {!areKeysStored && <p className={styles.hint}>{t('ai.keyNotStored')}</p>}
+            </>
           )}
         </Field>
       )}
@@ -85,6 +89,13 @@ export function AISection() {
       <FeatureBindings />
     </>
   )
+}
+
+/** Without a secret store, keys last as long as the program runs. */
+function useAreKeysStored(): boolean {
+  const [areStored, setStored] = useState(true)
+  useEffect(() => void secrets.available().then(setStored, () => setStored(false)), [])
+  return areStored
 }
 
 interface ProviderNameProps {

@@ -4,10 +4,11 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { authAPI } from '../../system/auth'
 import { resourcesAPI } from '../../system/resources'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { formatBytes } from '../../ui/format-bytes'
 import { Question } from '../Question'
 import styles from './backgrounds.module.css'
-import { type BackgroundSyncProgress, downloadAll } from './download-run'
+import { type BackgroundSyncProgress, downloadAll, isMissing } from './download-run'
 import { UserBackgroundsPanel } from './UserBackgroundsPanel'
 import { useCatalogue } from './use-catalogue'
 
@@ -41,9 +42,9 @@ function PublishedBackgrounds() {
       const { backgroundsFailed } = await resourcesAPI.syncCheck()
       if (backgroundsFailed) throw new Error('The catalogue could not be asked')
       const found = await read()
-      if (found.some(({ downloadStatus }) => downloadStatus === 'available')) {
-        await downloadAll(found, read, setProgress)
-      } else message.success(t('backgrounds.allUpToDate'))
+      const failed = found.some(isMissing) ? await downloadAll(found, read, setProgress) : 0
+      if (failed > 0) message.warning(t('backgrounds.someFailed', { count: failed }), FAILURE_SECONDS)
+      else message.success(t('backgrounds.allUpToDate'))
     } catch (error) {
       console.error('The backgrounds were not fetched:', error)
       message.error(t('backgrounds.syncResourcesFailed'))
@@ -75,11 +76,11 @@ function PublishedBackgrounds() {
         <h3>{t('backgrounds.statusTitle')}</h3>
         <dl className={styles.figures}>
           <dt>{t('backgrounds.cloudTotal')}</dt>
-          <dd>{entries.length} 个</dd>
+          <dd>{t('backgrounds.count', { count: entries.length })}</dd>
           <dt>{t('backgrounds.cloudImages')}</dt>
-          <dd>{count('background-image')} 个</dd>
+          <dd>{t('backgrounds.count', { count: count('background-image') })}</dd>
           <dt>{t('backgrounds.cloudVideos')}</dt>
-          <dd>{count('background-video')} 个</dd>
+          <dd>{t('backgrounds.count', { count: count('background-video') })}</dd>
           <dt>{t('backgrounds.storageUsed')}</dt>
           <dd>{formatBytes(used)}</dd>
         </dl>
@@ -113,14 +114,20 @@ function PublishedBackgrounds() {
 }
 
 function RunProgress({ progress }: { readonly progress: BackgroundSyncProgress }) {
+  const { t } = useTranslation('settings')
   const { done, failed, total } = progress
   const ended = done + failed
   return (
     <div className={styles.run} role="status">
       <p>
-        正在下载背景资源...已完成 {done} 个{failed > 0 && `，失败 ${failed} 个`}（图片{' '}
-        {progress.doneImage + progress.failedImage}/{progress.totalImage}，视频{' '}
-        {progress.doneVideo + progress.failedVideo}/{progress.totalVideo}）
+        {t('backgrounds.downloadProgress', {
+          done,
+          images: progress.doneImage + progress.failedImage,
+          totalImages: progress.totalImage,
+          videos: progress.doneVideo + progress.failedVideo,
+          totalVideos: progress.totalVideo,
+        })}{' '}
+        {failed > 0 && t('backgrounds.downloadFailed', { count: failed })}
       </p>
       <Progress
         size={{ height: 4 }}

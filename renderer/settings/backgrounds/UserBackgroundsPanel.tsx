@@ -12,6 +12,7 @@ import type {
 } from '../../../bridge/records'
 import { MetadataEditor } from '../../backgrounds/MetadataEditor'
 import { useAuthStore } from '../../cloud/auth'
+import { nameOfSpace } from '../../cloud/space-name'
 import { cloudAPI } from '../../system/cloud'
 import { resourcesAPI } from '../../system/resources'
 import { usePopup } from '../../ui/use-popup'
@@ -88,9 +89,9 @@ export function UserBackgroundsPanel() {
         <h3>{t('backgrounds.myBackgrounds')}</h3>
         <dl className={styles.figures}>
           <dt>{t('backgrounds.uploadImage')}</dt>
-          <dd>{count('user-background-image')} 个</dd>
+          <dd>{t('backgrounds.count', { count: count('user-background-image') })}</dd>
           <dt>{t('backgrounds.uploadVideo')}</dt>
-          <dd>{count('user-background-video')} 个</dd>
+          <dd>{t('backgrounds.count', { count: count('user-background-video') })}</dd>
         </dl>
         {entries.length > 0 && (
           <div className={styles.tiles}>
@@ -172,9 +173,9 @@ function useTargetSpace() {
         size="small"
         aria-label={t('backgrounds.targetSpace')}
         value={spaceId}
-        options={all.map(({ id, name, type }) => ({
-          value: id,
-          label: `${name} ${t(type === 'personal' ? 'backgrounds.personal' : 'backgrounds.team')}`,
+        options={all.map((space) => ({
+          value: space.id,
+          label: `${nameOfSpace(space)} ${t(space.type === 'personal' ? 'backgrounds.personal' : 'backgrounds.team')}`,
         }))}
         onChange={setChosenId}
       />

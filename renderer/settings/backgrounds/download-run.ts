@@ -38,23 +38,22 @@ export function countRun(
   }
 }
 
+export const isMissing = ({ downloadStatus }: CloudResource) =>
+  downloadStatus === 'available' || downloadStatus === 'error'
+
 /** Windows other than the editor hear nothing of downloads, and a cancelled one is never told of. */
 const LOOK_AGAIN_MS = 500
 
 /**
- * Fetches all entries that aren't here, and answers when each has arrived or failed. Entries that failed before are
- * left to the user.
+ * Fetches all entries that aren't here, also those that failed before. Answers how many have failed when each has
+ * arrived or failed.
  */
 export async function downloadAll(
   entries: readonly CloudResource[],
   read: () => Promise<readonly CloudResource[]>,
   report: (progress: BackgroundSyncProgress) => void,
-): Promise<void> {
-  const wanted = new Map(
-    entries
-      .filter(({ downloadStatus }) => downloadStatus === 'available')
-      .map(({ id, resourceType }) => [id, resourceType] as const),
-  )
+): Promise<number> {
+  const wanted = new Map(entries.filter(isMissing).map(({ id, resourceType }) => [id, resourceType]))
   for (const id of wanted.keys()) await resourcesAPI.syncDownload(id)
 
   let wake = () => {}
@@ -65,7 +64,7 @@ export async function downloadAll(
     for (;;) {
       const progress = countRun(wanted, await read())
       report(progress)
-      if (!progress.isRunning) return
+      if (!progress.isRunning) return progress.failed
       await new Promise<void>((resolve) => {
         wake = resolve
         setTimeout(resolve, LOOK_AGAIN_MS)

@@ -113,9 +113,9 @@ function Figures({ status, activity }: FiguresProps) {
     <>
       <dl className={styles.figures}>
         <dt>{t('dataSync.songs')}</dt>
-        <dd>{status.totalSongs} 首</dd>
+        <dd>{t('dataSync.songCount', { count: status.totalSongs })}</dd>
         <dt>{t('dataSync.vectors')}</dt>
-        <dd>{status.totalEmbeddings} 首</dd>
+        <dd>{t('dataSync.songCount', { count: status.totalEmbeddings })}</dd>
         <dt>{t('dataSync.dbSize')}</dt>
         <dd>{formatBytes(status.songsDbSizeBytes)}</dd>
         <dt>{t('dataSync.embeddingDbSize')}</dt>

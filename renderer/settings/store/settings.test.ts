@@ -214,5 +214,6 @@ test('starting the guidance anew keeps dismissed hints', async () => {
     completed: false,
     step: 0,
     hints: { ...DEFAULT_PREFERENCES.onboarding.hints, songSearch: true },
+    isWished: true,
   })
 })

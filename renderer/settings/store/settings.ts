@@ -118,10 +118,10 @@ export const useSettingsStore = create<SettingsState & SettingsActions>()((set) 
     },
 
     setOnboardingStep: (step) => updateOnboarding(() => ({ step })),
-    completeOnboarding: () => updateOnboarding(() => ({ completed: true })),
+    completeOnboarding: () => updateOnboarding(() => ({ completed: true, isWished: undefined })),
     resetOnboarding: () =>
       updatePreferences(({ onboarding }) => ({
-        onboarding: { ...DEFAULT_ONBOARDING, hints: onboarding.hints },
+        onboarding: { ...DEFAULT_ONBOARDING, hints: onboarding.hints, isWished: true },
       })),
     setPrimaryUseCase: (primaryUseCase) => updateOnboarding(() => ({ primaryUseCase })),
     dismissHint: (key) => updateOnboarding(({ hints }) => ({ hints: { ...hints, [key]: true } })),

@@ -178,6 +178,7 @@ export const enEditor: typeof zhCNEditor = {
     editMetadata: 'Edit Metadata',
     deleteResource: 'Delete Resource',
     deleteResourceConfirm: 'Are you sure you want to delete this background resource? This cannot be undone.',
+    deletedStaysInProgram: 'Items of this program that use it: {{count}}. It stays in them.',
     resetCloudDefaultTitle: 'Restore Cloud Default',
     resetCloudDefaultDesc: 'This will clear your local metadata changes and revert to cloud defaults.',
     resetDefault: 'Reset Default',
@@ -185,6 +186,8 @@ export const enEditor: typeof zhCNEditor = {
     builtinReadOnly: 'Built-in resources are read-only',
     builtinReadOnlyDesc:
       'Built-in resource metadata is read-only. You can import your own backgrounds and edit their metadata.',
+    spaceNoticeTitle: 'This background belongs to a space',
+    spaceNoticeDesc: 'Once saved, everyone in the space sees the new settings.',
     cloudEditableNoticeTitle: 'Cloud resource downloaded, editable as your default',
     cloudEditableNoticeDesc:
       'Saves will write to local overrides, not modify cloud catalog defaults. Use "Reset Default" to undo.',
@@ -325,6 +328,7 @@ export const enEditor: typeof zhCNEditor = {
     connectedDisplays: 'Connected Displays',
     identify: 'Identify',
     noDisplays: 'No displays detected',
+    chooseDisplayHint: 'Click the display to project to; the canvas takes its resolution',
     clickDisplayHint: 'Click a display to fill in its resolution',
     primary: 'Primary',
     scale: 'Scale',
@@ -352,6 +356,8 @@ export const enEditor: typeof zhCNEditor = {
     addSuccess: 'Successfully added {{count}} passages',
     fetchFailed: 'Failed to fetch scripture content',
     notInVersion: '{{version}} has no {{reference}}',
+    fetchingVersion: 'Downloading “{{version}}”…',
+    versionNotFetched: '“{{version}}” couldn’t be downloaded. Check the network and try again.',
     selectFirst: 'Please select or enter scripture first',
     autoSplit: 'Long text auto-split into {{count}} slides',
     multiPassageTitle: '{{reference}} and {{count}} more',
@@ -406,6 +412,7 @@ export const enEditor: typeof zhCNEditor = {
     onlineCaption: 'Cloud search: keyword and AI search supported',
     syncingCaption: 'Local library syncing, offline search available after completion',
     offlineCaption: 'Local search: keyword search supported, download for AI search',
+    offlineCompleteCaption: 'Local search: keyword and AI search supported',
     keywordMode: 'Keyword',
     aiSearchMode: 'AI Search',
     aiSearchUnavailable: 'AI search unavailable',
@@ -641,6 +648,7 @@ export const enEditor: typeof zhCNEditor = {
   syncPanel: {
     started: 'Sync service started',
     startFailed: 'Start failed',
+    portTaken: 'port {{port}} is in use by another program. Please close that program first.',
     stopped: 'Sync service stopped',
     stopFailed: 'Stop failed',
     passwordUpdated: 'Password updated',
@@ -676,6 +684,13 @@ export const enEditor: typeof zhCNEditor = {
     unresponsive: 'Unresponsive',
     displayDisconnectedHint: 'Display disconnected',
     displayDisconnected: 'Disconnected',
+    noDisplayHint:
+      'Its display is not connected, and no other one is free. Check the cable or choose another display.',
+    noDisplay: 'No display',
+    notOpened: '"{{name}}" was not opened: its display is not connected, and no other one is free',
+    outputsClosed:
+      'One projector window is open. This program has projectors of its own, which are still closed.',
+    singleWindow: 'Projector window (F5)',
     projecting: 'Projecting',
     selectDisplay: 'Select Display',
     close: 'Close',

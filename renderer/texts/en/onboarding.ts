@@ -34,9 +34,9 @@ export const enOnboarding: typeof zhCNOnboarding = {
   tour: {
     step1Title: 'This is your service program',
     step1Desc:
-      'Each row is a "slide". Drag to reorder.\nTo edit a program item, double-click "{{itemName}}" (item {{itemIndex}}), or click its vertical three-dot button and choose "Fill Content".',
+      'Each row is a "slide". Drag to reorder.\nTo edit a program item, double-click an empty spot in the row of "{{itemName}}" (item {{itemIndex}}); on the title, a double-click renames it. Or click its vertical three-dot button and choose "Fill Content".',
     step1DescGeneric:
-      'Each row is a "slide". Drag to reorder.\nTo edit a program item, double-click a program item, or click its vertical three-dot button and choose "Fill Content".',
+      'Each row is a "slide". Drag to reorder.\nTo edit a program item, double-click an empty spot in its row; on the title, a double-click renames it. Or click its vertical three-dot button and choose "Fill Content".',
     step2Title: 'Edit song lyrics here',
     step2Desc:
       'Lyrics are pre-filled. You can modify them.\nBlank lines separate sections — each becomes one projection screen.',

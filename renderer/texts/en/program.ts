@@ -36,6 +36,7 @@ export const enProgram: typeof zhCNProgram = {
     editing: 'Editing',
     placeholderTag: 'Pending',
     placeholderNotFilled: 'This item has no content yet',
+    nothingOpen: 'No projector is open yet: press F5, or click "Project" at the top right',
     fillContent: 'Fill Content',
     insertAfter: 'Insert Item After',
     insertPlaceholder: 'Enter {{type}} title, press Enter to confirm',

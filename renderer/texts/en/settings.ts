@@ -56,6 +56,7 @@ export const enSettings: typeof zhCNSettings = {
     local: 'Local',
     enable: 'Enable',
     apiKey: 'API Key',
+    keyNotStored: 'This computer has no secret store: the key is kept only until the program closes',
     apiKeyPlaceholder: 'Enter API Key',
     baseUrl: 'Base URL',
     defaultPrefix: 'Default:',
@@ -129,6 +130,7 @@ export const enSettings: typeof zhCNSettings = {
     },
   },
   dataSync: {
+    songCount: '{{count}}',
     onlineMode:
       'Currently in online mode. Song data is fetched directly from the cloud — no manual sync needed.',
     statusTitle: 'Offline Song Library & AI Search Status',
@@ -184,12 +186,15 @@ export const enSettings: typeof zhCNSettings = {
     deleted: 'Deleted',
     deleteFailed: 'Delete failed',
     statusTitle: 'Background Resource Status',
+    count: '{{count}}',
     cloudTotal: 'Cloud resources',
     cloudImages: 'Cloud images',
     cloudVideos: 'Cloud videos',
     storageUsed: 'Storage used (estimated)',
-    downloadProgress: 'Downloading backgrounds... {{done}}/{{total}} complete',
+    downloadProgress:
+      'Downloading backgrounds... {{done}} complete (images {{images}}/{{totalImages}}, videos {{videos}}/{{totalVideos}})',
     downloadFailed: '{{count}} failed',
+    someFailed: 'Backgrounds that could not be downloaded: {{count}}. Please sync again later.',
     clearHint:
       'If background images or videos do not display correctly, try clearing them and syncing again.',
     clearTitle: 'Clear All Background Resources',
@@ -297,6 +302,8 @@ export const enSettings: typeof zhCNSettings = {
     cleanFailed: 'Clean failed',
     codeCopied: 'Invitation code copied',
     shareInfoCopied: 'Sharing info copied',
+    onlyOnThisComputer:
+      'The shared cloud is still on this computer only, where friends can’t reach it. Put it on a server first (docs/platform.md says how), then invite them.',
     missingInviteeInfo: 'Invited user information is missing',
     joinedSpace: 'Friend added to "{{spaceName}}"',
     joinSpaceFailed: 'Failed to add to space',

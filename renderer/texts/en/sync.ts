@@ -30,6 +30,8 @@ export const enSync: typeof zhCNSync = {
   desktopBrowserHint: 'Install icon in address bar → "Install"',
   cannotConnect: 'Cannot connect to {{host}}',
   passwordError: 'Incorrect password',
+  tooManyTries: 'Too many attempts. Please try again in a moment.',
+  checkingPassword: 'Checking the password...',
   projector: 'Projector',
   preview: 'Preview',
   selectProfile: 'Select Profile',

@@ -32,6 +32,7 @@ export const zhCNProgram = {
     editing: '编辑中',
     placeholderTag: '待填充',
     placeholderNotFilled: '该节目尚未填充内容',
+    nothingOpen: '还没有打开投影：按 F5，或点击右上角的“投影”',
     fillContent: '填充内容',
     insertAfter: '在此后插入节目',
     insertPlaceholder: '输入{{type}}标题，回车确认',

@@ -28,6 +28,8 @@ export const zhCNSync = {
   desktopBrowserHint: '地址栏右侧安装图标 → "安装"',
   cannotConnect: '无法连接到 {{host}}',
   passwordError: '密码错误',
+  tooManyTries: '尝试次数过多，请稍后再试',
+  checkingPassword: '正在验证密码...',
   projector: '投影',
   preview: '预览',
   selectProfile: '选择 Profile',

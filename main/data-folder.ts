@@ -1,0 +1,40 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { app, dialog } from '../shell'
+import { getPreferredSystemLanguage } from './system-language'
+
+/** Why nothing can be kept in the user's data folder; undefined when all is well. */
+export function findDataFolderFault(): Error | undefined {
+  try {
+    const trace = join(app.getPath('userData'), 'can-be-written')
+    writeFileSync(trace, '')
+    rmSync(trace, { force: true })
+  } catch (error) {
+    // A full disk is no reason to stay closed on a Sunday: what is there can still be shown.
+    return (error as NodeJS.ErrnoException).code === 'ENOSPC' ? undefined : (error as Error)
+  }
+}
+
+/** Says in a window what has to be mended, and ends the program. */
+export async function tellDataFolderFault(fault: NodeJS.ErrnoException): Promise<void> {
+  console.error('数据文件夹无法写入:', fault.message)
+  const isChinese = getPreferredSystemLanguage().startsWith('zh')
+  // The window's own browser needs a place, too.
+  const place = mkdtempSync(join(tmpdir(), 'selvane-'))
+  const folder = fault.path?.replace(/[\\/]can-be-written$/, '') ?? ''
+  process.env.SELVANE_USER_DATA = place
+  await app.whenReady()
+  await dialog.showMessageBox(null, {
+    type: 'error',
+    title: 'Selvane',
+    message: isChinese
+      ? 'Selvane 无法打开：不能写入保存设置和资料的文件夹'
+      : 'Selvane can’t open: the folder for its settings and files can’t be written to',
+    detail: isChinese
+      ? `${folder}\n\n请检查此文件夹的权限，然后重新打开 Selvane。`
+      : `${folder}\n\nCheck the permissions of this folder, then open Selvane again.`,
+  })
+  process.once('exit', () => rmSync(place, { recursive: true, force: true }))
+  app.exit(1)
+}
