@@ -13,9 +13,10 @@ const LARGEST = 50 * 1024 * 1024
 /**
  * Brings a picture from the web onto this computer, where the screens find it also without a network. Pages load none
  * themselves: an address can carry words away. One on a computer of the network stays there, when the user works with
- * that computer. null when there is no picture.
+ * that computer. Unless somebody has asked for it, only a copy that is here already counts: whoever wrote a manuscript
+ * would hear who opens it. null when there is no picture.
  */
-export async function fetchWebPicture(address: string): Promise<string | null> {
+export async function fetchWebPicture(address: string, isAsked: boolean): Promise<string | null> {
   const host = hostOf(address)
   if (host !== undefined) return getKnownHosts().has(host) ? address.replace(/^file:/i, '') : null
   if (!isWebAddress(address)) return null
@@ -24,6 +25,7 @@ export async function fetchWebPicture(address: string): Promise<string | null> {
   await mkdir(folder, { recursive: true })
   const known = (await readdir(folder)).find((file) => file.startsWith(`${name}.`))
   if (known) return join(folder, known)
+  if (!isAsked) return null
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) })
     const [, kind] = /^image\/([a-z]+)/.exec(response.headers.get('content-type') ?? '') ?? []

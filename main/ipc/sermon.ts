@@ -4,6 +4,7 @@ import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
 import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
+import { keepPastedPicture } from '../files/pasted-pictures'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchWebPicture } from '../files/web-pictures'
 import { getEditorWindow } from '../windows/current-editor'
@@ -50,7 +51,8 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
 export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
   startListening: ({ sender }) => fillLateSermonPage(sender),
   keepDraft: ({ sender }, draft, left) => keepSermonDrafts(sender, draft, left),
-  fetchPicture: (_page, address) => fetchWebPicture(address),
+  fetchPicture: (_page, address, isAsked) => fetchWebPicture(address, isAsked),
+  keepPastedPicture: (_page, address) => keepPastedPicture(address),
 }
 
 /**

@@ -1,4 +1,9 @@
-import type { SermonSavePayload, SermonWindowData, TitleBarOverlay } from '../../bridge/records'
+import type {
+  SermonItemNews,
+  SermonSavePayload,
+  SermonWindowData,
+  TitleBarOverlay,
+} from '../../bridge/records'
 import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
 import { keepUnsavedSermons } from '../unsaved-work'
 import { pushToEditor } from './current-editor'
@@ -183,6 +188,8 @@ export function notifySermonSlideId(slideId: string, draftId: string): void {
   reportSermonWindow()
   safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId, draftId)
 }
+
+export const tellSermonItem = (news: SermonItemNews) => safeSendToWindow(sermonWindow, 'onItemChanged', news)
 
 /** Closes without asking the page. */
 export function destroySermonWindow(): void {

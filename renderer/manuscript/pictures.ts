@@ -17,15 +17,15 @@ export function locatePicture(address: string, manuscriptPath: string): string {
   return manuscriptPath ? toFileUrl(manuscriptPath.replace(/[^\\/]*$/, '') + path) : address
 }
 
-const isElsewhere = (address: string) =>
+export const isElsewhere = (address: string) =>
   /^https?:/i.test(address) || hostOf(decodeAddress(address)) !== undefined
 
 /**
  * The same, for a picture of the web as a copy on this computer: the screens load none from elsewhere. Computers of the
  * network that the user works with are as good as this one.
  */
-export async function bringPicture(address: string, manuscriptPath: string): Promise<string> {
-  const copy = isElsewhere(address) && (await sermonDesk.fetchPicture(address))
+export async function bringPicture(address: string, manuscriptPath: string, isAsked = true): Promise<string> {
+  const copy = isElsewhere(address) && (await sermonDesk.fetchPicture(address, isAsked))
   return copy ? toFileUrl(copy) : locatePicture(address, manuscriptPath)
 }
 

@@ -1,5 +1,8 @@
 import { ConfigProvider, App as KitApp } from 'antd'
+import { useEffect } from 'react'
 import { systemAPI } from '../system/system'
+import { startFieldUndo } from '../ui/input/field-undo'
+import { startDialogRule } from '../ui/input/typed-dialogs'
 import { kitConfiguration, themeVariables } from '../ui/theme'
 import { POPUP_LEVEL } from './levels'
 import { SermonWriterApp } from './SermonWriterApp'
@@ -18,6 +21,8 @@ systemAPI.setTitleBarOverlay({ color: LOOK.background, symbolColor: '#cccccc' })
 
 /** The preacher's window has its own dark dress, whatever the editor looks like. */
 export function App() {
+  useEffect(startFieldUndo, [])
+  useEffect(startDialogRule, [])
   return (
     <ConfigProvider {...kit} theme={{ ...theme, token, components }}>
       <KitApp component={false} message={{ top: 46 }}>

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { sermonAPI } from '../system/sermon'
-import { loadSermon } from './opening'
+import { followItem, loadSermon } from './opening'
 import { listenForItems } from './save-queue'
 import { finishSermon } from './saving'
 import { TemplateChooser } from './screens/TemplateChooser'
@@ -18,6 +18,7 @@ export function SermonWriterApp() {
       sermonAPI.onWindowLoadData((data) => flushSync(() => loadSermon(data))),
       sermonAPI.onWindowBeforeClose(() => finishSermon().finally(sermonAPI.windowCloseReady)),
       listenForItems(),
+      sermonDesk.onItemChanged(followItem),
     ]
     // Drawn anew after a fault, the window has its sermon already.
     if (!useSermon.getState().item) sermonDesk.startListening()

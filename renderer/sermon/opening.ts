@@ -1,6 +1,6 @@
-import type { SermonWindowData } from '../../bridge/records'
+import type { SermonItemNews, SermonWindowData } from '../../bridge/records'
 import { combineMarkdown, normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
-import { mergeSlideUserState } from '../manuscript/merge-pages'
+import { findHeirs, mergeSlideUserState } from '../manuscript/merge-pages'
 import { parseManuscript } from '../manuscript/parse-manuscript'
 import { keepDraft } from './drafts'
 import { leftSermons } from './left-sermons'
@@ -33,6 +33,25 @@ export function loadSermon(data: SermonWindowData): void {
   // The editor may have sent this before it got the last save.
   if (!goOnWithLeft(data)) begin(data)
   keepDraft()
+}
+
+/** What the operator does to the item counts here, too, also for a text that is cut now and pasted later. */
+export function followItem({ slideId, isInProgram, projectionSlides, toggled }: SermonItemNews): void {
+  const state = get()
+  if (state.item?.slideId !== slideId) return
+  const heirs = findHeirs(projectionSlides, state.projectionSlides)
+  const news = new Map(
+    projectionSlides.flatMap((page) => {
+      const heir = toggled.includes(page.id) && heirs.get(page)
+      return heir ? [[heir, page.hidden] as const] : []
+    }),
+  )
+  set({
+    isInProgram,
+    projectionSlides: state.projectionSlides.map((page) =>
+      news.has(page) ? { ...page, hidden: news.get(page) } : page,
+    ),
+  })
 }
 
 function goOnWithLeft(data: SermonWindowData): boolean {

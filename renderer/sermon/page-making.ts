@@ -5,6 +5,7 @@ import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
 import type { KnownPassages } from '../manuscript/verse-pages'
+import { followCursor } from './navigation'
 import { type SermonState, useSermon } from './sermon-document'
 import { completePages, renewPages } from './sermon-pages'
 import { getEditor, holdEditor } from './text-editor'
@@ -82,6 +83,8 @@ export function makePages(): void {
   const pages = renewPages(state, editor.state.doc, meta, knownPassages, hasReturned)
   hasReturned = false
   set({ ...settle(state), ...pages })
+  // It may stand in a page that is new.
+  if (editor.isFocused) followCursor(editor.state.selection.from)
   const thisGeneration = ++generation
   completePages(pages.projectionSlides, knownPassages, get).then(
     (complete) => {

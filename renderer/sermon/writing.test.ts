@@ -6,9 +6,9 @@ import { combineMarkdown } from '../manuscript/manuscript'
 import { createEditor } from './blocks/create-editor'
 import { writeMarkdown } from './blocks/markdown/write'
 import { openMarkdown } from './markdown-files'
-import { loadSermon } from './opening'
+import { followItem, loadSermon } from './opening'
 import { knownPassages, makePages, setEditor } from './page-making'
-import { useSermon } from './sermon-document'
+import { isChanged, useSermon } from './sermon-document'
 import { changeBody, changeMeta, switchTemplate, toggleHidden, togglePinned } from './writing'
 
 /** A sermon in its writing surface, as the window has it. */
@@ -180,4 +180,61 @@ test('a hidden part of a long passage stays hidden while its words are being loo
   setEditor(editor)
   await vi.advanceTimersByTimeAsync(100)
   expect(useSermon.getState().projectionSlides.map(({ hidden }) => hidden)).toEqual([undefined, true])
+})
+
+test('behind a table there is always a line to go on with, and it alone changes nothing', () => {
+  const table = '| 甲 | 乙 |\n| --- | --- |\n| 丙 | 丁 |'
+  writes(table)
+  editor.commands.focus(3)
+  expect(isChanged(useSermon.getState())).toBe(false)
+  expect(useSermon.getState().projectionSlides).toHaveLength(2)
+  editor.commands.focus('end')
+  editor.commands.insertContent('之后')
+  expect(useSermon.getState().body).toBe(`${table}\n\n之后`)
+  editor.commands.undo()
+  editor.commands.undo()
+  expect(writeMarkdown(editor.state.doc)).toBe(table)
+})
+
+test('what the operator hides stays hidden, wherever its text is pasted later', () => {
+  writes('# 一\n\n# 二\n\n三')
+  const { item, projectionSlides } = useSermon.getState()
+  const [, , { id }] = projectionSlides
+  const pages = projectionSlides.map((page) => (page.id === id ? { ...page, hidden: true } : page))
+  followItem({ slideId: item!.slideId!, isInProgram: true, projectionSlides: pages, toggled: [id] })
+  expect(isChanged(useSermon.getState())).toBe(false)
+  const [, second] = editor.state.doc.children
+  const start = editor.state.doc.firstChild!.nodeSize
+  editor.commands.deleteRange({ from: start, to: start + second.nodeSize })
+  makePages()
+  editor.commands.focus('end')
+  editor.view.pasteText('四\n\n# 二\n\n五')
+  makePages()
+  expect(useSermon.getState().projectionSlides.map(({ title, hidden }) => [title, hidden])).toEqual([
+    ['旧的', undefined],
+    ['一', undefined],
+    ['二', true],
+  ])
+})
+
+test('pictures on the web that came with a text wait to be asked for, and those put in here don’t', async () => {
+  const asked: [string, boolean][] = []
+  vi.stubGlobal('sermonDesk', {
+    keepDraft: () => {},
+    fetchPicture: async (address: string, isAsked: boolean) => {
+      asked.push([address, isAsked])
+      return isAsked ? '/copies/1.png' : null
+    },
+  })
+  writes('![](https://example.org/theirs.png)')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked.splice(0)).toEqual([['https://example.org/theirs.png', false]])
+  editor.commands.focus('end')
+  editor.view.pasteText('![](https://example.org/mine.png)')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked.splice(0)).toEqual([['https://example.org/mine.png', true]])
+  editor.view.dom.querySelector('button')!.click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked.splice(0)).toEqual([['https://example.org/theirs.png', true]])
+  expect(editor.view.dom.querySelectorAll('img[src="file:////copies/1.png"]')).toHaveLength(2)
 })

@@ -48,6 +48,8 @@ export function replaceText(body: string, heading: Heading): void {
       other = changeHeading(other)
     })
     set({ outline: extractOutlineFromDoc(editor.state.doc) })
+    // The last text may have been read down to its end.
+    editor.view.dom.closest('[data-scroller]')?.scrollTo({ top: 0 })
   }
   makePages()
 }

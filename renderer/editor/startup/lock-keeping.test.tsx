@@ -3,7 +3,7 @@ import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { closeEditor, show } from '../items/form.fixture'
+import { closeEditor, show } from '../../ui/form.fixture'
 import { CloudBadge } from '../title-bar/CloudBadge'
 import { LockKeeping } from './lock-keeping'
 
@@ -83,6 +83,14 @@ test('saving every few minutes doesn’t put the renewal off', async () => {
     version: 4,
     lock: { expiresAt: '2026-03-01T10:20:00Z' },
   })
+})
+
+test('a laptop that wakes up asks at once whether the file is still its own', async () => {
+  await open(session('f1'))
+  answer = () => Response.json({ error: '编辑锁已失效', code: 'lock-lost' }, { status: 404 })
+  await act(async () => window.dispatchEvent(new Event('online')))
+  expect(document.body.textContent).toContain('Somebody else has taken over this file')
+  expect(isFailing()).toBe('true')
 })
 
 test('a renewal that fails is told once, until it works again', async () => {

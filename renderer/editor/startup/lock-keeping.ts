@@ -5,6 +5,7 @@ import type { CloudFileSession } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { heartbeatCloudFileLock, releaseCloudFileLock } from '../../cloud/file-lock'
+import { failureCodeOf } from '../../cloud/platform-fetch'
 import { authAPI } from '../../system/auth'
 import { reclaimLock } from '../cloud/reclaim-lock'
 
@@ -82,15 +83,19 @@ export function LockKeeping(): null {
         message.open({
           key: `cloud-lock-heartbeat-${fileId}`,
           type: 'warning',
-          content: t('titleBar.cloudLockWarning'),
-          duration: 4,
+          ...(failureCodeOf(error) === 'lock-lost'
+            ? { content: t('titleBar.cloudLockLost'), duration: 10 }
+            : { content: t('titleBar.cloudLockWarning'), duration: 4 }),
         })
       }
     }
     const timer = setInterval(renew, RENEWAL_MS)
+    // A laptop that was shut has its network back, and somebody else perhaps its file.
+    window.addEventListener('online', renew)
     return () => {
       isCurrent = false
       clearInterval(timer)
+      window.removeEventListener('online', renew)
     }
   }, [spaceId, fileId, isSignedIn, message, t])
   return null

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SermonSavePayload } from '../../../bridge/records'
+import type { SermonItemNews, SermonSavePayload } from '../../../bridge/records'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
-import { held, openProgram, sermon, song } from '../../program/samples'
+import { held, openProgram, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
 import { performRedo, performUndo } from '../../program/undo'
-import { closeEditor, show } from '../items/form.fixture'
+import { closeEditor, show } from '../../ui/form.fixture'
 import { openSermonWindow, useSermonSaves } from './sermon-saves'
 
 const red = { text: { color: '#ff0000' } }
@@ -38,6 +38,7 @@ const payload = (changes: Partial<SermonSavePayload>): SermonSavePayload => ({
 
 let save: (payload: SermonSavePayload) => Promise<void>
 let answers: [slideId: string, draftId: string][]
+let told: SermonItemNews[]
 
 function Saves() {
   useSermonSaves()
@@ -55,7 +56,12 @@ beforeEach(async () => {
     notifySermonSlideId: (...answer: (typeof answers)[number]) => answers.push(answer),
     openSermonWindow: async () => {},
   })
-  vi.stubGlobal('workingCopy', { onSermonOpened: () => () => {}, keep: () => {} })
+  told = []
+  vi.stubGlobal('workingCopy', {
+    onSermonOpened: () => () => {},
+    keep: () => {},
+    tellSermonItem: (news: SermonItemNews) => told.push(news),
+  })
   await show(<Saves />)
   return closeEditor
 })
@@ -76,6 +82,30 @@ test('a sermon whose item was deleted meanwhile comes back', async () => {
   openProgram({ program: [sermon('a', [])] })
   await save(payload({ slideId: 'gone' }))
   expect(held().program.map(({ title }) => title)).toEqual(['Sermon a', '在光中行走'])
+})
+
+test('the window hears what the operator does to its item, and nothing that it has said itself', async () => {
+  const item = { ...sermon('a', []), projectionSlides: [page('一', 0), page('二', 9)] } as SermonSlide
+  openProgram({ program: [song('other', ['光']), item] })
+  await openSermonWindow(item)
+  await save(
+    payload({
+      slideId: 'a',
+      projectionSlides: [page('一', 0), page('二', 12), page('三', 20, { hidden: true })],
+    }),
+  )
+  held().updateSermonProjectionStyle('a', 1, red)
+  expect(told).toEqual([])
+  held().toggleSermonSlideHidden('a', 1)
+  expect(told.pop()).toMatchObject({ slideId: 'a', isInProgram: true, toggled: [page('二', 12).id] })
+  performUndo()
+  expect(told.pop()).toMatchObject({ isInProgram: true, toggled: [page('二', 12).id] })
+  held().removeSlide('a')
+  held().removeSlide('other')
+  expect(told.splice(0)).toMatchObject([{ isInProgram: false, toggled: [] }])
+  performUndo()
+  performUndo()
+  expect(told.splice(0)).toMatchObject([{ isInProgram: true, toggled: [] }])
 })
 
 test('pages keep what was set on them here, wherever they are now', async () => {

@@ -19,6 +19,7 @@ import { readWorkingCopy } from '../files/unsaved-work'
 import { isProjecting } from '../outputs/use-projector'
 import { keepLateSermon } from './late-sermons'
 import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
+import { noteWindowPages, tellItemNews } from './sermon-item-news'
 
 /** Each item as the sermon window last had it. Copies of a programme have items with the same ids. */
 const shared = new Map<string, SharedSermon>()
@@ -53,7 +54,10 @@ export async function openSermonWindow(slide: SermonSlide | null): Promise<void>
   }
   const before = useSermonWindow.getState()
   useSermonWindow.setState({ isOpen: true, slideId: data.slideId, isNew: slide === null })
-  if (slide) shared.set(keyOf(data.mark, slide.id), describeShared(data.mark, slide))
+  if (slide) {
+    shared.set(keyOf(data.mark, slide.id), describeShared(data.mark, slide))
+    noteWindowPages(slide.id, slide.projectionSlides)
+  }
   // Should this page crash, the next one has to know whose sermon it is.
   workingCopy.keep(readWorkingCopy())
   await sermonAPI.openWindow(data).catch((error) => {
@@ -76,6 +80,7 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
   const id = slide?.id ?? ids[0] ?? generateId()
 
   const known = shared.get(keyOf(mark, id))
+  noteWindowPages(id, words.projectionSlides)
   bringIn(putSermon(id, words, known, program), (state) => ({
     ...(slide ? followDesign(state, slide, words) : showAdded(state)),
   }))
@@ -176,6 +181,10 @@ export function useSermonSaves(): void {
   useEffect(() => {
     const stops = [
       beforeTravel(keepWords),
+      useProgramStore.subscribe(() => {
+        const { isOpen, slideId } = useSermonWindow.getState()
+        if (isOpen && slideId) tellItemNews(slideId)
+      }),
       sermonAPI.onWindowClosed(() => useSermonWindow.setState(CLOSED)),
       workingCopy.onSermonOpened((slideId) =>
         useSermonWindow.setState(({ isNew }) => ({

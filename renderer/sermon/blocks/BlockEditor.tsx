@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef, useState } from 'react'
 import { useNewest } from '../../ui/use-newest'
+import { releasePicture } from '../picture-files'
 import styles from './BlockEditor.module.css'
 import { BlockHandle } from './BlockHandle'
 import { getBlockTypeName } from './block-kind'
@@ -106,7 +107,9 @@ export function BlockEditor(props: BlockEditorProps) {
     if (id === 'bible') newest.current.onInsertVerse()
     if (id === 'image') {
       const src = await askForPicture()
-      if (src && !editor.isDestroyed) editor.chain().focus().setImage({ src }).run()
+      if (!src || editor.isDestroyed) return
+      releasePicture(src)
+      editor.chain().focus().setImage({ src }).run()
     }
   }
   const insertTable = (rows: number, cols: number) => {

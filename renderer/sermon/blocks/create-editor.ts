@@ -1,8 +1,9 @@
 import { Editor } from '@tiptap/core'
-import { Placeholder } from '@tiptap/extensions'
+import { Placeholder, TrailingNode } from '@tiptap/extensions'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
+import { holdPictures } from '../picture-files'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
 import { Pictures } from './pictures'
@@ -17,6 +18,9 @@ const placeholder = Placeholder.configure({
   placeholder: ({ node }) =>
     node.type.name === 'heading' ? HEADING_HINTS[node.attrs.level - 1] : '输入讲章内容... 输入 / 插入块',
 })
+
+/** No key and no click leads out of a table or past a rule: there has to be a line behind it to go on with. */
+const lastLine = TrailingNode.configure({ notAfter: ['heading', 'bulletList', 'orderedList', 'blockquote'] })
 
 /**
  * An input method lets the browser type over what is selected. Of several blocks it would leave the empty shells, and an
@@ -53,7 +57,7 @@ export function createEditor(
 ): Editor {
   const editor: Editor = new Editor({
     element,
-    extensions: [...contentExtensions, placeholder, QuotationFolding, Pictures, TextTurns],
+    extensions: [...contentExtensions, placeholder, lastLine, QuotationFolding, Pictures, TextTurns],
     editorProps: {
       attributes: {
         spellcheck: 'false',
@@ -77,6 +81,7 @@ export function createEditor(
   })
   const { doc, tr } = editor.state
   const next = readMarkdown(body, editor.schema)
+  holdPictures(next)
   // What a sermon begins with is no step to undo.
   editor.view.dispatch(
     tr

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { Selection } from '@tiptap/pm/state'
+import { holdPictures } from '../picture-files'
 import { readMarkdown } from './markdown/read'
 import { writeMarkdown } from './markdown/write'
 import { schema } from './schema'
@@ -17,6 +18,7 @@ export function replaceBody(editor: Editor, body: string, onTurn: () => void): v
   const { doc, tr } = editor.state
   const number = getTurns(editor).push(onTurn)
   const next = readMarkdown(body, editor.schema)
+  holdPictures(next)
   if (writeMarkdown(next) !== writeMarkdown(doc)) {
     tr.replaceWith(0, doc.content.size, next.content)
     tr.setSelection(Selection.atStart(tr.doc))

@@ -104,14 +104,22 @@ function FocusTools() {
   )
 }
 
-/** What the text is so far: changed, saved, or nothing yet. */
+/** What the text is so far: changed, saved, deleted by the operator, or nothing yet. */
 function SaveMark() {
   const isDirty = useSermon(isChanged)
+  const isInProgram = useSermon((state) => state.isInProgram)
   const hasText = useSermon(hasContent)
   if (isDirty) {
     return (
       <span className={styles.mark} title="有未保存的修改（将自动保存）">
         *
+      </span>
+    )
+  }
+  if (hasText && !isInProgram) {
+    return (
+      <span className={styles.gone} title="继续写，或点「添加到流程单」，讲章就会回到流程单">
+        已从流程单删除
       </span>
     )
   }

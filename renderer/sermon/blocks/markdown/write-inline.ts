@@ -15,21 +15,18 @@ interface Run {
 
 /** The text of a block, whose forced line breaks go on in lines of their own. */
 export function writeInline(block: Node): string {
-  return write(block, '\\\n')
+  return writeLines(block).map(protectLineStart).join('\\\n')
 }
 
-/** The same for places that have one line only. */
+/** The same for headings and cells: they have one line only, and its start can't be taken for another block's. */
 export function writeLine(block: Node): string {
-  return write(block, ' ')
+  return writeLines(block).map(protectIndent).join(' ')
 }
 
-function write(block: Node, lineBreak: string): string {
-  return writeRuns(smoothBlanks(readRuns(block)))
+const writeLines = (block: Node) =>
+  writeRuns(smoothBlanks(readRuns(block)))
     .trimEnd()
     .split('\n')
-    .map(protectLineStart)
-    .join(lineBreak)
-}
 
 function readRuns(block: Node): Run[] {
   const runs: Run[] = []
@@ -140,11 +137,11 @@ function escapeText(text: string): string {
 const BLOCK_START = /^(?:#{1,6}(?=\s|$)|>|[-+](?=\s|$)|[-=|:~][-=|:~\s]*$|~~~|\||---|(?:_\s*){3,}$)/
 const NUMBER_START = /^(\d{1,9})([.)])(?=\s|$)/
 
+const protectIndent = (line: string) => (/^[ \t]/.test(line) ? protectBlank(line) : line)
+
 /** A line that begins like a heading, a list or a rule stays a line; blanks that lead it stay, too. */
-function protectLineStart(line: string): string {
-  if (/^[ \t]/.test(line)) return protectBlank(line)
-  return line.replace(BLOCK_START, '\\$&').replace(NUMBER_START, '$1\\$2')
-}
+const protectLineStart = (line: string) =>
+  protectIndent(line.replace(BLOCK_START, '\\$&').replace(NUMBER_START, '$1\\$2'))
 
 /** Readers skip a blank at the start, but not one written like this. */
 export const protectBlank = (text: string) => text.replace(/^\s/, (blank) => `&#${blank.charCodeAt(0)};`)
