@@ -8,7 +8,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { startPlatform } from '../cloud/platform'
 import { closeAllDbs } from '../db/gateway'
 import { setDataFolders } from '../resources/resource-paths'
-import { buildWorkerForTests } from '../workers/build-for-tests'
+import { buildWorkerForTests } from '../workers/build.fixture'
 import { disposeSongWorkers } from './song-workers'
 
 /** What the web service answers: a status for a refusal, a text for a page that is no JSON, anything else as JSON. */

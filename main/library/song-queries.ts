@@ -106,8 +106,8 @@ function searchByKeyword({
   const near = findByNearWords(db, words).map(({ id }) => id)
   return db
     .prepare<object, SongInfo>(
-      `SELECT ${SONG_COLUMNS} FROM json_each(@near) AS near JOIN hymns ON hymns.id = near.value
-       WHERE ${IN_LANGUAGE} AND ${BY_AUTHORS} ORDER BY near.key LIMIT ${MOST_EXACT_HITS}`,
+      `SELECT ${SONG_COLUMNS} FROM (SELECT key AS place, value AS id FROM json_each(@near)) JOIN hymns USING (id)
+       WHERE ${IN_LANGUAGE} AND ${BY_AUTHORS} ORDER BY place LIMIT ${MOST_EXACT_HITS}`,
     )
     .all({ near: JSON.stringify(near), ...chosen })
 }

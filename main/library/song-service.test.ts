@@ -1,7 +1,7 @@
 import { closeSync, openSync, writeSync } from 'node:fs'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { closeAllDbs } from '../db/gateway'
-import { buildWorkerForTests } from '../workers/build-for-tests'
+import { buildWorkerForTests } from '../workers/build.fixture'
 import { pageOf, type Question, setUpSongCatalogue, songRow } from './song-catalogue.fixture'
 import { getSyncStatus } from './song-data'
 import { getSongsDbPath, setSongMode } from './song-db'
@@ -63,6 +63,9 @@ test('keywords find titles before lyrics, with wildcards, authors and languages'
   expect(await ids(searchSongs('GR_CE', 'en'))).toEqual([3])
   expect(await ids(searchSongs('GR_CE', 'zh', []))).toEqual([])
   expect(await ids(searchSongs('  '))).toEqual([])
+  // Mistyped.
+  expect(await ids(searchSongs('grase'))).toEqual([3])
+  expect(await ids(searchSongs('grase', 'zh'))).toEqual([])
   expect(await getSongAuthors()).toEqual([
     { name: '乙', songCount: 2 },
     { name: '甲', songCount: 1 },

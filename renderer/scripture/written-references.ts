@@ -68,16 +68,21 @@ function splitAtChapters(text: string, books: readonly BibleBook[]): readonly st
   })
 }
 
+/** The groups keep them: what isn't parted stays as it was written. */
+const BETWEEN_REFERENCES = /([,，、&]|和|与|與|以及|\band\b)/
+
 /**
  * The pieces of a text that may each be a reference. Commas part verses, but also whole references, as in "创 1:1,3,
- * 约 3:16, 太 2".
+ * 约 3:16 和太 2".
  */
 export function splitWrittenReferences(input: string, books: readonly BibleBook[]): readonly string[] {
   return splitReferences(input).flatMap((piece) => {
-    const references: string[] = []
-    for (const part of piece.split(/[,，、]/)) {
-      if (references.length === 0 || readReference(part, books)) references.push(part)
-      else references.push(`${references.pop()},${part}`)
+    const [first, ...more] = piece.split(BETWEEN_REFERENCES)
+    const references = [first]
+    for (let index = 0; index < more.length; index += 2) {
+      const [sign, part] = more.slice(index, index + 2)
+      if (readReference(part, books)) references.push(part)
+      else references.push(`${references.pop()}${/^\s*\d/.test(part) ? ',' : sign}${part}`)
     }
     return references.flatMap((reference) => splitAtChapters(reference, books))
   })

@@ -1,5 +1,8 @@
 import { CopyOutlined } from '@ant-design/icons'
 import { App, Button, Result, Spin } from 'antd'
+import { useEffect } from 'react'
+import { canFriendsCome } from '../../settings/account/invitations'
+import { useSettingsStore } from '../../settings/store/settings'
 import mark from '../../ui/mark.png'
 import styles from './login.module.css'
 import { useDeviceSignIn } from './use-device-sign-in'
@@ -8,6 +11,8 @@ import { useDeviceSignIn } from './use-device-sign-in'
 export function LoginScreen() {
   const { message } = App.useApp()
   const signIn = useDeviceSignIn()
+  // The log-out button stands in the settings, and whoever signs in next wants the editor.
+  useEffect(() => useSettingsStore.getState().setSettingsOpen(false), [])
 
   if (signIn.phase === 'success') {
     return (
@@ -71,7 +76,7 @@ export function LoginScreen() {
           </div>
         )}
 
-        <p className={styles.invitation}>没有账号？请联系团队管理员获取邀请码</p>
+        {canFriendsCome() && <p className={styles.invitation}>没有账号？请联系团队管理员获取邀请码</p>}
       </main>
     </div>
   )

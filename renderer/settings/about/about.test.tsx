@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { UpdaterAPI } from '../../../bridge/page-bridge'
-import { button, closeEditor, press, show } from '../../editor/items/form.fixture'
+import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { AboutSection } from './AboutSection'
 
 vi.stubGlobal('matchMedia', () => ({ matches: false, addListener() {}, removeListener() {} }))

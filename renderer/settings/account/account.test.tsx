@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { closeEditor, show } from '../../editor/items/form.fixture'
+import { closeEditor, show } from '../../ui/form.fixture'
 import { AccountInfoSection } from './AccountInfoSection'
 
 const PLATFORM = 'http://platform.test'
