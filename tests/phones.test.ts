@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser, Locator } from 'playwright-core'
@@ -24,7 +24,10 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-phones-'))
   ;({ file } = await writeSampleProgram(folder))
   browser = await openPhoneBrowser()
-  program = await Selvane.startSignedIn({ args: [file] })
+  // Its films were chosen on this computer: others don't go out to phones.
+  const userData = join(folder, '.user-data')
+  await cp(join(folder, 'chosen-files.json'), join(userData, 'chosen-files.json'))
+  program = await Selvane.startSignedIn({ args: [file], userData })
   operator = await Operator.sitsDownAt(program)
   await useFreePort(operator.editor)
   panel = operator.editor.getByRole('dialog', { name: '网页同步' })
@@ -114,7 +117,11 @@ test('a film runs in step on phones, silently, and a countdown goes on', async (
   }
   await expect.poll(apart).toBeLessThan(1)
   expect(await player.isStillThere()).toBe(true)
-  expect(await reader.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.muted)).toBe(true)
+  const { muted, videoWidth } = await reader.page.$eval('.video-layer video', (video: HTMLVideoElement) => ({
+    muted: video.muted,
+    videoWidth: video.videoWidth,
+  }))
+  expect([muted, videoWidth]).toEqual([true, 320])
 
   await operator.startsCountdown()
   const readTime = ({ page }: OutputPage) => page.textContent('.widget-countdown-time')

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http'
+import type { Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import * as v from 'valibot'
 import type { WebSocket } from 'ws'
@@ -28,6 +29,7 @@ import { keepPace, thinOut } from './thin-out'
 /** One open connection. What it follows starts as the projection without a profile. */
 interface Phone {
   readonly socket: WebSocket
+  readonly connection: Socket
   readonly address: string
   authenticated: boolean
   /** the answer to its last password is still to come */
@@ -50,8 +52,10 @@ const THROTTLE_MS = 50
 /** A phone that sleeps takes nothing in. It comes back by itself and starts with the newest page. */
 const MOST_UNSENT_BYTES = 4 * 1024 * 1024
 
-/** Between two calls. A phone that says more is broken, or means harm. */
-const MOST_FRAMES = 2000
+/** Between two calls. A phone that says more is broken or means harm, and the operator's keys wait for it. */
+const MOST_FRAMES = 600
+/** Of somebody who only has a password to say. */
+const MOST_FRAMES_OF_STRANGERS = 60
 
 /** A quick thumb. The editor has to redraw itself and every screen after each page, and the whole hall may swipe. */
 const PHONE_PACE = { burst: 10, everyMs: 150 }
@@ -74,6 +78,12 @@ export const countPhones = () => phones.size
 /** Whether somebody is connected from there who may see the service. */
 export const hasTrustedPhone = (address: string | undefined) =>
   [...phones.values()].some((phone) => phone.authenticated && phone.address === address)
+
+/** Of the phones that may see the service. */
+export const getTrustedConnections = (): ReadonlySet<Socket> =>
+  new Set(
+    [...phones.values()].filter(({ authenticated }) => authenticated).map(({ connection }) => connection),
+  )
 
 /** What the editor shows now, for phones that follow no profile. */
 export const broadcastProjectorState = broadcastSoon(projector)
@@ -145,6 +155,7 @@ export function setPassword(password: string): void {
   if (!password) return
   for (const phone of phones.values()) {
     phone.authenticated = false
+    phone.heard = 0
     send(phone, { type: 'auth_required' })
   }
 }
@@ -153,6 +164,7 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
   logDetail('[Sync] 新客户端连接')
   const phone: Phone = {
     socket,
+    connection: request.socket,
     address: request.socket.remoteAddress ?? '',
     authenticated: !getPassword(),
     isJudged: false,
@@ -169,7 +181,7 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
     phone.isThere = true
   })
   socket.on('message', (frame) => {
-    if (++phone.heard > MOST_FRAMES) {
+    if (++phone.heard > (phone.authenticated ? MOST_FRAMES : MOST_FRAMES_OF_STRANGERS)) {
       socket.terminate()
       return
     }
@@ -265,29 +277,31 @@ function sendRunningCountdowns(phone: Phone): void {
   }
 }
 
+const write = (message: ServiceMessage) => Buffer.from(JSON.stringify(message))
+
 function send(phone: Phone, message: ServiceMessage): void {
-  sendText(phone, JSON.stringify(message))
+  sendText(phone, write(message))
 }
 
 function broadcast(message: ServiceMessage, isMeant: (phone: Phone) => boolean): void {
-  let text: string | undefined
-  broadcastText(() => (text ??= JSON.stringify(message)), isMeant)
+  let text: Buffer | undefined
+  broadcastText(() => (text ??= write(message)), isMeant)
 }
 
 const showPageTo = (shown: ShownPage, isMeant: (phone: Phone) => boolean) =>
   broadcastText(() => shown.pack().message, isMeant)
 
 /** `getText`: written when the first phone needs it. */
-function broadcastText(getText: () => string, isMeant: (phone: Phone) => boolean): void {
+function broadcastText(getText: () => Buffer, isMeant: (phone: Phone) => boolean): void {
   for (const phone of phones.values()) {
     if (phone.authenticated && isMeant(phone)) sendText(phone, getText())
   }
 }
 
-function sendText({ socket }: Phone, text: string): void {
+function sendText({ socket }: Phone, text: Buffer): void {
   if (socket.readyState !== socket.OPEN) return
   if (socket.bufferedAmount > MOST_UNSENT_BYTES) socket.terminate()
-  else socket.send(text)
+  else socket.send(text, { binary: false })
 }
 
 /** Calls every phone and lets go of those that haven't answered the last call. */

@@ -32,7 +32,7 @@ async function guessForAnHour(addresses: readonly string[]): Promise<number> {
   }
   const guesses = Promise.all(addresses.map(guess))
   // Some still wait for their last answer.
-  await vi.advanceTimersByTimeAsync(2 * 3_600_000)
+  await vi.advanceTimersByTimeAsync(4 * 3_600_000)
   await guesses
   return judged
 }
@@ -44,6 +44,7 @@ test.each([
   ['one phone', ['192.168.1.7']],
   ['one computer with a hundred new addresses', many(100, (index) => `2001:db8:7:1::${index.toString(16)}`)],
   ['somebody who takes every address of the network', many(250, (index) => `192.168.1.${index}`)],
+  ['the same in a large network', many(800, (index) => `10.0.${index >> 8}.${index & 255}`)],
 ])('%s guesses a small part of four digits in an hour', async (_name, addresses) => {
   expect(await guessForAnHour(addresses)).toBeLessThan(1000)
 })
@@ -56,4 +57,19 @@ test('who knows the password gets in at once, however much others guess', async 
   expect(judgePassword('2741', '192.168.1.230')).toBe('right')
   expect(judgePassword('2741', '2001:db8:7:1::7')).toBe('right')
   expect(judgePassword('2741', '2001:db8:7:1::8')).toBe('later')
+})
+
+test('who mistypes while a whole network guesses gets in with the next try', async () => {
+  for (const address of many(240, (index) => `192.168.1.${index}`)) {
+    for (let index = 0; index < 4; index++) void judgePassword('0000', address)
+  }
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(judgePassword('2714', '192.168.1.250')).toBe('wrong')
+  const verdicts: string[] = []
+  void Promise.resolve(judgePassword('2741', '192.168.1.250')).then((verdict) => verdicts.push(verdict))
+  // So long a phone waits for its answer.
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(verdicts).toEqual(['right'])
+  // Nobody is left in line for the next test.
+  await vi.advanceTimersByTimeAsync(4 * 3_600_000)
 })

@@ -12,6 +12,8 @@ const FORGOTTEN_AFTER_MS = 60 * 60_000
 
 /** More wrong ones than a whole hall mistypes. From then on a device has one free try, and those who wait share a line. */
 const MOST_MISTYPED = 30
+/** Somebody has taken one address after the other. From then on nobody's try is free who hasn't been in. */
+const MOST_FIRST_TRIES = 300
 
 /** What the service says to a password. `later`: there were so many that this one wasn't looked at. */
 export type Verdict = 'right' | 'wrong' | 'later'
@@ -26,10 +28,10 @@ interface Tries {
 
 let currentPassword = ''
 const triesByDevice = new Map<string, Tries>()
-/** Wrong passwords from everywhere: who has many addresses gains nothing by them. */
-let allFailed = 0
+/** When wrong passwords came, from everywhere: who has many addresses gains nothing by them. */
+let allFailed: readonly number[] = []
 /** One line for all who have guessed too often, however many addresses they have. */
-let sharedTurn: Promise<unknown> = Promise.resolve()
+const line: { readonly tries: Tries; goOn(): void }[] = []
 /** Addresses that have sent a right password before. They never wait for their neighbours. */
 const knownAddresses = new Set<string>()
 
@@ -40,12 +42,12 @@ export function changePassword(password: string): void {
   if (password !== currentPassword) renameMedia()
   currentPassword = password
   triesByDevice.clear()
-  allFailed = 0
+  allFailed = []
 }
 
 /**
- * Whether a device knows the password. Its first tries are answered at once, however much others guess; after some wrong
- * ones the answer comes later each time, also to a right one.
+ * Whether a device knows the password. Its first tries are answered at once, unless hundreds of others were wrong; after
+ * some wrong ones the answer comes later each time, also to a right one.
  */
 export function judgePassword(password: unknown, address = ''): Verdict | Promise<Verdict> {
   if (!currentPassword) return password === '' ? 'right' : 'wrong'
@@ -58,16 +60,15 @@ export function judgePassword(password: unknown, address = ''): Verdict | Promis
     const isRight = typeof password === 'string' && isSame(password, currentPassword)
     tries.failed = isRight ? 0 : tries.failed + 1
     if (isRight) knownAddresses.add(address)
-    else allFailed++
+    else allFailed = [...allFailed, Date.now()]
     return isRight ? 'right' : 'wrong'
   }
-  const free = allFailed < MOST_MISTYPED || knownAddresses.has(address) ? FREE_TRIES : 1
-  if (tries.failed < free && tries.waiting === 0) return judge()
+  if (tries.failed < countFreeTries(address) && tries.waiting === 0) return judge()
   if (tries.waiting >= MOST_WAITING) return 'later'
   tries.waiting++
   const answer = tries.turn.then(async () => {
     await wait(getDelay(tries.failed))
-    if (allFailed >= MOST_MISTYPED) await waitInLine()
+    if (allFailed.length >= MOST_MISTYPED) await waitInLine(tries)
     tries.waiting--
     return judge()
   })
@@ -80,10 +81,25 @@ const wait = (milliseconds: number) => new Promise((goOn) => setTimeout(goOn, mi
 const getDelay = (failed: number) =>
   Math.min(FIRST_WAIT_MS * 2 ** Math.max(0, failed - FREE_TRIES), LONGEST_WAIT_MS)
 
-function waitInLine(): Promise<unknown> {
-  const pause = Math.min((FIRST_WAIT_MS * allFailed) / MOST_MISTYPED, LONGEST_WAIT_MS)
-  sharedTurn = sharedTurn.then(() => wait(pause))
-  return sharedTurn
+function countFreeTries(address: string): number {
+  if (allFailed.length < MOST_MISTYPED || knownAddresses.has(address)) return FREE_TRIES
+  return allFailed.length < MOST_FIRST_TRIES ? 1 : 0
+}
+
+const waitInLine = (tries: Tries) =>
+  new Promise<void>((goOn) => {
+    line.push({ tries, goOn })
+    if (line.length === 1) void moveLine()
+  })
+
+/** Who has failed least is next, and of equals the latest: somebody who has mistyped once passes a crowd of guessers. */
+async function moveLine(): Promise<void> {
+  while (line.length > 0) {
+    await wait(Math.min((FIRST_WAIT_MS * allFailed.length) / MOST_MISTYPED, LONGEST_WAIT_MS))
+    const next = line.reduce((best, one) => (one.tries.failed <= best.tries.failed ? one : best))
+    line.splice(line.indexOf(next), 1)
+    next.goOn()
+  }
 }
 
 /** One device has as many addresses of the newer kind as it likes, but all of them begin alike. */
@@ -97,6 +113,7 @@ export function networkOf(address: string): string {
 
 function forgetOldTries(): void {
   const limit = Date.now() - FORGOTTEN_AFTER_MS
+  allFailed = allFailed.filter((time) => time >= limit)
   for (const [device, { latest, waiting }] of triesByDevice) {
     if (latest < limit && waiting === 0) triesByDevice.delete(device)
   }

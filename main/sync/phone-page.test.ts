@@ -17,14 +17,14 @@ import { buildPhonePage } from '../../scripts/build.mjs'
 // @ts-expect-error: so is the set-up
 import { inProduction } from '../../scripts/setup.mjs'
 import { findChromium } from '../../shell/browser/find'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import { setEditorWindow } from '../windows/current-editor'
-import { BrowserWindow } from '../windows/fake-shell'
+import { BrowserWindow } from '../windows/shell.fixture'
 import { broadcastPreviewState, broadcastProjectorState, setPassword, updateProfilesList } from './hub'
 import { startSyncServer, stopSyncServer } from './server'
 
 const { phoneFolder } = vi.hoisted(() => ({ phoneFolder: { path: '' } }))
-vi.mock('../../shell', () => import('../windows/fake-shell'))
+vi.mock('../../shell', () => import('../windows/shell.fixture'))
 vi.mock('../page-locations', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   get phoneFolder() {

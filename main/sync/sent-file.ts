@@ -6,6 +6,8 @@ import { getUserDataPath } from '../resources/resource-paths'
 
 const MAX_UPLOAD_SIZE = 500 * 1024 * 1024
 const KEPT_FREE_BYTES = 1024 * 1024 * 1024
+/** More than phones ever send. What they have unpacked stays until the next start, and somebody may send all evening. */
+const MOST_KEPT_BYTES = 10 * MAX_UPLOAD_SIZE
 const CHECKED_EVERY_BYTES = 32 * 1024 * 1024
 
 /** What a phone is told when its file isn't taken. */
@@ -16,6 +18,16 @@ export class Refusal extends Error {
   ) {
     super(message)
   }
+}
+
+const TOO_MUCH = '收到的文件太多，请重新启动电脑上的 Selvane 后再发送'
+
+/** What phones are sending now, and what their programmes have unpacked so far. */
+let keptBytes = 0
+
+function keep(size: number): void {
+  if (keptBytes + size > MOST_KEPT_BYTES) throw new Refusal(507, TOO_MUCH)
+  keptBytes += size
 }
 
 function checkSize(size: number): void {
@@ -34,14 +46,22 @@ export async function withSentFile<Result>(
   const announced = Number(request.headers['content-length'] ?? 0)
   checkSize(announced)
   const { path, file } = await createUploadFile(fileName).catch(refuseWriting)
+  const sent = { size: 0 }
   try {
     await checkRoom(announced)
-    await writeBody(request, file)
-    await checkRoom(await measureContent(file))
-    return await use(path)
+    await writeBody(request, file, sent)
+    const unpacked = await measureContent(file)
+    await checkRoom(unpacked)
+    keep(unpacked)
+    return await use(path).catch((error) => {
+      // Nothing of it stays.
+      keptBytes -= unpacked
+      throw error
+    })
   } finally {
     await file.close().catch(() => {})
     await rm(path, { force: true })
+    keptBytes -= sent.size
   }
 }
 
@@ -60,15 +80,16 @@ async function createUploadFile(fileName: string): Promise<{ path: string; file:
   }
 }
 
-async function writeBody(request: IncomingMessage, file: FileHandle): Promise<void> {
-  let size = 0
+/** Counts in `sent` what lies on the disk. */
+async function writeBody(request: IncomingMessage, file: FileHandle, sent: { size: number }): Promise<void> {
   let checkedSize = 0
   // The request outlives a refusal, or its answer would be lost with it.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    size += chunk.length
-    checkSize(size)
-    if (size - checkedSize > CHECKED_EVERY_BYTES) {
-      checkedSize = size
+    keep(chunk.length)
+    sent.size += chunk.length
+    checkSize(sent.size)
+    if (sent.size - checkedSize > CHECKED_EVERY_BYTES) {
+      checkedSize = sent.size
       await checkRoom(0)
     }
     await file.appendFile(chunk).catch(refuseWriting)

@@ -3,7 +3,7 @@ import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SyncServerStatus } from '../../bridge/records'
 import { logDetail } from '../log-detail'
-import { acceptPhone, callPhones, countPhones, dismissPhones } from './hub'
+import { acceptPhone, callPhones, countPhones, dismissPhones, getTrustedConnections } from './hub'
 import { getLocalIPAddress } from './lan-address'
 import { changePassword, getPassword, networkOf } from './password'
 import { createRoutes } from './routes'
@@ -47,7 +47,6 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
   // A whole programme may take its time on a slow network, as long as it comes.
   server.requestTimeout = 0
   server.timeout = SILENCE_MS
-  server.maxConnections = MOST_CONNECTIONS
   server.on('connection', keepRoomForOthers())
 
   const hub = new WebSocketServer({
@@ -82,18 +81,28 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
 }
 
 function keepRoomForOthers(): (socket: Socket) => void {
-  const connections = new Map<string, number>()
+  const connections = new Map<string, Set<Socket>>()
+  let count = 0
   return (socket) => {
     const device = networkOf(socket.remoteAddress ?? '')
-    const count = (connections.get(device) ?? 0) + 1
-    connections.set(device, count)
+    const own = connections.get(device) ?? new Set()
+    connections.set(device, own.add(socket))
+    count++
     socket.once('close', () => {
-      const left = connections.get(device)! - 1
-      if (left > 0) connections.set(device, left)
-      else connections.delete(device)
+      count--
+      own.delete(socket)
+      if (own.size === 0) connections.delete(device)
     })
-    if (count > MOST_FROM_ONE_DEVICE) socket.destroy()
+    if (own.size > MOST_FROM_ONE_DEVICE) socket.destroy()
+    else if (count > MOST_CONNECTIONS) findLeastMissed([...connections.values()])?.destroy()
   }
+}
+
+/** Somebody may fill all places from many addresses: the latest stranger goes of the device that has most of them. */
+function findLeastMissed(devices: readonly ReadonlySet<Socket>[]): Socket | undefined {
+  const trusted = getTrustedConnections()
+  const strangers = devices.map((sockets) => [...sockets].filter((socket) => !trusted.has(socket)))
+  return strangers.reduce((most, own) => (own.length > most.length ? own : most)).at(-1)
 }
 
 /** What phones were shown is kept for the next start. */

@@ -1,16 +1,18 @@
 import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
 import { readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
-import { createServer } from 'node:net'
+import { connect, createServer } from 'node:net'
 import { basename, extname } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { toFileUrl } from '../../bridge/file-url'
 import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
 import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
-import { announcement, programmeOf, setUpTestFolder } from '../programs/programme-fixture'
+import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
 import { setEditorWindow } from '../windows/current-editor'
-import { BrowserWindow } from '../windows/fake-shell'
+import { BrowserWindow } from '../windows/shell.fixture'
 import {
   broadcastPreviewState,
   broadcastPreviewStateForProfile,
@@ -22,10 +24,10 @@ import {
   updateProfilesList,
 } from './hub'
 import { getLocalIPAddress } from './lan-address'
+import { TestPhone } from './phone.fixture'
 import { getStatus, startSyncServer, stopSyncServer } from './server'
-import { TestPhone } from './test-phone'
 
-vi.mock('../../shell', () => import('../windows/fake-shell'))
+vi.mock('../../shell', () => import('../windows/shell.fixture'))
 
 const { at, media } = setUpTestFolder()
 const editor = new BrowserWindow({})
@@ -139,6 +141,32 @@ test('a burst of pages reaches phones as its last one', async () => {
   for (const text of ['1', '2', '3']) broadcastProjectorState(page(text))
   expect((await one.gets('projector_update')).data).toEqual(page('3'))
   expect(await one.takes()).toEqual([])
+})
+
+test('however many phones don’t take a page in, it lies in memory once', async () => {
+  await start()
+  atOnce(() => broadcastPreviewState(preview('long sermon')))
+  const sent = vi.spyOn(WebSocket.prototype, 'send')
+  const deaf = [await phone(), await phone()]
+  for (const one of deaf) one.send({ type: 'subscribe', mode: 'preview' })
+  await Promise.all(deaf.map((one) => one.gets('preview_update')))
+  const [[first], [second]] = sent.mock.calls.filter(([frame]) => String(frame).includes('long sermon'))
+  sent.mockRestore()
+  expect(first).toBe(second)
+  expect(first).toBeInstanceOf(Buffer)
+})
+
+test('of a film the preview tells the name, and not where it lies', async () => {
+  await start()
+  const film = { slideType: 'video', slideTitle: '清晨', items: [{ index: 0, content: at('film.png') }] }
+  for (const content of ['/home/lydia/影片 #1.mp4', 'D:\\Lydia\\影片 #1.mp4']) {
+    atOnce(() => broadcastPreviewState({ ...film, content } as unknown as PreviewState))
+    const one = await phone()
+    one.send({ type: 'subscribe', mode: 'preview' })
+    const { data } = await one.gets('preview_update')
+    expect(data).toMatchObject({ content: '影片 #1.mp4' })
+    expect(JSON.stringify(data)).not.toMatch(/Lydia|lydia|user-data|tmp/)
+  }
 })
 
 test('without the password there is no content, no command and no upload', async () => {
@@ -464,6 +492,28 @@ test('a flood from one phone reaches the editor at the pace of people, with its 
   expect(singer.isOpen).toBe(true)
 })
 
+// Elsewhere a computer has only one address to itself.
+test.runIf(process.platform === 'linux')(
+  'who takes every place from many addresses keeps nobody out',
+  async () => {
+    await start('lamp')
+    const enter = async () => {
+      const one = await phone()
+      one.send({ type: 'auth', password: 'lamp' })
+      await one.gets('projector_update')
+      return one
+    }
+    const first = await enter()
+    const crowd = Array.from({ length: 2100 }, (_, index) =>
+      connect({ port, host: '127.0.0.1', localAddress: `127.0.0.${2 + (index % 9)}` }).on('error', () => {}),
+    )
+    await Promise.all(crowd.map((socket) => socket.connecting && once(socket, 'connect')))
+    const late = await enter()
+    expect([first.isOpen, late.isOpen]).toEqual([true, true])
+    for (const socket of crowd) socket.destroy()
+  },
+)
+
 test('the outputs of last week take their pages with them', async () => {
   await start()
   broadcastProjectorStateForProfile('hall', page('last week'))
@@ -500,6 +550,11 @@ test('five hundred hostile messages and requests change nothing', async () => {
   seen.push(JSON.stringify(stranger.received))
   expect(seen.join('\n')).not.toMatch(/secret|lamp|"success":true|projector_update|at file:/)
   expect(commands()).toEqual([])
+
+  // Without the password nobody has much to say, and what they say costs the operator's keys their time.
+  const chatterer = await phone()
+  for (let index = 0; index < 100; index++) chatterer.send({ type: 'control', action: 'next' })
+  await chatterer.closed()
 
   await good.takes()
   broadcastProjectorState(page('still here'))

@@ -5,7 +5,8 @@ import { findFile, getNaming, nameFile, referenceTo } from './media-names'
 
 /** A page as it goes to phones: written once for all of them, and with the files that it shows. */
 interface Parcel {
-  readonly message: string
+  /** The same bytes for every phone: what a thousand slow ones haven't taken in yet lies here once. */
+  readonly message: Buffer
   readonly files: ReadonlyMap<string, string>
 }
 
@@ -77,7 +78,7 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
       return referenceTo(file)
     }
     const data = page && this.nameMedia(page, name)
-    return { message: JSON.stringify({ type: `${this.mode}_update`, data }), files }
+    return { message: Buffer.from(JSON.stringify({ type: `${this.mode}_update`, data })), files }
   }
 }
 
@@ -102,8 +103,9 @@ export function nameMediaOfPreview(preview: PreviewState, name: Name): PreviewSt
   return {
     ...preview,
     ...nameBackground(style, name),
-    ...(isPicture(slideType) && {
-      content: content && name(content),
+    ...((isPicture(slideType) || slideType === 'video') && {
+      // Of a film phones show the file's name. Where it lies is nobody's business.
+      content: content && (slideType === 'video' ? /[^\\/]*$/.exec(content)![0] : name(content)),
       items: items?.map((item) => ({ ...item, content: name(item.content) })),
     }),
   }

@@ -104,6 +104,7 @@ test('a password that is being checked is neither wrong nor sent twice', () => {
   typePassword('oil')
   sendPassword()
   Line.latest.says({ type: 'auth_result', success: false, error: '密码错误' })
+  expect(typedPassword(phone())).toBe('')
   const refused = phone().error
   expect([refused !== '', phone().isCheckingPassword]).toEqual([true, false])
   typePassword('lamp')

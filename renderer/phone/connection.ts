@@ -216,10 +216,14 @@ export function typePassword(text: string): void {
 export const typedPassword = ({ password, host }: ReturnType<typeof read>) =>
   password.host === host ? password.text : ''
 
+/** Somebody may type the next one already while the computer still looks at this. */
+let sentPassword = ''
+
 export function sendPassword(): void {
   const { host } = read()
+  sentPassword = typedPassword(read())
   change({ isCheckingPassword: true, error: '' })
-  send({ type: 'auth', password: typedPassword(read()) })
+  send({ type: 'auth', password: sentPassword })
   if (host) later(PASSWORD_TIMEOUT_MS, () => lose(host))
 }
 
@@ -259,6 +263,8 @@ const HANDLERS: {
   auth_required: () => change({ connection: 'auth_required' }),
   auth_result: ({ success, error = '' }) => {
     change({ isCheckingPassword: false, error: success ? '' : translateRefusal(error) })
+    // Nobody sees what stands there, and the next one would be typed behind it.
+    if (error === REFUSALS.wrongPassword && typedPassword(read()) === sentPassword) typePassword('')
     if (!success) return
     change({ connection: 'connected' })
     subscribe()
