@@ -119,7 +119,7 @@ test('whom the program has not sent needs a password, and nobody gets at an acco
   for (let guess = 0; guess < 6; guess++)
     guesses.push((await enter({ ...ben, password: `guess ${guess}` }))[0])
   expect(guesses).toEqual([
-    ...Array(5).fill('This is not the password'),
+    ...Array(5).fill(expect.stringContaining('This is not the password')),
     'Too many attempts. Try again later',
   ])
   // The right one has to wait, too.

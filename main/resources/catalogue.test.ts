@@ -6,7 +6,7 @@ import { type Person, type ServicesForTest, startServicesForTest } from '../../s
 import { startPlatform } from '../cloud/platform'
 import { closeAllDbs } from '../db/gateway'
 import { resourcesFolder } from '../page-locations'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import {
   clearAllCloudBackgrounds,
   deleteCloudResource,

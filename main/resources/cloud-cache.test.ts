@@ -4,7 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CloudResourceRef } from '../../bridge/records'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import { downloadCloudResource, enforceCloudCacheLimit, resolveCloudResourceFromCache } from './cloud-cache'
 
 const { at, media } = setUpTestFolder()

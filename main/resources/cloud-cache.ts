@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { files } from '../../bridge/platform/files'
 import type { CloudResourceRef } from '../../bridge/records'
 import { askPlatform } from '../cloud/platform-request'
-import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
+import { replaceSafely } from '../files/replace-safely'
 import { logDetail } from '../log-detail'
+import { readWebFile } from './read-web-file'
 import { getCloudCachePath } from './resource-paths'
 
 const DEFAULT_CACHE_MAX_BYTES = 5 * 1024 ** 3
@@ -44,10 +45,9 @@ export async function downloadCloudResource(
   if (!answer.ok) throw new Error(`获取下载 URL 失败: ${answer.status}`)
   const { url } = await answer.json()
 
-  const file = await fetch(url ?? '', { signal: untilProgramEnds })
-  if (!file.ok || !file.body) throw new Error(`下载资源失败: ${file.status}`)
+  if (!url) throw new Error('下载资源失败')
   let size = 0
-  const bytes = checked(file.body, checksum, (byteCount) => {
+  const bytes = checked(readWebFile(url), checksum, (byteCount) => {
     size += byteCount
   })
   await mkdir(getCloudCachePath(), { recursive: true })

@@ -5,7 +5,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { DownloadProgress } from '../../bridge/records'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import { DownloadManager } from './download-manager'
 
 const { at } = setUpTestFolder()

@@ -15,7 +15,7 @@ import { createCanvas } from '@napi-rs/canvas'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { closeAllDbs } from '../db/gateway'
 import { resourcesFolder } from '../page-locations'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import {
   deleteUserResource,
   importBackgroundImage,

@@ -4,7 +4,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import type { BackgroundFilter, BackgroundSort } from '../../bridge/records'
 import { closeAllDbs } from '../db/gateway'
 import { resourcesFolder } from '../page-locations'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import { ensureCloudResourcesTable, getSyncState, updateCloudResourceStatus } from './cloud-rows'
 import { getBackgroundImages, getBackgroundResources } from './listing'
 import {

@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path'
 import { isUserResourcePath, stripUserPrefix } from '../../bridge/resource-paths'
 import { inTurn, replaceSafely } from '../files/replace-safely'
 import { readUnsavedProgrammes } from '../programs/unsaved-programmes'
+import { getStartTime } from '../start-time'
 import { ensureCloudResourcesTable } from './cloud-rows'
 import { getCloudResourceDir, getUserResourcePath } from './resource-paths'
 import { ensureUserResourceDb, readUserDb } from './user-db'
@@ -43,7 +44,7 @@ async function readList(): Promise<string[]> {
  * still needs these files.
  */
 export async function removeSparedPictures(): Promise<void> {
-  const startedAt = Date.now() - process.uptime() * 1000
+  const startedAt = getStartTime()
   const unsaved = await readUnsavedProgrammes()
   const shown = (await readdir(join(getUserResourcePath(), SHOW_FOLDER)).catch(() => [])).map(
     (name) => `user:${SHOW_FOLDER}/${name}`,

@@ -45,7 +45,7 @@ export async function openWebFile(request: WebRequest): Promise<WebAnswer> {
     } else if (offset > 0 && (status === 206 || status === 416)) {
       // The file has changed and no longer fits what the caller holds, or the caller holds all of it.
       offset = 0
-    } else throw new Error(`HTTP ${status}`)
+    } else throw Object.assign(new Error(`HTTP ${status}`), { status })
   }
 }
 

@@ -46,7 +46,7 @@ const chinese: DevicePageTexts = {
     email: '请输入完整的邮箱地址',
     name: '请输入姓名',
     shortPassword: '请设置至少 8 个字符的密码',
-    wrongPassword: '密码不正确',
+    wrongPassword: '密码不正确。忘记密码时，请联系管理员重设',
     tooManyGuesses: '尝试次数过多，请稍后再试',
     onlyFromProgram: '此账号没有密码，只能在保存它的电脑上从 Selvane 登录',
     invitation: '此邮箱还没有账号。请输入团队管理员给您的邀请码，或检查邮箱是否正确',
@@ -74,7 +74,8 @@ const english: DevicePageTexts = {
     email: 'Enter a complete e-mail address',
     name: 'Enter your name',
     shortPassword: 'Choose a password of at least 8 characters',
-    wrongPassword: 'This is not the password',
+    wrongPassword:
+      'This is not the password. If you have forgotten it, ask whoever runs the server for a new one',
     tooManyGuesses: 'Too many attempts. Try again later',
     onlyFromProgram: 'This account has no password: sign in from Selvane on the computer that keeps it',
     invitation:

@@ -110,17 +110,18 @@ export function requireNewestBase(
   }
   const seen = baseVersion ?? (isOthers ? last.baseVersion : file.currentVersion)
   if (file.currentVersion === seen) return
-  throw new Refusal(
-    409,
-    `${lastAuthorOf(platform, file)} 已保存了新版本。请另存为新的云端文件，以免覆盖对方的修改。`,
-    { code: 'outdated' },
-  )
+  const author = lastAuthorOf(platform, file)
+  const whatHappened =
+    author.id === signedInPerson(response).userId
+      ? '你之后又保存或回滚过此文件。请从云端重新打开，或另存为新的云端文件。'
+      : `${author.name} 已保存了新版本。请另存为新的云端文件，以免覆盖对方的修改。`
+  throw new Refusal(409, whatHappened, { code: 'outdated' })
 }
 
 const lastAuthorOf = ({ database }: Platform, { id }: FileRow) =>
   database
     .prepare(
-      'SELECT display_name FROM users JOIN file_versions ON users.id = created_by WHERE file_id = ? ORDER BY version DESC',
+      `SELECT users.id, display_name AS name FROM users JOIN file_versions ON users.id = created_by
+       WHERE file_id = ? ORDER BY version DESC`,
     )
-    .pluck()
-    .get(id) as string
+    .get(id) as { readonly id: string; readonly name: string }

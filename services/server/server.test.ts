@@ -98,7 +98,7 @@ test('a password that was forgotten or tried too often is set anew', async () =>
   const id = database.prepare('SELECT id FROM users').pluck().get() as string
   setPassword(database, id, await protectPassword('a new one'))
   database.close()
-  expect((await signIn(url, ana)).error).toBe('This is not the password')
+  expect((await signIn(url, ana)).error).toContain('This is not the password')
   expect((await signIn(url, { ...ana, password: 'a new one' })).token).toBeTruthy()
 })
 

@@ -36,7 +36,7 @@ const chinese: Site = {
         {
           heading: '2. 填写内容',
           text: [
-            '双击一行，在左侧填写：诗歌粘贴歌词，用空行分屏；经文输入“约 3:16”即可',
+            '双击一行的空白处，在左侧填写：诗歌粘贴歌词，用空行分屏；经文输入“约 3:16”即可',
             '讲章、PPT、PDF、图片和视频可以直接导入',
             '中间的预览就是会众将看到的画面',
           ],
@@ -123,7 +123,7 @@ const english: Site = {
         {
           heading: '2. Fill it',
           text: [
-            'Double-click a row and write at the left: paste lyrics with an empty line between pages, type “John 3:16” for a passage',
+            'Double-click an empty spot in a row and write at the left: paste lyrics with an empty line between pages, type “John 3:16” for a passage',
             'Sermons, slide decks, PDF files, pictures and videos are imported as they are',
             'The preview in the middle is what the congregation will see',
           ],

@@ -16,6 +16,7 @@ import { formatBytes } from '../../ui/format-bytes'
 import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/popups'
 import { useHeldProgram } from '../files/hold-program'
+import { nameNewFilms } from '../files/originals'
 import { takeEditIntoItem } from '../items/form-drafts'
 import { normalizeQzFileName, withoutQz } from './files/records'
 import styles from './SaveToCloudModal.module.css'
@@ -79,6 +80,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
   const [progress, setProgress] = useState<number | null>(null)
   const isSaving = progress !== null
+  const [films] = useState(() => nameNewFilms(useProgramStore.getState().program))
   const spaces = [...personal, ...team]
   const chosenId = Form.useWatch('spaceId', form)
   const chosen = spaces.find(({ id }) => id === chosenId)
@@ -143,7 +145,14 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       if (!isShown.current) {
         // The service may be on by now, and a dialog would take the keys from it.
         const description = getFriendlyUploadErrorMessage(problem)
-        notification.error({ key: NOTICE, title: t('saveToCloud.saveFailed'), description, duration: 0 })
+        notification.error({
+          key: NOTICE,
+          title: t('saveToCloud.saveFailed'),
+          description,
+          duration: 0,
+          // On the right it would lie over the running order.
+          placement: 'bottomLeft',
+        })
         return
       }
       showErrorDialog(t('saveToCloud.saveFailed'), buildUserFacingUploadErrorText(problem, false), {
@@ -170,7 +179,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
 
     // Placing many media may have outlasted the token.
     const fresh = (await authAPI.getToken()) ?? token
-    const saving = { token: fresh, payload, comment: fields.comment ?? '' }
+    const saving = { token: fresh, programme, payload, comment: fields.comment ?? '' }
     const name = normalizeQzFileName(fields.fileName)
     setProgress(mode === 'update-current' ? 75 : 60)
     if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
@@ -266,6 +275,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
           <p className={styles.note}>{t('saveToCloud.preparingUpload')}</p>
         </>
       )}
+      {films && <p className={styles.note}>{t('titleBar.filmsStay', { films })}</p>}
       {chosen && (
         <p className={styles.note}>
           {t('saveToCloud.spaceUsage', {

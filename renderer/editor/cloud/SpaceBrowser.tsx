@@ -43,7 +43,7 @@ export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
   const openInEditor: OpenInEditor = (program, cloudFile) => {
     // Whoever has gone back to the editor meanwhile, perhaps since the service began, goes on with what is there.
     if (!isShown.current) return false
-    void takeOver({ program, filePath: null }, 0, cloudFile)
+    void takeOver({ program, filePath: null }, undefined, cloudFile)
     onBack()
     return true
   }

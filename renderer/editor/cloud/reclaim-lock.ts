@@ -1,7 +1,7 @@
 import type { CloudFileSession } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { acquireCloudFileLock } from '../../cloud/file-lock'
+import { acquireCloudFileLock, CloudFileLockedError } from '../../cloud/file-lock'
 import { authAPI } from '../../system/auth'
 
 /**
@@ -16,6 +16,7 @@ export async function reclaimLock({ spaceId, fileId }: CloudFileSession): Promis
     const deviceName = useAuthStore.getState().deviceName ?? undefined
     updateCurrentCloudLock(await acquireCloudFileLock(spaceId, fileId, token, deviceName))
   } catch (error) {
+    if (error instanceof CloudFileLockedError) updateCurrentCloudLock(error.lock)
     setHeartbeatError((error as Error).message)
   }
 }

@@ -1,12 +1,14 @@
 import { files } from '../../../bridge/platform/files'
-import type { CloudFileSession, CloudProgramPayload } from '../../../bridge/records'
+import type { CloudFileSession, CloudProgramPayload, ProgramDocument } from '../../../bridge/records'
 import { askWithToken } from '../../cloud/ask-platform'
 import { findOpenCloudFile, useCloudFileStore } from '../../cloud/cloud-file'
+import { noteStored } from './stored-content'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
 
 interface Saving {
   readonly token: string
+  readonly programme: ProgramDocument
   readonly payload: CloudProgramPayload
   readonly comment: string
 }
@@ -49,6 +51,7 @@ export async function saveNextVersion(
   const written = { baseVersion, ...versionBody(saving) }
   const { version } = await askWithToken(saving.token, files.addVersion, place, written)
   ownVersions.set(`${fileId}:${baseVersion}`, version)
+  noteStored(saving.programme)
   // The lock may have been renewed meanwhile.
   const current = findOpenCloudFile(spaceId, fileId)
   if (current) useCloudFileStore.getState().setCurrentCloudFile({ ...current, fileName, version })
@@ -62,4 +65,5 @@ export async function saveAsNewFile(spaceId: string, name: string, saving: Savin
   console.log('[space-save] init-file', name, fileId, version)
   const written = { version, ...versionBody(saving) }
   await askWithToken(saving.token, files.addVersion, { spaceId, fileId }, written)
+  noteStored(saving.programme)
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { button, closeEditor, show } from '../../items/form.fixture'
+import { button, closeEditor, show } from '../../../ui/form.fixture'
 import { useFileActions } from './use-file-actions'
 
 vi.stubGlobal('church', { onEscape: () => {} })

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useCloudFileStore } from '../../../cloud/cloud-file'
-import { closeEditor, show } from '../../items/form.fixture'
+import { closeEditor, show } from '../../../ui/form.fixture'
 import { useSpaceFiles } from './use-space-files'
 
 /** Answers the requests for the list, in any order. */

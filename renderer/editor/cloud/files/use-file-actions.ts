@@ -19,7 +19,7 @@ export function useFileActions(spaceId: string, loadFiles: () => unknown) {
   const deleteFile = (fileId: string) => askPlatform(files.delete, { spaceId, fileId })
 
   const download = async ({ id, name, type }: CloudFile) => {
-    const notice = 'portable-dl'
+    const notice = type === 'qz' ? 'portable-dl' : `download-${id}`
     try {
       const token = await authAPI.getToken()
       const reply = await askPlatform(files.download, { spaceId, fileId: id })
@@ -35,6 +35,13 @@ export function useFileActions(spaceId: string, loadFiles: () => unknown) {
         const source = toPortableSource(reply)
         saved = await cloudAPI.downloadPortableQZ(source, token, platformAddress(), spaceId, name)
       } else {
+        // A film takes minutes, in which nothing else would tell that it comes.
+        message.open({
+          type: 'loading',
+          key: notice,
+          content: t('fileList.downloadingFile', { fileName: name }),
+          duration: 0,
+        })
         saved = await cloudAPI.downloadFileToDisk(reply.url ?? '', name)
       }
       message.destroy(notice)

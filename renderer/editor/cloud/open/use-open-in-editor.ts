@@ -8,7 +8,7 @@ import { type CloudFile, files as cloudFiles } from '../../../../bridge/platform
 import type { CloudFileSession, ProgramDocument } from '../../../../bridge/records'
 import { askWithToken, requireToken } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
-import { findOpenCloudFile } from '../../../cloud/cloud-file'
+import { findOpenCloudFile, useCloudFileStore } from '../../../cloud/cloud-file'
 import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../../cloud/file-lock'
 import { cloudAPI } from '../../../system/cloud'
 import { useQuestion } from '../../../ui/use-question'
@@ -92,14 +92,17 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
     const { id: fileId, name: fileName } = file
     const token = await requireToken()
     const opened = findOpenCloudFile(spaceId, fileId)
-    if (!opened) tell('acquiringLock')
+    // Somebody else may have had it while this computer slept.
+    const isHeld = opened !== null && useCloudFileStore.getState().heartbeatError === null
+    if (!isHeld) tell('acquiringLock')
     const deviceName = useAuthStore.getState().deviceName ?? undefined
-    const lock = opened ? opened.lock : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
+    const lock = isHeld ? opened.lock : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
     try {
       const loaded = await load(file, token, tell)
       const { program, version } = loaded
       const isTaken = onOpenInEditor(program, { spaceId, fileId, fileName, version, lock })
       if (!isTaken) throw new GivenUp()
+      workingCopy.tellMissingMedia(program)
       return loaded
     } catch (error) {
       if (!opened) await releaseCloudFileLock(spaceId, fileId, token)

@@ -30,6 +30,12 @@ test.each([
     undefined,
   ],
   [
+    'a file that somebody else has taken over',
+    { text: 'Ana 正在编辑此文件', code: 'locked' },
+    'Ana 正在编辑此文件\n建议操作：请另存为新的云端文件，你的修改就不会丢失。',
+    undefined,
+  ],
+  [
     'a version that is there already',
     { text: 'duplicate key value', code: 'recorded-twice' },
     '云端版本记录可能已经创建成功。\n建议操作：请先刷新文件列表，确认云端版本是否已经生成。\n原始错误：duplicate key value',
