@@ -1,8 +1,8 @@
-import { church, updater, workingCopy } from './contract'
+import { church, sermonDesk, updater, workingCopy } from './contract'
 import type { LastingPush, Push } from './contract/rows'
 import type { Sender } from './handlers'
 
-const rows = { ...church, ...updater, ...workingCopy }
+const rows = { ...church, ...updater, ...workingCopy, ...sermonDesk }
 type Rows = typeof rows
 
 /** The subscriptions of pages: whatever a page can hear is pushed under the name it subscribes with. */

@@ -1,15 +1,25 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { app, dialog } from '../shell'
 import { getPreferredSystemLanguage } from './system-language'
 
+/**
+ * The program doesn't start without these. Whoever has started it once as the administrator can't write into those made
+ * then.
+ */
+const NEEDED = ['', 'chromium', 'cloud-services']
+
 /** Why nothing can be kept in the user's data folder; undefined when all is well. */
 export function findDataFolderFault(): Error | undefined {
   try {
-    const trace = join(app.getPath('userData'), 'can-be-written')
-    writeFileSync(trace, '')
-    rmSync(trace, { force: true })
+    // Asking for the folder makes it.
+    const folders = NEEDED.map((name) => join(app.getPath('userData'), name)).filter(existsSync)
+    for (const folder of folders) {
+      const trace = join(folder, 'can-be-written')
+      writeFileSync(trace, '')
+      rmSync(trace, { force: true })
+    }
   } catch (error) {
     // A full disk is no reason to stay closed on a Sunday: what is there can still be shown.
     return (error as NodeJS.ErrnoException).code === 'ENOSPC' ? undefined : (error as Error)

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { describeDisplay } from './displays'
-import { display } from './windows/fake-shell'
+import { display } from './windows/shell.fixture'
 
-vi.mock('../shell', () => import('./windows/fake-shell'))
+vi.mock('../shell', () => import('./windows/shell.fixture'))
 
 const bounds = { x: 1920, y: 40, width: 1280, height: 720 }
 

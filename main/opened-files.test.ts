@@ -2,10 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { WebContents, BrowserWindow as Window } from '../shell'
 import { getQZFileFromArgs, openHandedOverFile, takePendingFile } from './opened-files'
 import { setEditorWindow } from './windows/current-editor'
-import { BrowserWindow } from './windows/fake-shell'
+import { BrowserWindow } from './windows/shell.fixture'
 
 const recent = vi.hoisted(() => [] as string[])
-vi.mock('../shell', () => import('./windows/fake-shell'))
+vi.mock('../shell', () => import('./windows/shell.fixture'))
 vi.mock('./recent-files', () => ({ addRecentFile: (path: string) => recent.unshift(path) }))
 vi.mock('./programs/package-reader', () => ({
   loadPackage: async (path: string) => {

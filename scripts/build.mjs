@@ -11,6 +11,8 @@ import { inProduction, isStartedDirectly, projectRoot } from './setup.mjs'
 const PHONE_PAGE = 'sync-client.html'
 
 const quiet = { logLevel: 'warn', configFile: false, clearScreen: false }
+/** How long a slow computer takes for which step is nothing to tell at a start. */
+const checks = { bundlerTimings: false }
 
 /** Node's own modules and installed packages stay outside the main bundle; the project's files go in. */
 const isExternal = (id) => builtinModules.includes(id) || (/^[@\w]/.test(id) && !/^[A-Za-z]:[\\/]/.test(id))
@@ -82,6 +84,7 @@ async function buildAll({ minify = true } = {}) {
       emptyOutDir: true,
       sourcemap: true,
       rolldownOptions: {
+        checks,
         input: { app: join(projectRoot, 'main/start.ts'), ...Object.fromEntries(workers) },
         external: isExternal,
         output: { entryFileNames: '[name].js', format: 'esm' },
@@ -119,6 +122,7 @@ async function buildAll({ minify = true } = {}) {
       target: 'chrome120',
       chunkSizeWarningLimit: 4000,
       rolldownOptions: {
+        checks,
         input: Object.fromEntries(
           readdirSync(join(projectRoot, 'renderer'))
             .filter((name) => name.endsWith('.html') && name !== PHONE_PAGE)
@@ -178,6 +182,7 @@ export async function buildPhonePage({ minify = true, outDir = join(projectRoot,
       target: ['safari16', 'chrome110'],
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {
+        checks,
         input: { 'sync-client': join(root, PHONE_PAGE), sw: join(root, 'phone/service-worker.ts') },
         output: {
           // The browser asks for the worker by its name.

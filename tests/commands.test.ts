@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { readdirSync } from 'node:fs'
 import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -31,11 +32,12 @@ async function run(script: string, args: string[], environment = {}): Promise<st
   return printed
 }
 
-test('every measure still measures', async () => {
-  const printed = await run('bench.mjs', ['--short'])
-  const files = (await readdir(join(root, 'scripts/bench'))).filter((name) => name.endsWith('.bench.ts'))
-  for (const file of files) expect(printed).toContain(`[bench] ${file.replace('.bench.ts', '')}`)
-  expect(printed).toContain('from the launch to the editor’s own text')
+const measures = readdirSync(join(root, 'scripts/bench'))
+  .filter((name) => name.endsWith('.bench.ts'))
+  .map((name) => name.replace('.bench.ts', ''))
+
+test.each(measures)('the measures of “%s” still measure', async (name) => {
+  expect(await run('bench.mjs', [name, '--short'])).toMatch(/│ ours +│ yardstick/)
 })
 
 test('the torture game plays, and tells what it played', async () => {

@@ -1,6 +1,6 @@
-import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProgramDocument, Slide } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
@@ -90,11 +90,15 @@ test('saving writes the file once, however often the key is pressed, and there i
   expect(await readdir(folder)).toEqual(expect.not.arrayContaining([expect.stringContaining('unfinished')]))
 })
 
-test('without a data folder that can be written the program says so, and ends', async () => {
-  await writeFile(at('no folder'), '')
-  const answers = at('answers')
+test.each([
+  ['data folder', 'no folder/data', 'no folder'],
+  ['browser’s folder in it', 'data', 'data/chromium'],
+])('without a %s that can be written the program says so, and ends', async (_name, userData, file) => {
+  await mkdir(dirname(at(file)), { recursive: true })
+  await writeFile(at(file), '')
+  const answers = `${at(file)} answers`
   await writeFile(answers, '{"response":0}\n')
-  const environment = { SELVANE_USER_DATA: at('no folder', 'data'), SELVANE_DIALOGS: answers }
+  const environment = { SELVANE_USER_DATA: at(userData), SELVANE_DIALOGS: answers }
   const start = launch(folder, { environment })
   expect(await new Promise((resolve) => start.once('exit', resolve))).toBe(1)
   expect(await readFile(`${answers}.asked`, 'utf8')).toContain('不能写入保存设置和资料的文件夹')
@@ -147,17 +151,25 @@ test('a file that came with its source documents keeps them unless the operator 
   await handsOver('讲台.qz')
   await shows('讲章', '讲台.qz')
 
-  const savesWithDocuments = async (wanted?: boolean) => {
+  const holdsDocument = async () =>
+    (await readFile(at('讲台.qz'), 'utf8')).includes('assets/originals/ppt/讲章.pptx')
+  const savesSilently = async (before: string, after: string) => {
+    await editor.renames(before, after)
     await editor.pressForFile('ControlOrMeta+s')
-    const question = editor.page.getByRole('dialog', { name: '保存流程单' })
-    if (wanted !== undefined) await question.getByRole('checkbox').setChecked(wanted)
-    await question.getByRole('button', { name: /保\s?存/ }).click()
-    await question.waitFor({ state: 'hidden' })
-    return (await readFile(at('讲台.qz'), 'utf8')).includes('assets/originals/ppt/讲章.pptx')
+    await shows(after, '讲台.qz')
   }
-  expect(await savesWithDocuments()).toBe(true)
-  expect(await savesWithDocuments(false)).toBe(false)
-  expect(await savesWithDocuments()).toBe(false)
+  await savesSilently('讲章', '早堂讲章')
+  expect(await holdsDocument()).toBe(true)
+
+  await editor.pressForFile('ControlOrMeta+Shift+s')
+  const question = editor.page.getByRole('dialog', { name: /保存流程单|另存为/ })
+  await question.getByRole('checkbox').setChecked(false)
+  await program.answerDialogs({ filePath: at('讲台.qz') })
+  await question.getByRole('button', { name: /保\s?存|另存为/ }).click()
+  await question.waitFor({ state: 'hidden' })
+  expect(await holdsDocument()).toBe(false)
+  await savesSilently('早堂讲章', '午堂讲章')
+  expect(await holdsDocument()).toBe(false)
 })
 
 test('in a programme of a whole year an item goes from one end to the other, and a name half written waits', async () => {

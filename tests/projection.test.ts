@@ -167,6 +167,17 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   expect(await time(hall)).toMatch(/^0\d:\d\d$/)
 })
 
+test('after a new programme by a slip of the hand, the countdown is where the screens have it', async () => {
+  await operator.renames('欢迎', '欢迎你')
+  await operator.press('Control+n')
+  await expect.poll(() => hall.isEmpty()).toBe(true)
+  await operator.editor.getByRole('button', { name: /^恢\s?复$/ }).click()
+  await hall.shows({ text: '欢迎你\n崇拜十点开始\n请把手机调成静音' })
+  const previewed = () => operator.editor.textContent('.widget-countdown-time')
+  await expect.poll(async () => (await time(hall)) === (await previewed())).toBe(true)
+  await operator.renames('欢迎你', '欢迎')
+})
+
 test('in a small window the operator still reads what is on and what comes next', async () => {
   const { editor } = operator
   const { width, height } = await editor.evaluate(() => ({ width: innerWidth, height: innerHeight }))

@@ -1,5 +1,5 @@
-import type { SermonSavePayload } from '../records'
-import { message, request } from './rows'
+import type { SermonItemNews, SermonSavePayload } from '../records'
+import { message, push, request } from './rows'
 
 /** What only the preacher's window needs; its page reaches it as `sermonDesk`. */
 export const sermonDesk = {
@@ -13,6 +13,12 @@ export const sermonDesk = {
     message<(draft: SermonSavePayload | null, left: readonly SermonSavePayload[]) => void>(
       'KEEP_SERMON_DRAFT',
     ),
-  /** the path of a copy on this computer; null when the address leads to no picture */
-  fetchPicture: request<(address: string) => string | null>('FETCH_SERMON_PICTURE'),
+  onItemChanged: push<[news: SermonItemNews]>('SERMON_ITEM_CHANGED'),
+  /**
+   * the path of a copy on this computer; null when the address leads to no picture. `isAsked`: somebody wants to see it,
+   * else only a copy that is here already counts.
+   */
+  fetchPicture: request<(address: string, isAsked: boolean) => string | null>('FETCH_SERMON_PICTURE'),
+  /** the address of a lasting copy; null when the pasted picture stays where it is */
+  keepPastedPicture: request<(address: string) => string | null>('KEEP_PASTED_PICTURE'),
 }

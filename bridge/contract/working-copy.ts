@@ -1,4 +1,6 @@
+import type { ProgramDocument } from '../records/program'
 import type { ProgramMark } from '../records/program-mark'
+import type { SermonItemNews } from '../records/windows'
 import type { LeftWork, RecoveredCopy, SetAsideProgram, WorkingCopy } from '../records/working-copy'
 import { message, push, request } from './rows'
 
@@ -18,7 +20,7 @@ export const workingCopy = {
   setAside: message<(copy: WorkingCopy, isOffered: boolean) => void>('SET_PROGRAM_ASIDE'),
   /** What is offered back, latest first. */
   listSetAside: request<() => SetAsideProgram[]>('LIST_SET_ASIDE_PROGRAMS'),
-  findSetAside: request<(mark: ProgramMark) => WorkingCopy | null>('FIND_SET_ASIDE_PROGRAM'),
+  findSetAside: request<(mark: ProgramMark) => RecoveredCopy | null>('FIND_SET_ASIDE_PROGRAM'),
   /** It is in the editor again. */
   forgetSetAside: request<(mark: ProgramMark) => void>('FORGET_SET_ASIDE_PROGRAM'),
   /**
@@ -26,6 +28,10 @@ export const workingCopy = {
    * it has gone.
    */
   finishSermon: request<() => void>('FINISH_SERMON'),
+  /** For the sermon window: what became of its item in the running order. */
+  tellSermonItem: message<(news: SermonItemNews) => void>('SERMON_ITEM_CHANGED'),
+  /** Names the films of an opened programme that lie on another computer, as a load does for a file. */
+  tellMissingMedia: message<(program: ProgramDocument) => void>('TELL_MISSING_MEDIA'),
   /** The sermon window writes this item from now on; null for a sermon that has none yet. */
   onSermonOpened: push<[slideId: string | null]>('SERMON_OPENED'),
 }

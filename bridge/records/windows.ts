@@ -73,6 +73,15 @@ export interface SermonSavePayload {
   readonly projectionSlides: readonly SermonProjectionSlide[]
 }
 
+/** What the operator has done to the item of the sermon that is being written. */
+export interface SermonItemNews {
+  readonly slideId: string
+  readonly isInProgram: boolean
+  readonly projectionSlides: readonly SermonProjectionSlide[]
+  /** ids of the pages that were hidden there, or shown again */
+  readonly toggled: readonly string[]
+}
+
 export interface SermonMarkdownFile {
   readonly content: string
   readonly filePath: string

@@ -1,5 +1,7 @@
 import { statfs } from 'node:fs/promises'
 
+const GONE = '找不到文件或文件夹，磁盘可能已移除'
+
 const EXPLANATIONS: Readonly<Record<string, string>> = {
   ENOSPC: '磁盘空间不足',
   EDQUOT: '磁盘空间不足',
@@ -7,8 +9,17 @@ const EXPLANATIONS: Readonly<Record<string, string>> = {
   EPERM: '没有访问权限',
   EROFS: '磁盘或文件夹是只读的',
   EBUSY: '文件正被其他程序使用',
-  ENOENT: '找不到文件或文件夹，磁盘可能已移除',
+  ENOENT: GONE,
+  ENOTDIR: GONE,
+  ELOOP: GONE,
+  // A stick or a drive of the network that went while it was in use.
+  ENODEV: GONE,
+  ENXIO: GONE,
+  ESTALE: GONE,
+  EHOSTDOWN: GONE,
   EIO: '磁盘读写出错',
+  // What Windows says that Node has no name for: mostly a drive that doesn't answer.
+  UNKNOWN: '磁盘读写出错',
   ENAMETOOLONG: '文件名太长',
   // Memory sticks are often formatted so that no file can be larger than 4 GB.
   EFBIG: '文件超过此磁盘允许的大小',

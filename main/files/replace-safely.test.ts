@@ -1,6 +1,6 @@
 import { chmod, lstat, readdir, readFile, stat, symlink, utimes } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import { replaceSafely } from './replace-safely'
 
 const { at, media } = setUpTestFolder()

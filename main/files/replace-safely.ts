@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { setMaxListeners } from 'node:events'
 import { constants } from 'node:fs'
 import { access, type FileHandle, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
@@ -44,6 +45,8 @@ export async function whenWritten(path: string): Promise<void> {
 }
 
 const ending = new AbortController()
+// A programme may fetch all of its pictures at a time.
+setMaxListeners(0, ending.signal)
 
 /** For writers that wait for a network: they are given up when the program ends, and can be asked for again. */
 export const untilProgramEnds = ending.signal

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { chmod, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { delimiter } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setUpTestFolder } from '../programs/programme-fixture'
+import { setUpTestFolder } from '../programs/programme.fixture'
 import { deleteCustomFont, importCustomFont } from './custom-fonts'
 import {
   getCustomFontFaces,

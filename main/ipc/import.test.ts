@@ -4,9 +4,9 @@ import path from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ImportProgress } from '../../bridge/records'
 import type { WebContents } from '../../shell'
-import { makePdf } from '../programs/import/test-documents'
+import { makePdf } from '../programs/import/documents.fixture'
 import { setDataFolders } from '../resources/resource-paths'
-import { buildWorkerForTests } from '../workers/build-for-tests'
+import { buildWorkerForTests } from '../workers/build.fixture'
 import { documentImportHandlers, videoImportHandlers } from './import'
 
 let folder: string

@@ -5,7 +5,7 @@ import type { CloudResourceRef } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { loadPackage } from '../programs/package-reader'
 import { savePackage } from '../programs/package-writer'
-import { announcement, programmeOf, setUpTestFolder } from '../programs/programme-fixture'
+import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
 import { createCloudProgramHandlers, programFileHandlers } from './programs'
 
 const shell = vi.hoisted(() => ({

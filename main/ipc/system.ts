@@ -1,9 +1,12 @@
+import { writeFile } from 'node:fs/promises'
 import type { system } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
+import { explainFileError } from '../files/file-errors'
 import { replaceSafely, untilProgramEnds } from '../files/replace-safely'
 import { isWebAddress } from '../files/temporary-files'
-import { getEditorWindow } from '../windows/current-editor'
+import { readWebFile } from '../resources/read-web-file'
+import { getEditorWindow, pushToEditor } from '../windows/current-editor'
 import { setTitleBarOverlay } from '../windows/page-window'
 
 const externalScheme = /^(https?|mailto):$/
@@ -28,20 +31,17 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
     })
     if (!filePath || !isWebAddress(address)) return false
     try {
-      await download(address, filePath)
+      await replaceSafely(filePath, (file) => writeFile(file, readWebFile(address)))
       return filePath
     } catch (error) {
       console.error('下载文件到磁盘失败:', (error as Error).message)
+      const explained = explainFileError(error)
+      // The page can't tell this answer from a cancelled dialog, and a film takes long enough to be forgotten.
+      if (!untilProgramEnds.aborted) {
+        const reason = explained === error ? '下载中断，请检查网络后重试' : explained.message
+        pushToEditor('onSaveProgress', { stage: 'error', percent: 0, message: `保存失败: ${reason}` })
+      }
       return false
     }
   },
-}
-
-async function download(address: string, filePath: string): Promise<void> {
-  const response = await fetch(address, { signal: untilProgramEnds })
-  if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  await replaceSafely(filePath, async (file) => {
-    // Each piece is written behind the last one.
-    for await (const piece of response.body ?? []) await file.writeFile(piece)
-  })
 }

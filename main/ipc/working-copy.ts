@@ -1,17 +1,23 @@
 import type { workingCopy } from '../../bridge/contract'
 import type { Handlers, Sender } from '../../bridge/handlers'
-import type { WorkingCopy } from '../../bridge/records'
+import type { RecoveredCopy, WorkingCopy } from '../../bridge/records'
 import { noteOpenProgram } from '../open-program'
+import { tellMissingMedia } from '../programs/package-reader'
 import { findSetAside, forgetSetAside, listSetAside, setAside } from '../set-aside'
 import { findLeftWork, keepUnsavedWork, settleLeftWork } from '../unsaved-work'
+import { pushToEditor } from '../windows/current-editor'
 import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
-import { finishSermonWindow, reportSermonWindow } from '../windows/sermon-window'
+import { finishSermonWindow, reportSermonWindow, tellSermonItem } from '../windows/sermon-window'
 
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()
+
+/** On the screens a countdown runs on, whatever becomes of its programme. */
+const withCountdowns = (copy: WorkingCopy | null | undefined): RecoveredCopy | null =>
+  copy ? { ...copy, countdowns: getRunningCountdowns() } : null
 
 export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   keep: ({ sender }, copy) => {
@@ -25,14 +31,16 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
     reportProjector()
     reportOutputs()
     reportSermonWindow()
-    const copy = copies.get(sender)
-    return copy ? { ...copy, countdowns: getRunningCountdowns() } : null
+    return withCountdowns(copies.get(sender))
   },
   findLeft: findLeftWork,
   settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
   setAside: (_page, copy, isOffered) => void setAside(copy, isOffered),
   listSetAside,
-  findSetAside: (_page, mark) => findSetAside(mark),
+  findSetAside: async (_page, mark) => withCountdowns(await findSetAside(mark)),
   forgetSetAside: (_page, mark) => forgetSetAside(mark),
   finishSermon: finishSermonWindow,
+  tellMissingMedia: (_page, program) =>
+    void tellMissingMedia(program, (progress) => pushToEditor('onLoadProgress', progress)),
+  tellSermonItem: (_page, news) => void tellSermonItem(news),
 }

@@ -3,7 +3,7 @@ import type { FileProgress } from '../../bridge/records'
 import type { BrowserWindow } from '../../shell'
 import { getNextSundayDateString, loadProgram, saveProgram, saveProgramAs } from './file-operations'
 import { buildCleanManifestDebugReport } from './manifest-report'
-import { announcement, pictureStyle, programmeOf, setUpTestFolder } from './programme-fixture'
+import { announcement, pictureStyle, programmeOf, setUpTestFolder } from './programme.fixture'
 
 const dialog = vi.hoisted(() => ({ showSaveDialog: vi.fn(), showOpenDialog: vi.fn() }))
 vi.mock('../../shell', () => ({ dialog, app: { isPackaged: true, getVersion: () => '1.2.3' } }))

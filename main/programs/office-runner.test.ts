@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { setDataFolders } from '../resources/resource-paths'
-import { makeDeck } from './import/test-documents'
+import { makeDeck } from './import/documents.fixture'
 import { getLibreOfficeUserInstallationUrl, pdfRunner, presentationRunner } from './office-runner'
 
 let folder: string

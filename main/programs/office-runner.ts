@@ -8,6 +8,7 @@ import { getUserDataPath } from '../resources/resource-paths'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
 import { ToolFailure } from './import/tool-failure'
+import { keepOfficeOffline } from './office-profile'
 
 export interface OfficeRunOptions {
   readonly timeoutMs?: number
@@ -110,11 +111,14 @@ function createRunner(settings: RunnerSettings) {
     args: readonly string[],
     options: OfficeRunOptions = {},
   ): Promise<void> {
-    const profileUrl = process.env.LIBREOFFICE_USER_INSTALLATION || getLibreOfficeUserInstallationUrl()
+    const chosenProfile = process.env.LIBREOFFICE_USER_INSTALLATION
+    const profileUrl = chosenProfile || getLibreOfficeUserInstallationUrl()
     const profileDir = getLibreOfficeUserInstallationDirFromUrl(profileUrl)
     await enqueueLibreOffice(async () => {
       // Only now, when no other run uses the profile, is a lock certainly a stale one.
       if (profileDir) await cleanupLibreOfficeProfileLocks(profileDir)
+      // One that somebody has chosen has settings of its own.
+      if (profileDir && !chosenProfile) await keepOfficeOffline(profileDir)
       await runLibreOfficeSpawn(program, [...settings.commonArguments(profileUrl), ...args], {
         ...options,
         profileDir,

@@ -7,7 +7,7 @@ import { ZipFile } from 'yazl'
 import type { FileProgress } from '../../bridge/records'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
-import { announcement, pictureStyle, plainStyle, programmeOf, setUpTestFolder } from './programme-fixture'
+import { announcement, pictureStyle, plainStyle, programmeOf, setUpTestFolder } from './programme.fixture'
 import { locateEntry } from './zip/extract-zip'
 import { ZipWriter } from './zip/zip-writer'
 

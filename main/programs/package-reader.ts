@@ -66,7 +66,7 @@ export async function loadPackage(
 }
 
 /** Films don't travel in the file, and whoever opens it on another computer should know before the service. */
-async function tellMissingMedia(programme: ProgramDocument, onProgress?: SendProgress): Promise<void> {
+export async function tellMissingMedia(programme: ProgramDocument, onProgress?: SendProgress): Promise<void> {
   const missing = await findMissingMedia(programme)
   if (missing.length === 0) return
   const message = `这台电脑上找不到以下图片或视频，请重新选择：${nameSome(missing)}`

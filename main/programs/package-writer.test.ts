@@ -6,7 +6,7 @@ import type { EnsureResourceInSpace } from './asset-collection'
 import { prepareCloudProgramPayload } from './cloud-payload'
 import { loadPackage } from './package-reader'
 import { buildPackageArtifacts, savePackage } from './package-writer'
-import { announcement, programmeOf, setUpTestFolder } from './programme-fixture'
+import { announcement, programmeOf, setUpTestFolder } from './programme.fixture'
 
 vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
 

@@ -22,6 +22,7 @@ import {
   toAbsolutePath,
 } from './package-format'
 import { buildProgramSummary } from './program-summary'
+import { keepCopiesNamedIn } from './unpacked-copies'
 import { copyBytes } from './zip/copy-bytes'
 import { SideBySide } from './zip/side-by-side'
 import { ZipWriter } from './zip/zip-writer'
@@ -81,9 +82,11 @@ export async function buildPackageArtifacts(
     totalFiles,
   })
 
+  const manifestData = convertToPackagePaths(programme, resources)
+  await keepCopiesNamedIn(JSON.stringify(manifestData))
   const summary = buildProgramSummary(programme)
   return {
-    manifestData: convertToPackagePaths(programme, resources),
+    manifestData,
     meta: {
       version: QZ_PACKAGE.FORMAT_VERSION,
       createdAt: new Date().toISOString(),

@@ -17,8 +17,8 @@ import { chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentImportProgress } from '../../bridge/records'
 import { findChromium } from '../../shell/browser/find'
-import { buildWorkerForTests } from '../workers/build-for-tests'
-import { lookAt, makePdf, makeSlowPdf } from './import/test-documents'
+import { buildWorkerForTests } from '../workers/build.fixture'
+import { lookAt, makePdf, makeSlowPdf } from './import/documents.fixture'
 import { importPDF } from './pdf-import'
 
 type Progress = Omit<DocumentImportProgress, 'filePath'>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Slide } from '../../bridge/records'
 import { buildProgramSummary } from './program-summary'
-import { programmeOf } from './programme-fixture'
+import { programmeOf } from './programme.fixture'
 
 const song = (title: string) => ({ type: 'lyrics', title }) as Slide
 const notice = (title: string) => ({ type: 'announcement', title }) as Slide

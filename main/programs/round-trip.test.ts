@@ -9,7 +9,7 @@ import {
   plainStyle,
   programmeOf,
   setUpTestFolder,
-} from './programme-fixture'
+} from './programme.fixture'
 
 vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
 

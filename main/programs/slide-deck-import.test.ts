@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
@@ -6,8 +9,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { DocumentImportProgress } from '../../bridge/records'
 import { setDataFolders } from '../resources/resource-paths'
-import { buildWorkerForTests } from '../workers/build-for-tests'
-import { lookAt, makeDeck } from './import/test-documents'
+import { buildWorkerForTests } from '../workers/build.fixture'
+import { lookAt, makeDeck } from './import/documents.fixture'
 import { warmupPPTConversion } from './office-warmup'
 import { importPPT } from './slide-deck-import'
 
@@ -55,6 +58,48 @@ test('a deck asked for during the warm-up becomes one sharp image for each slide
     '导入完成（ms）',
   ])
 })
+
+test('a picture that lies on a stranger’s computer isn’t asked for', async () => {
+  const calls: unknown[] = []
+  const stranger = createServer((request, response) => {
+    calls.push(request.url)
+    response.end()
+  }).listen(0, '127.0.0.1')
+  await once(stranger, 'listening')
+  const address = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}/who.png`
+  await writeDeckWithPicture(at('linked.odp'), address)
+  expect(await importPPT(at('linked.odp'))).toHaveLength(1)
+  stranger.close()
+  expect(calls).toEqual([])
+})
+
+/** The smallest deck that the office suite opens: a slide with a picture that isn't in the file. */
+async function writeDeckWithPicture(file: string, address: string): Promise<void> {
+  const type = 'application/vnd.oasis.opendocument.presentation'
+  const names = ['office', 'manifest'].map(
+    (name) => `xmlns:${name}="urn:oasis:names:tc:opendocument:xmlns:${name}:1.0"`,
+  )
+  const archive = new ZipFile()
+  archive.addBuffer(Buffer.from(type), 'mimetype', { compress: false })
+  archive.addBuffer(
+    Buffer.from(`<office:document-content ${names[0]} office:version="1.2"
+      xmlns:draw="urn:oasis:names:tc:opendocument:xmlns:drawing:1.0"
+      xmlns:svg="urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0"
+      xmlns:xlink="http://www.w3.org/1999/xlink"><office:body><office:presentation><draw:page>
+        <draw:frame svg:width="9cm" svg:height="9cm"><draw:image xlink:href="${address}"/></draw:frame>
+      </draw:page></office:presentation></office:body></office:document-content>`),
+    'content.xml',
+  )
+  archive.addBuffer(
+    Buffer.from(`<manifest:manifest ${names[1]}>
+      <manifest:file-entry manifest:full-path="/" manifest:media-type="${type}"/>
+      <manifest:file-entry manifest:full-path="content.xml" manifest:media-type="text/xml"/>
+    </manifest:manifest>`),
+    'META-INF/manifest.xml',
+  )
+  archive.end()
+  await writeFile(file, archive.outputStream)
+}
 
 test('a name as long as the system allows is no obstacle', async () => {
   const deck = at(`${'奇'.repeat(83)}.pptx`)

@@ -1,22 +1,26 @@
 import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
+import type { Slide } from '../../bridge/records'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
-import { announcement, programmeOf, setUpTestFolder } from './programme-fixture'
+import { announcement, programmeOf, setUpTestFolder } from './programme.fixture'
 import { removeUnpackedCopies } from './unpacked-copies'
 
 vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
 
 const { at, media } = setUpTestFolder()
 
-test('unpacked copies go at the next start, but for those that unsaved work shows', async () => {
+test('unpacked copies go at the next start, but for those that somebody still shows', async () => {
   await savePackage(programmeOf([announcement('a', await media('lake.jpg'))]), at('sunday.qz'))
   const documents = []
-  for (let opening = 0; opening < 5; opening++) documents.push(await loadPackage(at('sunday.qz')))
+  for (let opening = 0; opening < 6; opening++) documents.push(await loadPackage(at('sunday.qz')))
   const folders = documents.map(
     ({ program }) => /qz-packages.(\w+)/.exec(program[0].style?.background?.path ?? '')?.[1] ?? '',
   )
-  const [current, left, setAside, spared, openedSince] = folders
+  const [current, left, setAside, spared, toned, openedSince] = folders
+  const style = documents[4].program[0].style
+  const song = { type: 'lyrics', id: 's', title: '', currentSection: 0, sections: [{ content: '光', style }] }
+  await savePackage(programmeOf([song as Slide]), at('toned.qz'))
   await mkdir(at('user-data', 'set-aside'))
   for (const [file, index] of [
     ['unsaved-work', 0],
@@ -26,11 +30,11 @@ test('unpacked copies go at the next start, but for those that unsaved work show
     await writeFile(at('user-data', `${file}.json`), JSON.stringify({ copy: { document: documents[index] } }))
   }
   const before = new Date(Date.now() - 60_000)
-  for (const name of [current, left, setAside, spared]) {
+  for (const name of [current, left, setAside, spared, toned]) {
     await utimes(at('user-data', 'qz-packages', name), before, before)
   }
   await removeUnpackedCopies(Date.now() - 30_000)
   expect((await readdir(at('user-data', 'qz-packages'))).sort()).toEqual(
-    [current, left, setAside, openedSince].sort(),
+    [current, left, setAside, toned, openedSince].sort(),
   )
 })

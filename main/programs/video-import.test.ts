@@ -5,7 +5,7 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { VideoImportProgress } from '../../bridge/records'
 import { setDataFolders } from '../resources/resource-paths'
-import { lookAt } from './import/test-documents'
+import { lookAt } from './import/documents.fixture'
 import { getContentVideos, importVideo, parseFrameRate } from './video-import'
 
 let folder: string

@@ -135,7 +135,7 @@ export async function generateThumbnailWithFfmpeg(
   try {
     await runMediaTool(
       'ffmpeg',
-      ['-y', '-ss', String(timestamp), '-i', filePath, ...frame, outputPath],
+      ['-y', '-loglevel', 'error', '-ss', String(timestamp), '-i', filePath, ...frame, outputPath],
       THUMBNAIL_TIMEOUT_MS,
     )
     return existsSync(outputPath)

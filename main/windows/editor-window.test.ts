@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { createEditorWindow } from './editor-window'
-import { BrowserWindow, display, displays } from './fake-shell'
 import { confirmLastEdit, expectEdits } from './last-edit'
 import { createProjectorOnDisplay } from './output-windows'
 import { createProjectorWindow } from './projector-window'
 import { confirmSermonClose, createSermonWindow } from './sermon-window'
+import { BrowserWindow, display, displays } from './shell.fixture'
 
-vi.mock('../../shell', () => import('./fake-shell'))
+vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
 vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
 

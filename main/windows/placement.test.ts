@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { display } from './fake-shell'
 import { fill, placeProjector } from './placement'
+import { display } from './shell.fixture'
 
 const laptop = display(0, { internal: true })
 const [desk, beamer, stage] = [display(1), display(2), display(3)]

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../bridge/records'
 import type { BrowserWindow as ShellWindow } from '../../shell'
 import { setEditorWindow } from './current-editor'
-import { BrowserWindow, display, displays } from './fake-shell'
 import {
   closeAllOutputs,
   closeOutput,
@@ -22,8 +21,9 @@ import {
   showOnProjector,
   takeDisplay,
 } from './projector-window'
+import { BrowserWindow, display, displays } from './shell.fixture'
 
-vi.mock('../../shell', () => import('./fake-shell'))
+vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
 vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
 

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { setEditorWindow } from './current-editor'
-import { BrowserWindow } from './fake-shell'
 import {
   confirmSermonClose,
   createSermonWindow,
@@ -12,8 +11,9 @@ import {
   keepSermonDrafts,
   notifySermonSlideId,
 } from './sermon-window'
+import { BrowserWindow } from './shell.fixture'
 
-vi.mock('../../shell', () => import('./fake-shell'))
+vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
 vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
 

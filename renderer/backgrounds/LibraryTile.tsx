@@ -23,7 +23,12 @@ import { useThumbnailUrl } from './thumbnail-url'
 import type { BackgroundLibrary } from './use-backgrounds'
 import { useTurn } from './use-turn'
 
-export const displayName = ({ metadata, filename }: BackgroundResource) => metadata?.nameZh || filename
+/** What a background is called in the interface's language, as far as it has a name there. */
+export function useBackgroundName(): (resource: BackgroundResource) => string {
+  const { i18n } = useTranslation()
+  return ({ metadata, filename }) =>
+    (i18n.language === 'en' && metadata?.nameEn) || metadata?.nameZh || filename
+}
 
 /** What can be done with a background of the library. */
 export type LibraryActions = Pick<
@@ -49,6 +54,7 @@ interface LibraryTileProps {
 export const LibraryTile = memo(function LibraryTile(props: LibraryTileProps) {
   const { resource, actions, progress, height, isChosen, onChoose, onEditMetadata } = props
   const toThumbnailUrl = useThumbnailUrl()
+  const nameOf = useBackgroundName()
   const [brokenUrl, setBrokenUrl] = useState<string>()
   const { message } = App.useApp()
   // A fast scroll passes hundreds of tiles: their names are enough until it rests.
@@ -72,7 +78,7 @@ export const LibraryTile = memo(function LibraryTile(props: LibraryTileProps) {
 
   return (
     <BackgroundTile
-      label={displayName(resource)}
+      label={nameOf(resource)}
       height={height}
       isChosen={isChosen}
       onChoose={press}
@@ -122,9 +128,10 @@ interface TileState {
 /** What the pointer learns. */
 function Hint({ resource, progress, failure, isVideo, isInCloud, isBroken }: TileState) {
   const { t } = useTranslation('editor')
+  const nameOf = useBackgroundName()
   return (
     <>
-      <div>{displayName(resource)}</div>
+      <div>{nameOf(resource)}</div>
       <div>{t(resource.isFavorite ? 'stylePanel.favorited' : 'stylePanel.clickToFavorite')}</div>
       {isVideo && isInCloud && <div>☁️ 云端资源，点击下载</div>}
       {!isVideo && (isInCloud || progress !== undefined) && failure === undefined && (

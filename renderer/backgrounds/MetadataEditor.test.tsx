@@ -2,7 +2,8 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BackgroundResource, StylePreset } from '../../bridge/records'
-import { closeEditor, field, press, show, type } from '../editor/items/form.fixture'
+import { notice, openProgram } from '../program/samples.fixture'
+import { closeEditor, field, press, show, type } from '../ui/form.fixture'
 import { MetadataEditor } from './MetadataEditor'
 
 const background = (id: string) =>
@@ -50,4 +51,12 @@ test('the preset that is selected stays so while others come and go', async () =
   expect(await selectedOf(preset('one'), preset('two'), preset('new', true))).toBe('two')
   expect(await selectedOf(preset('one'), preset('new', true))).toBe('new ★')
   expect(await selectedOf()).toBeUndefined()
+})
+
+test('before a picture goes, one hears of the items that show it, also from their own copy of it', async () => {
+  const copy = { type: 'image', path: '/unpacked/lake.jpg', resourceId: 'lake' } as const
+  openProgram({ program: [{ ...notice('a'), style: { background: copy } }, notice('b')] })
+  await show(<MetadataEditor open resource={lake} onClose={() => {}} onSave={async () => true} />)
+  await press('Delete')
+  expect(document.querySelector('[role="tooltip"]')?.textContent).toContain('use it: 1.')
 })

@@ -195,7 +195,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
                 <Question
                   danger
                   title={t('metadata.deleteResource')}
-                  description={<DeletionHint path={resource.localPath} />}
+                  description={<DeletionHint resource={resource} />}
                   okText={t('common:delete')}
                   onConfirm={remove}
                 >
@@ -260,9 +260,9 @@ export function MetadataEditor(props: MetadataEditorProps) {
 }
 
 /** What goes, and what stays: nobody finds an empty wall after tidying up. */
-function DeletionHint({ path }: { readonly path: string }) {
+function DeletionHint({ resource }: { readonly resource: BackgroundResource }) {
   const { t } = useTranslation('editor')
-  const count = countItemsWith(path)
+  const count = countItemsWith(resource)
   return (
     <>
       {t('metadata.deleteResourceConfirm')}

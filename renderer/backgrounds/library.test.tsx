@@ -7,10 +7,10 @@ import type {
   DownloadProgress,
   SlideStyle,
 } from '../../bridge/records'
-import { button, closeEditor, press, show } from '../editor/items/form.fixture'
 import { BackgroundTab } from '../editor/style/BackgroundTab'
 import { DEFAULT_STYLE } from '../program/style'
 import { useNetworkStore } from '../system/network-store'
+import { button, closeEditor, press, show } from '../ui/form.fixture'
 import { ResourceImporter } from './ResourceImporter'
 import { useBackgrounds } from './use-backgrounds'
 
@@ -148,6 +148,18 @@ test('a picture in the cloud is fetched unasked, once, and can be chosen when it
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce())
   expect(onChange.mock.lastCall?.[0].background).toMatchObject({ path: '/c/cloud.jpg' })
   expect(button('cloud.jpg')?.parentElement?.textContent).not.toContain('%')
+})
+
+test('a choice whose download has failed is over, also when another try brings the picture', async () => {
+  listed = [background('cloud', { source: 'cloud', downloadStatus: 'available', localPath: '' })]
+  await show(<Tab value={picture} />)
+  await press('cloud.jpg')
+  const progress = { taskId: 'cloud', bytesDownloaded: 0, totalBytes: 0 }
+  await act(async () => tellDownload({ ...progress, status: 'error', progress: 0 }))
+  listed = [background('cloud', { source: 'cloud', downloadStatus: 'downloaded', localPath: '/c/cloud.jpg' })]
+  await act(async () => tellDownload({ ...progress, status: 'done', progress: 100 }))
+  await vi.waitFor(() => expect(button('cloud.jpg')?.parentElement?.textContent).toContain('云端'))
+  expect(onChange).not.toHaveBeenCalled()
 })
 
 test('the list follows what others do to the library, also to one that was on its way', async () => {

@@ -1,4 +1,4 @@
-import '@fontsource-variable/noto-sans-sc/wght.css'
+import '../fonts/own-font.css'
 import 'dayjs/locale/zh-cn'
 import 'dayjs/locale/zh-tw'
 import { createRoot } from 'react-dom/client'

@@ -2,7 +2,18 @@ import { describe, expect, test } from 'vitest'
 import type { ProgramDocument, Slide, StyleOverrides } from '../../bridge/records/program'
 import { getPlace } from './cursors'
 import { readDocument, readInterruptedDocument } from './load'
-import { bible, deck, held, notice, openProgram, output, screens, sermon, song, video } from './samples'
+import {
+  bible,
+  deck,
+  held,
+  notice,
+  openProgram,
+  output,
+  screens,
+  sermon,
+  song,
+  video,
+} from './samples.fixture'
 import { useProgramStore } from './store'
 import { DEFAULT_STYLE } from './style'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getBibleLogicalCursor, stepBibleFrames, storeBibleFrames } from './frame-states'
-import { bible, screens } from './samples'
+import { bible, screens } from './samples.fixture'
 
 const places = ({ framesByProfile = {} }: ReturnType<typeof bible>) =>
   Object.values(framesByProfile).map((state) => state.currentFrame)

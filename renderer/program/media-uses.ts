@@ -1,13 +1,18 @@
+import type { BackgroundResource } from '../../bridge/records'
 import { useProgramStore } from './store'
 
-const mentions = (record: unknown, path: string) =>
-  JSON.stringify(record)?.includes(JSON.stringify(path).slice(1, -1)) ?? false
+const mentions = (record: unknown, text: string) =>
+  text !== '' && (JSON.stringify(record)?.includes(JSON.stringify(text).slice(1, -1)) ?? false)
 
-/** How many items of the programme at hand show this file, be it as the background of all. */
-export function countItemsWith(path: string): number {
+/**
+ * How many items of the programme at hand show this background, be it behind all of them. One that was opened from a
+ * file has its own copy of the picture, and knows by its id where that comes from.
+ */
+export function countItemsWith({ id, localPath }: Pick<BackgroundResource, 'id' | 'localPath'>): number {
   const { program, defaultStyle } = useProgramStore.getState()
-  const isBehindAll = mentions(defaultStyle, path)
-  return program.filter((slide) => mentions(slide, path) || (isBehindAll && !slide.style?.background)).length
+  const isShownBy = (record: unknown) => mentions(record, localPath) || mentions(record, id)
+  const isBehindAll = isShownBy(defaultStyle)
+  return program.filter((slide) => isShownBy(slide) || (isBehindAll && !slide.style?.background)).length
 }
 
 /** Whether the programme can come to show this file without anybody choosing it anew: undoing counts, too. */

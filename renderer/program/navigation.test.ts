@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { SermonSlide, Slide } from '../../bridge/records/program'
-import { bible, deck, held, notice, openProgram, screens, sermon, song } from './samples'
+import { bible, deck, held, notice, openProgram, screens, sermon, song } from './samples.fixture'
 import { useProgramStore } from './store'
 
 /** Where the programme stands: the item, and the place inside it. */

@@ -1,7 +1,18 @@
 import { describe, expect, test } from 'vitest'
 import { DEFAULT_OUTPUT, type SermonProjectionSlide, type Slide } from '../../bridge/records/program'
 import type { Widget } from '../../bridge/records/widgets'
-import { bible, deck, held, notice, openProgram, output, screens, sermon, song, video } from './samples'
+import {
+  bible,
+  deck,
+  held,
+  notice,
+  openProgram,
+  output,
+  screens,
+  sermon,
+  song,
+  video,
+} from './samples.fixture'
 import { DEFAULT_TELEPROMPTER_CONFIG } from './style'
 
 const clock = (id: string): Widget => ({

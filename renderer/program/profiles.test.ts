@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { StyleOverrides } from '../../bridge/records/program'
 import type { PartialSlideStyle } from '../../bridge/records/style'
 import { resetOverrideByPanel } from './profiles'
-import { held, notice, openProgram, output } from './samples'
+import { held, notice, openProgram, output } from './samples.fixture'
 import { useProgramStore } from './store'
 
 const size = (fontSize: number): PartialSlideStyle => ({ text: { fontSize } })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bible, passage } from './samples'
+import { bible, passage } from './samples.fixture'
 import {
   getBibleFrameTitle,
   getBibleSlideContent,

@@ -1,7 +1,18 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { LyricsSection, LyricsSlide, Slide } from '../../bridge/records/program'
 import { LAYOUT_STORAGE_KEY, readLayoutFlags } from './layout-flags'
-import { bible, deck, held, notice, openProgram, output, screens, sermon, song, video } from './samples'
+import {
+  bible,
+  deck,
+  held,
+  notice,
+  openProgram,
+  output,
+  screens,
+  sermon,
+  song,
+  video,
+} from './samples.fixture'
 import { useProgramStore } from './store'
 
 const order = () =>

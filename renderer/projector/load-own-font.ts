@@ -9,5 +9,8 @@ export async function loadOwnFont(): Promise<void> {
   if (church.platform === 'win32') return
   const files = [...document.fonts].filter((face) => face.family.includes(FAMILY))
   // The commonest characters come last. One by one, to leave room for the page itself.
-  for (const file of files.reverse()) await file.load()
+  for (const file of files.reverse()) {
+    // A Latin font that isn't on this computer has nothing to load.
+    await file.load().catch(() => {})
+  }
 }

@@ -1,4 +1,4 @@
-import '@fontsource-variable/noto-sans-sc/wght.css'
+import '../fonts/own-font.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { App } from './App'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { passage } from '../program/samples'
+import { passage } from '../program/samples.fixture'
 import { divideVerses, generateFrameTitle } from './bible-frames'
 
 const stack = (...heights: number[]) => {

@@ -54,6 +54,7 @@ const ENGLISH: readonly (readonly [chinese: string, english: string])[] = [
     'The file is compressed in an unknown way. Please pack it again as a plain ZIP file',
   ],
   ['无法读取ZIP条目：解压后的内容异常庞大', 'Unpacked, the file would be far too large'],
+  ['下载中断，请检查网络后重试', 'The download broke off. Please check the network and try again'],
   ['这不是一个文件', 'This is not a file'],
   ['文件是空的，可能还没有下载完', 'The file is empty. It may not have been downloaded completely'],
   ['PDF 文件不存在', 'The PDF file is no longer there'],

@@ -1,7 +1,11 @@
 // How soon a song is found among 20,000, and whether the editor's window notices the search.
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { closeAllDbs, openDb } from '../../main/db/gateway'
 import {
@@ -13,7 +17,7 @@ import {
   setMetadata,
   VEC_TYPES,
 } from '../../main/library/song-db'
-import { disposeSongWorkers, searchWorker } from '../../main/library/song-workers'
+import { disposeSongWorkers, searchWorker, storingWorker } from '../../main/library/song-workers'
 import { setDataFolders } from '../../main/resources/resource-paths'
 import { DIMENSIONS } from '../../services/web/songs/vectors'
 import { Selvane } from '../../tests/support/selvane'
@@ -22,6 +26,8 @@ import { amount, type BenchRow, median } from './figures'
 
 const SONGS = amount(20_000, 200)
 const ROUNDS = amount(25)
+/** with their search data in one answer */
+const STORED = amount(1000, 10)
 const KEYWORDS = ['恩典', '光照', '星', '没有这样的一句', '你的爱']
 
 export async function benchSongs(): Promise<BenchRow[]> {
@@ -31,7 +37,7 @@ export async function benchSongs(): Promise<BenchRow[]> {
   const plain = new Database(join(folder, 'plain.db'))
   try {
     writeCatalogue(plain)
-    const rows = [await benchKeywords(plain), await benchMeaning()]
+    const rows = [await benchKeywords(plain), await benchMeaning(), await benchStoring()]
     disposeSongWorkers()
     closeAllDbs()
     return [...rows, await benchWindow(folder)]
@@ -84,6 +90,38 @@ async function benchMeaning(): Promise<BenchRow> {
     ours: `${median(times).toFixed(0)} ms`,
     yardstick: '50 ms',
     aim: 'below it',
+  }
+}
+
+/** Whoever turns a page meanwhile waits for as long as the main process is held up. */
+async function benchStoring(): Promise<BenchRow> {
+  const vector = randomVector()
+  const data = Array.from({ length: STORED }, (_, index) => ({
+    song_id: SONGS + 1 + index,
+    version: 2,
+    ...Object.fromEntries(VEC_TYPES.map((type) => [`${type}_vector`, vector])),
+  }))
+  const pagination = { has_more: false, next_version: 2, next_id: SONGS + STORED }
+  const service = createServer((_request, response) => response.end(JSON.stringify({ data, pagination })))
+  await once(service.listen(0, '127.0.0.1'), 'listening')
+  const request = {
+    name: 'Sync API',
+    path: '/',
+    url: `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+    headers: {},
+    timeout: 60_000,
+  }
+  const after = { version: 0, id: 0 }
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  delay.enable()
+  await storingWorker.ask({ entity: 'embeddings', request, after, dbPath: getEmbeddingsDbPath() })
+  delay.disable()
+  service.close()
+  return {
+    what: `longest wait for a key while the search data of ${STORED} songs is stored`,
+    ours: `${(delay.max / 1e6).toFixed(0)} ms`,
+    yardstick: 'one picture 16 ms',
+    aim: 'at most two',
   }
 }
 

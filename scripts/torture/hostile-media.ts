@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { makeDeck, makePdf } from '../../main/programs/import/test-documents'
+import { makeDeck, makePdf } from '../../main/programs/import/documents.fixture'
 import type { SampleMedia } from '../../tests/support/sample-program'
 import type { Dice } from './dice'
 

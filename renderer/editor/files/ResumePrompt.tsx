@@ -49,7 +49,7 @@ function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
         </Button>,
       ]}
     >
-      {isUnsaved && <p>{t('titleBar.unsavedHint')}</p>}
+      {isUnsaved && <p>{t(isDirty ? 'titleBar.unsavedHint' : 'titleBar.looseWordsHint')}</p>}
       {work.hasScreens && <p>{t('titleBar.screensHint')}</p>}
       <p className={styles.secondary}>
         {t('titleBar.unsavedInfo', { name, time, count: document.program?.length ?? 0 })}

@@ -20,8 +20,8 @@ interface FileState {
   readonly pendingOpen: OpenedProgram | null
   /** changes that no file holds, and that the operator is asked about */
   readonly unsavedWork: UnsavedWork | null
-  /** the unsaved programme whose place another one has just taken */
-  readonly setAside: Omit<SetAsideProgram, 'setAsideAt'> | null
+  /** the programme whose place another one has just taken, when somebody may want it back */
+  readonly setAside: (Omit<SetAsideProgram, 'setAsideAt'> & { readonly isSaved: boolean }) | null
   /** another programme has taken the place of the one that the page started with */
   readonly hasOpened: boolean
 }

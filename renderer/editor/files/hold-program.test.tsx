@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { held, notice, openProgram } from '../../program/samples'
-import { closeEditor, press, show } from '../items/form.fixture'
+import { held, notice, openProgram } from '../../program/samples.fixture'
+import { closeEditor, press, show } from '../../ui/form.fixture'
 import { useFileState } from './file-state'
 import { SaveDialog } from './SaveDialog'
 import { takeOver } from './take-over'

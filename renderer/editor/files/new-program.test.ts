@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../../../bridge/records'
-import { held, notice, openProgram, song } from '../../program/samples'
+import { getPlace } from '../../program/cursors'
+import { deck, held, notice, openProgram, song } from '../../program/samples.fixture'
+import { noteStored } from '../cloud/stored-content'
 import { changeDraft } from '../items/form-drafts'
 import { useFileState } from './file-state'
 import { startFromTemplate, startNewProgram } from './new-program'
+import { takeOver } from './take-over'
 
 let aside: [copy: WorkingCopy, isOffered: boolean][]
 
@@ -40,4 +43,39 @@ test.each([
   )
   expect(useFileState.getState().setAside?.mark).toBe(isOffered ? mark : undefined)
   expect(held().mark).not.toBe(mark)
+})
+
+test.each([
+  ['in a space alone', {}, false],
+  ['in a space, and changed since', { program: [notice('b')] }, true],
+  ['in a space, but not in its own file', { currentFilePath: '/a.qz' }, true],
+])('of a programme that is saved %s', (_name, since, isOffered) => {
+  openProgram({ program: [notice('a')], isDirty: true })
+  noteStored(held().getProgram())
+  openProgram({ program: [notice('a')], isDirty: true, ...since })
+  startNewProgram()
+  expect(aside.map(([, offered]) => offered)).toEqual([isOffered])
+})
+
+test('a programme that a phone sends in the middle of the service leaves a way back', async () => {
+  const { mark } = openProgram({ program: [notice('ours')], currentFilePath: '/church/sunday.qz' })
+  const send = (id: string) => takeOver({ program: { ...held(), program: [notice(id)] }, filePath: null })
+  await send('theirs')
+  expect(useFileState.getState().setAside).toMatchObject({ mark, isSaved: true })
+  // Nobody wants the stranger's own one back.
+  await send('theirs again')
+  expect(useFileState.getState().setAside).toMatchObject({ mark })
+})
+
+test.each([
+  ['begins with the first page of each item', undefined, [0, 0]],
+  ['goes on where it was left', 1, [1, 2]],
+])('a programme that was looked through before it was saved %s', async (_name, resumeIndex, places) => {
+  const program = [
+    { ...song('a', ['1', '2']), currentSection: 1 },
+    { ...deck('b', 3), currentPage: 2 },
+  ]
+  openProgram({ program: [] })
+  await takeOver({ program: { ...held(), program }, filePath: '/church/sunday.qz' }, resumeIndex)
+  expect(held().program.map(getPlace)).toEqual(places)
 })

@@ -10,7 +10,8 @@ export const hasLyricsProgress = ({ program }: ProgramDocument) => program.some(
 export const findResumeIndex = ({ program }: ProgramDocument) =>
   Math.max(0, program.findLastIndex(hasProgress))
 
-export function makeProgramFromStart(document: ProgramDocument): ProgramDocument {
-  const rewind = (slide: Slide) => (slide.type === 'lyrics' ? rewindPages(slide) : slide)
-  return { ...document, program: document.program.map(rewind) }
-}
+/** Whoever prepares a service looks through its songs and decks to their ends, and then saves it. */
+export const makeProgramFromStart = (document: ProgramDocument): ProgramDocument => ({
+  ...document,
+  program: document.program.map(rewindPages),
+})

@@ -4,12 +4,16 @@ import { isPlaceholder } from '../../program/records'
 import { useFileState } from './file-state'
 import { readWorkingCopy } from './unsaved-work'
 
-/** For the programme at hand, when another one is about to take its place. */
-export function setProgramAside(): void {
+/**
+ * For the programme at hand, when another one is about to take its place. When nobody here has asked for that, perhaps in
+ * the middle of the service, a saved one is offered back, too.
+ */
+export function setProgramAside(isUnasked = false): void {
   // A name that is just being typed counts as it stands, like after a click elsewhere.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const copy = readWorkingCopy()
   if (copy.document.program.length > 0 || isWanted(copy)) keepAside(copy, isWanted(copy))
+  if (isUnasked && !isWanted(copy) && (copy.filePath || copy.cloudFile)) offerBack(copy, true)
 }
 
 /**
@@ -39,9 +43,11 @@ export async function settleSetAside(mark: ProgramMark, written: ProgramDocument
 /** The window tells of one that somebody would miss, and how to get it back. */
 export function keepAside(copy: WorkingCopy, isOffered: boolean): void {
   workingCopy.setAside(copy, isOffered)
-  if (!isOffered) return
-  const { mark, filePath, cloudFile } = copy
-  useFileState.setState({ setAside: { mark, filePath, cloudName: cloudFile?.fileName ?? null } })
+  if (isOffered) offerBack(copy, false)
+}
+
+function offerBack({ mark, filePath, cloudFile }: WorkingCopy, isSaved: boolean): void {
+  useFileState.setState({ setAside: { mark, filePath, cloudName: cloudFile?.fileName ?? null, isSaved } })
 }
 
 /** Whether it holds something that no file does. Places that a template has laid out are nobody's work. */

@@ -6,6 +6,7 @@ import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
 import { reclaimLock } from '../cloud/reclaim-lock'
+import { isStoredInCloud } from '../cloud/stored-content'
 import { readDrafts, restoreDrafts } from '../items/form-drafts'
 import { withLateSermons } from '../startup/put-sermon'
 import { useFileState } from './file-state'
@@ -29,7 +30,7 @@ export function readWorkingCopy(): WorkingCopy {
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,
     cloudFile: useCloudFileStore.getState().currentCloudFile,
-    isDirty: state.isDirty,
+    isDirty: state.isDirty && !isStoredInCloud(),
     editingSlideId: state.editingSlideId,
     ...readDrafts(),
   }

@@ -18,7 +18,7 @@ import {
   nameNewFilms,
   rememberOriginalsChoice,
 } from './originals'
-import { findResumeIndex, hasLyricsProgress, makeProgramFromStart } from './resume'
+import { findResumeIndex, hasLyricsProgress } from './resume'
 import { noteSave } from './running-saves'
 import { watchContent } from './saved-content'
 import { settleSetAside } from './set-aside'
@@ -112,9 +112,7 @@ async function read(
 function resume(from: 'start' | 'lastPosition'): void {
   const { pendingOpen } = useFileState.getState()
   if (!pendingOpen) return
-  const { program, filePath } = pendingOpen
-  if (from === 'start') void takeOver({ program: makeProgramFromStart(program), filePath })
-  else void takeOver(pendingOpen, findResumeIndex(program))
+  void takeOver(pendingOpen, from === 'start' ? undefined : findResumeIndex(pendingOpen.program))
   changeState({ pendingOpen: null })
 }
 

@@ -14,7 +14,7 @@ const KEY = 'set-aside'
 export const nameOfSetAside = ({ filePath, cloudName }: Pick<SetAsideProgram, 'filePath' | 'cloudName'>) =>
   (filePath && fileNameOf(filePath)) || cloudName || i18n.t('titleBar.untitled')
 
-/** Offers an unsaved programme back right when another one has taken its place. */
+/** Offers a programme back right when another one has taken its place. */
 export function useSetAsideNotice(): void {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
@@ -31,7 +31,9 @@ export function useSetAsideNotice(): void {
       duration: SECONDS,
       content: (
         <>
-          {t('titleBar.setAside', { name: nameOfSetAside(setAside) })}{' '}
+          {t(setAside.isSaved ? 'titleBar.replacedByPhone' : 'titleBar.setAside', {
+            name: nameOfSetAside(setAside),
+          })}{' '}
           <Button type="link" size="small" onClick={restore}>
             {t('titleBar.unsavedTake')}
           </Button>

@@ -2,12 +2,12 @@
 import { act } from 'react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { BibleSlide } from '../../../bridge/records/program'
-import { bible, held, openProgram } from '../../program/samples'
+import { bible, held, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { loadCharacters } from '../../texts/traditional'
+import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
 import { readLaterParts } from '../startup/Later'
 import { BibleEditor } from './BibleEditor'
-import { button, closeEditor, field, press, show, type } from './form.fixture'
 
 const books = [
   { BookNumber: 40, BookName: '马太福音', BookAbbName: '太', ChapterCount: 28 },

@@ -2,9 +2,9 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImageSlide, ImportedBackground } from '../../../bridge/records'
-import { held, openProgram } from '../../program/samples'
+import { held, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
-import { button, closeEditor, field, press, show, type } from './form.fixture'
+import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
 import { ImageEditor } from './ImageEditor'
 import { toExternalImagePage } from './picture-files'
 

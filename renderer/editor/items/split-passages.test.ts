@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { passage } from '../../program/samples'
+import { passage } from '../../program/samples.fixture'
 import { getPassageText, splitPassages } from './split-passages'
 
 const typed = (length: number) => ({ ...passage(1, 1), editedContent: 'x'.repeat(length) })

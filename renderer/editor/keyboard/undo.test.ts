@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bible, deck, held, openProgram, screens, sermon, song, video } from '../../program/samples'
+import { bible, deck, held, openProgram, screens, sermon, song, video } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { performRedo, performUndo } from '../../program/undo'
 

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { held, openProgram, song } from '../../program/samples'
+import { held, openProgram, song } from '../../program/samples.fixture'
 import { useUnfolding } from './use-unfolding'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { held, openProgram, output } from '../../program/samples'
-import { button, closeEditor, field, press, show, type } from '../items/form.fixture'
+import { held, openProgram, output } from '../../program/samples.fixture'
+import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
 import { readLaterParts } from '../startup/Later'
 import { ProfileManager } from './ProfileManager'
 

@@ -2,8 +2,8 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
-import { held, notice, openProgram, output } from '../../program/samples'
-import { button, closeEditor, press, show } from '../items/form.fixture'
+import { held, notice, openProgram, output } from '../../program/samples.fixture'
+import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { ProjectorPanel } from './ProjectorPanel'
 import { useProjectorStore } from './projector-store'
 

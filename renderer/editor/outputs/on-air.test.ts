@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../../bridge/records'
-import { held, notice, openProgram, song } from '../../program/samples'
+import { held, notice, openProgram, song } from '../../program/samples.fixture'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DisplayInfo } from '../../../bridge/records'
-import { output } from '../../program/samples'
+import { output } from '../../program/samples.fixture'
 import { findPlace } from './placement'
 import { findSuccessors } from './succession'
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { bible, notice, output, screens } from '../../program/samples'
+import { bible, notice, output, screens } from '../../program/samples.fixture'
 import { STYLE_TEMPLATES } from '../../program/style-templates'
 import { getFrameBadge } from './frame-badge'
 import { canvasOf, createForm, formOf, newProfileOf, profileChangesOf } from './profile-form'

@@ -153,9 +153,12 @@ export function useProjector() {
 export function useProjectionState(): 'closed' | 'live' | 'away' {
   return useProjectorStore(({ isOpen, isAway, instances, recovering, instanceWarnings }) => {
     const returning = Object.keys(recovering).filter((id) => recovering[id])
-    const hasCrashed = (id: string) => instanceWarnings[id]?.type !== 'displayDisconnected'
+    // It waits for its display also after the attempt to open it on another.
+    const lacksDisplay = (id: string) =>
+      ['displayDisconnected', 'noDisplay'].includes(instanceWarnings[id]?.type ?? '')
     const isSeen = isOpen && !isAway
-    if (isSeen || Object.values(instances).some(Boolean) || returning.some(hasCrashed)) return 'live'
+    const isOnWall = isSeen || Object.values(instances).some(Boolean)
+    if (isOnWall || !returning.every(lacksDisplay)) return 'live'
     return isOpen || returning.length > 0 ? 'away' : 'closed'
   })
 }

@@ -13,9 +13,9 @@ import {
   sermon,
   song,
   video,
-} from '../../program/samples'
+} from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
-import { closeEditor, field, show, type } from '../items/form.fixture'
+import { closeEditor, field, show, type } from '../../ui/form.fixture'
 import { useProjectorStore } from '../outputs/projector-store'
 import { buildPreviewStateForProfile } from './preview-state'
 import { initPreviewSync } from './preview-sync'

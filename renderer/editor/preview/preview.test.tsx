@@ -14,7 +14,7 @@ import {
   screens,
   sermon,
   song,
-} from '../../program/samples'
+} from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { useNumberBuffer, usePreviewKeys } from '../keyboard/use-preview-keys'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -167,6 +167,7 @@ test('a click in the overview puts that part of that item on air', async () => {
 
 describe('with the live switch on', () => {
   const song1 = song('a', ['x', 'y'])
+  const profiles = [{ ...output('Hall'), styleOverrides: { text: { fontSize: 90 } } }]
   beforeEach(async () => {
     await open([song1, notice('n')])
     act(() => useProjectorStore.setState({ syncEnabled: true }))
@@ -176,6 +177,7 @@ describe('with the live switch on', () => {
   test.each<[name: string, change: () => void, sent: number]>([
     ['the words follow', () => held().updateSectionContent('a', 0, 'new'), 1],
     ['the looks follow', () => held().updateSlideStyle('a', { text: { fontSize: 90 } }), 1],
+    ['so do those of an output that isn’t in the preview', () => useProgramStore.setState({ profiles }), 1],
     ['another item waits to be projected', () => held().setCurrentIndex(1), 0],
     ['a change of something else sends nothing', () => held().renameSlide('n', 'Tea'), 0],
   ])('%s', async (_name, change, sent) => {

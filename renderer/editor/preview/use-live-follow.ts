@@ -16,16 +16,19 @@ export function useLiveFollow(): void {
   const draft = useProgramStore((state) => state.editingDraft)
   const style = useProgramStore((state) => state.getCurrentStyle())
   const designStyle = useProgramStore((state) => state.getSectionStyleForDesign())
+  // An undo also changes the looks of outputs that the preview doesn't show.
+  const defaultStyle = useProgramStore((state) => state.defaultStyle)
+  const profiles = useProgramStore((state) => state.profiles)
   const seen = useRef<{ slideId?: string; parts: readonly unknown[] }>(undefined)
 
   useEffect(() => {
     if (!isFollowing || !isProjecting) return
     const before = seen.current
-    const now = { slideId: slide?.id, parts: [slide, draft, style, designStyle] }
+    const now = { slideId: slide?.id, parts: [slide, draft, style, designStyle, defaultStyle, profiles] }
     seen.current = now
     const hasSwitched = before?.slideId !== undefined && before.slideId !== now.slideId
     if (!before || hasSwitched || now.parts.every((part, index) => sameJson(part, before.parts[index])))
       return
     projectCurrent().catch(logFailure)
-  }, [isFollowing, isProjecting, slide, draft, style, designStyle])
+  }, [isFollowing, isProjecting, slide, draft, style, designStyle, defaultStyle, profiles])
 }

@@ -23,7 +23,7 @@ vi.stubGlobal(
 )
 
 const { default: i18n } = await import('../../texts')
-const { held, notice, openProgram, sermon, song } = await import('../../program/samples')
+const { held, notice, openProgram, sermon, song } = await import('../../program/samples.fixture')
 const { createPlaceholderSlide } = await import('../../program/records')
 const { ProgramList } = await import('./ProgramList')
 const { readLaterParts } = await import('../startup/Later')

@@ -77,6 +77,11 @@ export function BackgroundTab(props: BackgroundTabProps) {
     awaited.current = undefined
   }, [library.resources, choose])
 
+  useEffect(() => {
+    // Somebody who was told that it failed has gone on: it must not come up by itself when another try brings it.
+    if (awaited.current && awaited.current.id in library.downloadFailures) awaited.current = undefined
+  }, [library.downloadFailures])
+
   if (library.loading && library.resources.length === 0) {
     return <Spin size="small" className={styles.loading} />
   }

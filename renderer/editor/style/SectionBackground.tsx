@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, ResourceType } from '../../../bridge/records/resources'
 import type { BackgroundConfig, PartialSlideStyle } from '../../../bridge/records/style'
 import { BackgroundTile, tileWidth } from '../../backgrounds/BackgroundTile'
-import { displayName } from '../../backgrounds/LibraryTile'
+import { useBackgroundName } from '../../backgrounds/LibraryTile'
 import { resolveBackgroundResource } from '../../backgrounds/resolve-background'
 import { ThumbnailImage } from '../../backgrounds/ThumbnailImage'
 import { useThumbnailUrl } from '../../backgrounds/thumbnail-url'
@@ -52,6 +52,7 @@ function Choice(props: SectionBackgroundProps) {
   const { t } = useTranslation('editor')
   const [type, setType] = useState<ResourceType>('video')
   const toThumbnailUrl = useThumbnailUrl()
+  const nameOf = useBackgroundName()
 
   const resources = offered(library, type, browsing[type])
   const row = useRef<HTMLDivElement>(null)
@@ -120,7 +121,7 @@ function Choice(props: SectionBackgroundProps) {
         {resources.slice(tiles.first, tiles.end).map((resource) => (
           <BackgroundTile
             key={resource.id}
-            label={displayName(resource)}
+            label={nameOf(resource)}
             height={tileHeight}
             isChosen={resource.id === chosenId}
             onChoose={() => choose(resource)}

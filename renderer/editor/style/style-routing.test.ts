@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SlideStyle } from '../../../bridge/records/style'
-import { bible, notice, openProgram, output, sermon, song } from '../../program/samples'
+import { bible, notice, openProgram, output, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
 import { projectSoon } from '../outputs/use-projector'

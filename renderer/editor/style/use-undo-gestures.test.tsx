@@ -3,9 +3,9 @@ import { InputNumber } from 'antd'
 import { act } from 'react'
 import { createPortal } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { held, notice, openProgram } from '../../program/samples'
+import { held, notice, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
-import { closeEditor, show } from '../items/form.fixture'
+import { closeEditor, show } from '../../ui/form.fixture'
 import { useUndoGestures } from './use-undo-gestures'
 
 function Panel() {

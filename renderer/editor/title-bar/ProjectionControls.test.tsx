@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { held, notice, openProgram, output } from '../../program/samples'
-import { button, closeEditor, press, show } from '../items/form.fixture'
+import { held, notice, openProgram, output } from '../../program/samples.fixture'
+import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { useProjectorStore } from '../outputs/projector-store'
 import { ProjectionControls } from './ProjectionControls'
 
@@ -100,4 +100,13 @@ test.each([
   await show(1)
   await show(1, 2)
   expect(document.body.textContent?.split('Display disconnected')).toHaveLength(notices + 1)
+})
+
+test('an output without its display isn’t called seen after the attempt to open it elsewhere', async () => {
+  const { updateInstanceStatus, reportNoDisplay } = useProjectorStore.getState()
+  await act(async () => {
+    updateInstanceStatus({ profileId: 'Hall', isOpen: false, displayDisconnected: true, displayId: 2 })
+    reportNoDisplay('Hall')
+  })
+  expect(document.querySelector('[aria-pressed]')?.textContent).toBe('Disconnected')
 })

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { closeEditor, press, show } from '../items/form.fixture'
+import { closeEditor, press, show } from '../../ui/form.fixture'
 import { UpdateNotice } from './UpdateNotice'
 
 const listeners: Record<string, (payload?: unknown) => void> = {}

@@ -5,6 +5,7 @@ import { useAuthStore } from '../../cloud/auth'
 import { AvatarDisplay } from '../../settings/account/AvatarDisplay'
 import { loadProfile, type Profile } from '../../settings/account/profile'
 import { useSettingsStore } from '../../settings/store/settings'
+import { useNetworkStore } from '../../system/network-store'
 import styles from './TitleBar.module.css'
 
 const LETTER = { fontSize: 12 }
@@ -13,13 +14,15 @@ const LETTER = { fontSize: 12 }
 export function UserPanel() {
   const { t } = useTranslation('common')
   const user = useAuthStore((state) => state.user)
+  const isReachable = useNetworkStore((state) => state.serverReachable)
   const [profile, setProfile] = useState<Profile | null>(null)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again once the platform answers
   useEffect(() => {
     loadProfile().then(setProfile, () => {
       // Without the platform the letter will do.
     })
-  }, [])
+  }, [isReachable])
 
   if (!user) return null
 

@@ -2,10 +2,10 @@
 import { act } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CountdownWidget, Widget } from '../../../bridge/records/widgets'
-import { held, notice, openProgram } from '../../program/samples'
+import { held, notice, openProgram } from '../../program/samples.fixture'
 import { createDefaultWidget } from '../../program/widgets'
 import { WidgetOverlay } from '../../slides'
-import { button, closeEditor, press, show } from '../items/form.fixture'
+import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { WidgetPanel } from './WidgetPanel'
 
 const broadcastWidgetState = vi.fn()

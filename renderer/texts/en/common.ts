@@ -115,6 +115,8 @@ export const enCommon: typeof zhCNCommon = {
     emptyProgram: 'Program is empty, please add content before projecting',
     cloudLockWarning:
       'Cloud edit lock renewal failed. If not restored, this file may be taken over by others in 15 minutes.',
+    cloudLockLost:
+      'Somebody else has taken over this file. Your changes are still here: save them to the cloud as a new file.',
     installUpdateTitle: 'Install Update & Restart',
     installUpdateContent: 'Version {{version}} has been downloaded. Install now and restart?',
     installNow: 'Install Now',
@@ -133,6 +135,8 @@ export const enCommon: typeof zhCNCommon = {
     unsavedTitle: 'Restore unsaved changes',
     unsavedHint:
       'The program ended before these changes were saved. Save them after restoring; discarded changes are gone for good.',
+    looseWordsHint:
+      'When you closed, the forms on the left held something that isn’t in the program yet. Restored, it is in its form again; discarded, it is gone for good.',
     brokenOffTitle: 'Continue where the service broke off',
     screensHint:
       'Selvane closed unexpectedly while the screens were on. They open again when you restore the program.',
@@ -140,6 +144,7 @@ export const enCommon: typeof zhCNCommon = {
     unsavedDrop: 'Discard',
     unsavedTake: 'Restore',
     setAside: '"{{name}}" had unsaved changes. They are kept for you.',
+    replacedByPhone: 'A program sent from a phone has opened. Go back to "{{name}}"?',
     setAsideItem: '{{name}} (not saved)',
     setAsideGone: 'This program is no longer there',
     editNotSaved: '"{{name}}" is still being edited and incomplete. That part is not in the file yet.',
@@ -357,6 +362,7 @@ export const enCommon: typeof zhCNCommon = {
     uploaded: 'Uploaded {{fileName}}',
     qzUploadFailed: '.qz upload failed',
     downloadingResources: 'Downloading and reassembling resources...',
+    downloadingFile: 'Downloading {{fileName}}…',
     fileSaved: 'File saved',
     downloadFailed: 'Download failed',
     confirmProcessUpload: 'Process upload "{{fileName}}"? {{description}}',

@@ -2,7 +2,7 @@ import { App } from 'antd'
 import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { vi } from 'vitest'
-import i18n from '../../texts'
+import i18n from '../texts'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
