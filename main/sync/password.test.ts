@@ -73,3 +73,22 @@ test('who mistypes while a whole network guesses gets in with the next try', asy
   // Nobody is left in line for the next test.
   await vi.advanceTimersByTimeAsync(4 * 3_600_000)
 })
+
+test('who asks again while waiting in line waits only once', async () => {
+  for (const address of many(400, (index) => `10.0.${index >> 8}.${index & 255}`))
+    void judgePassword('0000', address)
+  const answeredAt: number[] = []
+  for (let index = 0; index < 2; index++) {
+    void Promise.resolve(judgePassword('2741', '192.168.1.250')).then(() => answeredAt.push(Date.now()))
+  }
+  await vi.advanceTimersByTimeAsync(4 * 3_600_000)
+  expect(answeredAt[1] - answeredAt[0]).toBeLessThan(2000)
+})
+
+test('last week’s password gives nobody free tries at the new one', async () => {
+  const addresses = many(500, (index) => `2001:db8:7:1::${index.toString(16)}`)
+  for (const address of addresses) expect(judgePassword('2741', address)).toBe('right')
+  changePassword('8305')
+  expect(addresses.filter((address) => judgePassword('0000', address) === 'wrong').length).toBeLessThan(5)
+  await vi.advanceTimersByTimeAsync(3_600_000)
+})

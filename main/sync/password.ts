@@ -39,7 +39,10 @@ export const getPassword = () => currentPassword
 
 export function changePassword(password: string): void {
   // Whoever knew the old one keeps nothing that still opens a door.
-  if (password !== currentPassword) renameMedia()
+  if (password !== currentPassword) {
+    renameMedia()
+    knownAddresses.clear()
+  }
   currentPassword = password
   triesByDevice.clear()
   allFailed = []
@@ -68,7 +71,8 @@ export function judgePassword(password: unknown, address = ''): Verdict | Promis
   tries.waiting++
   const answer = tries.turn.then(async () => {
     await wait(getDelay(tries.failed))
-    if (allFailed.length >= MOST_MISTYPED) await waitInLine(tries)
+    // Somebody may have lost patience and asked again: once in, they don't stand in line for that, too.
+    if (allFailed.length >= MOST_MISTYPED && !knownAddresses.has(address)) await waitInLine(tries)
     tries.waiting--
     return judge()
   })

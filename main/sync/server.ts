@@ -1,4 +1,4 @@
-import { createServer, type Server } from 'node:http'
+import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SyncServerStatus } from '../../bridge/records'
@@ -20,6 +20,8 @@ const MOST_CONNECTIONS = 2000
 /** No device takes the place of all others. A whole hall may be behind one, on a network of its own. */
 const MOST_FROM_ONE_DEVICE = 500
 const HEADERS_MS = 10_000
+/** Browsers wait for the answer before they ask again on the same connection. */
+const MOST_UNANSWERED = 3
 
 /** There from the start until the server has closed: while it is, the service runs. */
 let httpServer: Server | null = null
@@ -42,7 +44,7 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
   currentPort = port
   changePassword(password)
   const patience = { headersTimeout: HEADERS_MS, connectionsCheckingInterval: HEADERS_MS / 2 }
-  const server = createServer(patience, createRoutes())
+  const server = createServer(patience, oneByOne(createRoutes()))
   httpServer = server
   // A whole programme may take its time on a slow network, as long as it comes.
   server.requestTimeout = 0
@@ -78,6 +80,23 @@ export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promi
   const status = getStatus()
   logDetail('[Sync] 服务已启动:', status.serverUrl)
   return status
+}
+
+/** Thousands of requests in one breath would all be begun before the operator's next key. */
+function oneByOne(answer: RequestListener): RequestListener {
+  const unanswered = new WeakMap<Socket, number>()
+  return (request, response) => {
+    const { socket } = request
+    if (socket.destroyed) return
+    const count = (unanswered.get(socket) ?? 0) + 1
+    if (count > MOST_UNANSWERED) {
+      socket.destroy()
+      return
+    }
+    unanswered.set(socket, count)
+    response.once('close', () => unanswered.set(socket, (unanswered.get(socket) ?? 1) - 1))
+    answer(request, response)
+  }
 }
 
 function keepRoomForOthers(): (socket: Socket) => void {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
-import { request } from 'node:http'
+import { Agent, request } from 'node:http'
 import { connect, createServer } from 'node:net'
 import { basename, extname } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -490,6 +490,31 @@ test('a flood from one phone reaches the editor at the pace of people, with its 
   for (let index = 0; index < 3000 && flooder.isOpen; index++) flooder.send({ type: 'subscribe' })
   await flooder.closed()
   expect(singer.isOpen).toBe(true)
+})
+
+test('who asks a thousand things in one breath gets no answer to them; one after the other all are answered', async () => {
+  await start()
+  const question = `GET /upload HTTP/1.1\r\nHost: 127.0.0.1:${port}\r\n\r\n`
+  const hasty = connect({ port, host: '127.0.0.1' }).on('error', () => {})
+  let heard = ''
+  hasty.on('data', (part) => {
+    heard += part
+  })
+  hasty.write(question.repeat(1000))
+  await once(hasty, 'close')
+  expect(heard.split('HTTP/1.1 200').length).toBeLessThan(10)
+
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 })
+  const askOnce = () =>
+    new Promise((resolve, reject) => {
+      const asked = request({ port, host: '127.0.0.1', path: '/upload', agent }, (answer) => {
+        answer.resume().once('end', () => resolve(answer.statusCode))
+      })
+      asked.on('error', reject).end()
+    })
+  const answers = await Promise.all(Array.from({ length: 200 }, askOnce))
+  agent.destroy()
+  expect(new Set(answers)).toEqual(new Set([200]))
 })
 
 // Elsewhere a computer has only one address to itself.
