@@ -11,6 +11,7 @@ import { readScreensOnAir, reopenScreens, type ScreensOnAir } from './windows/sc
 
 /** Nobody misses more than the last second. */
 const PAUSE_MS = 400
+const EDITOR_PAUSE_MS = 1500
 /** A slow disk is left alone for several times as long as a copy took it. */
 const REST = 4
 
@@ -25,6 +26,7 @@ let told: WorkingCopy | undefined
 /** what the sermon window holds, and no programme yet */
 let sermons: readonly SermonSavePayload[] = []
 let timer: NodeJS.Timeout | undefined
+let screensTimer: NodeJS.Timeout | undefined
 let isOnDisk = false
 let lastWriteMs = 0
 /** A full disk fails again every few seconds; said once, the operator can do something about it. */
@@ -46,6 +48,15 @@ export function keepUnsavedWork(copy: WorkingCopy): void {
   latest = withSermons(copy)
   if (isNeeded(latest)) timer ??= setTimeout(writeUnsavedWork, Math.max(PAUSE_MS, REST * lastWriteMs))
   else if (timer || isOnDisk) void writeUnsavedWork()
+}
+
+/**
+ * After a change of what the screens show, which needs no change of the programme. Where there is one, the editor tells
+ * of it within this time, and both are kept together.
+ */
+export function keepScreensOnAir(): void {
+  clearTimeout(screensTimer)
+  screensTimer = setTimeout(() => told && keepUnsavedWork(told), EDITOR_PAUSE_MS).unref()
 }
 
 /** The sermon window writes into a programme: its words lie beside it until they are in their item. */

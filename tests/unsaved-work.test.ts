@@ -71,7 +71,8 @@ test('a service in which the program dies goes on with every screen on its page'
   await screens()
   await operator.press('F6', 'ArrowDown')
   for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
-  await expect.poll(() => program.unsavedWork()).toContain('"slideIndex"')
+  // The editor's place and the screens' page: the first comes a moment later.
+  await expect.poll(() => program.unsavedWork()).toMatch(/"currentSection":1.*"slideIndex"/s)
   await program.isKilled()
 
   program = await program.restart()

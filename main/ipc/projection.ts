@@ -1,6 +1,7 @@
 import type { openOutputs, projection } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { broadcastProjectorState, broadcastVideoState, broadcastWidgetState } from '../sync/hub'
+import { keepScreensOnAir } from '../unsaved-work'
 import { pushToEditor } from '../windows/current-editor'
 import {
   clearOnOutput,
@@ -32,36 +33,45 @@ const SCREENSHOT_WIDTH = 320
 export const projectionHandlers: Handlers<typeof projection> = {
   openProjector: () => {
     if (!isProjectorOpen()) createProjectorWindow()
+    keepScreensOnAir()
   },
   openProjectorWithOptions: (_page, options) => {
     createProjectorWindow(options)
+    keepScreensOnAir()
   },
   closeProjector: () => {
     closeProjectorWindow()
+    keepScreensOnAir()
   },
   projectSlide: (_page, data) => {
     broadcastProjectorState(data)
     showOnProjector(data)
+    keepScreensOnAir()
   },
   clearProjector: () => {
     broadcastProjectorState(null)
     clearOnProjector()
+    keepScreensOnAir()
   },
   sendNavigate: (_page, direction) => void pushToEditor('onNavigate', direction),
 
   openProjectorOnDisplay: (_page, profileId, displayId) => {
     createProjectorOnDisplay(profileId, displayId)
+    keepScreensOnAir()
   },
   closeProjectorInstance: ({ sender }, profileId) => {
     closeOutput(getOutputOf(sender) ?? profileId)
+    keepScreensOnAir()
   },
   projectSlideTo: (_page, profileId, data) => {
     broadcastProjectorState(data)
     showOnOutput(profileId, data)
+    keepScreensOnAir()
   },
   clearProjectorInstance: (_page, profileId) => {
     broadcastProjectorState(null)
     clearOnOutput(profileId)
+    keepScreensOnAir()
   },
   captureProjectorScreenshot: async (_page, profileId) => {
     const window = getOutputWindow(profileId)

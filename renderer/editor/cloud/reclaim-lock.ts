@@ -1,7 +1,7 @@
 import type { CloudFileSession } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { acquireCloudFileLock, CloudFileLockedError } from '../../cloud/file-lock'
+import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../cloud/file-lock'
 import { authAPI } from '../../system/auth'
 
 /**
@@ -19,4 +19,10 @@ export async function reclaimLock({ spaceId, fileId }: CloudFileSession): Promis
     if (error instanceof CloudFileLockedError) updateCurrentCloudLock(error.lock)
     setHeartbeatError((error as Error).message)
   }
+}
+
+/** For a file that the editor leaves, or doesn't go on with after an end that gave nothing back. */
+export async function giveLockBack({ spaceId, fileId }: CloudFileSession): Promise<void> {
+  const token = await authAPI.getToken()
+  if (token) await releaseCloudFileLock(spaceId, fileId, token)
 }

@@ -5,7 +5,7 @@ import { generateId } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
-import { reclaimLock } from '../cloud/reclaim-lock'
+import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { isStoredInCloud } from '../cloud/stored-content'
 import { readDrafts, restoreDrafts } from '../items/form-drafts'
 import { withLateSermons } from '../startup/put-sermon'
@@ -73,7 +73,9 @@ export async function takeUnsavedWork({ copy, isLeft }: UnsavedWork): Promise<vo
   if (isLeft) await workingCopy.settleLeft(true)
 }
 
-export async function dropUnsavedWork({ isLeft }: UnsavedWork): Promise<void> {
+export async function dropUnsavedWork({ copy, isLeft }: UnsavedWork): Promise<void> {
   useFileState.setState({ unsavedWork: null })
+  // After a power cut colleagues would wait a quarter of an hour for a file that nobody edits.
+  if (copy.cloudFile) giveLockBack(copy.cloudFile).catch(() => {})
   if (isLeft) await workingCopy.settleLeft(false)
 }

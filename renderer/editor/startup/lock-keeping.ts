@@ -7,17 +7,12 @@ import { useCloudFileStore } from '../../cloud/cloud-file'
 import { heartbeatCloudFileLock, releaseCloudFileLock } from '../../cloud/file-lock'
 import { failureCodeOf } from '../../cloud/platform-fetch'
 import { authAPI } from '../../system/auth'
-import { reclaimLock } from '../cloud/reclaim-lock'
+import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 
 const RENEWAL_MS = 5 * 60 * 1000
 
 const isSameFile = (one: CloudFileSession, other: CloudFileSession | null) =>
   one.fileId === other?.fileId && one.spaceId === other.spaceId
-
-async function release({ spaceId, fileId }: CloudFileSession): Promise<void> {
-  const token = await authAPI.getToken()
-  if (token) await releaseCloudFileLock(spaceId, fileId, token)
-}
 
 /** Keeps the edit lock of the cloud file that the editor has open, and gives it back when the editor leaves it. */
 export function LockKeeping(): null {
@@ -34,7 +29,7 @@ export function LockKeeping(): null {
 
   useEffect(() => {
     const left = previous.current
-    if (left && isSignedIn && !isSameFile(left, file)) release(left).catch(() => {})
+    if (left && isSignedIn && !isSameFile(left, file)) giveLockBack(left).catch(() => {})
     previous.current = file
   }, [file, isSignedIn])
 
