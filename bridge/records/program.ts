@@ -85,6 +85,8 @@ export interface BibleFrame {
 export interface BibleFrameState {
   readonly frames: readonly BibleFrame[]
   readonly currentFrame: number
+  /** the verse that was turned to, while changes of the text's size part the passage anew */
+  readonly heldVerse?: Pick<BibleFrame, 'passageIndex' | 'startVerseIndex'>
   /** asks for the screens to be measured again */
   readonly dirty: boolean
 }

@@ -1,5 +1,5 @@
 import type { Slide, SlideType } from '../../bridge/records/program'
-import { getBibleLogicalCursor, getBibleMaxFrameCount, showBibleFrame } from './frame-states'
+import { getBibleLogicalCursor, getBibleMaxFrameCount, showBibleFrame, takeBibleVerses } from './frame-states'
 import { amend, clampIndex, without } from './plain-data'
 import type { SlideOf } from './records'
 
@@ -71,9 +71,9 @@ export function takePlace(slide: Slide, other: Slide): Slide {
   if (slide.type !== other.type) return slide
   // Another film begins anew.
   if (slide.type === 'video' && slide.filePath !== (other as typeof slide).filePath) return slide
+  // The screens of a Bible item belong to its verses and their size: only the verse on show is taken.
+  if (slide.type === 'bible') return takeBibleVerses(slide, other as typeof slide)
   const place = clampIndex(getPlace(other), countPlaces(slide))
-  // The screens of a Bible item belong to its verses: only the place among them is taken.
-  if (slide.type === 'bible') return setPlace(slide, place)
   const cursor = cursorOf(slide).fields.map((field) => [field, other[field]])
   return setPlace({ ...slide, ...Object.fromEntries(cursor) }, place)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getBibleLogicalCursor, stepBibleFrames, storeBibleFrames } from './frame-states'
+import { getBibleLogicalCursor, stepBibleFrames, storeBibleFrames, takeBibleVerses } from './frame-states'
 import { bible, screens } from './samples.fixture'
 
 const places = ({ framesByProfile = {} }: ReturnType<typeof bible>) =>
@@ -19,6 +19,18 @@ test.each([
 ])('%s text keeps the first verse on show', (_name, versesBefore, before, versesNow, now) => {
   const slide = bible('a', { hall: { frames: framesOf(versesBefore), currentFrame: before, dirty: true } })
   expect(places(storeBibleFrames(slide, 'hall', framesOf(versesNow)))).toEqual([now])
+})
+
+test('however many sizes are tried, the verse that was turned to stays on show', () => {
+  const slide = bible('a', { hall: { frames: framesOf(1), currentFrame: 4, dirty: true } })
+  const tried = (start: typeof slide, ...sizes: number[]) =>
+    sizes.reduce((now, verses) => storeBibleFrames(now, 'hall', framesOf(verses)), start)
+  expect(places(tried(slide, 3, 2, 6, 1))).toEqual([4])
+  // From the next page on it is that page's verse.
+  expect(places(tried(stepBibleFrames(tried(slide, 3), -1), 2, 1))).toEqual([0])
+  // Undone, too, the change of size leaves it there.
+  const past = bible('a', { hall: { frames: framesOf(2), currentFrame: 0, dirty: false } })
+  expect(places(takeBibleVerses(past, tried(slide, 1)))).toEqual([2])
 })
 
 test('outputs that have drifted apart leave out no screen, and the item ends when all are at their end', () => {

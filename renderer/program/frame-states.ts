@@ -1,5 +1,5 @@
 import type { BibleFrame, BibleFrameState, BibleSlide } from '../../bridge/records/program'
-import { clampIndex, sameJson } from './plain-data'
+import { clampIndex, sameJson, without } from './plain-data'
 
 function frameStates(slide: BibleSlide): BibleFrameState[] {
   return Object.values(slide.framesByProfile ?? {})
@@ -21,7 +21,7 @@ export function getBibleMaxFrameCount(slide: BibleSlide): number {
 export function showBibleFrame(slide: BibleSlide, frameIndex: number): BibleSlide {
   return changeFrameStates(slide, (state) => {
     const currentFrame = clampIndex(frameIndex, state.frames.length)
-    return state.currentFrame === currentFrame ? state : { ...state, currentFrame }
+    return state.currentFrame === currentFrame ? state : turnTo(state, currentFrame)
   })
 }
 
@@ -36,9 +36,15 @@ export function stepBibleFrames(slide: BibleSlide, direction: 1 | -1): BibleSlid
     const hasRunOut = currentFrame === frames.length - 1 && currentFrame < cursor
     const target = hasRunOut ? cursor + direction : currentFrame + direction
     const next = clampIndex(target, frames.length)
-    return next === currentFrame ? state : { ...state, currentFrame: next }
+    return next === currentFrame ? state : turnTo(state, next)
   })
 }
+
+/** A turned page has its own first verse. */
+const turnTo = (state: BibleFrameState, currentFrame: number): BibleFrameState => ({
+  ...without(state, 'heldVerse'),
+  currentFrame,
+})
 
 /** Whether a passage is parted as before on these outputs; undefined while it is still to be measured. */
 export function hasSameScreens(
@@ -57,15 +63,43 @@ export function storeBibleFrames(
   outputKey: string,
   frames: readonly BibleFrame[],
 ): BibleSlide {
-  const previous = slide.framesByProfile?.[outputKey]
-  const first = previous?.frames[previous.currentFrame]
-  const place = first ? frames.findIndex((frame) => holdsFirstVerse(frame, first)) : -1
-  const currentFrame = place >= 0 ? place : clampIndex(previous?.currentFrame ?? 0, frames.length)
-  const state = { frames, currentFrame, dirty: false }
+  const place = findPlace(frames, slide.framesByProfile?.[outputKey])
+  const state = { frames, ...place, dirty: false }
   return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputKey]: state } }
 }
 
-const holdsFirstVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: BibleFrame) =>
+/** Each output goes on with the verse that it has in another state of the item, which may be parted differently. */
+export function takeBibleVerses(slide: BibleSlide, other: BibleSlide): BibleSlide {
+  return changeFrameStates(slide, (state, outputKey) => {
+    const shown = other.framesByProfile?.[outputKey]
+    return shown ? { ...state, ...findPlace(state.frames, shown) } : state
+  })
+}
+
+/**
+ * The screen that holds the verse shown first. That verse is remembered until a page is turned: each size tried would
+ * otherwise lead a little further back.
+ */
+function findPlace(
+  frames: readonly BibleFrame[],
+  shown: BibleFrameState | undefined,
+): Pick<BibleFrameState, 'currentFrame' | 'heldVerse'> {
+  const first = shown?.heldVerse ?? shown?.frames[shown.currentFrame]
+  const place = first ? frames.findIndex((frame) => holdsVerse(frame, first)) : -1
+  return {
+    currentFrame: place >= 0 ? place : clampIndex(shown?.currentFrame ?? 0, frames.length),
+    heldVerse: first && verseOf(first),
+  }
+}
+
+type HeldVerse = NonNullable<BibleFrameState['heldVerse']>
+
+const verseOf = ({ passageIndex, startVerseIndex }: HeldVerse): HeldVerse => ({
+  passageIndex,
+  startVerseIndex,
+})
+
+const holdsVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: HeldVerse) =>
   frame.passageIndex === passageIndex && frame.startVerseIndex <= first && first <= frame.endVerseIndex
 
 export function changeFrameStates(

@@ -109,7 +109,8 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
   )
   // The preview lets go of an unfinished item when its form goes away.
   useEffect(() => () => store().setCreationDraft(null), [])
-  return { key, fields, isTyped: draft !== undefined, change, clear }
+  const isTyped = draft !== undefined && !draft.isKept
+  return { key, fields, isTyped, change, clear }
 }
 
 /**
