@@ -31,6 +31,19 @@ const toShortForm = (text: string) =>
     .replace(/(\d)\s*[章篇节節]\s*$/, '$1')
 
 /**
+ * "诗二十三" as its book and "23". The longest name counts: "约一" is the first letter, and "约一三" its third chapter.
+ */
+function splitChapterInWords(text: string, books: readonly BibleBook[]): readonly string[] {
+  const written = text.trim()
+  const shortest = written.length - (new RegExp(`${NUMERAL}$`).exec(written)?.[0].length ?? 0)
+  for (let end = written.length; end >= Math.max(shortest, 1); end--) {
+    const [name, numeral] = [written.slice(0, end), written.slice(end)]
+    if (findNamedBook(name, books)) return numeral ? [written, name, toDigits(numeral)] : []
+  }
+  return []
+}
+
+/**
  * Reads one reference as people write it: "约3" too, and "犹 3" for the third verse of a book with a single chapter. A
  * chapter that its book doesn't have is found all the same, so that it can be named.
  */
@@ -38,7 +51,7 @@ export function readReference(text: string, books: readonly BibleBook[]): Parsed
   const short = toShortForm(text)
   const found = parseReference(short, books)
   if (found) return found
-  const [, bookText, number] = /^(.*?\D)\s*(\d+)\s*$/s.exec(short) ?? []
+  const [, bookText, number] = /^(.*?\D)\s*(\d+)\s*$/s.exec(short) ?? splitChapterInWords(short, books)
   const book = bookText ? findNamedBook(bookText, books) : null
   if (!book || Number(number) < 1) return null
   if (book.ChapterCount === 1 && number !== '1') return parseReference(`${book.BookName} 1:${number}`, books)

@@ -17,6 +17,10 @@ test.each([
     '加载失败: 样式与投影设置的屏幕配置过多，无法打开',
     'Could not open the file: Too much to open: styles and outputs (outputs)',
   ],
+  [
+    '无法连接到该地址，请检查 Base URL 和网络',
+    'This address can’t be reached. Please check the Base URL and the network',
+  ],
   ['something new', 'something new'],
 ])('%s', (chinese, english) => {
   expect(sayInInterfaceLanguage(chinese)).toBe(english)

@@ -2,7 +2,7 @@ import i18n from 'i18next'
 import { inScriptOf } from './traditional'
 
 /**
- * The main process speaks Simplified Chinese only. These are its sentences on files, as its own code writes them, in
+ * The main process speaks Simplified Chinese only. These are its sentences on files, updates and AI services, in
  * English; what stands in braces is looked up again.
  */
 const ENGLISH: readonly (readonly [chinese: string, english: string])[] = [
@@ -88,6 +88,14 @@ const ENGLISH: readonly (readonly [chinese: string, english: string])[] = [
   ['没有可下载的更新', 'There is no update to download'],
   ['此系统没有可用的更新', 'There is no update for this system'],
   ['正在投影，请在聚会结束后安装', 'A service is on the screens. Please install the update after it'],
+  [
+    '无法连接到该地址，请检查 Base URL 和网络',
+    'This address can’t be reached. Please check the Base URL and the network',
+  ],
+  ['连接超时，请检查网络后重试', 'No answer came in time. Please check the network and try again'],
+  ['连接中断，请检查网络后重试', 'The connection broke off. Please check the network and try again'],
+  ['服务返回了无效数据，请检查 Base URL', 'The service’s answer makes no sense. Please check the Base URL'],
+  ['该地址返回的是网页，请检查 Base URL', 'This is the address of a web page. Please check the Base URL'],
   ['{reason} ({code})', '{reason} ({code})'],
   ['磁盘空间不足', 'The disk is full'],
   ['没有访问权限', 'You have no permission for this place'],

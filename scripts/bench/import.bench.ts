@@ -28,12 +28,12 @@ export async function benchImport(): Promise<BenchRow[]> {
     }
     const deck = join(folder, 'deck.pptx')
     const book = join(folder, 'book.pptx')
-    await makeDeck(deck, 30)
-    await makeDeck(book, 100)
+    await makeDeck(deck, amount(30, 2))
+    await makeDeck(book, amount(100, 4))
     await convert(book)
     const pdf = join(folder, 'book.pdf')
     const slow = join(folder, 'slow.pdf')
-    await makeSlowPdf(slow)
+    await makeSlowPdf(slow, amount(400_000, 1000))
     const drawn = join(folder, 'drawn')
     await mkdir(drawn)
 

@@ -75,13 +75,13 @@ export async function makePdf(
 }
 
 /** One red page of so many parts that the PDF library draws on it for long, and other programs for a moment. */
-export async function makeSlowPdf(file: string): Promise<void> {
+export async function makeSlowPdf(file: string, parts = 400_000): Promise<void> {
   const pdf = await PDFDocument.create()
   const page = pdf.addPage([400, 300])
-  const parts = pdf.context.flateStream(
-    `1 0 0 rg\n${'0 0 400 300 re f\n'.repeat(3)}${'0 0 1 1 re f\n'.repeat(400_000)}`,
+  const content = pdf.context.flateStream(
+    `1 0 0 rg\n${'0 0 400 300 re f\n'.repeat(3)}${'0 0 1 1 re f\n'.repeat(parts)}`,
   )
-  page.node.set(PDFName.of('Contents'), pdf.context.register(parts))
+  page.node.set(PDFName.of('Contents'), pdf.context.register(content))
   await writeFile(file, await pdf.save())
 }
 
