@@ -1,5 +1,17 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
+
+/** The tests of the commands take longer than any story: they begin first, or everybody waits for them at the end. */
+class LongestStoryFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const sorted = await super.sort(files)
+    const isLongest = ({ moduleId }: TestSpecification) => moduleId.endsWith('/tests/commands.test.ts')
+    const others = sorted.filter((file) => !isLongest(file))
+    const firstStory = others.findIndex(({ project }) => project.name === 'stories')
+    return others.toSpliced(Math.max(firstStory, 0), 0, ...sorted.filter(isLongest))
+  }
+}
 
 export default defineConfig({
   plugins: [react()],
@@ -7,6 +19,7 @@ export default defineConfig({
     // Tests wait for what the program does, however slow the machine is.
     setupFiles: ['./tests/support/patience.ts'],
     expect: { poll: { timeout: 60_000 } },
+    sequence: { sequencer: LongestStoryFirst },
     projects: [
       {
         extends: true,
