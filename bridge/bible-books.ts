@@ -1,4 +1,4 @@
-export interface BookNames {
+interface BookNames {
   readonly name: string
   readonly shortName: string
 }

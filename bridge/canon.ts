@@ -1,6 +1,6 @@
 import { bibleBooks, type CanonicalBook } from './bible-books'
 
-export interface CanonBook extends CanonicalBook {
+interface CanonBook extends CanonicalBook {
   /** how many verses each chapter has in most versions */
   readonly verseCounts: readonly number[]
 }

@@ -29,14 +29,27 @@ export function parseSearchKeyword(keyword: string) {
   }
 }
 
-/** Verses with these words, in either script and whatever marks stand between them. */
-export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSearch): BibleSearchResult {
+function toQuery(keyword: string) {
   const { condition, parameters } = parseSearchKeyword(keyword)
-  const words = parameters.map(toPlainPattern)
+  return { condition, words: parameters.map(toPlainPattern) }
+}
+
+/**
+ * Verses with these words, in either script and whatever marks stand between them. When they follow one another nowhere,
+ * those that have each of them: "信心 行为".
+ */
+export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSearch): BibleSearchResult {
   const db = openDb(dbPath)
   keepWords(db, () => writePlainVerses(db))
-  // A mark alone would stand for every verse.
-  if (words.some((pattern) => /^[%_]*$/.test(pattern))) return NOTHING_FOUND
+  const query = [keyword, keyword.trim().split(/\s+/).join(' AND ')]
+    .map(toQuery)
+    // A mark alone would stand for every verse.
+    .filter(({ words }) => !words.some((pattern) => /^[%_]*$/.test(pattern)))
+    .find(({ condition, words }) =>
+      db.prepare(`SELECT 1 FROM temp.plain_verses WHERE ${condition} LIMIT 1`).get(...words),
+    )
+  if (!query) return NOTHING_FOUND
+  const { condition, words } = query
 
   const pageSize = Math.min(Math.max(limit || DEFAULT_PAGE, 1), LARGEST_PAGE)
   const start = Math.max(offset || 0, 0)

@@ -120,6 +120,8 @@ test.each([
   ['有光', [18]],
   ['注', [18]],
   ['世_神 or LOVE, and', [3]],
+  ['儿子 神差', [17]],
+  ['儿子 世人', []],
   ['，', []],
 ])('script, marks and emphasis don’t count for "%s"', (keyword, found) => {
   expect(searchBibleVerses('CUVSO', keyword).results.map((hit) => hit.verse)).toEqual(found)

@@ -5,7 +5,7 @@ import { getBibleBooks, getBibleVerses, searchBibleVerses } from './bible-store'
 const readings = `
 创 1:1-5|运行在水面上|運行在水面上|moved upon the face
 赛 9:2-7|奇妙策士|奇妙策士|the Prince of Peace
-弥 5:2-4|在犹大诸城中为小|在猶大諸城中爲小|little among the thousands of Judah
+弥 5:2-4|在犹大诸城中为小|在猶大諸城中為小|little among the thousands of Judah
 路 2:8-14|在地上平安归与他所喜悦的人|在地上平安歸與他所喜悅的人|good will toward men
 太 2:1-11|黄金、乳香、没药|黃金、乳香、沒藥|frankincense, and myrrh
 可 1:9-15|当悔改，信福音|當悔改，信福音|repent ye, and believe
@@ -29,7 +29,7 @@ const readings = `
 约一 4:7-12|神就是爱|神就是愛|God is love
 结 37:1-10|枯干的骸骨|枯乾的骸骨|O ye dry bones
 赛 6:1-8|我在这里，请差遣我|我在這裏，請差遣我|Here am I; send me
-申 5:12-15|守安息日为圣日|守安息日爲聖日|Keep the sabbath day
+申 5:12-15|守安息日为圣日|守安息日為聖日|Keep the sabbath day
 创 3:8-15|你在哪里|你在哪裏|Where art thou
 撒上 16:1-13|耶和华是看内心|耶和華是看內心|the LORD looketh on the heart
 伯 38:1-11|你要如勇士束腰|你要如勇士束腰|Gird up now thy loins
@@ -41,7 +41,7 @@ const readings = `
 箴 3:1-8|专心仰赖耶和华|專心仰賴耶和華|Trust in the LORD with all thine heart
 书 24:14-18|我和我家|我和我家|as for me and my house
 歌 2:8-13|冬天已往|冬天已往|the winter is past
-雅 2:14-18|信心若没有行为就是死的|信心若沒有行爲就是死的|if it hath not works
+雅 2:14-18|信心若没有行为就是死的|信心若沒有行為就是死的|if it hath not works
 箴 31:10-31|才德的妇人|才德的婦人|Who can find a virtuous woman
 得 1:11-18|你往哪里去，我也往那里去|你往哪裏去，我也往那裏去|whither thou goest
 斯 4:10-17|我若死就死吧|我若死就死吧|if I perish, I perish

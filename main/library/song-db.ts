@@ -150,7 +150,7 @@ export function isDamage(error: unknown): boolean {
 }
 
 /** Takes a database away with its companions, once nobody reads it any more. */
-export function removeDbFiles(dbPath: string): void {
+function removeDbFiles(dbPath: string): void {
   disposeSongWorkers()
   closeDb(dbPath)
   for (const ending of ['', '-wal', '-shm']) rmSync(dbPath + ending, { force: true })

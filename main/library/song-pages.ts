@@ -1,13 +1,14 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
+import type { CataloguePage, SongRow, SongVector, SongVectors } from '../../bridge/platform/songs'
 import type { SongSyncTarget } from '../../bridge/records'
 import { openDb } from '../db/gateway'
+import { type ServiceRequest, sendRequest } from './service-request'
 import { type SyncCursor, setCursor, VEC_TYPES } from './song-db'
-import { sendRequest, type WebRequest } from './web-request'
 
 /** A page of the catalogue that is to be fetched, and where it goes. */
 export interface WantedPage {
   readonly entity: SongSyncTarget
-  readonly request: WebRequest
+  readonly request: ServiceRequest
   /** behind which the page was asked for */
   readonly after: SyncCursor
   readonly dbPath: string
@@ -19,26 +20,8 @@ export interface StoredPage {
   readonly next: SyncCursor | null
 }
 
-interface Pagination {
-  readonly has_more: boolean
-  readonly next_version: number
-  readonly next_id: number
-}
-
-interface Page {
-  /** each a song or its vectors, as the wanted entity says */
-  readonly data: readonly (SongRow & VectorRow)[]
-  readonly pagination: Pagination
-}
-
-type SongRow = Readonly<Record<(typeof SONG_COLUMNS)[number], string | number | null | undefined>>
-
-type Vector = readonly number[] | string | null | undefined
-
-interface VectorRow extends Readonly<Record<`${(typeof VEC_TYPES)[number]}_vector`, Vector>> {
-  readonly song_id: number
-  readonly version: number
-}
+/** Each row is a song or its vectors, as the wanted entity says. */
+type Page = CataloguePage<SongRow & SongVectors>
 
 const SONG_COLUMNS = [
   'id',
@@ -57,7 +40,7 @@ const SONG_COLUMNS = [
   'source',
   'version',
   'updated_at',
-] as const
+] as const satisfies readonly (keyof SongRow)[]
 
 /** The page is checked whole before anything of it is written, and its cursor is written with it. */
 export async function takePage({ entity, request, after, dbPath }: WantedPage): Promise<StoredPage> {
@@ -86,7 +69,7 @@ export async function takePage({ entity, request, after, dbPath }: WantedPage): 
 /** A cursor that isn't the page's last row would leave songs out, unnoticed and for good. */
 function assertSafeCursorPagination<Row extends { readonly version?: unknown }>(
   rows: readonly Row[],
-  { has_more, next_version, next_id }: Pagination,
+  { has_more, next_version, next_id }: Page['pagination'],
   getId: (row: Row) => unknown,
   entityName: string,
 ): void {
@@ -113,7 +96,7 @@ function storeSongs(db: Database, rows: readonly SongRow[]): void {
 }
 
 /** A song's new vectors take the place of all its old ones. */
-function storeVectors(db: Database, rows: readonly VectorRow[]): void {
+function storeVectors(db: Database, rows: readonly SongVectors[]): void {
   const statements = VEC_TYPES.map((type) => ({
     type,
     insert: db.prepare(`INSERT INTO vec_${type} (embedding) VALUES (?)`),
@@ -135,7 +118,7 @@ function storeVectors(db: Database, rows: readonly VectorRow[]): void {
 }
 
 /** 32-bit floats, as the vector extension reads them; null for a song without such a vector. */
-function vecToBuffer(vector: Vector): Buffer | null {
+function vecToBuffer(vector: SongVector): Buffer | null {
   const numbers: readonly number[] = typeof vector === 'string' ? JSON.parse(vector) : (vector ?? [])
   return numbers.length > 0 ? Buffer.from(new Float32Array(numbers).buffer) : null
 }

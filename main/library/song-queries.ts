@@ -6,6 +6,7 @@ import {
   SONG_PLACES,
   type SongWords,
   toPlaceParameters,
+  toPlainParts,
   writeWordIndex,
 } from '../../services/web/songs/word-index'
 import { openDb } from '../db/gateway'
@@ -103,7 +104,7 @@ function searchByKeyword({
     )
     .all({ ...toPlaceParameters(words), ...chosen })
   if (found.length > 0 || /[%_]/.test(words)) return found
-  const near = findByNearWords(db, words).map(({ id }) => id)
+  const near = findByNearWords(db, toPlainParts(keyword)).map(({ id }) => id)
   return db
     .prepare<object, SongInfo>(
       `SELECT ${SONG_COLUMNS} FROM (SELECT key AS place, value AS id FROM json_each(@near)) JOIN hymns USING (id)

@@ -1,3 +1,4 @@
+import { songs } from '../../bridge/platform/songs'
 import type { SongAuthor, SongDetail, SongInfo } from '../../bridge/records'
 import { checkOllamaAvailability, generateEmbeddings, getOllamaBaseUrl } from '../../services/web/ollama'
 import {
@@ -11,7 +12,7 @@ import {
 } from './song-db'
 import * as queries from './song-queries'
 import { authorsWorker, searchWorker, similarityWorker } from './song-workers'
-import { apiFetch, apiPost, syncPost } from './web-service'
+import { askWebService } from './web-service'
 
 /** Asked anew for every question, so that a switch counts from the next one on. */
 const isOnline = () => getSongMode() === 'online'
@@ -20,10 +21,7 @@ const isBlank = (text: string) => !text.trim()
 export async function getSongAuthors(lang?: string): Promise<readonly SongAuthor[]> {
   if (!isOnline()) return askOffline(() => authorsWorker.ask({ lang, songsDbPath: getSongsDbPath() }))
   try {
-    const authors =
-      await apiFetch<readonly { artist_name?: string; name?: string; song_count: number }[]>(
-        '/api/hymns/artists',
-      )
+    const authors = await askWebService(songs.authors, {})
     return authors.map(({ artist_name, name, song_count }) => ({
       name: artist_name || name || '',
       songCount: song_count,
@@ -44,9 +42,7 @@ export async function getSongsByAuthor(artistName: string, lang?: string): Promi
     const db = openSongsDb()
     return db ? queries.getSongsByAuthor(db, artistName, lang) : []
   }
-  const { items } = await apiFetch<{ items: readonly OnlineSong[] }>(
-    `/api/hymns/songs?artist=${encodeURIComponent(artistName)}&size=100`,
-  )
+  const { items } = await askWebService(songs.ofAuthor, { artist: artistName, size: 100 })
   return items.map((song) => ({
     id: song.hymn_id,
     title: song.title,
@@ -97,7 +93,7 @@ export async function getSongDetail(songId: number): Promise<SongDetail | null> 
   if (!Number.isInteger(songId)) return null
   if (!isOnline()) return readSongDetail(songId)
   try {
-    const song = await apiFetch<OnlineSong | null>(`/api/hymns/songs/${songId}`)
+    const song = await askWebService(songs.song, { songId: String(songId) })
     if (!song?.hymn_id) return null
     return {
       id: song.hymn_id,
@@ -133,7 +129,7 @@ export const checkOllamaStatus = (baseUrl = getOllamaBaseUrl()) =>
 /** The question as a vector: from the web service, else from an Ollama server on this computer, else none. */
 export async function generateQueryEmbedding(text: string): Promise<readonly number[] | null> {
   try {
-    return (await syncPost<{ embedding: readonly number[] }>('/sync/embedding/query', { text })).embedding
+    return (await askWebService(songs.vectorOf, {}, { text })).embedding
   } catch {
     // The one on this computer may still answer.
   }
@@ -186,37 +182,22 @@ function readSongDetail(songId: number): SongDetail | null {
   return song ?? null
 }
 
-/** A song as the web service tells of it; each of its answers has some of the fields. */
-interface OnlineSong {
-  readonly hymn_id: number
-  readonly title: string
-  readonly artist_name?: string
-  readonly lyrics?: string
-  readonly lyrics_excerpt?: string
-  readonly lyrics_preview?: string
-  readonly lyrics_expanded?: string | null
-  readonly composer_name?: string | null
-  readonly language?: string | null
-  readonly source_book?: string | null
-  readonly song_number?: string | null
-  readonly hymnal_refs?: string | null
-  readonly ai_summary?: string | null
-  readonly final_score?: number
-  readonly matched_via?: string | readonly string[] | null
-}
-
 async function searchOnline(
   query: string,
   mode: 'keyword' | 'full',
   topK: number,
   artistNames: readonly string[] = [],
 ): Promise<readonly SongInfo[]> {
-  const { results } = await apiPost<{ results: readonly OnlineSong[] }>('/api/hymns/search', {
-    query,
-    search_mode: mode,
-    top_k: topK,
-    ...(artistNames.length > 0 && { artist_names: artistNames }),
-  })
+  const { results } = await askWebService(
+    songs.search,
+    {},
+    {
+      query,
+      search_mode: mode,
+      top_k: topK,
+      ...(artistNames.length > 0 && { artist_names: [...artistNames] }),
+    },
+  )
   return results.map((song) => ({
     id: song.hymn_id,
     title: song.title,

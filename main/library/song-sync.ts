@@ -1,6 +1,8 @@
+import { songs } from '../../bridge/platform/songs'
 import type { SongSyncProgress, SongSyncTarget } from '../../bridge/records'
 import { closeDb } from '../db/gateway'
 import { logDetail } from '../log-detail'
+import type { ServiceRequest } from './service-request'
 import {
   checkDimensions,
   deleteDbFiles,
@@ -21,15 +23,9 @@ import {
   setMetadata,
 } from './song-db'
 import { storingWorker } from './song-workers'
-import { isServedHere, needsSignIn, prepareSyncFetch, syncFetch } from './web-service'
+import { askWebService, isServedHere, needsSignIn, prepareRequest } from './web-service'
 
-export type ReportProgress = (progress: SongSyncProgress) => void
-
-interface ModelInfo {
-  readonly dimensions?: number
-  readonly current_model: string
-  readonly requires_full_resync: boolean
-}
+type ReportProgress = (progress: SongSyncProgress) => void
 
 const SONGS_PER_PAGE = 500
 const VECTORS_PER_PAGE = 100
@@ -52,8 +48,7 @@ export async function syncSongs(onProgress?: ReportProgress): Promise<{ synced: 
     entity: 'songs',
     dbPath,
     start: getCursor(dbPath, 'songs_version', 'songs_cursor_id'),
-    addressOf: ({ version, id }) =>
-      `/sync/songs?since_version=${version}&since_id=${id}&limit=${SONGS_PER_PAGE}`,
+    askFor: (cursor) => prepareRequest(songs.page, { ...behind(cursor), limit: SONGS_PER_PAGE }),
     report: (count) => onProgress?.({ phase: 'songs', progress: -1, detail: `已同步 ${count} 首歌曲` }),
   })
   setMetadata(dbPath, 'last_sync_at', new Date().toISOString())
@@ -66,12 +61,9 @@ export async function syncEmbeddings(
   onProgress?: ReportProgress,
 ): Promise<{ synced: number; fullResync: boolean }> {
   const dbPath = getEmbeddingsDbPath()
-  const addressOf = ({ version, id }: SyncCursor, model: string, limit = VECTORS_PER_PAGE) =>
-    `/sync/embeddings?since_version=${version}&since_id=${id}&model=${encodeURIComponent(model)}&limit=${limit}`
-
   const storedModel = getMetadata(dbPath, 'embedding_model') ?? ''
-  const probe = addressOf({ version: 0, id: 0 }, storedModel, 1)
-  const { model_info } = await syncFetch<{ readonly model_info?: ModelInfo }>(probe)
+  const firstRow = { ...behind({ version: 0, id: 0 }), model: storedModel, limit: 1 }
+  const { model_info } = await askWebService(songs.vectors, firstRow)
   if (!model_info) throw new Error('Sync API /sync/embeddings: the answer is not the expected JSON')
   const { dimensions = 1024, current_model: model, requires_full_resync: fullResync } = model_info
   // Before anything is deleted for it.
@@ -88,18 +80,20 @@ export async function syncEmbeddings(
     entity: 'embeddings',
     dbPath,
     start: getCursor(dbPath, 'embeddings_version', 'embeddings_cursor_id'),
-    addressOf: (cursor) => addressOf(cursor, model),
+    askFor: (cursor) => prepareRequest(songs.vectors, { ...behind(cursor), model, limit: VECTORS_PER_PAGE }),
     report: (count) => onProgress?.({ phase: 'embeddings', progress: -1, detail: `已同步 ${count} 首向量` }),
   })
   logDetail(`[SongSync] Embeddings synced: ${synced} new/updated`)
   return { synced, fullResync }
 }
 
+const behind = ({ version, id }: SyncCursor) => ({ since_version: version, since_id: id })
+
 interface Taking {
   readonly entity: SongSyncTarget
   readonly dbPath: string
   readonly start: SyncCursor
-  readonly addressOf: (cursor: SyncCursor) => string
+  readonly askFor: (cursor: SyncCursor) => Promise<ServiceRequest>
   readonly report: (count: number) => void
 }
 
@@ -107,12 +101,11 @@ interface Taking {
  * Takes page after page and answers how many rows came. They are megabytes that would hold up a key press, so a thread of
  * its own fetches, reads and stores them.
  */
-async function takePages({ entity, dbPath, start, addressOf, report }: Taking): Promise<number> {
+async function takePages({ entity, dbPath, start, askFor, report }: Taking): Promise<number> {
   let count = 0
   try {
     for (let after: SyncCursor | null = start; after; ) {
-      const request = await prepareSyncFetch(addressOf(after))
-      const [page] = await storingWorker.ask({ entity, request, after, dbPath })
+      const [page] = await storingWorker.ask({ entity, request: await askFor(after), after, dbPath })
       after = page.next
       count += page.count
       if (page.count > 0) report(count)

@@ -1,37 +1,49 @@
 import { joinAddress } from '../../bridge/join-address'
+import {
+  type PlaceOf,
+  pathOfRoute,
+  type ReplyOf,
+  type Route,
+  type Sending,
+} from '../../bridge/platform/route'
+import { isThisComputer } from '../../bridge/this-computer'
 import { getAccessToken } from '../cloud/auth'
 import { platformApiUrl, webServiceKey, webServiceUrl } from '../cloud/platform'
-import { sendRequest, type WebRequest } from './web-request'
+import { type ServiceRequest, sendRequest } from './service-request'
 
-const SYNC_TIMEOUT_MS = 30_000
-const HYMN_API_TIMEOUT_MS = 15_000
+/** The part of the web service that copies of the catalogue are made from, and the one that answers each question. */
+const FOR_COPIES = { name: 'Sync API', timeout: 30_000 }
+const FOR_QUESTIONS = { name: 'API', timeout: 15_000 }
 
-/** The part of the web service that copies of the catalogue are made from. */
-export const syncFetch = <Answer>(path: string) => prepareSyncFetch(path).then(sendRequest<Answer>)
-export const syncPost = <Answer>(path: string, body: object) =>
-  prepare('Sync API', path, SYNC_TIMEOUT_MS, body).then(sendRequest<Answer>)
+export const askWebService = async <R extends Route>(
+  route: R,
+  place: PlaceOf<R>,
+  ...body: Sending<R>
+): Promise<ReplyOf<R>> => sendRequest(await prepareRequest(route, place, ...body))
+
 /** For large answers, which another thread asks for and reads. */
-export const prepareSyncFetch = (path: string) => prepare('Sync API', path, SYNC_TIMEOUT_MS)
-
-/** The part that answers each question anew. */
-export const apiFetch = <Answer>(path: string) =>
-  prepare('API', path, HYMN_API_TIMEOUT_MS).then(sendRequest<Answer>)
-export const apiPost = <Answer>(path: string, body: object) =>
-  prepare('API', path, HYMN_API_TIMEOUT_MS, body).then(sendRequest<Answer>)
-
-async function prepare(name: string, path: string, timeout: number, body?: object): Promise<WebRequest> {
+export async function prepareRequest<R extends Route>(
+  route: R,
+  place: PlaceOf<R>,
+  ...[body]: Sending<R>
+): Promise<ServiceRequest> {
+  const path = pathOfRoute(route, place)
   const headers = {
     'x-api-key': webServiceKey(),
     ...(await personalAccess()),
     ...(body && { 'Content-Type': 'application/json' }),
   }
-  const url = joinAddress(webServiceUrl(), path)
-  return { name, path, url, headers, timeout, ...(body && { body: JSON.stringify(body) }) }
+  return {
+    ...(path.startsWith('/sync/') ? FOR_COPIES : FOR_QUESTIONS),
+    path,
+    url: joinAddress(webServiceUrl(), path),
+    headers,
+    ...(body && { body: JSON.stringify(body) }),
+  }
 }
 
 /** Whether the web service runs on this computer, where even large answers cost nobody anything. */
-export const isServedHere = () =>
-  ['127.0.0.1', 'localhost', '[::1]'].includes(new URL(webServiceUrl()).hostname)
+export const isServedHere = () => isThisComputer(new URL(webServiceUrl()).hostname)
 
 /** Another Selvane's platform gives its songs to whoever is signed in there. No other service sees the token. */
 export const needsSignIn = () => !webServiceKey() && webServiceUrl() === platformApiUrl()

@@ -51,7 +51,7 @@ export function BibleSearchPanel({ search, onOpen }: BibleSearchPanelProps) {
       <PanelHeader
         title={
           <>
-            {t('bibleSelector.searchResultCount', { total })}
+            {t('bibleSelector.searchResultCount', { total, count: total })}
             {/* A full-width bracket brings its own space along. */}
             {loaded.startsWith('(') && ' '}
             <small>{loaded}</small>

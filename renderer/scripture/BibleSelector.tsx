@@ -6,19 +6,17 @@ import {
   UnorderedListOutlined,
 } from '@ant-design/icons'
 import { App, Button, Input, Modal, Tabs } from 'antd'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSearchHit } from '../../bridge/records'
-import { verseNumbers, withNumbers } from '../program/verse-numbers'
 import { modKey } from '../system/modifier-key'
 import { ESCAPE_PRIORITY, useEscapeHandler, useEscapeToClose } from '../ui/escape-chain'
 import { BibleSearchPanel } from './BibleSearchPanel'
 import styles from './BibleSelector.module.css'
-import { BOOK_PINYIN } from './book-pinyin'
-import { createPassage, groupHitsByChapter, hitsToText, passageToText } from './build-passage'
+import { groupHitsByChapter, hitsToText, passageToText } from './build-passage'
 import { BookTab, ChapterTab } from './ChoiceTabs'
-import { NOTHING_TYPED, pressChoiceKey, pressVerseKey } from './picker-keys'
 import { useBible } from './use-bible'
+import { type PickerTab, usePassageChoice } from './use-passage-choice'
 import { usePickerKeys } from './use-picker-keys'
 import { usePreparedSearch, useVerseSearch } from './use-verse-search'
 import { VerseTab } from './VerseTab'
@@ -32,10 +30,6 @@ interface BibleSelectorProps {
   readonly defaultVersion?: string
 }
 
-type PickerTab = 'book' | 'chapter' | 'verse'
-
-const NO_VERSES: ReadonlySet<number> = new Set()
-
 /** Else the close button would have it, and an Enter that finds no book would close the dialog. */
 const takeFocus = (element: HTMLElement | null) => element?.focus()
 
@@ -44,83 +38,35 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   const { t } = useTranslation('editor')
   const { message } = App.useApp()
   const bible = useBible()
-  const { versions, books, selectedVersion, selectedBook, selectedChapter, chapterVerses } = bible
-  const { setSelectedVersion, fetchChapterVerses } = bible
+  const { versions, books, selectedVersion, selectedBook, selectedChapter, setSelectedVersion } = bible
   const search = useVerseSearch(selectedVersion, books)
   usePreparedSearch(selectedVersion, open)
-
-  const [tab, setTab] = useState<PickerTab>('book')
-  const [verseSelection, setVerseSelection] = useState(NO_VERSES)
-  const [bookTyping, setBookTyping] = useState(NOTHING_TYPED)
-  const [chapterTyping, setChapterTyping] = useState(NOTHING_TYPED)
-  const [typedVerses, setTypedVerses] = useState('')
 
   // A newly listed version brings its name along, so the choice is made again with each list.
   useEffect(() => {
     if (open && defaultVersion && versions) setSelectedVersion(defaultVersion)
   }, [open, defaultVersion, versions, setSelectedVersion])
 
-  useEffect(() => {
-    if (tab === 'verse') fetchChapterVerses().catch(() => {})
-  }, [tab, fetchChapterVerses])
-
-  const verses = bible.isChapterLoaded ? chapterVerses : []
-  const selectedVerses = verses.filter(({ Verse }) => verseSelection.has(Verse))
-  const passage =
-    selectedVerses.length > 0
-      ? createPassage(
-          { bookName: selectedBook, bookAbbName: bible.selectedBookAbbName, chapter: selectedChapter },
-          selectedVerses,
-        )
-      : null
-
-  const findBooks = (typed: string) =>
-    typed ? books.filter(({ BookNumber }) => BOOK_PINYIN[BookNumber]?.startsWith(typed)) : []
-  const chapters = Array.from({ length: bible.getChapterCount() }, (_, index) => index + 1)
-  const findChapters = (typed: string) =>
-    typed ? chapters.filter((chapter) => String(chapter).startsWith(typed)) : []
-
-  const forgetTyping = () => {
-    setBookTyping(NOTHING_TYPED)
-    setChapterTyping(NOTHING_TYPED)
-    setTypedVerses('')
-  }
-  const chooseBook = (bookName: string) => {
-    bible.setSelectedBook(bookName)
-    bible.setSelectedChapter(1)
-    setVerseSelection(NO_VERSES)
-    forgetTyping()
-    setTab('chapter')
-  }
-  const chooseChapter = (chapter: number) => {
-    bible.setSelectedChapter(chapter)
-    setVerseSelection(NO_VERSES)
-    forgetTyping()
-    setTab('verse')
-  }
-  const openHit = (hit: BibleSearchHit) => {
-    bible.setSelectedBook(hit.bookName)
-    bible.setSelectedChapter(hit.chapter)
-    setVerseSelection(new Set([hit.verse]))
-    search.setKeyword('')
-    setTab('verse')
-  }
-
-  const close = () => {
-    setVerseSelection(NO_VERSES)
-    setTab('book')
-    forgetTyping()
-    search.setKeyword('')
-    onClose()
-  }
   const finish = (passages: readonly BiblePassage[]) => {
     onSelect(passages)
     close()
   }
+  const choice = usePassageChoice(bible, (passage) => finish([passage]))
+  const { tab, setTab, book, chapter, verse, passage } = choice
+
+  const openHit = (hit: BibleSearchHit) => {
+    choice.goTo(hit)
+    search.setKeyword('')
+  }
+  const close = () => {
+    choice.beginAnew()
+    choice.forgetTyping()
+    search.setKeyword('')
+    onClose()
+  }
   const addAndContinue = (added: BiblePassage) => {
     onSelect([added])
-    setVerseSelection(NO_VERSES)
-    setTab('book')
+    choice.beginAnew()
   }
   const copy = (text: string) =>
     navigator.clipboard.writeText(text).then(
@@ -128,51 +74,16 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
       () => {},
     )
 
-  const pressBookKey = ({ key }: KeyboardEvent) => {
-    const press = pressChoiceKey(key, bookTyping, { accepts: /^[a-z]$/i, longest: 10, find: findBooks })
-    if (press) setBookTyping(press.typing)
-    if (press?.chosen) chooseBook(press.chosen.BookName)
-    return press !== null
-  }
-  const pressChapterKey = ({ key }: KeyboardEvent) => {
-    const press = pressChoiceKey(key, chapterTyping, {
-      accepts: /^\d$/,
-      longest: 3,
-      find: findChapters,
-      readExactly: (typed) => chapters[Number(typed) - 1],
-    })
-    if (press) setChapterTyping(press.typing)
-    if (press?.chosen) chooseChapter(press.chosen)
-    return press !== null
-  }
-  const pressKeyForVerses = ({ key, ctrlKey, metaKey }: KeyboardEvent) => {
-    if (key === 'Enter' && (ctrlKey || metaKey)) {
-      if (passage) finish([passage])
-      return passage !== null
-    }
-    const press = pressVerseKey(key, typedVerses, verseNumbers(verses))
-    if (press) setTypedVerses(press.typed)
-    if (press?.chosen) {
-      setVerseSelection(new Set(withNumbers(verses, press.chosen).map(({ Verse }) => Verse)))
-    }
-    return press !== null
-  }
   usePickerKeys({
     isOpen: open,
-    isWaiting: (tab === 'verse' && !bible.isChapterLoaded) || (tab === 'book' && bible.booksLoading),
-    handle(event) {
-      // The tabs lie hidden under the search results: nothing is typed into them.
-      if (search.isSearching) return false
-      return { book: pressBookKey, chapter: pressChapterKey, verse: pressKeyForVerses }[tab](event)
-    },
+    isWaiting: choice.isWaiting,
+    // The tabs lie hidden under the search results: nothing is typed into them.
+    handle: (event) => !search.isSearching && choice.pressKey(event),
   })
 
   const clearTyped = (): boolean => {
-    if (search.keyword) search.setKeyword('')
-    else if (tab === 'book' && bookTyping.typed) setBookTyping(NOTHING_TYPED)
-    else if (tab === 'chapter' && chapterTyping.typed) setChapterTyping(NOTHING_TYPED)
-    else if (tab === 'verse' && typedVerses) setTypedVerses('')
-    else return false
+    if (!search.keyword) return choice.clearTyped()
+    search.setKeyword('')
     return true
   }
   useEscapeHandler('bible-selector-input', () => open && clearTyped(), ESCAPE_PRIORITY.INPUT_BUFFER)
@@ -246,9 +157,9 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
                     books={books}
                     isLoading={bible.booksLoading || bible.downloadingVersion !== null}
                     selectedBook={selectedBook}
-                    typing={bookTyping}
-                    found={findBooks(bookTyping.typed)}
-                    onChoose={chooseBook}
+                    typing={book.typing}
+                    found={book.found}
+                    onChoose={book.choose}
                   />
                 ),
               },
@@ -260,11 +171,11 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
                 children: (
                   <ChapterTab
                     bookName={selectedBook}
-                    chapters={chapters}
+                    chapters={chapter.all}
                     selectedChapter={selectedChapter}
-                    typing={chapterTyping}
-                    found={findChapters(chapterTyping.typed)}
-                    onChoose={chooseChapter}
+                    typing={chapter.typing}
+                    found={chapter.found}
+                    onChoose={chapter.choose}
                     onBack={() => setTab('book')}
                   />
                 ),
@@ -277,16 +188,16 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
                 children: (
                   <VerseTab
                     place={place}
-                    verses={verses}
+                    verses={verse.all}
                     isLoading={bible.chapterLoading}
                     emptyText={
                       bible.isChapterLoaded && !bible.chapterFailed
                         ? t('bible.notInVersion', { version: bible.selectedVersionName, reference: place })
                         : undefined
                     }
-                    selection={verseSelection}
-                    typed={typedVerses}
-                    onSelect={setVerseSelection}
+                    selection={verse.selection}
+                    typed={verse.typed}
+                    onSelect={verse.select}
                     onBack={() => setTab('chapter')}
                   />
                 ),

@@ -3,7 +3,7 @@ import { verseLabel, verseNumbers } from '../program/verse-numbers'
 import { formatVerseRange } from './reference'
 
 /** Where a passage stands; its verses come with it. */
-export type PassagePlace = Pick<BiblePassage, 'bookName' | 'bookAbbName' | 'chapter'>
+type PassagePlace = Pick<BiblePassage, 'bookName' | 'bookAbbName' | 'chapter'>
 
 /** The reference names the verses that are there, whatever was asked for. */
 export function createPassage(place: PassagePlace, verses: readonly BibleVerse[]): BiblePassage {

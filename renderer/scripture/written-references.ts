@@ -3,7 +3,8 @@ import type { BibleBook } from '../../bridge/records'
 import { findNamedBook, LAST_VERSE, type ParsedReference, parseReference, splitReferences } from './reference'
 
 const DIGITS = '零一二三四五六七八九'
-const NUMERAL = '[零〇一二三四五六七八九十百]+'
+const NUMERAL_LETTER = '[零〇一二三四五六七八九十百]'
+const NUMERAL = `${NUMERAL_LETTER}+`
 
 /** "二十三", "一百零三" and "一一九" as numbers. */
 function readNumeral(numeral: string): number {
@@ -21,14 +22,25 @@ const toDigits = (numeral: string) => String(readNumeral(numeral))
 const toShortForm = (text: string) =>
   text
     .normalize('NFKC')
-    .replace(new RegExp(`${NUMERAL}(?=\\s*[章篇节節])|(?<=[章篇至到]\\s*)${NUMERAL}`, 'g'), toDigits)
+    .replaceAll('廿', '二十')
+    .replaceAll('卅', '三十')
+    .replace(
+      new RegExp(`${NUMERAL}(?=\\s*[章篇节節])|(?<=[章篇至到:]\\s*)${NUMERAL}(?!\\d|${NUMERAL_LETTER})`, 'g'),
+      toDigits,
+    )
     // Printed books write the chapter so, and "约一 4:7" is the first letter.
     .replace(new RegExp(`(${NUMERAL})(?=\\d+(?!\\d|\\s*[:章]))`), (numeral) => `${toDigits(numeral)}:`)
+    .replace(new RegExp(`${NUMERAL}(?=\\s*:)`), toDigits)
     .replace(/(\d\s*[章篇节節]?)\s*[~至到]\s*(?=\d)/g, '$1-')
     .replace(/第\s*(?=\d)/g, ' ')
     .replace(/(\d)\s*[章篇]\s*(?=\d)/g, '$1:')
     .replace(/(\d)\s*[节節]\s*(?=[-–—])/g, '$1')
     .replace(/(\d)\s*[章篇节節]\s*$/, '$1')
+    // "John 3.16", "John 3v16" and, in a hurry, "约3 16".
+    .replace(/(\d)\s*(?:\.|。|vv?\.?|verses?)\s*(?=\d)/i, '$1:')
+    .replace(/^([^:]*\d)\s+(?=\d+\b[^:]*$)/, '$1:')
+    // Half a verse can't be shown alone.
+    .replace(/(\d)(?:[上中下]|[a-d]\b)/g, '$1')
 
 /**
  * "诗二十三" as its book and "23". The longest name counts: "约一" is the first letter, and "约一三" its third chapter.
@@ -84,23 +96,51 @@ function splitAtChapters(text: string, books: readonly BibleBook[]): readonly st
 /** The groups keep them: what isn't parted stays as it was written. */
 const BETWEEN_REFERENCES = /([,，、&]|和|与|與|以及|\band\b)/
 
+/** "12:1" behind "罗 8:28" and "24" behind "诗 23" are places in the same book. */
+function readOn(before: string | undefined, part: string, books: readonly BibleBook[]): string | null {
+  const last = before && readReference(splitAtChapters(before, books).at(-1) ?? '', books)
+  if (!last) return null
+  const place = toShortForm(part).trim()
+  const isChapter = last.verses.length === 0 && /^\d+(\s*[-–—]\s*\d+)?$/.test(place) && !/[节節]/.test(part)
+  return isChapter || /^\d+\s*:\s*\d/.test(place) ? `${last.bookName} ${place}` : null
+}
+
 /**
  * The pieces of a text that may each be a reference. Commas part verses, but also whole references, as in "创 1:1,3,
  * 约 3:16 和太 2".
  */
 export function splitWrittenReferences(input: string, books: readonly BibleBook[]): readonly string[] {
-  return splitReferences(input).flatMap((piece) => {
+  const isReference = (text: string) => splitAtChapters(text, books).some((one) => readReference(one, books))
+  const pieces: string[] = []
+  for (const piece of splitReferences(input)) {
     const [first, ...more] = piece.split(BETWEEN_REFERENCES)
-    const references = [first]
+    pieces.push(isReference(first) ? first : (readOn(pieces.at(-1), first, books) ?? first))
     for (let index = 0; index < more.length; index += 2) {
       const [sign, part] = more.slice(index, index + 2)
-      if (readReference(part, books)) references.push(part)
-      else references.push(`${references.pop()}${/^\s*\d/.test(part) ? ',' : sign}${part}`)
+      const before = pieces.at(-1) ?? ''
+      const next = isReference(part) ? part : readOn(before, part, books)
+      if (next) pieces.push(next)
+      else if (/^\s*\d/.test(part)) pieces.splice(-1, 1, `${before},${part}`)
+      // Other words behind a reference are no part of it.
+      else if (isReference(before)) pieces.push(/[,，、]/.test(sign) ? part : sign + part)
+      else pieces.splice(-1, 1, before + sign + part)
     }
-    return references.flatMap((reference) => splitAtChapters(reference, books))
-  })
+  }
+  return pieces.filter((piece) => piece.trim()).flatMap((piece) => splitAtChapters(piece, books))
+}
+
+/** Every reference in a text, and the pieces that name none. */
+export function readWrittenReferences(input: string, books: readonly BibleBook[]) {
+  const references: ParsedReference[] = []
+  const unread: string[] = []
+  for (const piece of splitWrittenReferences(input, books)) {
+    const reference = readReference(piece, books)
+    if (reference) references.push(reference)
+    else unread.push(piece.trim())
+  }
+  return { references, unread }
 }
 
 /** Every reference in a text. What can't be read is left out. */
 export const findReferences = (input: string, books: readonly BibleBook[]): readonly ParsedReference[] =>
-  splitWrittenReferences(input, books).flatMap((piece) => readReference(piece, books) ?? [])
+  readWrittenReferences(input, books).references

@@ -20,7 +20,8 @@ describe('the texts', () => {
   const en = flatten(resources.en)
 
   test('stand in both languages, in the same order', () => {
-    expect(en.map(([path]) => path)).toEqual(zh.map(([path]) => path))
+    const paths = en.map(([path]) => path).filter((path) => !path.endsWith('_one'))
+    expect(paths).toEqual(zh.map(([path]) => path))
     expect([...zh, ...en].filter(([, text]) => !text.trim())).toEqual([])
   })
 
@@ -30,6 +31,21 @@ describe('the texts', () => {
       ([path, text]) => placeholders(text).join() !== placeholders(english.get(path) ?? '').join(),
     )
     expect(differing).toEqual([])
+  })
+
+  test('never speak of "1 songs" in English', () => {
+    const hasOne = new Set(en.map(([path]) => path))
+    const counted = /\(s\)|{{(count|total)}} [a-z ]*s\b/
+    const wrong = en.filter(
+      ([path, text]) => counted.test(text) && !path.endsWith('_one') && !hasOne.has(`${path}_one`),
+    )
+    expect(wrong).toEqual([])
+    const byNumber = i18n.getFixedT('en', 'editor')
+    expect([0, 1, 2].map((count) => byNumber('arrangement.songCount', { count }))).toEqual([
+      '0 songs',
+      '1 song',
+      '2 songs',
+    ])
   })
 })
 

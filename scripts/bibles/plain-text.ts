@@ -11,7 +11,7 @@ export interface TextFile {
 }
 
 /** A verse of a text file. Where the printed text joins verses, "创 1:2-3 …" gives both with the number of the first. */
-export interface WrittenVerse extends VerseEntry {
+interface WrittenVerse extends VerseEntry {
   readonly lastVerse: number
 }
 

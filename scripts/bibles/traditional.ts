@@ -63,11 +63,21 @@ const corrections: readonly (readonly [wrong: RegExp, right: string])[] = [
   [/奸(?=淫)/g, '姦'],
 ]
 
+/** The dictionary's old forms, and those in which today's Bibles are printed. */
+const PRINTED_FORMS = new Map(
+  '爲為 衆眾 喫吃 啓啟 羣群 牀床 麪麵 祕秘 脣唇 樑梁 峯峰 踊踴 僞偽 竈灶 癡痴'
+    .split(' ')
+    .map(([old, form]) => [old, form]),
+)
+const OLD_FORM = new RegExp(`[${[...PRINTED_FORMS.keys()].join('')}]`, 'g')
+
 /** The same version in Traditional characters. */
 export function toTraditionalVersion({ verses }: BibleText, name: string, englishName: string): BibleText {
   const convert = Converter({ from: 'cn', to: 't' })
   const correct = (text: string) =>
-    corrections.reduce((corrected, [wrong, right]) => corrected.replace(wrong, right), text)
+    corrections
+      .reduce((corrected, [wrong, right]) => corrected.replace(wrong, right), text)
+      .replace(OLD_FORM, (letter) => PRINTED_FORMS.get(letter) ?? letter)
   return {
     info: { chineseName: name, englishName, language: 'zh-Hant' },
     books: listBooks('zh-Hant', verses),

@@ -2,6 +2,7 @@ import { SearchOutlined, TeamOutlined } from '@ant-design/icons'
 import { Empty, Input, type InputRef, Select, Spin, Switch, Tag } from 'antd'
 import { useEffect, useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { toPlainWords } from '../../../bridge/plain-words'
 import type { SongInfo, SongMode } from '../../../bridge/records'
 import { Tick } from '../../ui/Tick'
 import { usePopup } from '../../ui/use-popup'
@@ -152,7 +153,7 @@ function AuthorFilter({ library: { authors, isSyncing }, chosen, onChange }: Aut
     authors.error || <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description={t('songSelector.noAuthors')} />
   )
   return (
-    <Select<readonly string[]>
+    <Select<readonly string[], { readonly value: string; readonly label: string }>
       {...list}
       className={styles.authors}
       mode="multiple"
@@ -166,7 +167,9 @@ function AuthorFilter({ library: { authors, isSyncing }, chosen, onChange }: Aut
       }
       maxTagCount={3}
       maxTagTextLength={6}
-      showSearch={{ optionFilterProp: 'label' }}
+      showSearch={{
+        filterOption: (typed, author) => toPlainWords(author?.value ?? '').includes(toPlainWords(typed)),
+      }}
       optionLabelProp="value"
       notFoundContent={nothing}
       value={chosen}

@@ -1,6 +1,7 @@
 import type { zhCNOnboarding } from '../zh/onboarding'
+import type { English } from './english'
 
-export const enOnboarding: typeof zhCNOnboarding = {
+export const enOnboarding: English<typeof zhCNOnboarding> = {
   welcome: {
     title: 'Welcome to Selvane',
     subtitle: 'All-in-one church service presentation',
@@ -14,14 +15,15 @@ export const enOnboarding: typeof zhCNOnboarding = {
       blank: 'Start Blank',
     },
     displaySetup: 'Display Setup',
-    displaysDetected: '{{count}} display(s) detected',
+    displaysDetected: '{{count}} displays detected',
+    displaysDetected_one: '{{count}} display detected',
     displayPrimary: 'Control Screen',
     displayProjector: 'Projection Screen',
     displayAutoAssigned: 'Auto-assigned',
     displayTip: 'During service: F5 to project, ESC to close',
     singleDisplaySkip: 'Only one display? Skip this step',
     ready: 'All Set!',
-    templateLoaded: 'Loaded "{{name}}" template for you:',
+    templateLoaded: 'Loaded "{{name}}" template for you.',
     blankTourHint:
       'If you chose Start Blank, clicking Start guided tour will first load a demo program so you can experience the full walkthrough.',
     startTourPrompt: "Let's walk through your first projection together!",

@@ -1,6 +1,7 @@
 import type { zhCNProgram } from '../zh/program'
+import type { English } from './english'
 
-export const enProgram: typeof zhCNProgram = {
+export const enProgram: English<typeof zhCNProgram> = {
   title: 'Program',
   languageNotice: {
     title: 'The interface language may not match your system language',
@@ -23,6 +24,7 @@ export const enProgram: typeof zhCNProgram = {
   },
   batch: {
     selected: '{{count}} items selected',
+    selected_one: '{{count}} item selected',
     selectAll: 'Select All',
     deselectAll: 'Deselect All',
   },

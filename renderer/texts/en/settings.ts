@@ -1,6 +1,7 @@
 import type { zhCNSettings } from '../zh/settings'
+import type { English } from './english'
 
-export const enSettings: typeof zhCNSettings = {
+export const enSettings: English<typeof zhCNSettings> = {
   title: 'Settings',
   tabs: {
     account: 'Account',
@@ -180,6 +181,7 @@ export const enSettings: typeof zhCNSettings = {
     imageUploadSuccess: 'Background uploaded',
     videoUploadSuccess: 'Background video uploaded',
     syncComplete: 'Sync complete, {{count}} items updated',
+    syncComplete_one: 'Sync complete, {{count}} item updated',
     syncFailed: 'Sync failed, please check your network',
     deleteTitle: 'Delete Background',
     deleteConfirm: 'Delete "{{filename}}"? This cannot be undone.',
@@ -202,6 +204,7 @@ export const enSettings: typeof zhCNSettings = {
       'This will delete all downloaded background images and videos and empty the local catalog. You can sync again at any time.',
     clearBtn: 'Clear',
     clearSuccess: 'Cleared {{count}} background resources',
+    clearSuccess_one: 'Cleared {{count}} background resource',
     clearFailed: 'Clear failed, please try again',
     allUpToDate: 'All background resources are up to date',
     loginRequired: 'Please log in to sync official backgrounds',
@@ -258,8 +261,11 @@ export const enSettings: typeof zhCNSettings = {
     inviteFriends: 'Invite Friends',
     availableTab: 'Available ({{count}})',
     monthlyGenerated: 'Generated {{count}} codes this month',
+    monthlyGenerated_one: 'Generated {{count}} code this month',
     monthlyGeneratedWithQuota: 'Generated {{count}} codes this month (limit: {{quota}})',
+    monthlyGeneratedWithQuota_one: 'Generated {{count}} code this month (limit: {{quota}})',
     cleanExpiredConfirm: 'Clean all {{count}} expired invitation codes?',
+    cleanExpiredConfirm_one: 'Clean {{count}} expired invitation code?',
     clean: 'Clean',
     cleanExpired: 'Clean Expired',
     generateCode: 'Generate Code',
@@ -299,6 +305,7 @@ export const enSettings: typeof zhCNSettings = {
     codeRefreshed: 'Invitation code renewed',
     codeRefreshFailed: 'Renewal failed',
     expiredCleaned: 'Cleaned {{count}} expired invitation codes',
+    expiredCleaned_one: 'Cleaned {{count}} expired invitation code',
     cleanFailed: 'Clean failed',
     codeCopied: 'Invitation code copied',
     shareInfoCopied: 'Sharing info copied',

@@ -41,5 +41,6 @@ export const enSync: typeof zhCNSync = {
   fullscreen: 'Fullscreen',
   waitingForContent: 'Waiting for content...',
   noProjectionContent: 'Selvane has not projected any content yet',
+  filmNotShown: "This video can't be played on phones",
   noPreviewContent: 'No preview content available',
 }

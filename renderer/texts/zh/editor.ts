@@ -183,7 +183,7 @@ export const zhCNEditor = {
     aiAnalyze: 'AI 智能分析',
     builtinReadOnly: '内置资源不可编辑',
     builtinReadOnlyDesc: '内置资源的元数据是只读的，您可以导入自己的背景资源并编辑其元数据。',
-    spaceNoticeTitle: '这个背景属于团队空间',
+    spaceNoticeTitle: '这个背景保存在云端空间里',
     spaceNoticeDesc: '保存后，空间里的所有成员都会看到新的设置。',
     cloudEditableNoticeTitle: '云端资源已下载，可编辑为你的默认设置',
     cloudEditableNoticeDesc:
@@ -445,6 +445,7 @@ export const zhCNEditor = {
     updated: '讲章已更新',
     defaultTitle: '讲章',
     addedToProgram: '讲章已添加到流程单',
+    picturesWait: '讲章里有来自网络的图片。要显示它们，请编辑讲章，在写作窗口中点击图片处的按钮。',
     writerWindowOpen: '写作窗口已打开',
     editManuscript: '编辑讲章',
     writeManuscript: '写讲章',

@@ -19,7 +19,7 @@ export const zhCNOnboarding = {
     displayTip: '聚会时：F5 一键投影，ESC 关闭',
     singleDisplaySkip: '仅一个显示器？跳过此步',
     ready: '一切就绪！',
-    templateLoaded: '已为你加载「{{name}}」示例流程：',
+    templateLoaded: '已为你加载「{{name}}」示例流程。',
     blankTourHint: '如果你选择了空白开始，点击“开始引导”后会先载入一个演示流程，方便你完整体验。',
     startTourPrompt: '接下来，跟我一起完成你的第一次投影！',
     skipTour: '跳过教程，直接开始',

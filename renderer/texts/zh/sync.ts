@@ -39,5 +39,6 @@ export const zhCNSync = {
   fullscreen: '全屏',
   waitingForContent: '等待内容...',
   noProjectionContent: 'Selvane尚未投影内容',
+  filmNotShown: '此视频无法在手机上播放',
   noPreviewContent: '预览卡片暂无内容',
 }

@@ -1,8 +1,7 @@
-import { toPlainWords } from '../../../bridge/plain-words'
 import type { PlatformDatabase } from '../../database'
 import type { CatalogueSong } from './catalogue'
 import { makeVector } from './vectors'
-import { type FoundSong, findByWords } from './word-index'
+import { type FoundSong, findByWords, toPlainParts } from './word-index'
 
 /** What a song says, when it is sung, how people would ask for it, and its very words. */
 export const SONG_VECTORS = ['summary', 'scenario', 'colloquial', 'lyrics'] as const
@@ -69,7 +68,7 @@ export function searchByWords(
   query: string,
 ): Hit[] {
   const byId = new Map(songs.map((song) => [song.id, song]))
-  return findByWords(database, toPlainWords(query)).flatMap(({ id, via }) => {
+  return findByWords(database, toPlainParts(query)).flatMap(({ id, via }) => {
     const song = byId.get(id)
     return song ? [{ song, score: SCORES[via], via }] : []
   })

@@ -2,9 +2,8 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { Converter } from 'opencc-js'
 import { afterAll, expect, test } from 'vitest'
-import { toPlainPattern } from '../../../bridge/plain-words'
 import { readSongFolder } from './song-folder'
-import { findByWords, writeWordIndex } from './word-index'
+import { findByWords, toPlainParts, writeWordIndex } from './word-index'
 
 const { songs } = readSongFolder(join(import.meta.dirname, '../../../resources/songs'))
 const all = [...songs.values()].map((song, id) => ({
@@ -16,7 +15,7 @@ const database = new Database(':memory:')
 writeWordIndex(database, all)
 afterAll(() => void database.close())
 
-const find = (words: string) => findByWords(database, toPlainPattern(words)).map(({ id }) => all[id])
+const find = (words: string) => findByWords(database, toPlainParts(words)).map(({ id }) => all[id])
 
 const toTraditional = Converter({ from: 'cn', to: 't' })
 const typings = [
@@ -51,15 +50,21 @@ test.each([
 test.each([
   ['amazing grase', ['Amazing Grace', '奇异恩典']],
   ['slient night', ['Silent Night', '平安夜']],
-  ['奇異恩點', ['Amazing Grace', '奇异恩典']],
+  ['奇異恩點', ['奇异恩典', 'Amazing Grace']],
   ['耶和华是我牧者', ['耶和华是我的牧者']],
   ['没有这样的一句', []],
+  ['wretch grace', ['Amazing Grace']],
+  ['牛顿 盲眼', ['奇异恩典']],
+  [
+    'sound sweet grace',
+    ['Amazing Grace', 'How Sweet the Name of Jesus Sounds', 'My Hope Is Built on Nothing Less'],
+  ],
 ])('with a slip of the keys or the memory, "%s" still finds %j', (words, titles) => {
   expect(find(words).map(({ title }) => title)).toEqual(titles)
 })
 
 test('a title comes before a first line, that before a word in the middle, and an author brings all songs', () => {
-  const places = findByWords(database, toPlainPattern('主啊')).map((found) => found.via)
+  const places = findByWords(database, toPlainParts('主啊')).map((found) => found.via)
   expect([...new Set(places)]).toEqual(['title', 'first line', 'lyrics'])
   expect(find('范妮·克罗斯比').length).toBeGreaterThan(3)
   expect(find('，')).toEqual([])

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { readSongFile, SongFileError, type SongText } from './song-file'
 
-export interface SongFolder {
+interface SongFolder {
   /** by file name without its ending, which stays the same when the words are mended */
   readonly songs: ReadonlyMap<string, SongText>
   /** for people: file, line and what is wrong */

@@ -63,8 +63,16 @@ export const SONG_PLACES = `(
 
 const BEHIND_TITLES = ['first line', 'lyrics', 'author'] as const
 
-/** The songs with these plain words; when there are none, those that nearly have them. */
-export function findByWords(db: Database, words: string): FoundSong[] {
+/** What was typed, word by word, as it is compared. */
+export const toPlainParts = (typed: string): string[] =>
+  typed
+    .split(/[^\p{L}\p{M}\p{N}]+/u)
+    .map(toPlainWords)
+    .filter(Boolean)
+
+/** The songs in which these words follow one another; when there are none, those that nearly have them. */
+export function findByWords(db: Database, parts: readonly string[]): FoundSong[] {
+  const words = parts.join('')
   if (!words) return []
   const found = db
     .prepare<object, { id: number; place: number }>(
@@ -72,26 +80,53 @@ export function findByWords(db: Database, words: string): FoundSong[] {
     )
     .all(toPlaceParameters(words))
     .map(({ id, place }): FoundSong => ({ id, via: BEHIND_TITLES[place - 5] ?? 'title' }))
-  return found.length > 0 ? found : findByNearWords(db, words)
+  return found.length > 0 ? found : findByNearWords(db, parts)
 }
 
-/** For words that were mistyped or half forgotten: the songs with the fewest slips first, names before lyrics. */
-export function findByNearWords(db: Database, words: string): FoundSong[] {
+interface PlainSong {
+  readonly id: number
+  readonly title: string
+  readonly names: string
+  readonly lyrics: string
+  readonly author: string
+}
+
+/** For words that were mistyped or half forgotten: first the songs with a slip or two, then those with each word somewhere. */
+export function findByNearWords(db: Database, parts: readonly string[]): FoundSong[] {
   const songs = db
-    .prepare<[], { id: number; names: string; lyrics: string }>(
-      'SELECT id, names, lyrics FROM temp.song_words',
-    )
+    .prepare<[], PlainSong>('SELECT id, title, names, lyrics, author FROM temp.song_words')
     .all()
+  const near = findWithSlips(songs, parts.join(''))
+  const known = new Set(near.map(({ id }) => id))
+  return [...near, ...findWithEachWord(songs, parts).filter(({ id }) => !known.has(id))]
+}
+
+/** The fewest slips first, and among equals a song's own title, then its other names, then its lyrics. */
+function findWithSlips(songs: readonly PlainSong[], words: string): FoundSong[] {
   return songs
-    .flatMap(({ id, names, lyrics }) => {
-      const [inNames, inLyrics] = [countSlips(names, words), countSlips(lyrics, words)]
-      if (inNames !== null && inNames <= (inLyrics ?? inNames))
-        return { id, via: 'title' as const, slips: inNames }
-      return inLyrics === null ? [] : { id, via: 'lyrics' as const, slips: inLyrics }
+    .flatMap(({ id, title, names, lyrics }) => {
+      const slips = [title, names, lyrics].map((text) => countSlips(text, words) ?? Number.POSITIVE_INFINITY)
+      const fewest = Math.min(...slips)
+      return Number.isFinite(fewest) ? { id, fewest, place: slips.indexOf(fewest) } : []
     })
-    .sort(
-      (one, other) =>
-        one.slips - other.slips || Number(one.via === 'lyrics') - Number(other.via === 'lyrics'),
-    )
+    .sort((one, other) => one.fewest - other.fewest || one.place - other.place)
+    .map(({ id, place }) => ({ id, via: place === 2 ? 'lyrics' : 'title' }))
+}
+
+/**
+ * Songs that have every word, wherever it stands: "grace wretch", "Wesley born". People remember how a song begins, so
+ * those that have them all the soonest come first.
+ */
+function findWithEachWord(songs: readonly PlainSong[], parts: readonly string[]): FoundSong[] {
+  if (parts.length < 2) return []
+  return songs
+    .flatMap(({ id, names, author, lyrics }) => {
+      const text = `${names}${author}|${lyrics}`
+      const places = parts.map((part) => text.indexOf(part))
+      if (places.includes(-1)) return []
+      const last = Math.max(...places)
+      return { id, via: last < names.length ? ('title' as const) : ('lyrics' as const), last }
+    })
+    .sort((one, other) => one.last - other.last)
     .map(({ id, via }) => ({ id, via }))
 }

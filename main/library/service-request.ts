@@ -1,5 +1,5 @@
 /** A question to the web service that any thread can ask. */
-export interface WebRequest {
+export interface ServiceRequest {
   /** for its failure: "Sync API" */
   readonly name: string
   readonly path: string
@@ -11,7 +11,7 @@ export interface WebRequest {
 }
 
 /** Screens choose their words by what these failures say, so the texts stay as they are. */
-export async function sendRequest<Answer>(request: WebRequest): Promise<Answer> {
+export async function sendRequest<Answer>(request: ServiceRequest): Promise<Answer> {
   const { name, path, url, headers, timeout, body } = request
   const method = body ? 'POST' : 'GET'
   const response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(timeout) })
