@@ -3,7 +3,7 @@ import * as v from 'valibot'
 /** Where a value stands in a record: `['program', 2, 'title']`. */
 export type DataPath = readonly (string | number)[]
 
-export interface Mended<T> {
+interface Mended<T> {
   readonly data: T
   /** what was taken out because it couldn't be used */
   readonly dropped: readonly DataPath[]

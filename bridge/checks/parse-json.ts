@@ -3,12 +3,12 @@ import { DamagedProgram } from './damaged-program'
 /** A service of many hours with long sermons stays far below each of these. */
 export const MAX_JSON_BYTES = 64 * 1024 * 1024
 const MAX_DEPTH = 100
-const MAX_RECORDS = 2_000_000
+const MAX_VALUES = 2_000_000
 
 /** Reads text that somebody else may have written to bring a reader to its knees. Throws `DamagedProgram` then. */
 export function parseForeignJson(text: string): unknown {
   if (text.length > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大')
-  refuseDepth(text)
+  refuseCostly(text)
   try {
     // Some editors begin their files with an unseen mark.
     return JSON.parse(text.replace(/^\ufeff/, ''))
@@ -17,27 +17,29 @@ export function parseForeignJson(text: string): unknown {
   }
 }
 
-/** Brackets cost a parser a thousand times what they cost a file. */
-function refuseDepth(text: string): void {
+/** Brackets and short values cost a parser a thousand times what they cost a file. */
+function refuseCostly(text: string): void {
   let depth = 0
-  let records = 0
+  let values = 0
   for (let at = 0; at < text.length; at++) {
     const character = text.charCodeAt(at)
     if (character === QUOTE) {
       at = endOfString(text, at)
     } else if (character === OPEN_LIST || character === OPEN_RECORD) {
       depth += 1
-      records += 1
+      values += 1
       if (depth > MAX_DEPTH) throw new DamagedProgram('流程单内容嵌套过深')
-      if (records > MAX_RECORDS) throw new DamagedProgram('流程单内容过大')
     } else if (character === CLOSE_LIST || character === CLOSE_RECORD) {
       depth -= 1
+    } else if (character === COMMA) {
+      values += 1
     }
+    if (values > MAX_VALUES) throw new DamagedProgram('流程单内容过大')
   }
 }
 
-const [QUOTE, BACKSLASH, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = [...'"\\[]{}'].map((character) =>
-  character.charCodeAt(0),
+const [QUOTE, BACKSLASH, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD, COMMA] = [...'"\\[]{},'].map(
+  (character) => character.charCodeAt(0),
 )
 
 function endOfString(text: string, start: number): number {

@@ -128,6 +128,8 @@ test.each<[string, unknown, string]>([
     { program: many(20, reading(many(999, { verses: [] }))) },
     '第 11 项“奇异恩典”的经文过多',
   ],
+  ['a year of services in one', { program: many(20_000, song) }, '流程单的项目过多'],
+  ['a manuscript of one endless word', item({ type: 'sermon', manuscript: '光'.repeat(2e6) }), '的文字过多'],
   ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],
   ['nothing', null, '文件中没有流程单'],
   ['a list', [], '文件中没有流程单'],

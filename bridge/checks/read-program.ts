@@ -7,7 +7,7 @@ import { programSchema } from './program-schema'
 import { refuseMedia } from './refuse-media'
 import { refuseOversize } from './refuse-oversize'
 
-export interface ReadProgram {
+interface ReadProgram {
   readonly document: ProgramDocument
   /** what the operator should know of a programme that was mended; absent when nothing was lost */
   readonly warning?: string
@@ -21,7 +21,8 @@ export interface ReadProgram {
  */
 export function readProgram(data: unknown, mayName: MayName = fromHosts(new Set())): ReadProgram {
   refuseOversize(data, (path, what) => {
-    throw new DamagedProgram(`${nameItems(data, [path])}的${what}过多，无法打开`)
+    const place = path.join() === 'program' ? '流程单' : nameItems(data, [path])
+    throw new DamagedProgram(`${place}的${what}过多，无法打开`)
   })
   const { data: own, refused } = refuseMedia(data, mayName)
   const mended = mendProgram(own)

@@ -12,7 +12,7 @@ const FILES = new Map([
   ['manuscriptFilePath', false],
 ])
 
-export interface KeptMedia {
+interface KeptMedia {
   readonly data: unknown
   /** where something was shown that the programme may not name */
   readonly refused: readonly DataPath[]

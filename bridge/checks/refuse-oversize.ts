@@ -20,6 +20,7 @@ const LISTS = 10
 const MAX_LETTERS = 1_000_000
 /** Manuscripts and drawings may have their pictures inside. */
 const MAX_LETTERS_WITH_PICTURES = 10_000_000
+const PICTURE = /data:image\/[\w.+-]+;base64,[\w+/=]+/g
 const MAX_LINES = 300_000
 /** A reading is measured for every output before it is shown: a book of the Bible for some, a chapter for many. */
 const MAX_MEASURED_VERSES = 8000
@@ -32,18 +33,21 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
   const look = (value: unknown, path: DataPath): void => {
     const name = String(path.at(-1))
     if (typeof value === 'string') {
-      const longest = /^(manuscript|svgContent)$/.test(name) ? MAX_LETTERS_WITH_PICTURES : MAX_LETTERS
-      if (value.length > longest || countLines(value) > MAX_LINES) refuse(path, '文字')
+      const hasPictures = /^(manuscript|svgContent)$/.test(name) && value.length <= MAX_LETTERS_WITH_PICTURES
+      const letters = hasPictures && value.length > MAX_LETTERS ? value.replace(PICTURE, '') : value
+      if (letters.length > MAX_LETTERS || countLines(value) > MAX_LINES) refuse(path, '文字')
       return
     }
     if (typeof value !== 'object' || value === null) return
-    const entries = Object.entries(value)
+    // Before anything in it is looked at: that alone could take minutes.
+    const { length } = Array.isArray(value) ? value : Object.keys(value)
     const isKnown = Object.hasOwn(LONGEST, name)
     const [longest, what] = isKnown ? LONGEST[name] : ANYTHING_ELSE
-    const total = (totals.get(name) ?? 0) + entries.length
+    const total = (totals.get(name) ?? 0) + length
     totals.set(name, total)
-    if (entries.length > longest || (isKnown && total > LISTS * longest)) refuse(path, what)
-    for (const [key, entry] of entries) look(entry, [...path, Array.isArray(value) ? Number(key) : key])
+    if (length > longest || (isKnown && total > LISTS * longest)) refuse(path, what)
+    for (const [key, entry] of Object.entries(value))
+      look(entry, [...path, Array.isArray(value) ? Number(key) : key])
   }
   look(programme, [])
 

@@ -207,7 +207,7 @@ const handlers: { [Type in PhoneMessageType]: (phone: Phone, body: PhoneMessageB
   auth: (phone, { password }) => {
     // People wait for an answer before they try again.
     if (phone.isJudged || !phone.mayGuess()) return
-    const verdict = judgePassword(password, phone.address)
+    const verdict = judgePassword(password, phone.address, () => phones.has(phone.socket))
     if (verdict === 'right' || verdict === 'wrong') return answerPassword(phone, verdict)
     phone.isJudged = true
     const answer = verdict === 'later' ? wait(LATER_MS, verdict, { ref: false }) : verdict

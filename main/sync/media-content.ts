@@ -1,16 +1,7 @@
 import { open, stat } from 'node:fs/promises'
-import { extname } from 'node:path'
+import { lookup } from 'mime-types'
 
 const HEAD_BYTES = 4096
-
-const FILM_TYPES: Readonly<Record<string, string>> = {
-  '.mp4': 'video/mp4',
-  '.webm': 'video/webm',
-  '.mov': 'video/quicktime',
-  '.mkv': 'video/x-matroska',
-  '.avi': 'video/x-msvideo',
-  '.wmv': 'video/x-ms-wmv',
-}
 
 /** How files of each type begin, read byte by byte. */
 const PICTURES: readonly (readonly [type: string, beginning: RegExp])[] = [
@@ -42,9 +33,9 @@ export async function readMediaType(path: string): Promise<string | undefined> {
   const head = await readHead(path)
   const picture = PICTURES.find(([, beginning]) => beginning.test(head))
   if (picture) return picture[0]
-  return FILMS.some((beginning) => beginning.test(head))
-    ? (FILM_TYPES[extname(path).toLowerCase()] ?? 'video/mp4')
-    : undefined
+  if (!FILMS.some((beginning) => beginning.test(head))) return undefined
+  const named = lookup(path) || ''
+  return named.startsWith('video/') ? named : 'video/mp4'
 }
 
 export const isFont = async (path: string): Promise<boolean> => FONT.test(await readHead(path))

@@ -16,7 +16,7 @@ export function renameMedia(): void {
 export const getNaming = (): object => secrets
 
 /** A file under the name by which phones ask for it. Nobody can guess it: whoever knows it was sent a page with it. */
-export interface NamedFile {
+interface NamedFile {
   readonly secret: string
   readonly path: string
 }

@@ -74,6 +74,30 @@ test('who mistypes while a whole network guesses gets in with the next try', asy
   await vi.advanceTimersByTimeAsync(4 * 3_600_000)
 })
 
+test('after an attack from everywhere a whole hall gets in at once, and who mistypes soon after', async () => {
+  // Most guessers have left without waiting for their answers.
+  for (const address of many(400, (index) => `10.0.${index >> 8}.${index & 255}`))
+    void judgePassword('0000', address, () => false)
+  await vi.advanceTimersByTimeAsync(10_000)
+  const verdicts: string[] = []
+  const enter = (password: string, address: string) =>
+    void Promise.resolve(judgePassword(password, address)).then((verdict) => verdicts.push(verdict))
+  for (const address of many(100, (index) => `10.0.9.${index}`)) enter('2741', address)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(verdicts.splice(0)).toEqual(Array(100).fill('right'))
+
+  enter('2714', '10.0.9.101')
+  enter('2741', '10.0.9.101')
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(verdicts).toEqual(['wrong', 'right'])
+})
+
+test('who takes the addresses of those who have been in guesses no faster', async () => {
+  const addresses = many(100, (index) => `192.168.1.${index}`)
+  for (const address of addresses) expect(judgePassword('2741', address)).toBe('right')
+  expect(await guessForAnHour(addresses)).toBeLessThan(1000)
+})
+
 test('who asks again while waiting in line waits only once', async () => {
   for (const address of many(400, (index) => `10.0.${index >> 8}.${index & 255}`))
     void judgePassword('0000', address)

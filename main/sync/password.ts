@@ -9,6 +9,7 @@ const LONGEST_WAIT_MS = 10_000
 /** A device that sends more at once is not a person. */
 const MOST_WAITING = 5
 const FORGOTTEN_AFTER_MS = 60 * 60_000
+const FORGETTING_EVERY_MS = 60_000
 
 /** More wrong ones than a whole hall mistypes. From then on a device has one free try, and those who wait share a line. */
 const MOST_MISTYPED = 30
@@ -29,9 +30,11 @@ interface Tries {
 let currentPassword = ''
 const triesByDevice = new Map<string, Tries>()
 /** When wrong passwords came, from everywhere: who has many addresses gains nothing by them. */
-let allFailed: readonly number[] = []
+let allFailed: number[] = []
 /** One line for all who have guessed too often, however many addresses they have. */
-const line: { readonly tries: Tries; goOn(): void }[] = []
+const line: { readonly tries: Tries; answer(): Verdict }[] = []
+let isLineMoving = false
+let forgottenAt = 0
 /** Addresses that have sent a right password before. They never wait for their neighbours. */
 const knownAddresses = new Set<string>()
 
@@ -50,20 +53,27 @@ export function changePassword(password: string): void {
 
 /**
  * Whether a device knows the password. Its first tries are answered at once, unless hundreds of others were wrong; after
- * some wrong ones the answer comes later each time, also to a right one.
+ * some wrong ones the answer comes later each time, also to a right one. `isStillThere`: somebody waits for it.
  */
-export function judgePassword(password: unknown, address = ''): Verdict | Promise<Verdict> {
-  if (!currentPassword) return password === '' ? 'right' : 'wrong'
+export function judgePassword(
+  password: unknown,
+  address = '',
+  isStillThere = () => true,
+): Verdict | Promise<Verdict> {
+  // It may have been taken away while somebody was typing it.
+  if (!currentPassword) return 'right'
   forgetOldTries()
   const device = knownAddresses.has(address) ? address : networkOf(address)
   const tries = triesByDevice.get(device) ?? { failed: 0, waiting: 0, latest: 0, turn: Promise.resolve() }
   triesByDevice.set(device, tries)
-  tries.latest = Date.now()
+  tries.latest = performance.now()
   const judge = () => {
-    const isRight = typeof password === 'string' && isSame(password, currentPassword)
+    const isRight = !currentPassword || (typeof password === 'string' && isSame(password, currentPassword))
     tries.failed = isRight ? 0 : tries.failed + 1
     if (isRight) knownAddresses.add(address)
-    else allFailed = [...allFailed, Date.now()]
+    else allFailed.push(performance.now())
+    // Somebody else may have it by now.
+    if (tries.failed > FREE_TRIES) knownAddresses.delete(address)
     return isRight ? 'right' : 'wrong'
   }
   if (tries.failed < countFreeTries(address) && tries.waiting === 0) return judge()
@@ -72,9 +82,10 @@ export function judgePassword(password: unknown, address = ''): Verdict | Promis
   const answer = tries.turn.then(async () => {
     await wait(getDelay(tries.failed))
     // Somebody may have lost patience and asked again: once in, they don't stand in line for that, too.
-    if (allFailed.length >= MOST_MISTYPED && !knownAddresses.has(address)) await waitInLine(tries)
+    const isFree = allFailed.length < MOST_MISTYPED || knownAddresses.has(address)
+    const verdict = await (isFree ? judge() : waitInLine(tries, () => (isStillThere() ? judge() : 'later')))
     tries.waiting--
-    return judge()
+    return verdict
   })
   tries.turn = answer
   return answer
@@ -83,27 +94,39 @@ export function judgePassword(password: unknown, address = ''): Verdict | Promis
 const wait = (milliseconds: number) => new Promise((goOn) => setTimeout(goOn, milliseconds).unref())
 
 const getDelay = (failed: number) =>
-  Math.min(FIRST_WAIT_MS * 2 ** Math.max(0, failed - FREE_TRIES), LONGEST_WAIT_MS)
+  failed && Math.min(FIRST_WAIT_MS * 2 ** Math.max(0, failed - FREE_TRIES), LONGEST_WAIT_MS)
 
 function countFreeTries(address: string): number {
   if (allFailed.length < MOST_MISTYPED || knownAddresses.has(address)) return FREE_TRIES
   return allFailed.length < MOST_FIRST_TRIES ? 1 : 0
 }
 
-const waitInLine = (tries: Tries) =>
-  new Promise<void>((goOn) => {
-    line.push({ tries, goOn })
-    if (line.length === 1) void moveLine()
+const waitInLine = (tries: Tries, judge: () => Verdict) =>
+  new Promise<Verdict>((tell) => {
+    const answer = () => {
+      const verdict = judge()
+      tell(verdict)
+      return verdict
+    }
+    line.push({ tries, answer })
+    if (!isLineMoving) void moveLine()
   })
 
-/** Who has failed least is next, and of equals the latest: somebody who has mistyped once passes a crowd of guessers. */
+/**
+ * Only a wrong password holds up those behind it: a hall that knows the right one walks in together, also after an
+ * attack. Who has failed least is next, and of equals the latest: somebody who has mistyped once passes a crowd of
+ * guessers.
+ */
 async function moveLine(): Promise<void> {
+  isLineMoving = true
   while (line.length > 0) {
-    await wait(Math.min((FIRST_WAIT_MS * allFailed.length) / MOST_MISTYPED, LONGEST_WAIT_MS))
     const next = line.reduce((best, one) => (one.tries.failed <= best.tries.failed ? one : best))
     line.splice(line.indexOf(next), 1)
-    next.goOn()
+    if (next.answer() === 'wrong') {
+      await wait(Math.min((FIRST_WAIT_MS * allFailed.length) / MOST_MISTYPED, LONGEST_WAIT_MS))
+    }
   }
+  isLineMoving = false
 }
 
 /** One device has as many addresses of the newer kind as it likes, but all of them begin alike. */
@@ -115,8 +138,12 @@ export function networkOf(address: string): string {
   return [...start, ...zeros, ...(end ?? [])].slice(0, 4).join(':')
 }
 
+/** Now and then: somebody may have come from thousands of addresses, and ask all the time. */
 function forgetOldTries(): void {
-  const limit = Date.now() - FORGOTTEN_AFTER_MS
+  const now = performance.now()
+  if (now - forgottenAt < FORGETTING_EVERY_MS) return
+  forgottenAt = now
+  const limit = now - FORGOTTEN_AFTER_MS
   allFailed = allFailed.filter((time) => time >= limit)
   for (const [device, { latest, waiting }] of triesByDevice) {
     if (latest < limit && waiting === 0) triesByDevice.delete(device)

@@ -202,6 +202,15 @@ test('the interface speaks the language of the phone', async () => {
   await (await open(ownAddress(), { locale: 'zh-TW' })).getByText('請輸入訪問密碼').waitFor()
 })
 
+test('a phone that gets no film says so, until the next page', async () => {
+  broadcastProjectorState(page('', { type: 'video', videoUrl: '/home/lydia/never-chosen.mp4' }))
+  const phone = await open(ownAddress())
+  const hint = phone.getByText('此视频无法在手机上播放')
+  await hint.waitFor()
+  broadcastProjectorState(page('照亮我今天要走的路'))
+  await hint.waitFor({ state: 'detached' })
+})
+
 test('nothing that a programme brings along runs on phones', async () => {
   const attack = '<b onclick="hacked = 1">爱</b><img src=x onerror="hacked = 1"><script>hacked = 1</script>'
   broadcastProjectorState(page(attack, { type: 'announcement', title: attack }))

@@ -7,7 +7,7 @@ import type { FileProgress } from '../../bridge/records'
 import { isQZFile } from '../opened-files'
 import { loadPackage } from '../programs/package-reader'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
-import { getPassword, judgePassword } from './password'
+import { judgePassword } from './password'
 import { Refusal, withSentFile } from './sent-file'
 import { keepPace } from './thin-out'
 import { isFromOwnPage } from './visitors'
@@ -51,7 +51,8 @@ async function checkRequest(request: Request): Promise<string> {
   const isFromBrowser = request.headers.origin !== undefined
   if (isFromBrowser && !(isFromOwnPage(request) && request.is(UPLOAD_TYPE)))
     throw new Refusal(403, '请从本机的上传页面发送文件')
-  const verdict = getPassword() ? await judgePassword(password, request.socket.remoteAddress) : 'right'
+  const { socket } = request
+  const verdict = await judgePassword(password, socket.remoteAddress, () => !socket.destroyed)
   if (verdict === 'wrong') throw new Refusal(401, REFUSALS.wrongPassword)
   if (verdict === 'later') throw new Refusal(429, REFUSALS.tooManyTries)
   if (typeof filename !== 'string' || !isQZFile(filename)) throw new Refusal(400, '只支持 .qz 文件')

@@ -2,6 +2,7 @@ import { type FileHandle, mkdir, open, rm, statfs } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 import { openArchive } from '../programs/zip/archive-file'
+import { MAX_ENTRIES } from '../programs/zip/extract-zip'
 import { getUserDataPath } from '../resources/resource-paths'
 
 const MAX_UPLOAD_SIZE = 500 * 1024 * 1024
@@ -106,7 +107,9 @@ async function checkRoom(coming: number): Promise<void> {
 async function measureContent(file: FileHandle): Promise<number> {
   let size = 0
   try {
-    for await (const { uncompressedSize } of (await openArchive(file)).eachEntry()) size += uncompressedSize
+    const archive = await openArchive(file)
+    if (archive.entryCount > MAX_ENTRIES) return 0
+    for await (const { uncompressedSize } of archive.eachEntry()) size += uncompressedSize
   } catch {
     return 0
   }

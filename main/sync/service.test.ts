@@ -197,7 +197,8 @@ test('without the password there is no content, no command and no upload', async
   setPassword('')
   one.send({ type: 'subscribe', mode: 'projector' })
   expect(await one.gets('error')).toEqual(refused)
-  one.send({ type: 'auth', password: '' })
+  // Typed while the operator took it away.
+  one.send({ type: 'auth', password: 'oil' })
   expect(await one.gets('auth_result')).toEqual({ type: 'auth_result', success: true })
 })
 

@@ -5,7 +5,7 @@ import { getHostHistory, type SyncHostRecord } from './host-history'
 import { followEntry, type ProfileChoice, readChosenEntry } from './profile-choice'
 
 /** Each has a page of its own. */
-export type ConnectionState =
+type ConnectionState =
   'host_selection' | 'connecting' | 'auth_required' | 'connected' | 'disconnected' | 'error'
 
 interface PhoneState {

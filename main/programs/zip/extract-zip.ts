@@ -1,9 +1,10 @@
 import { createWriteStream } from 'node:fs'
 import { type FileHandle, mkdir, open, statfs } from 'node:fs/promises'
-import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { crc32 } from 'node:zlib'
 import type { Entry, ZipFile } from 'yauzl'
+import { isWithin } from '../../files/is-within'
 import { openArchive } from './archive-file'
 import { copyBytes } from './copy-bytes'
 import { SideBySide } from './side-by-side'
@@ -16,7 +17,7 @@ const FILES_AT_ONCE = 6
 const MAX_EXPANSION = 100
 const ALWAYS_ALLOWED_BYTES = 64 * 1024 * 1024
 
-const MAX_ENTRIES = 100_000
+export const MAX_ENTRIES = 100_000
 
 /**
  * Unpacks a whole archive, also one that a general zip tool has compressed. `onProgress` gets percentages. Answers the
@@ -67,8 +68,7 @@ export function locateEntry(
   // Packages made elsewhere may hold names that Windows refuses; one of them must not cost the whole programme.
   const name = platform === 'win32' ? entryName.replace(/[<>:"|?*\p{Cc}]|[. ]+(?=\/|$)/gu, '_') : entryName
   const target = join(folder, name)
-  const way = relative(folder, target)
-  return way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way) ? undefined : target
+  return isWithin(folder, target) ? target : undefined
 }
 
 const isFolder = (entry: Entry) => entry.fileName.endsWith('/')
@@ -106,7 +106,11 @@ function refuseUnreadable(entry: Entry): void {
   }
 }
 
-async function refuseBombs(archive: ZipFile, entries: readonly Entry[], destDir: string): Promise<void> {
+export async function refuseBombs(
+  archive: ZipFile,
+  entries: readonly Entry[],
+  destDir: string,
+): Promise<void> {
   const total = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0)
   if (total > ALWAYS_ALLOWED_BYTES && total > archive.fileSize * MAX_EXPANSION) {
     throw new Error('无法读取ZIP条目：解压后的内容异常庞大')

@@ -1,4 +1,5 @@
-import { useLayoutEffect, useMemo } from 'react'
+import { type SyntheticEvent, useLayoutEffect, useMemo, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { BUILT_IN_CANVAS } from '../../program/canvas'
 import { type Display, LastGoodDisplay, LiveCanvas, useDisplay } from '../../slides/live'
 import { usePhone, useResourceBase } from '../phone-store'
@@ -8,8 +9,10 @@ import styles from './SyncSlideDisplay.module.css'
 
 /** The same picture as on the wall, as large as it fits. */
 export function SyncSlideDisplay() {
+  const { t } = useTranslation('sync')
   const { display, changeDisplay, onEntered, onExited } = useDisplay(startProjection)
   useLayoutEffect(() => watchProjection(changeDisplay), [changeDisplay])
+  const [pageWithoutFilm, setPageWithoutFilm] = useState<number>()
   const canvas = useFollowedCanvas()
   const resourceBase = useResourceBase()
   const addresses = useMemo(
@@ -29,9 +32,20 @@ export function SyncSlideDisplay() {
       onExited={onExited}
     />
   )
+  // Some films don't leave the computer, and some phones can't play what the wall does.
+  const noteFailure = ({ target }: SyntheticEvent) => {
+    if (target instanceof Element && target.matches('.video-layer.current > video'))
+      setPageWithoutFilm(display.current?.id)
+  }
+  const isWithoutFilm = display.current !== undefined && display.current.id === pageWithoutFilm
   return (
-    <div className={styles.projection} data-on={display.current !== undefined}>
+    <div className={styles.projection} data-on={display.current !== undefined} onErrorCapture={noteFailure}>
       <LastGoodDisplay display={display} draw={draw} />
+      {isWithoutFilm && (
+        <p className={styles.withoutFilm} role="status">
+          {t('filmNotShown')}
+        </p>
+      )}
     </div>
   )
 }
