@@ -2,7 +2,7 @@ import { rewriteMedia } from './program-media'
 import type { CloudResourceRef, ProgramDocument } from './records'
 import { isCloudRefPath } from './resource-paths'
 
-export interface CloudReference {
+interface CloudReference {
   readonly path: string
   readonly ref: CloudResourceRef
 }

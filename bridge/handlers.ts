@@ -35,7 +35,7 @@ export type Handlers<D extends Domain, Page extends Sender = Sender> = {
 type Domains = typeof domains
 
 /** The domains that take something from pages; the others only push. */
-export type ServedDomain = {
+type ServedDomain = {
   [Name in keyof Domains]: keyof Handlers<Domains[Name]> extends never ? never : Name
 }[keyof Domains]
 

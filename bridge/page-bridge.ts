@@ -30,7 +30,7 @@ type Member<R> =
               : never
 
 /** What pages see of a domain. */
-export type PageObject<D extends Domain> = { readonly [Name in keyof D]: Member<D[Name]> }
+type PageObject<D extends Domain> = { readonly [Name in keyof D]: Member<D[Name]> }
 
 export type ChurchAPI = PageObject<typeof pageGlobals.church>
 export type SyncAPI = PageObject<typeof pageGlobals.sync>

@@ -11,7 +11,7 @@ import type {
 } from './records'
 
 /** How a rewriting of a programme's media treats each place that names a file. */
-export interface MediaRewrite {
+interface MediaRewrite {
   background(background: BackgroundConfig): BackgroundConfig
   documentPage(page: SlidePage): SlidePage
   original(item: DocumentSlide): Pick<DocumentSlide, 'filePath' | 'fileCloudRef'>
@@ -80,7 +80,7 @@ export function isMediaBackground(
   return Boolean(background?.path) && (background?.type === 'image' || background?.type === 'video')
 }
 
-export interface SharedBackground {
+interface SharedBackground {
   readonly scope: 'default-style' | 'profile' | 'profile-slide-override'
   readonly profile?: ProjectionProfile
   readonly slideId?: string

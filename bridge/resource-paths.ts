@@ -24,7 +24,7 @@ export const isAbsoluteFilePath = (path: string) => /^([A-Za-z]:|\/|\\\\)/.test(
 /** A user-library path relative to the library's folder. */
 export const stripUserPrefix = (path: string) => path.slice(USER_PREFIX.length)
 
-export interface CloudLocation {
+interface CloudLocation {
   readonly bucket: string
   readonly storagePath: string
 }

@@ -1,8 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
 import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
-import { giveLockBack } from './cloud/open-file-lock'
+import { giveLeftLockBack, giveLockBack } from './cloud/open-file-lock'
 import { startPlatform, stopPlatform } from './cloud/platform'
+import { takeFilesBack } from './data-folder'
 import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
 import { finishWriting } from './files/replace-safely'
@@ -61,6 +62,7 @@ function prepare(): void {
     })
   })
   restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
+  void giveLeftLockBack()
 }
 
 function openEditor(): void {
@@ -154,6 +156,7 @@ async function launch(): Promise<void> {
   // The instance that runs already has received our command line.
   if (!(await app.requestSingleInstanceLock())) return app.quit()
   openFileFromArgs(process.argv, process.cwd())
+  takeFilesBack()
   const isReady = app.whenReady()
   await startPlatform(app.getPath('userData'))
   prepare()

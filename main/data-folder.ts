@@ -1,4 +1,14 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { app, dialog } from '../shell'
@@ -8,7 +18,7 @@ import { getPreferredSystemLanguage } from './system-language'
  * The program doesn't start without these. Whoever has started it once as the administrator can't write into those made
  * then.
  */
-const NEEDED = ['', 'chromium', 'cloud-services']
+const NEEDED = ['', 'chromium', 'chromium/Default', 'cloud-services']
 
 /** Why nothing can be kept in the user's data folder; undefined when all is well. */
 export function findDataFolderFault(): Error | undefined {
@@ -23,6 +33,36 @@ export function findDataFolderFault(): Error | undefined {
   } catch (error) {
     // A full disk is no reason to stay closed on a Sunday: what is there can still be shown.
     return (error as NodeJS.ErrnoException).code === 'ENOSPC' ? undefined : (error as Error)
+  }
+}
+
+/**
+ * Single files may be the administrator's as well: the databases, and with them the sign-in. In a folder of their own,
+ * users can put a copy in the place of each. Only for the one instance that runs, before it opens any.
+ */
+export function takeFilesBack(): void {
+  const folders = ['', 'cloud-services'].map((name) => join(app.getPath('userData'), name)).filter(existsSync)
+  for (const folder of folders) {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const path = join(folder, entry.name)
+      if (!entry.isFile() || isWritable(path)) continue
+      try {
+        copyFileSync(path, `${path}.new`)
+        renameSync(`${path}.new`, path)
+      } catch (error) {
+        // The program goes on without what it can't even read: it asks for the sign-in again.
+        console.warn('文件无法写入:', (error as Error).message)
+      }
+    }
+  }
+}
+
+function isWritable(path: string): boolean {
+  try {
+    accessSync(path, constants.W_OK)
+    return true
+  } catch {
+    return false
   }
 }
 

@@ -14,7 +14,7 @@ export interface SpaceAccess {
   readonly role: Role
 }
 
-export interface TeamAccess {
+interface TeamAccess {
   readonly id: string
   readonly name: string
   readonly role: Role

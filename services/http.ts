@@ -1,5 +1,6 @@
 import type { ErrorRequestHandler, RequestHandler } from 'express'
 import { codeOf, type FailureCode } from '../bridge/platform/failures'
+import { isThisComputer } from '../bridge/this-computer'
 
 /** A programme is sent as one JSON text with everything that was typed into it. */
 export const LARGEST_JSON = '256mb'
@@ -27,15 +28,13 @@ export function requiredText(body: unknown, field: string): string {
   return text
 }
 
-const LOOPBACK_NAMES = new Set(['127.0.0.1', 'localhost', '[::1]'])
-
 /**
  * A web site can point a name of its own at this computer and then read our answers as if they were its own.
  * Such requests still carry that name, so only the computer's own names are served.
  */
 export const loopbackNamesOnly: RequestHandler = (request, _response, next) => {
   const name = (request.headers.host ?? '').replace(/:\d+$/, '').toLowerCase()
-  if (!LOOPBACK_NAMES.has(name)) throw new Refusal(403, '只接受来自本机的请求')
+  if (!isThisComputer(name)) throw new Refusal(403, '只接受来自本机的请求')
   next()
 }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type PlatformDatabase, readSetting, writeSetting } from './database'
 
 /** A file that everybody may fetch, as its catalogue tells of it. */
-export interface OfferedFile {
+interface OfferedFile {
   readonly name: string
   readonly size: number
   readonly checksum: string

@@ -47,7 +47,7 @@ async function call(path: string, { token, body, ...init }: Call = {}) {
 async function startSignIn(secret = PROGRAM) {
   const headers = { 'x-selvane-program': secret }
   const { body } = await call('/api/auth/device-authorize', { headers, body: { deviceName: 'Booth' } })
-  const key = new URL(body.verificationUrl).searchParams.get('key') ?? ''
+  const key = /(-\w{4}){3}$/.exec(body.verificationUrl)?.[0].replaceAll('-', '') ?? ''
   return { ...body, key }
 }
 const poll = (deviceCode: string) => call('/api/auth/device-token', { body: { deviceCode } })
@@ -70,13 +70,13 @@ test('a person approves the waiting device on the web page and finds a space of 
   const { userCode, deviceCode, verificationUrl, key } = await startSignIn()
   expect((await poll(deviceCode)).body).toEqual({ status: 'pending' })
 
-  const form = await (
-    await fetch(verificationUrl, { headers: { 'Accept-Language': 'zh-TW,en;q=0.5' } })
-  ).text()
+  // Typed by hand where no browser opened: small letters, a hyphen forgotten.
+  const typed = verificationUrl.toLowerCase().replace('-', '')
+  const form = await (await fetch(typed, { headers: { 'Accept-Language': 'zh-TW,en;q=0.5' } })).text()
   expect(form).toContain(`value="${userCode}"`)
   expect(form).toContain('授权登录')
+  expect(form).not.toContain('type="password"')
 
-  // Typed by hand: small letters, no hyphen.
   const done = await submitForm({ ...ana, key, code: userCode.toLowerCase().replace('-', ' ') })
   expect(await done.text()).toContain('You are signed in')
 

@@ -1,7 +1,7 @@
 import type { KeyInput, KeyRow } from './types'
 
 /** A row as the page's script gets it. */
-export interface KeyRowText {
+interface KeyRowText {
   readonly id: number
   readonly key: string
   readonly mod?: KeyRow['mod']

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
+import { onEachBeat } from './beat'
 import type { TransportStart } from './bridge/messages'
 import { PageLink } from './bridge/page-link'
 import { bridgeServer } from './bridge/server'
@@ -14,7 +15,6 @@ import type { BrowserWindowOptions, KeyInput, KeyRow, Rectangle, RenderProcessGo
 import type { WebContents } from './web-contents'
 import windowScript from './window-script.js?raw'
 
-const HANG_CHECK_MS = 1000
 const HANG_LIMIT_MS = 4000
 const PAINT_LIMIT_MS = 500
 const LOGS_KEPT = 100
@@ -45,7 +45,7 @@ export interface PageOwner {
   dragged(drag: Drag): void
 }
 
-export interface PageOpening {
+interface PageOpening {
   readonly bounds: Rectangle
   readonly dress: Omit<WindowDress, 'backgroundColor'>
   readonly titleBar?: TitleBar
@@ -72,13 +72,17 @@ export class Page {
   #devToolsId?: string
   /** Where `windowScript` runs: one place for each frame. */
   #worlds = new Set<number>()
-  #hangCheck?: NodeJS.Timeout
-  #unansweredSince?: number
+  #endHangChecks?: () => void
+  /** Runs while a question is unanswered. */
+  #patience?: NodeJS.Timeout
   #isResponsive = true
   #hasDialog = false
   #logCount = 0
   #isLeaving = false
-  readonly thumbnail = new Thumbnail((method, params) => this.#ask(method, params))
+  readonly thumbnail = new Thumbnail(
+    (method, params) => this.#ask(method, params),
+    () => this.#contents.emit('redrawn'),
+  )
   isCrashed = false
   isDestroyed = false
 
@@ -136,7 +140,7 @@ export class Page {
     }
     this.#isPrepared = true
     this.#navigate()
-    this.#hangCheck ??= setInterval(() => this.#checkForHang(), HANG_CHECK_MS)
+    this.#endHangChecks ??= onEachBeat(() => this.#checkForHang())
     return open
   }
 
@@ -161,14 +165,15 @@ export class Page {
     this.#open = undefined
     this.#isPrepared = false
     this.#worlds.clear()
-    this.#unansweredSince = undefined
+    this.#takeAnswer()
     this.#hasDialog = false
   }
 
   destroy(): void {
     this.isDestroyed = true
     this.thumbnail.end()
-    clearInterval(this.#hangCheck)
+    this.#endHangChecks?.()
+    this.#takeAnswer()
     this.#endLoading(new Error('The window was closed'))
     if (this.#link) bridgeServer.dismiss(this.#link)
     if (this.#open) browser.forget(this.#open.sessionId)
@@ -182,7 +187,7 @@ export class Page {
     this.isCrashed = true
     this.thumbnail.end()
     this.#worlds.clear()
-    this.#unansweredSince = undefined
+    this.#takeAnswer()
     this.#link?.reset()
     this.#contents.emit('render-process-gone', details)
   }
@@ -478,18 +483,25 @@ ${script}
   }
 
   #checkForHang(): void {
-    if (!this.#open || this.isCrashed || this.#hasDialog) return
-    if (this.#unansweredSince !== undefined) {
-      if (this.#isResponsive && Date.now() - this.#unansweredSince > HANG_LIMIT_MS) this.#setResponsive(false)
-      return
-    }
-    this.#unansweredSince = Date.now()
-    const { sessionId } = this.#open
+    if (!this.#open || this.isCrashed || this.#hasDialog || this.#patience) return
+    const patience = setTimeout(() => this.#takeSilence(), HANG_LIMIT_MS)
+    this.#patience = patience
     void this.#call('Runtime.evaluate', { expression: '0' }).then(() => {
-      if (this.#open?.sessionId !== sessionId) return
-      this.#unansweredSince = undefined
+      if (this.#patience !== patience) return
+      this.#takeAnswer()
       if (!this.#isResponsive) this.#setResponsive(true)
     })
+  }
+
+  #takeAnswer(): void {
+    clearTimeout(this.#patience)
+    this.#patience = undefined
+  }
+
+  #takeSilence(): void {
+    // It is the user who lets the page wait; it is asked again afterwards.
+    if (this.#hasDialog) this.#takeAnswer()
+    else if (this.#isResponsive) this.#setResponsive(false)
   }
 
   #setResponsive(isResponsive: boolean): void {

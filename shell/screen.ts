@@ -1,12 +1,10 @@
+import { onEachBeat } from './beat'
 import { browser } from './browser/browser'
 import { readDisplayId } from './display-id'
 import { Emitter } from './emitter'
 import { sharedArea } from './placement'
 import { isBuiltInOutput, type Output, readOutputNames } from './system/output-names'
 import type { Display, Rectangle } from './types'
-
-/** For browsers that report no changes, and for the one change in a while that gets lost. */
-const LOOK_EVERY_MS = 2000
 
 interface ScreenInfo {
   readonly id: string
@@ -43,7 +41,7 @@ class Screen extends Emitter<ScreenEvents> {
   #displays: Display[] = []
   #primaryId = 0
   #looking?: Promise<void>
-  #timer?: NodeJS.Timeout
+  #endLooks?: () => void
 
   /** In the system's order. */
   getAllDisplays(): Display[] {
@@ -66,11 +64,12 @@ class Screen extends Emitter<ScreenEvents> {
     await this.#look()
     browser.on('displays-changed', () => void this.#look())
     browser.on('restarted', () => void this.#look())
-    this.#timer = setInterval(() => void this.#look(), LOOK_EVERY_MS).unref()
+    // For browsers that report no changes, and for the one change in a while that gets lost.
+    this.#endLooks = onEachBeat(() => void this.#look())
   }
 
   stop(): void {
-    clearInterval(this.#timer)
+    this.#endLooks?.()
   }
 
   /**

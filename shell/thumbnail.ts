@@ -1,32 +1,30 @@
 type Ask = (method: string, params?: Record<string, unknown>) => Promise<Record<string, unknown>>
 
 const LONGEST_WAIT_MS = 5000
-/** After that nobody looks any more. */
-const UNUSED_MS = 10_000
 /** The page's shape decides. */
 const ANY_HEIGHT = 10_000
 
 /**
  * A small picture of a page that costs next to nothing while the page stands still: the browser sends one when it has
- * drawn, already at its size. A page that moves would have it send sixty a second, so it is stopped after a newer one
- * and started again when somebody asks.
+ * drawn, already at its size. A page that moves would have it send sixty a second, so it is stopped after a newer one,
+ * `redrawn` hears of that, and it is started again when somebody asks.
  */
 export class Thumbnail {
   readonly #ask: Ask
+  readonly #redrawn: () => void
   #width = 0
   #newest?: Buffer
   #isFollowing = false
-  #unused?: NodeJS.Timeout
+  #isMoving = false
   #waiting: ((picture: Buffer) => void)[] = []
 
-  constructor(ask: Ask) {
+  constructor(ask: Ask, redrawn: () => void) {
     this.#ask = ask
+    this.#redrawn = redrawn
   }
 
   /** A PNG with this width of what the page shows now. */
   async take(width: number): Promise<Buffer> {
-    clearTimeout(this.#unused)
-    this.#unused = setTimeout(() => this.end(), UNUSED_MS).unref()
     if (this.#newest && this.#isFollowing && width === this.#width) return this.#newest
     this.#width = width
     const picture = this.#next()
@@ -40,17 +38,24 @@ export class Thumbnail {
   /** The browser's next picture. */
   receive({ data, sessionId }: Record<string, unknown>): void {
     this.#ask('Page.screencastFrameAck', { sessionId }).catch(() => {})
-    const isMoving = this.#waiting.length === 0
-    this.#newest = Buffer.from(String(data), 'base64')
-    for (const resolve of this.#waiting.splice(0)) resolve(this.#newest)
-    if (isMoving) this.#stop()
+    const before = this.#newest
+    const picture = Buffer.from(String(data), 'base64')
+    this.#newest = picture
+    if (before?.equals(picture)) this.#isMoving = false
+    else if (this.#waiting.length === 0) this.#isMoving = true
+    for (const resolve of this.#waiting.splice(0)) resolve(picture)
+    // Each picture costs more than many frames of the page: one that was moving isn't waited for to move again.
+    if (!this.#isFollowing || !this.#isMoving) return
+    this.#stop()
+    this.#redrawn()
   }
 
-  /** The page has gone, or nobody looks. */
+  /** The page has gone. */
   end(): void {
-    clearTimeout(this.#unused)
     this.#newest = undefined
+    if (!this.#isFollowing) return
     this.#stop()
+    this.#redrawn()
   }
 
   #stop(): void {

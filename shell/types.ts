@@ -32,7 +32,7 @@ export interface TitleBarColors {
   height?: number
 }
 
-export interface Preload {
+interface Preload {
   /**
    * Text of a classic script (a bundled program, no `import`). It runs before the page's own scripts, in
    * the top frame of the pages this window was told to load, and reaches the main process through
@@ -79,7 +79,7 @@ export interface KeyInput {
 }
 
 /** `false` (the default): must be up. `true`: must be down. 'any': isn't looked at. */
-export type ModifierState = boolean | 'any'
+type ModifierState = boolean | 'any'
 
 /**
  * One row of a window's key table. The page never sees a key press that matches a row; the first matching

@@ -10,6 +10,8 @@ type PageEvents = {
   'render-process-gone': [details: RenderProcessGone]
   /** A key press that matched the window's key table. */
   'before-input-event': [input: KeyInput]
+  /** Once after each thumbnail: the page no longer looks like it. */
+  redrawn: []
   destroyed: []
 }
 

@@ -242,7 +242,14 @@ test('work that comes back after an end goes over nothing that a colleague has s
   await ben.editor.hears(/“主日崇拜\.qz”有未保存的修改/)
 })
 
-test('an upload survives the end of the program, and its file stands there once', async () => {
+test('a power cut costs no upload, and keeps no file locked that was only open', async () => {
+  await lydia.editor.choosesInFileMenu('新建')
+  await until('the free file', async () => {
+    await ben.visits(TEAM)
+    return ben.file('主日崇拜.qz').getByRole('button', { name: '在编辑器中打开' }).isEnabled()
+  })
+  await ben.opens('主日崇拜.qz')
+  await expect.poll(() => ben.editor.titles()).toContain('烛光晚祷')
   const control = await lydiasProgram.services()
   await control.fail({ path: '/storage/v1/upload/resumable/sign', drop: true, times: 1000 })
   await ben.visits(TEAM)
@@ -259,6 +266,10 @@ test('an upload survives the end of the program, and its file stands there once'
   const row = ben.file('开场.mp4')
   await row.getByRole('button', { name: '下载文件' }).waitFor()
   await expect.poll(async () => [await row.count(), await row.getByText('v1').count()]).toEqual([1, 1])
+
+  await lydia.visits(TEAM)
+  await lydia.opens('主日崇拜.qz')
+  await expect.poll(() => lydia.editor.titles()).toContain('烛光晚祷')
 })
 
 test('they plan who serves, and are warned of whoever can’t', async () => {

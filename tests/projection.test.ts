@@ -40,6 +40,16 @@ async function bothShow(picture: Picture, next?: string): Promise<void> {
 
 const time = (output: OutputPage) => output.page.textContent('.widget-countdown-time')
 
+/** Runs in the page: how far back a film goes while it plays for two seconds. */
+const earliestPosition = (film: Element) =>
+  new Promise<number>((resolve) => {
+    const seen: number[] = []
+    film.addEventListener('timeupdate', () => {
+      seen.push((film as HTMLVideoElement).currentTime)
+      if (seen.length === 8) resolve(Math.min(...seen))
+    })
+  })
+
 async function bothTurn(step: () => Promise<void>): Promise<void> {
   const pages = [await hall.marks('.current'), await stage.marks('.current')]
   await step()
@@ -158,6 +168,15 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   const isPaused = () => hall.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.paused)
   await expect.poll(isPaused).toBe(true)
   expect((await positions()).first).toBeGreaterThanOrEqual(reached)
+
+  // It waits there, and goes on from there, also when something else was looked at meanwhile.
+  const paused = (await positions()).first
+  const earliest = hall.page.$eval('.video-layer video', earliestPosition)
+  await operator.item('欢迎').click()
+  await operator.item('山上的清晨').click()
+  await operator.startsFilm()
+  expect(await earliest).toBeGreaterThanOrEqual(paused)
+  await operator.pausesFilm()
 
   await operator.startsCountdown()
   await expect.poll(() => time(hall)).not.toBe('10:00')

@@ -41,7 +41,7 @@ export const publishedBackgrounds = {
   deletePreset: del(`${PRESETS}/:presetId`),
 }
 
-export interface BibleEntry {
+interface BibleEntry {
   readonly code: string
   readonly filename: string
   /** a path on the web service */

@@ -39,7 +39,7 @@ export type FailureCode = (typeof FAILURES)[number]
 export type RequestFailure = FailureCode | 'no-answer'
 
 /** What is meant where a refusal says no more than its status. */
-export const CODE_OF_STATUS: Readonly<Record<number, FailureCode>> = {
+const CODE_OF_STATUS: Readonly<Record<number, FailureCode>> = {
   400: 'malformed',
   401: 'signed-out',
   403: 'no-right',

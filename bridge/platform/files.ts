@@ -56,7 +56,7 @@ export interface UploadPermission {
   readonly resumableEndpoint: string
 }
 
-export interface UploadPlace extends UploadPermission {
+interface UploadPlace extends UploadPermission {
   readonly fileId: string
   readonly version: number
   readonly storagePath: string

@@ -2,8 +2,10 @@ import { array, nullish, number, optional, picklist, string } from 'valibot'
 import { count, text } from './fields'
 import { get, post } from './route'
 
+// Songs may come from another web service than ours: what the program can do without, a reply may leave out.
+
 /** What comes behind a cursor, and the cursor behind it. */
-interface Page<Row> {
+export interface CataloguePage<Row> {
   readonly data: readonly Row[]
   readonly pagination: {
     readonly has_more: boolean
@@ -12,78 +14,84 @@ interface Page<Row> {
   }
 }
 
-/** One song of the catalogue, for those who keep a copy. */
-export interface SongRow {
-  readonly id: number
-  readonly source_id: string
-  readonly title: string
-  readonly title_alt: string | null
-  readonly lyrics: string
-  readonly lyrics_excerpt: string
-  readonly lyrics_expanded: string | null
-  readonly artist_name: string
-  readonly composer_name: string | null
-  readonly language: string
-  readonly source_book: string | null
-  readonly song_number: string | null
-  readonly hymnal_refs: string | null
-  readonly source: string
-  readonly version: number
-  /** ISO 8601 */
-  readonly updated_at: string
+type MaybeText = string | null
+
+interface SongFacts {
+  readonly lyrics?: MaybeText
+  readonly lyrics_excerpt?: string
+  readonly lyrics_expanded?: MaybeText
+  readonly composer_name?: MaybeText
+  readonly language?: MaybeText
+  readonly source_book?: MaybeText
+  readonly song_number?: MaybeText
+  readonly hymnal_refs?: MaybeText
 }
 
-type Vector = readonly number[] | null
+/** One song of the catalogue, for those who keep a copy. */
+export interface SongRow extends SongFacts {
+  readonly id: number
+  readonly version: number
+  readonly title: string
+  readonly title_alt?: MaybeText
+  readonly artist_name?: MaybeText
+  readonly source_id?: MaybeText
+  readonly source?: MaybeText
+  /** ISO 8601 */
+  readonly updated_at?: MaybeText
+}
+
+/** Numbers, or their JSON; nothing for a song without such a vector. */
+export type SongVector = readonly number[] | string | null | undefined
 
 /** What a song is about, as a language model sees it. */
 export interface SongVectors {
   readonly song_id: number
   readonly version: number
-  readonly summary_vector: Vector
-  readonly scenario_vector: Vector
-  readonly colloquial_vector: Vector
-  readonly lyrics_vector: Vector
+  readonly summary_vector?: SongVector
+  readonly scenario_vector?: SongVector
+  readonly colloquial_vector?: SongVector
+  readonly lyrics_vector?: SongVector
 }
 
-export interface VectorModel {
-  readonly dimensions: number
+interface VectorModel {
+  readonly dimensions?: number
   readonly current_model: string
   /** the asked model's vectors don't go together with the current one's */
   readonly requires_full_resync: boolean
 }
 
-export interface SongItem {
+interface SongItem {
   readonly hymn_id: number
   readonly title: string
-  readonly artist_name: string
+  readonly artist_name?: MaybeText
 }
 
-export interface FoundSong extends SongItem {
-  readonly lyrics_preview: string
-  readonly ai_summary: string | null
+interface FoundSong extends SongItem {
+  readonly lyrics_preview?: string
+  readonly ai_summary?: MaybeText
   /** 0 to 1 */
-  readonly final_score: number
-  readonly matched_via: string
+  readonly final_score?: number
+  readonly matched_via?: string | readonly string[] | null
 }
 
 const page = { since_version: count, since_id: count, limit: count }
 
 /** The song catalogue: whole, for those who keep a copy, and as a search for those who ask each time. */
 export const songs = {
-  page: get('/sync/songs', page).answers<Page<SongRow>>(),
+  page: get('/sync/songs', page).answers<CataloguePage<SongRow>>(),
   vectors: get('/sync/embeddings', { ...page, model: optional(string()) }).answers<
-    Page<SongVectors> & { readonly model_info: VectorModel }
+    CataloguePage<SongVectors> & { readonly model_info: VectorModel }
   >(),
   vectorOf: post('/sync/embedding/query', { text }).answers<{ readonly embedding: readonly number[] }>(),
 
   authors:
     get('/api/hymns/artists').answers<
-      readonly { readonly artist_name: string; readonly song_count: number }[]
+      readonly { readonly artist_name?: string; readonly name?: string; readonly song_count: number }[]
     >(),
   ofAuthor: get('/api/hymns/songs', { artist: string(), size: count }).answers<{
-    readonly items: readonly (SongItem & { readonly lyrics_excerpt: string })[]
+    readonly items: readonly (SongItem & Pick<SongFacts, 'lyrics_excerpt'>)[]
   }>(),
-  song: get('/api/hymns/songs/:songId').answers<SongItem & Omit<SongRow, 'id' | 'artist_name'>>(),
+  song: get('/api/hymns/songs/:songId').answers<SongItem & SongFacts>(),
   search: post('/api/hymns/search', {
     query: text,
     search_mode: optional(picklist(['keyword', 'full']), 'full'),

@@ -18,7 +18,7 @@ export type AIModelsResult =
   | { readonly success: true; readonly models: readonly string[] }
   | { readonly success: false; readonly error: string }
 
-export interface ChatMessage {
+interface ChatMessage {
   readonly role: 'system' | 'user' | 'assistant'
   readonly content: string
 }

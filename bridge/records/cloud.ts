@@ -1,5 +1,5 @@
 /** The signed-in account as windows see it. */
-export interface SignedInUser {
+interface SignedInUser {
   readonly id: string
   readonly email: string
 }

@@ -37,7 +37,7 @@ export interface FileAssociationFixResult {
   readonly message: string
 }
 
-export type FileProgressStage =
+type FileProgressStage =
   'collecting' | 'packing' | 'writing' | 'reading' | 'extracting' | 'resolving' | 'done' | 'error'
 
 /** One step of saving or opening a programme file. */

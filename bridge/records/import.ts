@@ -1,4 +1,4 @@
-export type DocumentImportStage = 'start' | 'ppt->pdf' | 'pdf-lib' | 'pdf->png' | 'collect' | 'done' | 'error'
+type DocumentImportStage = 'start' | 'ppt->pdf' | 'pdf-lib' | 'pdf->png' | 'collect' | 'done' | 'error'
 
 export type PageRenderer = 'pdfium' | 'mutool' | 'poppler' | 'libreoffice' | 'cache'
 

@@ -77,7 +77,7 @@ export interface TextShadow {
   readonly offsetY: number
 }
 
-export interface TextStroke {
+interface TextStroke {
   readonly enabled: boolean
   readonly color: string
   readonly width: number

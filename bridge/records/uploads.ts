@@ -42,7 +42,7 @@ export interface UploadResult {
   readonly debug: readonly string[]
 }
 
-export type UploadStatus = 'queued' | 'uploading' | 'retrying' | 'confirming' | 'done' | 'error'
+type UploadStatus = 'queued' | 'uploading' | 'retrying' | 'confirming' | 'done' | 'error'
 
 /** An upload as windows see it: without its credentials and its source. */
 export interface UploadTaskSnapshot {

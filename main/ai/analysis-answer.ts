@@ -5,16 +5,13 @@ import type {
   ResourceTextColor,
 } from '../../bridge/records'
 import { getDefaultTextColors } from '../resources/records'
+import { unwrapJson } from './unwrap-json'
 
 type Answer = Readonly<Record<string, unknown>>
 
-/**
- * What a model has said of a picture, completed where it has left something out. Models are told to answer in JSON
- * and often put a fence around it.
- */
+/** What a model has said of a picture, completed where it has left something out. */
 export function parseAIResponse(content: string): ResourceMetadata {
-  const fenced = /```(?:json)?\s*([\s\S]*?)```/.exec(content)
-  const answer: Answer = JSON.parse((fenced?.[1] ?? content).trim()) ?? {}
+  const answer: Answer = JSON.parse(unwrapJson(content)) ?? {}
   return {
     nameZh: text(answer.nameZh),
     nameEn: text(answer.nameEn),

@@ -13,6 +13,7 @@ import type {
 import { getSongDetail, semanticSearchSongs } from '../library/song-service'
 import { type Prompt, writeChoicePrompt, writeIntentPrompt } from './arrangement-prompts'
 import { sermonAIChat } from './chat'
+import { unwrapJson } from './unwrap-json'
 import { getWorshipTemplate } from './worship-templates'
 
 const MOST_CANDIDATES = 40
@@ -204,9 +205,4 @@ async function askForJson({ system, user }: Prompt, config: ArrangementAIConfig)
   } catch (error) {
     throw new Error(`AI 的回复不是有效的 JSON（${messageOf(error)}）`)
   }
-}
-
-/** Many models put code into a fence, whatever they are told. */
-export function unwrapJson(content: string): string {
-  return (/```(?:json)?([\s\S]*?)```/.exec(content)?.[1] ?? content).trim()
 }

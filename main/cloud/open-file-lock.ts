@@ -1,22 +1,66 @@
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { files } from '../../bridge/platform/files'
+import type { CloudFileSession } from '../../bridge/records'
+import { inTurn, replaceSafely } from '../files/replace-safely'
 import { getOpenProgram } from '../open-program'
+import { getUserDataPath } from '../resources/resource-paths'
+import { findLeftWork } from '../unsaved-work'
 import { getAccessToken } from './auth'
 import { askPlatform } from './platform-request'
 
 /** Nobody waits longer for a platform that doesn't answer: the lock lapses by itself. */
 const PATIENCE_MS = 2000
 
+type HeldFile = Pick<CloudFileSession, 'spaceId' | 'fileId'>
+
+/** Names the file that is locked here. After a power cut only the next start can give it back. */
+const notePath = () => join(getUserDataPath(), 'locked-cloud-file.json')
+/** undefined until this run has said something about it */
+let notedId: string | null | undefined
+
+/** The editor tells of every change of its programme, which is rarely one of the file. */
+export function noteHeldFile(file: HeldFile | null): void {
+  const fileId = file?.fileId ?? null
+  if (fileId === notedId) return
+  notedId = fileId
+  const text = JSON.stringify({ spaceId: file?.spaceId, fileId })
+  const write = file
+    ? replaceSafely(notePath(), (note) => note.writeFile(text))
+    : inTurn(notePath(), () => rm(notePath(), { force: true }))
+  write.catch((error) => console.warn('[auth] 编辑锁未能记下:', error))
+}
+
 /** Before the sign-in or the program ends, after which nobody could do it any more. */
 export async function giveLockBack(): Promise<void> {
   const openFile = getOpenProgram()?.cloudFile
   if (!openFile) return
-  const { spaceId, fileId } = openFile
-  const release = async () => {
-    const token = await getAccessToken()
-    if (token) await askPlatform({ token }, files.releaseLock, { spaceId, fileId })
-  }
-  await Promise.race([release(), wait(PATIENCE_MS)]).catch((error) =>
-    console.warn('[auth] 编辑锁未能归还:', error),
-  )
+  const isFree = release(openFile).then((wasReleased) => wasReleased && noteHeldFile(null))
+  await Promise.race([isFree, wait(PATIENCE_MS)]).catch(tellFailure)
 }
+
+/**
+ * At the start, for a run that was cut off. A file whose unsaved work is about to be offered stays locked until that is
+ * answered.
+ */
+export async function giveLeftLockBack(): Promise<void> {
+  const text = await readFile(notePath(), 'utf8').catch(() => null)
+  if (text === null) return
+  noteHeldFile(null)
+  try {
+    const left: HeldFile = JSON.parse(text)
+    const work = await findLeftWork()
+    const isOpenAgain = () => getOpenProgram()?.cloudFile?.fileId === left.fileId
+    if (work?.copy.cloudFile?.fileId !== left.fileId && !isOpenAgain()) await release(left)
+  } catch (error) {
+    tellFailure(error)
+  }
+}
+
+async function release({ spaceId, fileId }: HeldFile): Promise<boolean> {
+  const token = await getAccessToken()
+  return token !== null && (await askPlatform({ token }, files.releaseLock, { spaceId, fileId })).ok
+}
+
+const tellFailure = (error: unknown) => console.warn('[auth] 编辑锁未能归还:', error)

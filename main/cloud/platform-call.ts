@@ -1,11 +1,12 @@
 import type { ReplyOf, Route, Sending } from '../../bridge/platform/route'
+import { parseAnswer } from './parse-answer'
 import { buildUrl, programHeaders } from './platform'
 import { noAnswer } from './platform-failure'
 
 const ANSWER_TIMEOUT = 15_000
 
 /** What the platform said to a call of the sign-in. Somebody on the way may have answered in its place. */
-export type PlatformAnswer<Reply> =
+type SignInAnswer<Reply> =
   | { readonly accepted: true; readonly body: Partial<Reply> }
   /** `error` is absent when the answer wasn't the platform's own, for example a proxy's HTML page. */
   | { readonly accepted: false; readonly error?: string }
@@ -14,7 +15,7 @@ export type PlatformAnswer<Reply> =
 export async function callPlatform<R extends Route>(
   route: R,
   ...[body]: Sending<R>
-): Promise<PlatformAnswer<ReplyOf<R>>> {
+): Promise<SignInAnswer<ReplyOf<R>>> {
   const signal = AbortSignal.timeout(ANSWER_TIMEOUT)
   try {
     const response = await fetch(buildUrl(route.path), {
@@ -23,22 +24,11 @@ export async function callPlatform<R extends Route>(
       body: JSON.stringify(body),
       signal,
     })
-    const answer = parseJson(await response.text())
-    if (!isRecord(answer)) return { accepted: false }
+    const answer = parseAnswer(await response.text())
+    if (!answer) return { accepted: false }
     if (response.ok) return { accepted: true, body: answer as Partial<ReplyOf<R>> }
     return { accepted: false, error: typeof answer.error === 'string' ? answer.error : '' }
   } catch (cause) {
     throw noAnswer(cause, signal.aborted)
   }
 }
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null

@@ -1,4 +1,5 @@
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
+import { parseAnswer } from './parse-answer'
 
 /** Turned down by the platform or its storage, or never answered. Judge by `code`; the message is for people. */
 export class PlatformFailure extends Error {
@@ -16,7 +17,7 @@ export class PlatformFailure extends Error {
 /** What a refusal says, as far as it says anything, and its code. */
 export async function readRefusal(response: Response): Promise<PlatformFailure> {
   const text = await response.text().catch(() => '')
-  const body = parseJson(text)
+  const body = parseAnswer(text)
   const said = body?.error || body?.message || text || `HTTP ${response.status}`
   return new PlatformFailure(String(said), codeOf(response.status, body), response.status)
 }
@@ -34,13 +35,4 @@ export function failureCodeOf(error: unknown): RequestFailure | undefined {
   for (let found = error; found instanceof Error; found = found.cause)
     if (found instanceof PlatformFailure) return found.code
   return undefined
-}
-
-function parseJson(text: string): { readonly error?: unknown; readonly message?: unknown } | undefined {
-  try {
-    const parsed = JSON.parse(text)
-    return typeof parsed === 'object' && parsed !== null ? parsed : undefined
-  } catch {
-    return undefined
-  }
 }

@@ -25,7 +25,7 @@ export interface Access {
 }
 
 /** What the platform said; `json` only holds it after a success. */
-export interface PlatformAnswer<Reply> extends Response {
+interface PlatformAnswer<Reply> extends Response {
   json(): Promise<Reply>
 }
 

@@ -25,10 +25,9 @@ let localServices: Worker | undefined
 
 /**
  * Settles where the cloud platform and the web service are. Addresses in the environment name outside servers
- * (`PLATFORM_API_URL`, and `WEB_SERVICE_URL` where the songs live elsewhere, with
- * `WEB_SERVICE_KEY` as the key they ask for); then counts the platform that the copy was packed for. Without either the
- * program serves itself from the user-data folder. Wait for it before the first window opens, since pages get the address with
- * their start.
+ * (`PLATFORM_API_URL`, and `WEB_SERVICE_URL` where the songs live elsewhere, with `WEB_SERVICE_KEY` as the key they ask
+ * for); then counts the platform that the copy was packed for. Without either the program serves itself from the
+ * user-data folder. Wait for it before the first window opens, since pages get the address with their start.
  */
 export async function startPlatform(userDataFolder: string): Promise<void> {
   const { WEB_SERVICE_URL, WEB_SERVICE_KEY, SELVANE_SERVICES_CONTROL } = process.env

@@ -1,9 +1,10 @@
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
+import { parseAnswer } from './parse-answer'
 
 const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
 const DEFAULT_TIMEOUT_MS = 30_000
 
-export interface SignedUpload {
+interface SignedUpload {
   /** from the platform: it names the storage and the bucket */
   readonly signedUrl: string
   /** the object's place in the bucket */
@@ -112,16 +113,11 @@ async function sendInTime(
 
 async function readRefusal(response: Response) {
   const text = await response.text().catch(() => '')
-  try {
-    const body = JSON.parse(text)
-    const { message, error, statusCode = '' } = body
-    return {
-      error: String(message || error || `HTTP ${response.status}`),
-      statusCode: String(statusCode),
-      code: codeOf(response.status, body),
-    }
-  } catch {
-    return { error: text || `HTTP ${response.status}`, statusCode: '', code: codeOf(response.status, null) }
+  const body = parseAnswer(text)
+  return {
+    error: String((body ? body.message || body.error : text) || `HTTP ${response.status}`),
+    statusCode: String(body?.statusCode ?? ''),
+    code: codeOf(response.status, body),
   }
 }
 

@@ -1,6 +1,23 @@
-import { stat } from 'node:fs/promises'
+import { open, stat } from 'node:fs/promises'
 
 /** Fails for what is no file: reading from a pipe or a device may never end. */
 export async function checkIsFile(path: string): Promise<void> {
   if (!(await stat(path)).isFile()) throw new Error('这不是一个文件')
+}
+
+const SAMPLE = 1024
+/** Every kind of film has some of these at its beginning, and no text has. */
+const NOT_TEXT = /[^\t\n\f\r\x20-\xff]/
+
+/** Fails for what can't be a film whatever its name says. Anything else the player may know. */
+export async function checkIsFilm(path: string): Promise<void> {
+  await checkIsFile(path)
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(SAMPLE), 0, SAMPLE, 0)
+    if (bytesRead === 0) throw new Error('文件是空的，可能还没有下载完')
+    if (!NOT_TEXT.test(buffer.toString('latin1', 0, bytesRead))) throw new Error('这不是视频文件')
+  } finally {
+    await file.close()
+  }
 }

@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { join, relative, resolve, sep } from 'node:path'
+import { join, resolve } from 'node:path'
 import { hostOf } from '../../bridge/checks/media-sources'
 import {
   getCloudCachePath,
@@ -7,6 +7,7 @@ import {
   getUserDataPath,
   getUserResourcePath,
 } from '../resources/resource-paths'
+import { isWithin } from './is-within'
 import { readStoredJson, writeStoredJson } from './stored-json'
 
 /** Enough for the pictures of some years; the ones chosen last stay. */
@@ -77,8 +78,7 @@ const mediaFolders = () => [
 export async function mayTravel(path: string, realPath: string): Promise<boolean> {
   if (chosenFiles().has(resolve(path))) return true
   for (const folder of mediaFolders()) {
-    const way = relative(await realpath(folder).catch(() => folder), realPath)
-    if (way && way !== '..' && !way.startsWith(`..${sep}`) && resolve(way) !== way) return true
+    if (isWithin(await realpath(folder).catch(() => folder), realPath)) return true
   }
   return false
 }

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { extname, isAbsolute, join, relative } from 'node:path'
+import { extname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { hostOf } from '../../bridge/checks/media-sources'
 import { getUserDataPath } from '../resources/resource-paths'
+import { isWithin } from './is-within'
 import { replaceSafely } from './replace-safely'
 
 const PICTURE = /\.(png|jpe?g|gif|webp|bmp|svg)$/i
@@ -30,9 +31,4 @@ export async function keepPastedPicture(address: string): Promise<string | null>
   const copy = join(folder, name + extname(path).toLowerCase())
   await replaceSafely(copy, (file) => file.writeFile(bytes))
   return pathToFileURL(copy).href
-}
-
-function isWithin(folder: string, path: string): boolean {
-  const way = relative(folder, path)
-  return !way.startsWith('..') && !isAbsolute(way)
 }

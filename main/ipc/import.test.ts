@@ -68,7 +68,7 @@ test('a tool that fails is told of without its command line', async () => {
   vi.stubEnv('PPT_PPT_TO_PDF_TIMEOUT_MS', '1')
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const deck = path.join(folder, 'deck.pptx')
-  await writeFile(deck, 'PK')
+  await writeFile(deck, Buffer.from('d0cf11e0a1b11ae1', 'hex'))
   const { context, heard } = openPage()
   await expect(documentImportHandlers.importPPT(context, deck)).rejects.toThrow(
     /^LibreOffice 转换超时（[\d.]+ms）。$/,

@@ -68,7 +68,7 @@ export const programFileHandlers: Handlers<typeof programFiles, WebContents> = {
   },
 }
 
-export interface ProgramCloudServices {
+interface ProgramCloudServices {
   /** the folder whose files the upload queue owns */
   getUploadCacheDir(): string | Promise<string>
   readonly ensureResourceInSpace: EnsureResourceInSpace

@@ -8,13 +8,13 @@ import { keepPastedPicture } from '../files/pasted-pictures'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchWebPicture } from '../files/web-pictures'
 import { getEditorWindow } from '../windows/current-editor'
+import { saveSermon } from '../windows/sermon-drafts'
 import {
   confirmSermonClose,
   createSermonWindow,
   fillLateSermonPage,
   keepSermonDrafts,
   notifySermonSlideId,
-  saveSermon,
 } from '../windows/sermon-window'
 
 const markdownFilter = [{ name: 'Markdown', extensions: ['md'] }]

@@ -1,6 +1,7 @@
 import type { workingCopy } from '../../bridge/contract'
 import type { Handlers, Sender } from '../../bridge/handlers'
 import type { RecoveredCopy, WorkingCopy } from '../../bridge/records'
+import { noteHeldFile } from '../cloud/open-file-lock'
 import { noteOpenProgram } from '../open-program'
 import { tellMissingMedia } from '../programs/package-reader'
 import { findSetAside, forgetSetAside, listSetAside, setAside } from '../set-aside'
@@ -23,6 +24,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   keep: ({ sender }, copy) => {
     copies.set(sender, copy)
     noteOpenProgram(copy)
+    noteHeldFile(copy.cloudFile)
     keepUnsavedWork(copy)
   },
   confirmLastEdit: ({ sender }) => confirmLastEdit(sender),

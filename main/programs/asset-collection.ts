@@ -10,17 +10,12 @@ import type {
   ImageSlide,
   ProgramDocument,
 } from '../../bridge/records'
+import { formatCloudRefPath, isBuiltinBackgroundPath, isCloudRefPath } from '../../bridge/resource-paths'
 import { mayTravel } from '../files/chosen-files'
 import { resolveCloudResourceFromCache } from '../resources/cloud-cache'
+import { toAbsolutePath } from '../resources/resource-paths'
 import { EntryNames, toPortableName } from './entry-names'
-import {
-  formatCloudRefPath,
-  isBuiltinBackgroundPath,
-  isCloudRefPath,
-  pruneOrphanProfileSlideOverrides,
-  QZ_PACKAGE,
-  toAbsolutePath,
-} from './package-format'
+import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 
 /** One reference of a programme to a media file. */
 export interface PackageResource {
@@ -43,7 +38,7 @@ export interface PackageResource {
   readonly cachedFrom?: string
 }
 
-export type SpaceResourceType = 'image' | 'video' | 'other'
+type SpaceResourceType = 'image' | 'video' | 'other'
 
 /** Puts a local file into a cloud space by its content and answers the reference to it. */
 export type EnsureResourceInSpace = (

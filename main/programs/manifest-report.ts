@@ -1,7 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { isMediaBackground, type MediaBackground, sharedBackgrounds } from '../../bridge/program-media'
 import type { BackgroundType, ProgramDocument, ProjectionProfile } from '../../bridge/records'
-import { isCloudRefPath, pruneOrphanProfileSlideOverrides, toAbsolutePath } from './package-format'
+import { isCloudRefPath } from '../../bridge/resource-paths'
+import { toAbsolutePath } from '../resources/resource-paths'
+import { pruneOrphanProfileSlideOverrides } from './package-format'
 
 /** What an output lays over an item that the programme no longer has. */
 export interface OrphanProfileSlideOverride {

@@ -3,7 +3,8 @@ import { isAbsolute } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { isMediaBackground } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
-import { isCloudRefPath, toAbsolutePath } from './package-format'
+import { isCloudRefPath } from '../../bridge/resource-paths'
+import { toAbsolutePath } from '../resources/resource-paths'
 
 /** The pictures and films that an opened programme shows from this computer, and that aren't there. */
 export async function findMissingMedia(programme: ProgramDocument): Promise<string[]> {

@@ -10,7 +10,7 @@ import { positiveSetting } from './import/settings'
 import { ToolFailure } from './import/tool-failure'
 import { keepOfficeOffline } from './office-profile'
 
-export interface OfficeRunOptions {
+interface OfficeRunOptions {
   readonly timeoutMs?: number
   /** Names the run in the profiling log. */
   readonly label?: string

@@ -1,14 +1,5 @@
 import type { PackageMeta, ProgramDocument, ProjectionProfile } from '../../bridge/records'
 
-export {
-  formatCloudRefPath,
-  isBuiltinBackgroundPath,
-  isCloudRefPath,
-  isPackagePath,
-  parseCloudRefPath,
-} from '../../bridge/resource-paths'
-export { toAbsolutePath } from '../resources/resource-paths'
-
 /** The fixed names of a programme file: a zip archive of stored entries, the two documents first. */
 export const QZ_PACKAGE = {
   EXTENSION: '.qz',

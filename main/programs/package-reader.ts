@@ -4,22 +4,18 @@ import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { fromHosts, hostOf, type MayName } from '../../bridge/checks/media-sources'
 import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
 import { readProgram } from '../../bridge/checks/read-program'
+import { generateId } from '../../bridge/generate-id'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
+import { isBuiltinBackgroundPath, isCloudRefPath, isPackagePath } from '../../bridge/resource-paths'
 import { checkIsFile } from '../files/check-file'
 import { getKnownHosts } from '../files/chosen-files'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { whenWritten } from '../files/replace-safely'
+import { toAbsolutePath } from '../resources/resource-paths'
 import { findMissingMedia } from './missing-media'
-import {
-  isBuiltinBackgroundPath,
-  isCloudRefPath,
-  isPackagePath,
-  pruneOrphanProfileSlideOverrides,
-  QZ_PACKAGE,
-  toAbsolutePath,
-} from './package-format'
+import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import type { SendProgress } from './package-writer'
 import { getUnpackedFolder } from './unpacked-copies'
 import { extractZip, locateEntry } from './zip/extract-zip'
@@ -118,9 +114,4 @@ export function convertFromPackagePaths(programme: ProgramDocument, extractDir: 
       return { ...page, imageUrl, thumbnailUrl: imageUrl }
     },
   })
-}
-
-/** Names an unpacked file's folder by the time of its opening. */
-function generateId(): string {
-  return Date.now().toString(36) + Math.random().toString(36).slice(2, 8)
 }

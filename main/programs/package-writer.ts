@@ -2,25 +2,20 @@ import { type FileHandle, open, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
+import { formatCloudRefPath, isBuiltinBackgroundPath, isCloudRefPath } from '../../bridge/resource-paths'
 import { app } from '../../shell'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { inTurn, writeBeside } from '../files/replace-safely'
 import { logDetail } from '../log-detail'
+import { toAbsolutePath } from '../resources/resource-paths'
 import {
   type CloudRefsConfig,
   type CollectedResources,
   collectAllResourcePaths,
   type PackageResource,
 } from './asset-collection'
-import {
-  formatCloudRefPath,
-  isBuiltinBackgroundPath,
-  isCloudRefPath,
-  pruneOrphanProfileSlideOverrides,
-  QZ_PACKAGE,
-  toAbsolutePath,
-} from './package-format'
+import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import { buildProgramSummary } from './program-summary'
 import { keepCopiesNamedIn } from './unpacked-copies'
 import { copyBytes } from './zip/copy-bytes'

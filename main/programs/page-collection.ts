@@ -6,7 +6,7 @@ import { explainFullDisk } from '../files/file-errors'
 import { getUserDataPath } from '../resources/resource-paths'
 
 /** Phones ask for page images by these names, the id of the file and the name of the image. */
-export type PageCacheName = 'ppt-cache' | 'pdf-cache'
+type PageCacheName = 'ppt-cache' | 'pdf-cache'
 
 export const getCacheDir = (cache: PageCacheName) => path.join(getUserDataPath(), cache)
 

@@ -16,7 +16,7 @@ export type ProgressListener = (progress: Omit<DocumentImportProgress, 'filePath
 type RendererChoice = Exclude<PageRenderer, 'cache'> | 'auto'
 type FastRenderer = 'pdfium' | 'mutool' | 'poppler'
 
-export interface RasterSettings {
+interface RasterSettings {
   readonly choice: RendererChoice
   readonly dpiSetting: string
   /** Only slide-deck imports tell where their time goes. */

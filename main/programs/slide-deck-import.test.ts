@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -8,8 +8,10 @@ import { buffer } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { DocumentImportProgress } from '../../bridge/records'
+import { noteChosenFiles } from '../files/chosen-files'
 import { setDataFolders } from '../resources/resource-paths'
 import { buildWorkerForTests } from '../workers/build.fixture'
+import { cutForeignLinks } from './deck-links'
 import { lookAt, makeDeck } from './import/documents.fixture'
 import { warmupPPTConversion } from './office-warmup'
 import { importPPT } from './slide-deck-import'
@@ -67,14 +69,40 @@ test('a picture that lies on a stranger’s computer isn’t asked for', async (
   }).listen(0, '127.0.0.1')
   await once(stranger, 'listening')
   const address = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}/who.png`
-  await writeDeckWithPicture(at('linked.odp'), address)
+  await writeDeckWithPictures(at('linked.odp'), address, 'file://stranger/share/who.png')
   expect(await importPPT(at('linked.odp'))).toHaveLength(1)
   stranger.close()
   expect(calls).toEqual([])
 })
 
-/** The smallest deck that the office suite opens: a slide with a picture that isn't in the file. */
-async function writeDeckWithPicture(file: string, address: string): Promise<void> {
+test.each([
+  ['.odp', String.raw`\\stranger\share\x.png`, true],
+  ['.odp', 'file:&#x2F;/stranger/share/x.png', true],
+  ['.odp', 'smb://stranger/share/x.png', true],
+  ['.odp', 'file:///home/ann/stranger.png', false],
+  ['.odp', String.raw`\\office\decks\stranger.png`, false],
+  ['.ppt', String.raw`\\stranger\share\x.png`, true],
+  ['.ppt', 'file:///C:/stranger.png', false],
+])('in an %s file, a link to %s is cut: %s', async (ending, address, isCut) => {
+  noteChosenFiles(['/net/office/decks/deck.ppt'])
+  const deck = at(`linking${ending}`)
+  // Where one chunk ends and the next begins, too.
+  const ole = [OLE_FILE, Buffer.alloc(4 * 1024 * 1024 - 15), Buffer.from(`${address}\0`, 'utf16le')]
+  if (ending === '.ppt') await writeFile(deck, Buffer.concat(ole))
+  else await writeDeckWithPictures(deck, address)
+  const copy = await cutForeignLinks(deck, folder)
+  expect(copy !== deck).toBe(isCut)
+  if (!isCut) return
+  const text = (await readFile(copy, 'latin1')).replaceAll('\0', '')
+  expect(text).not.toMatch(/[\\/;]stranger/)
+})
+
+/** The smallest deck that the office suite opens: a slide with pictures that aren't in the file. */
+async function writeDeckWithPictures(file: string, ...addresses: string[]): Promise<void> {
+  const frames = addresses.map(
+    (address) =>
+      `<draw:frame svg:width="9cm" svg:height="9cm"><draw:image xlink:href="${address}"/></draw:frame>`,
+  )
   const type = 'application/vnd.oasis.opendocument.presentation'
   const names = ['office', 'manifest'].map(
     (name) => `xmlns:${name}="urn:oasis:names:tc:opendocument:xmlns:${name}:1.0"`,
@@ -86,7 +114,7 @@ async function writeDeckWithPicture(file: string, address: string): Promise<void
       xmlns:draw="urn:oasis:names:tc:opendocument:xmlns:drawing:1.0"
       xmlns:svg="urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0"
       xmlns:xlink="http://www.w3.org/1999/xlink"><office:body><office:presentation><draw:page>
-        <draw:frame svg:width="9cm" svg:height="9cm"><draw:image xlink:href="${address}"/></draw:frame>
+        ${frames.join('')}
       </draw:page></office:presentation></office:body></office:document-content>`),
     'content.xml',
   )
@@ -136,5 +164,5 @@ test('what cannot become slides fails and says why', async () => {
   await writeFile(at('empty.pptx'), '')
   await expect(importPPT(at('empty.pptx'))).rejects.toThrow('文件是空的')
   await writeFile(at('broken.pptx'), 'PK\u0003\u0004 no deck at all')
-  await expect(importPPT(at('broken.pptx'))).rejects.toThrow(/PPT 转换为 PDF 失败|LibreOffice 退出码异常/)
+  await expect(importPPT(at('broken.pptx'))).rejects.toThrow('此文件已损坏，或不是演示文稿')
 })

@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
 import { type BrowserWindow, dialog } from '../../shell'
 import { noteChosenFiles } from '../files/chosen-files'
+import { cutForeignLinks } from './deck-links'
 import { hasPassword } from './deck-password'
 import { countPdfPages, splitPdf } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
@@ -58,7 +59,7 @@ interface Conversion {
 
 async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conversion }: Conversion) {
   const total = stopwatch()
-  const filePath = await underShortName(conversion.filePath, workFolder)
+  const filePath = await cutForeignLinks(await underShortName(conversion.filePath, workFolder), workFolder)
 
   onProgress({ stage: 'ppt->pdf', message: '正在将 PPT 转为 PDF（LibreOffice）...' })
   const step1 = stopwatch()

@@ -73,7 +73,7 @@ test('without the tools a video can still be used', async () => {
   const { setDataFolders } = await import('../resources/resource-paths')
   setDataFolders({ userData: folder })
   const { importVideo } = await import('./video-import')
-  await writeFile(at('plain.mp4'), '')
+  await writeFile(at('plain.mp4'), '\0\0\0\x18ftypmp42')
   expect(await importVideo(at('plain.mp4'))).toEqual({
     filePath: at('plain.mp4'),
     thumbnailUrl: '',
@@ -81,6 +81,14 @@ test('without the tools a video can still be used', async () => {
     width: 0,
     height: 0,
   })
+})
+
+test.each([
+  ['a text', '第一节\n起初', '这不是视频文件'],
+  ['nothing', '', '文件是空的'],
+])('%s with the name of a film is refused', async (_what, content, reason) => {
+  await writeFile(at('no-film.mp4'), content)
+  await expect(importVideo(at('no-film.mp4'))).rejects.toThrow(reason)
 })
 
 test('a missing video fails and says so', async () => {

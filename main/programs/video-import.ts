@@ -4,7 +4,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bridge/records'
 import { dialog } from '../../shell'
-import { checkIsFile } from '../files/check-file'
+import { checkIsFilm } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
 import { probeVideo, runMediaTool } from '../resources/media-tools'
 import { getUserDataPath } from '../resources/resource-paths'
@@ -23,7 +23,7 @@ const TOOL_CHECK_TIMEOUT_MS = 10_000
 const PROBE_TIMEOUT_MS = 60_000
 const THUMBNAIL_TIMEOUT_MS = 30_000
 
-export type VideoMetadata = Partial<Omit<ImportedVideo, 'filePath' | 'thumbnailUrl'>>
+type VideoMetadata = Partial<Omit<ImportedVideo, 'filePath' | 'thumbnailUrl'>>
 
 /**
  * Looks a video over before it joins the running order. The file stays where it lies; without ffmpeg and ffprobe
@@ -38,7 +38,7 @@ export async function importVideo(
     report({ stage: 'error', message: '文件不存在' })
     throw new Error(`视频文件不存在: ${filePath}`)
   }
-  await checkIsFile(filePath)
+  await checkIsFilm(filePath)
   report({ stage: 'start', message: '开始导入视频...', percent: 0 })
   const thumbnailPath = path.join(await ensureCacheDir(), `${await generateVideoId(filePath)}.jpg`)
 

@@ -21,6 +21,7 @@ import {
   upsertCloudResources,
 } from './cloud-rows'
 import { downloadManager } from './download-manager'
+import { getBackgroundResources } from './listing'
 import { getResourceMetadata, updateResourceMetadata } from './metadata'
 import {
   deleteSpaceBackground,
@@ -194,6 +195,8 @@ test('a team’s background reaches the others, with what is written about it, u
   await syncAllSpaceBackgrounds(ben.token)
   expect(getCloudResource(id)).toMatchObject({ filename: '主堂.jpg', spaceId })
   expect(JSON.parse(getCloudResource(id)?.metadataJson ?? '')).toEqual(metadata)
+  // He finds it among all others, by the name that Anna gave it.
+  expect(getBackgroundResources({ keyword: '主堂', type: 'image' })).toMatchObject([{ id, metadata }])
   expect(readFileSync((await fetched(id)).localPath ?? '', 'utf8')).toBe('content of 主堂.jpg')
 
   // What isn't his he can't delete; what is gone already goes here, too.

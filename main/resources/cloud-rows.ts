@@ -138,7 +138,7 @@ export function updateCloudResourceStatus(
   }
 }
 
-export interface SyncState {
+interface SyncState {
   readonly etag: string | null
   readonly cursor: string | null
 }

@@ -1,18 +1,18 @@
 import { createHash } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import { createReadStream, mkdirSync, statSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { type FileHandle, open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DownloadProgress } from '../../bridge/records'
 import { explainFileError } from '../files/file-errors'
+import { calculateFileHash } from '../files/file-hash'
 import { openWebFile } from './web-request'
 
 const MAX_CONCURRENT = 2
 const RETRY_ATTEMPTS = 3
 
-export interface DownloadRequest {
+interface DownloadRequest {
   /** Whoever asks chooses it, and finds the download under it. */
   readonly id: string
   readonly url: string
@@ -204,7 +204,7 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
     const { expectedChecksum: expected } = task
     if (!expected) return
     this.report(task, 'verifying')
-    const actual = digest ?? (await computeFileChecksum(partialPath, algorithmOf(expected)))
+    const actual = digest ?? (await calculateFileHash(partialPath, algorithmOf(expected)))
     if (actual === expected) return
     await rm(partialPath, { force: true })
     throw new Error(`Checksum mismatch: expected ${expected}, got ${actual}`)
@@ -217,15 +217,7 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
   }
 }
 
-type Algorithm = 'md5' | 'sha256'
-
-const algorithmOf = (checksum = ''): Algorithm => (checksum.length === 32 ? 'md5' : 'sha256')
-
-async function computeFileChecksum(path: string, algorithm: Algorithm): Promise<string> {
-  const hash = createHash(algorithm)
-  await pipeline(createReadStream(path), hash)
-  return hash.digest('hex')
-}
+const algorithmOf = (checksum = '') => (checksum.length === 32 ? 'md5' : 'sha256')
 
 const BATCH_BYTES = 1024 * 1024
 

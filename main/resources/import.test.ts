@@ -105,11 +105,11 @@ test('a video brings its length and a small picture, and both files go with it',
 })
 
 test('a video of a rarer kind is not overwritten by its own thumbnail', async () => {
-  writeFileSync(at('from', 'clip.mkv'), 'no video')
+  writeFileSync(at('from', 'clip.mkv'), 'no video\0')
   const resource = await importBackgroundVideo(at('from', 'clip.mkv'), () => {})
   expect(resource).toMatchObject({ width: 1920, height: 1080, duration: 0 })
   expect(resource.thumbnailPath).toBe(`${resource.localPath}.png`)
-  expect(readFileSync(toAbsolutePath(resource.localPath), 'utf8')).toBe('no video')
+  expect(readFileSync(toAbsolutePath(resource.localPath), 'utf8')).toBe('no video\0')
 })
 
 test('a background that is shown leaves the library, and its file goes at the next start', async () => {

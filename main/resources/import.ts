@@ -2,7 +2,6 @@ import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 import { lookup } from 'mime-types'
 import type {
   BackgroundImportProgress,
@@ -11,25 +10,20 @@ import type {
   ResourceType,
 } from '../../bridge/records'
 import { getVideoThumbnailPath } from '../../bridge/resource-paths'
+import { checkIsFile, checkIsFilm } from '../files/check-file'
 import { explainFileError } from '../files/file-errors'
+import { calculateFileHash } from '../files/file-hash'
 import { replaceSafely } from '../files/replace-safely'
 import { isShownInProgram } from '../open-program'
 import { isShownInSetAside } from '../set-aside'
 import { generateVideoThumbnail, getImageDimensions, getVideoMetadata } from './media-facts'
-import { getUserResourcePath } from './resource-paths'
-import { deleteLater, fileOf, type SHOW_FOLDER } from './spared-pictures'
+import { getUserResourcePath, toAbsolutePath } from './resource-paths'
+import { deleteLater, type SHOW_FOLDER } from './spared-pictures'
 import { ensureUserResourceDb, type ResourceRow, readUserDb, writeUserDb } from './user-db'
 
 type Report = (progress: BackgroundImportProgress) => void
 
 export const getUserResourceMimeType = (filename: string) => lookup(filename) || 'application/octet-stream'
-
-/** The MD5 digest of the whole file. Read in pieces: a video may be larger than the memory. */
-export async function calculateFileHash(filePath: string): Promise<string> {
-  const hash = createHash('md5')
-  await pipeline(createReadStream(filePath), hash)
-  return hash.digest('hex')
-}
 
 /** Two files of one name get different ones here, and the same file always the same. */
 export function generateUniqueFilename(filename: string, hash: string): string {
@@ -67,7 +61,7 @@ export async function importBackgroundVideo(filePath: string, report: Report): P
 
   report({ stage: 'thumbnail', message: '正在生成缩略图...', percent: 50 })
   const thumbnailPath = thumbnailPathOf(copied.localPath)
-  await generateVideoThumbnail(copied.filePath, fileOf(thumbnailPath))
+  await generateVideoThumbnail(copied.filePath, toAbsolutePath(thumbnailPath))
   const resource = await describe('video', copied, { thumbnailPath, ...metadata })
   addToLibrary(resource)
   report({ stage: 'done', message: '导入完成', percent: 100 })
@@ -114,7 +108,7 @@ export async function deleteUserResource(resourceId: string, isInUse = false): P
     row.type === 'video' && row.thumbnail_path ? [row.local_path, row.thumbnail_path] : [row.local_path]
   const isShown = isInUse || isShownInProgram(row.local_path) || (await isShownInSetAside(row.local_path))
   if (isShown) await deleteLater(files)
-  else for (const path of files) await rm(fileOf(path), { force: true })
+  else for (const path of files) await rm(toAbsolutePath(path), { force: true })
   return writeUserDb().prepare('DELETE FROM resources WHERE id = ?').run(resourceId).changes > 0
 }
 
@@ -132,10 +126,11 @@ async function copyIntoLibrary(
   onCopying: () => void,
 ): Promise<CopiedFile> {
   try {
+    await (folder === 'video' ? checkIsFilm : checkIsFile)(original)
     const checksum = await calculateFileHash(original)
     const filename = generateUniqueFilename(parse(original).base, checksum)
     const localPath = `user:${folder}/${filename}`
-    const filePath = fileOf(localPath)
+    const filePath = toAbsolutePath(localPath)
     await mkdir(dirname(filePath), { recursive: true })
     onCopying()
     await replaceSafely(filePath, (copy) => writeFile(copy, createReadStream(original)))

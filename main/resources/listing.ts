@@ -42,19 +42,27 @@ export function getBackgroundResources(
   return sortResources(shown, sort)
 }
 
+type Key = (resource: BackgroundResource) => string
+
 /** A file that is here already, under the same name, needs no second entry. */
+const nameKey: Key = ({ type, filename }) => `${type}/${filename}`
+/** In the spaces of people and teams, many files have the name that a camera gave them. */
+const contentKey: Key = ({ type, checksum, id }) => `${type}/${checksum ?? id}`
+
+/** What is published, and then what the user and their teams keep in their spaces. */
 function addCloudBackgrounds(list: BackgroundResource[], types: readonly ResourceType[]): void {
-  const key = ({ type, filename }: BackgroundResource) => `${type}/${filename}`
-  const known = new Set(list.map(key))
-  try {
-    for (const type of types) {
-      for (const entry of getCloudResources(`background-${type}` satisfies CloudResourceType)) {
-        const resource = cloudResourceToBackgroundResource(entry)
-        if (known.has(key(resource))) continue
-        known.add(key(resource))
-        list.push(resource)
-      }
+  const add = (resourceType: CloudResourceType, keyOf: Key) => {
+    const known = new Set(list.map(keyOf))
+    for (const entry of getCloudResources(resourceType)) {
+      const resource = cloudResourceToBackgroundResource(entry)
+      if (known.has(keyOf(resource))) continue
+      known.add(keyOf(resource))
+      list.push(resource)
     }
+  }
+  try {
+    for (const type of types) add(`background-${type}`, nameKey)
+    for (const type of types) add(`user-background-${type}`, contentKey)
   } catch {
     // No catalogue has been fetched yet; what is on this computer is listed all the same.
   }

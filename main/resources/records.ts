@@ -240,7 +240,9 @@ function readRowMetadata(row: ResourceRow): ResourceMetadata | undefined {
 export function cloudResourceToBackgroundResource(resource: CloudResource): BackgroundResource {
   const type: ResourceType = resource.resourceType.endsWith('video') ? 'video' : 'image'
   const { thumbnailUrl, metadata: base } = parseCloudBaseMetadata(resource.metadataJson)
-  const metadata = mergeResourceMetadata(base, parseUserOverrideMetadata(resource.userMetadataJson))
+  // What the people of a space say about a background is written as the editor has it, and not as the catalogue does.
+  const own = resource.userMetadataJson ?? (resource.spaceId ? resource.metadataJson : null)
+  const metadata = mergeResourceMetadata(base, parseUserOverrideMetadata(own))
   const { downloadStatus } = resource
   const rights = {
     source: 'cloud',

@@ -3,7 +3,7 @@ import { isAbsoluteFilePath, isUserResourcePath, stripUserPrefix } from '../../b
 import { app } from '../../shell'
 import { resourcesFolder } from '../page-locations'
 
-export interface DataFolders {
+interface DataFolders {
   /** where this user's files are kept */
   readonly userData: string
   /** what ships with the program */

@@ -4,6 +4,7 @@ import { spaces } from '../../bridge/platform/files'
 import { spaceBackgrounds } from '../../bridge/platform/shared-files'
 import type { ResourceMetadata, SpaceSyncResult, UploadedBackground } from '../../bridge/records'
 import { askPlatform, requireAccessToken } from '../cloud/platform-request'
+import { calculateFileHash } from '../files/file-hash'
 import { logDetail } from '../log-detail'
 import { isShownInProgram } from '../open-program'
 import {
@@ -14,7 +15,6 @@ import {
   updateSyncState,
   upsertCloudResources,
 } from './cloud-rows'
-import { calculateFileHash } from './import'
 import { accepted, sendContent } from './space-resources'
 import { deleteLater } from './spared-pictures'
 import { writeUserDb } from './user-db'

@@ -6,9 +6,10 @@ import type { CloudResourceRef } from '../../bridge/records'
 import { PlatformFailure, readRefusal } from '../cloud/platform-failure'
 import { type Access, askPlatform } from '../cloud/platform-request'
 import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
+import { calculateFileHash } from '../files/file-hash'
 import { untilProgramEnds } from '../files/replace-safely'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
-import { calculateFileHash, getUserResourceMimeType } from './import'
+import { getUserResourceMimeType } from './import'
 
 const UPLOAD_TIMEOUT_MS = 120_000
 

@@ -1,19 +1,14 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { isUserResourcePath, stripUserPrefix } from '../../bridge/resource-paths'
 import { inTurn, replaceSafely } from '../files/replace-safely'
 import { readUnsavedProgrammes } from '../programs/unsaved-programmes'
 import { getStartTime } from '../start-time'
 import { ensureCloudResourcesTable } from './cloud-rows'
-import { getCloudResourceDir, getUserResourcePath } from './resource-paths'
+import { getCloudResourceDir, getUserResourcePath, toAbsolutePath } from './resource-paths'
 import { ensureUserResourceDb, readUserDb } from './user-db'
 
 /** Pictures of photo shows lie in a folder of their own. A saved programme carries copies. */
 export const SHOW_FOLDER = 'show'
-
-/** A picture of the library by the name that programmes have for it, or one of a space by its place on the disk. */
-export const fileOf = (path: string) =>
-  isUserResourcePath(path) ? join(getUserResourcePath(), stripUserPrefix(path)) : path
 
 const ownFolders = () => [
   ...['image', 'video', SHOW_FOLDER].map((name) => join(getUserResourcePath(), name)),
@@ -53,9 +48,9 @@ export async function removeSparedPictures(): Promise<void> {
   const isNeeded = (path: string) => unsaved.some((text) => text.includes(quoted(path)))
   for (const path of [...shown, ...deleted]) {
     // Nothing but pictures goes, whatever the list says.
-    if (!ownFolders().includes(dirname(fileOf(path))) || isInLibrary(path) || isNeeded(path)) continue
-    const { mtimeMs } = await stat(fileOf(path)).catch(() => ({ mtimeMs: Infinity }))
-    if (mtimeMs < startedAt) await rm(fileOf(path), { force: true })
+    if (!ownFolders().includes(dirname(toAbsolutePath(path))) || isInLibrary(path) || isNeeded(path)) continue
+    const { mtimeMs } = await stat(toAbsolutePath(path)).catch(() => ({ mtimeMs: Infinity }))
+    if (mtimeMs < startedAt) await rm(toAbsolutePath(path), { force: true })
   }
   const left = deleted.filter(isNeeded)
   if (left.length < deleted.length) {

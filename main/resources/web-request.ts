@@ -16,7 +16,7 @@ export interface WebRequest {
   onMoved?(url: string): void
 }
 
-export interface WebAnswer {
+interface WebAnswer {
   readonly body: IncomingMessage
   /** Where the body begins in the file: servers may ignore the wish for a part of it. */
   readonly offset: number

@@ -2,6 +2,7 @@ import { createPublicKey, verify } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import * as v from 'valibot'
+import { isThisComputer } from '../../bridge/this-computer'
 
 /** What an installed copy knows of itself; the packing writes it. */
 const installed = v.object({
@@ -46,15 +47,14 @@ export const readInstalledRelease = (): InstalledRelease =>
 /** The platform's address that was built into this copy. Started from its sources, the program has none. */
 export const packedPlatform = () => (existsSync(releaseFile()) ? readInstalledRelease().platform : undefined)
 
-const isLocal = ({ hostname }: URL) => ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
-
 /**
  * The newest release that the feed announces. The signature covers every letter of the announcement, so that neither
  * the feed's server nor anybody on the way can offer a file of their own.
  */
 export async function readAnnouncement({ feed, publicKey }: InstalledRelease): Promise<AnnouncedRelease> {
   const address = new URL(`${feed}/latest.json`)
-  if (address.protocol !== 'https:' && !isLocal(address)) throw new Error('更新地址必须使用 HTTPS')
+  if (address.protocol !== 'https:' && !isThisComputer(address.hostname))
+    throw new Error('更新地址必须使用 HTTPS')
   const response = await fetch(address, { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   const { content, signature } = v.parse(signed, await response.json())

@@ -14,6 +14,8 @@ let projector: ScreenWindow | null = null
 let home: number | undefined
 /** That display has been unplugged. */
 let isHomeless = false
+/** The display that the window was opened on, while that is unplugged: another may stand in for it. */
+let lostHome: number | undefined
 
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
 export const projectorPage = new LastPage()
@@ -71,14 +73,19 @@ export function clearOnProjector(): void {
 export function leaveDisplay(displayId: number): void {
   if (displayId !== home) return
   isHomeless = true
+  lostHome ??= displayId
   getProjectorWindow()?.minimize()
   reportProjector()
 }
 
-/** The page is back as soon as a cable is in again, whichever display that leads to but the operator's own. */
+/**
+ * The page is back as soon as a cable is in again, whichever display that leads to but the operator's own; and on the one
+ * it was opened on when that returns after another.
+ */
 export function takeDisplay({ id, bounds }: Display): void {
-  if (!isHomeless || id === getOperatorDisplayId()) return
+  if ((!isHomeless && id !== lostHome) || id === getOperatorDisplayId()) return
   home = id
+  if (id === lostHome) lostHome = undefined
   isHomeless = false
   const window = getProjectorWindow()
   window?.setBounds(bounds)
@@ -100,6 +107,7 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
   const { bounds, windowed, alwaysOnTop } = placeProjector(displays, getOperatorDisplayId(), options)
   home = displays.find((display) => display.bounds === bounds)?.id
   isHomeless = false
+  lostHome = undefined
   const window = openPageWindow('projector', {
     ...bounds,
     title: '投影显示',

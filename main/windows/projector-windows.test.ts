@@ -200,7 +200,7 @@ test('open windows change their names with the programme, also with each other, 
   expect(second.isDestroyed()).toBe(true)
 })
 
-test('the single projector keeps off the operator’s display when its own is unplugged, and returns with the next', () => {
+test('the single projector keeps off the operator’s display when its own is unplugged, and returns with the next, then to its own', () => {
   createProjectorWindow()
   const [{ shown }] = projectors()
   leaveDisplay(2)
@@ -211,11 +211,13 @@ test('the single projector keeps off the operator’s display when its own is un
   takeDisplay(displays[2])
   expect(shown).toEqual(['minimised', 'at 3840', 'full screen', 'shown beside the focus'])
   takeDisplay(displays[1])
-  expect(shown).toHaveLength(4)
+  takeDisplay(displays[2])
+  expect(shown.slice(4)).toEqual(['at 1920', 'full screen', 'shown beside the focus'])
   expect(reports()).toEqual([
     [true, false, 1],
     [true, true, 1],
     [true, false, 2],
+    [true, false, 1],
   ])
 })
 

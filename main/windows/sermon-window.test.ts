@@ -16,6 +16,8 @@ import { BrowserWindow } from './shell.fixture'
 vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
 vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
+const unsaved = vi.hoisted(() => vi.fn())
+vi.mock('../unsaved-work', () => ({ keepUnsavedSermons: unsaved }))
 
 const sermon = (slideId: string) => ({ slideId }) as SermonWindowData
 const loaded = (slideId: string) => ['sermon-window-load-data', { slideId }]
@@ -122,10 +124,11 @@ test.each<[string, boolean, () => void]>([
   const page = window().webContents
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
-  keepSermonDrafts(page as never, { title: '在光中行走' } as SermonSavePayload, [])
+  keepSermonDrafts(page as never, { draftId: 'new', title: '在光中行走' } as SermonSavePayload, [])
   happen()
   const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   expect(saves).toHaveLength(isRescued ? 1 : 0)
+  notifySermonSlideId('a', 'new')
   setEditorWindow(null)
   editor.destroy()
 })
@@ -143,6 +146,11 @@ test('another programme waits for a page that hangs, but not for long, and gets 
   expect(finished).toHaveBeenCalled()
   const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   expect(saves.map(([, sermon]) => (sermon as SermonSavePayload).draftId)).toEqual(['at hand', 'left before'])
+  // The program may end before the editor has taken them.
+  expect(unsaved).toHaveBeenLastCalledWith([words('at hand'), words('left before')])
+  notifySermonSlideId('a', 'at hand')
+  notifySermonSlideId('b', 'left before')
+  expect(unsaved).toHaveBeenLastCalledWith([])
   setEditorWindow(null)
   editor.destroy()
 })

@@ -5,10 +5,10 @@ import type {
   TitleBarOverlay,
 } from '../../bridge/records'
 import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
-import { keepUnsavedSermons } from '../unsaved-work'
 import { pushToEditor } from './current-editor'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { safeSendToWindow } from './safe-send'
+import { beginSermon, dropDrafts, keepDrafts, noteItemOf, rescueDrafts, writtenSermon } from './sermon-drafts'
 
 /** How long the page may take to save before its window closes all the same. */
 const CLOSE_TIMEOUT_MS = 5000
@@ -32,19 +32,13 @@ let sermonCloseGen = 0
 /** The generations in which the page was asked to save, oldest first; it answers in the same order. */
 let unansweredCloseGens: number[] = []
 
-/** What the page has not saved yet, also of sermons that it has left. */
-let drafts: readonly SermonSavePayload[] = []
-
-/** The sermon as its page last told of it, saved or not. */
-let written: SermonSavePayload | null = null
-
 /** Who waits for the window to be gone. */
 let afterClosing: (() => void) | null = null
 
 /** Opens a sermon; an open window takes it over, even when it was about to close. */
 export function createSermonWindow(slideData: SermonWindowData): void {
   sermonData = slideData
-  written = null
+  beginSermon()
   sermonWindowClosing = false
   sermonCloseGen += 1
   afterClosing = null
@@ -98,7 +92,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
     sermonWindow = null
     sermonWindowClosing = false
     unansweredCloseGens = []
-    setDrafts([])
+    dropDrafts()
     pushToEditor('onSermonWindowClosed')
     afterClosing?.()
     afterClosing = null
@@ -122,43 +116,21 @@ export function keepSermonDrafts(
   draft: SermonSavePayload | null,
   left: readonly SermonSavePayload[],
 ): void {
-  if (sermonWindow?.webContents.id !== sender.id) return
-  setDrafts(draft ? [draft, ...left] : left)
-  // Told before the page had the next sermon, it was already one that is left now.
-  const isLeft = left.some(({ draftId }) => draftId === written?.draftId)
-  written = draft ?? (isLeft ? null : written)
-}
-
-/** Hands a sermon to the running order. */
-export function saveSermon(sermon: SermonSavePayload): void {
-  if (!pushToEditor('onSermonWindowSave', sermon)) throw new Error('编辑窗口不在，讲章还没有保存')
-  // The page may also save one that it has left.
-  const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
-  if (written ? written.draftId === sermon.draftId : !isLeft) written = sermon
+  if (sermonWindow?.webContents.id === sender.id) keepDrafts(draft, left)
 }
 
 /** For a page that is lost with the whole browser. The editor's page is lost, too, and may not hold the last save. */
 function goOnAsWritten(): void {
+  const written = writtenSermon()
   if (!written) return
   const { mark, slideId, manuscript, manuscriptFilePath, manuscriptMeta: meta, projectionSlides } = written
   sermonData = { mark, slideId, manuscript, manuscriptFilePath, meta, projectionSlides, isUnsaved: true }
 }
 
-/** Saves for a page that can't do it any more. */
-function rescueDrafts(): void {
-  for (const draft of drafts) pushToEditor('onSermonWindowSave', draft)
-  setDrafts([])
-}
-
-function setDrafts(unsaved: readonly SermonSavePayload[]): void {
-  drafts = unsaved
-  keepUnsavedSermons(unsaved)
-}
-
 /** Tells the editor what is written here, also its page that comes after a crash. */
 export function reportSermonWindow(): void {
   if (!sermonWindow || sermonWindow.isDestroyed()) return
-  pushToEditor('onSermonOpened', written?.slideId ?? sermonData.slideId)
+  pushToEditor('onSermonOpened', writtenSermon()?.slideId ?? sermonData.slideId)
 }
 
 /** Lets the page save and closes its window, for another programme. One that hangs holds nobody up for long. */
@@ -184,7 +156,7 @@ export function closeSermonFirst(next: () => void): boolean {
 }
 
 export function notifySermonSlideId(slideId: string, draftId: string): void {
-  if (written?.draftId === draftId) written = { ...written, slideId }
+  noteItemOf(draftId, slideId)
   reportSermonWindow()
   safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId, draftId)
 }

@@ -4,6 +4,8 @@ import { memo, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundResource, BackgroundSort, ResourceType } from '../../bridge/records'
 import { isCloudThere, useNetworkStore } from '../system/network-store'
+import i18n from '../texts'
+import { inScriptOf } from '../texts/traditional'
 import { Notice } from '../ui/Notice'
 import styles from './BackgroundGrid.module.css'
 import { BackgroundTile, tileSize } from './BackgroundTile'
@@ -96,8 +98,9 @@ const reveal = (tile: HTMLElement | null) => tile?.scrollIntoView({ block: 'near
 export function filterByKeyword({ filename, metadata }: BackgroundResource, keyword: string): boolean {
   const wanted = keyword.toLowerCase()
   const { nameZh = '', nameEn = '', keywordsZh = [], keywordsEn = [] } = metadata ?? {}
-  return [filename, nameZh, nameEn, ...keywordsZh, ...keywordsEn].some((text) =>
-    text.toLowerCase().includes(wanted),
+  return [filename, nameZh, nameEn, ...keywordsZh, ...keywordsEn].some(
+    (text) =>
+      text.toLowerCase().includes(wanted) || inScriptOf(i18n.language, text).toLowerCase().includes(wanted),
   )
 }
 

@@ -13,6 +13,7 @@ import { useTranslation } from 'react-i18next'
 import type { BackgroundResource } from '../../bridge/records'
 import { sameJson } from '../program/plain-data'
 import { resourcesAPI } from '../system/resources'
+import { inScriptOf } from '../texts/traditional'
 import { usePopup } from '../ui/use-popup'
 import { BackgroundTile, tileWidth } from './BackgroundTile'
 import { canEditMetadata } from './can-edit'
@@ -26,8 +27,12 @@ import { useTurn } from './use-turn'
 /** What a background is called in the interface's language, as far as it has a name there. */
 export function useBackgroundName(): (resource: BackgroundResource) => string {
   const { i18n } = useTranslation()
-  return ({ metadata, filename }) =>
-    (i18n.language === 'en' && metadata?.nameEn) || metadata?.nameZh || filename
+  return ({ metadata, filename, source, spaceId }) => {
+    if (i18n.language === 'en' && metadata?.nameEn) return metadata.nameEn
+    const name = metadata?.nameZh || filename
+    // What people wrote themselves stays as they wrote it.
+    return source === 'user' || spaceId ? name : inScriptOf(i18n.language, name)
+  }
 }
 
 /** What can be done with a background of the library. */

@@ -1,20 +1,16 @@
 import { ScanOutlined } from '@ant-design/icons'
-import { App, Button, ConfigProvider, Modal, Popconfirm, type PopconfirmProps, Tag, Tooltip } from 'antd'
+import { Button, ConfigProvider, Modal, Popconfirm, type PopconfirmProps, Tag, Tooltip } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { messageOf } from '../../bridge/message-of'
-import type { BackgroundResource, ResourceMetadata, StylePreset } from '../../bridge/records'
-import { countItemsWith, isFileInUse } from '../program/media-uses'
+import type { BackgroundResource, StylePreset } from '../../bridge/records'
+import { countItemsWith } from '../program/media-uses'
 import {
   getBooleanPreference,
   PreferenceKeys,
   setBooleanPreference,
 } from '../settings/store/boolean-preferences'
-import { aiAPI } from '../system/ai'
-import { resourcesAPI } from '../system/resources'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../ui/escape-chain'
 import { Notice } from '../ui/Notice'
-import { useNewest } from '../ui/use-newest'
 import { usePopup } from '../ui/use-popup'
 import { canEditMetadata } from './can-edit'
 import styles from './MetadataEditor.module.css'
@@ -27,19 +23,12 @@ import {
   TextStyleFields,
 } from './MetadataFields'
 import { MetadataPreview } from './MetadataPreview'
-import { loadForm, type MetadataForm, takeAnalysis, takePreset, toMetadata } from './metadata-form'
+import { loadForm, type MetadataForm, takeAnalysis, takePreset } from './metadata-form'
+import { type MetadataTasks, useMetadataWork } from './use-metadata-work'
 import { VisualMarginEditor } from './VisualMarginEditor'
 
-interface MetadataEditorProps {
-  readonly open: boolean
+interface MetadataEditorProps extends MetadataTasks {
   readonly resource: BackgroundResource | null
-  onClose(): void
-  /** true when it was stored */
-  onSave(resourceId: string, metadata: ResourceMetadata): Promise<boolean>
-  /** Gives the catalogue's metadata back; true when done. */
-  onReset?(resourceId: string): Promise<boolean>
-  /** The dialog has deleted the background. */
-  onDelete?(resourceId: string): void
   readonly previewUrl?: string
   readonly stylePresets?: readonly StylePreset[]
   /** A preset was chosen: the style that is being edited takes it over. */
@@ -49,18 +38,14 @@ interface MetadataEditorProps {
   readonly savingPreset?: boolean
 }
 
-type Work = 'analyze' | 'save' | 'reset' | 'delete'
-
 /** What the library tells of a background, and how words stand on it. */
 export function MetadataEditor(props: MetadataEditorProps) {
-  const { open, onClose, onSave, onReset, onDelete, previewUrl, stylePresets = [] } = props
+  const { open, onClose, onReset, previewUrl, stylePresets = [] } = props
   const { t } = useTranslation(['editor', 'common'])
-  const { message } = App.useApp()
   const [form, setForm] = useState<MetadataForm>()
   const [sampleText, setSampleText] = useState(() => t('metadata.defaultSampleText'))
   const [chosenPreset, setChosenPreset] = useState<string>()
   const [isNameMissing, setNameMissing] = useState(false)
-  const [working, setWorking] = useState<Work | null>(null)
 
   // While the dialog fades out, its caller has nothing to show any more.
   const [held, setHeld] = useState(props.resource)
@@ -76,7 +61,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
     if (contents === null) setChosenPreset(undefined)
     else if (resource) setForm(loadForm(resource))
   }
-  const shownId = useNewest(open ? resource?.id : undefined)
+  const { working, ...work } = useMetadataWork(props, resource?.id)
 
   // The settings may lie under it.
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL - 1)
@@ -100,81 +85,12 @@ export function MetadataEditor(props: MetadataEditorProps) {
     props.onPresetApply?.(preset)
   }
 
-  const run = async (work: Work, action: () => Promise<void>) => {
-    setWorking(work)
-    try {
-      await action()
-    } finally {
-      setWorking(null)
-    }
-  }
-  /** A slow answer may come when another background has been opened. */
-  const isShown = () => shownId.current === resource.id
-  const finish = () => {
-    if (isShown()) onClose()
-  }
-  const reason = (error: unknown) => ({ error: messageOf(error, t('common:unknownError')) })
-
   const analyze = () =>
-    run('analyze', async () => {
-      try {
-        const result = await aiAPI.analyzeBackground(resource.localPath)
-        if (!isShown()) return
-        if (!result.success) {
-          message.error(result.error || t('metadata.analyzeFailed'))
-          return
-        }
-        setForm((before) => before && takeAnalysis(before, result.metadata))
-        message.success(t('metadata.aiAnalyzeSuccess'))
-      } catch (error) {
-        message.error(t('metadata.analyzeFailedWithError', reason(error)))
-      }
-    })
-
+    work.analyze(resource, (found) => setForm((before) => before && takeAnalysis(before, found)))
   const save = () => {
-    if (!form.nameZh.trim()) return setNameMissing(true)
-    return run('save', async () => {
-      const isStored = await onSave(resource.id, toMetadata(form)).catch((error) => {
-        console.error('Save error:', error)
-        return false
-      })
-      if (!isStored) {
-        message.error(t('common:saveFailed'))
-        return
-      }
-      message.success(t('common:saveSuccess'))
-      finish()
-    })
+    if (form.nameZh.trim()) work.save(resource, form)
+    else setNameMissing(true)
   }
-
-  const reset = () =>
-    run('reset', async () => {
-      try {
-        if (!(await onReset?.(resource.id))) {
-          message.error(t('metadata.resetFailed'))
-          return
-        }
-        message.success(t('metadata.resetToCloudDefault'))
-        finish()
-      } catch (error) {
-        message.error(t('metadata.resetFailedWithError', reason(error)))
-      }
-    })
-
-  const remove = () =>
-    run('delete', async () => {
-      try {
-        if (!(await resourcesAPI.deleteResource(resource.id, isFileInUse(resource.localPath)))) {
-          message.error(t('common:deleteFailed'))
-          return
-        }
-        message.success(t('common:deleteSuccess'))
-        onDelete?.(resource.id)
-        finish()
-      } catch (error) {
-        message.error(t('common:deleteFailedWithError', reason(error)))
-      }
-    })
 
   return (
     <Modal
@@ -197,7 +113,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
                   title={t('metadata.deleteResource')}
                   description={<DeletionHint resource={resource} />}
                   okText={t('common:delete')}
-                  onConfirm={remove}
+                  onConfirm={() => work.remove(resource)}
                 >
                   <Button danger loading={working === 'delete'}>
                     {t('common:delete')}
@@ -209,7 +125,7 @@ export function MetadataEditor(props: MetadataEditorProps) {
                   title={t('metadata.resetCloudDefaultTitle')}
                   description={t('metadata.resetCloudDefaultDesc')}
                   okText={t('metadata.resetDefault')}
-                  onConfirm={reset}
+                  onConfirm={() => work.reset(resource)}
                 >
                   <Button loading={working === 'reset'}>{t('metadata.resetDefault')}</Button>
                 </Question>

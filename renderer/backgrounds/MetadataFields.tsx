@@ -18,7 +18,7 @@ import { usePopup } from '../ui/use-popup'
 import styles from './MetadataEditor.module.css'
 import type { MetadataForm } from './metadata-form'
 
-export interface MetadataFieldsProps {
+interface MetadataFieldsProps {
   readonly form: MetadataForm
   onChange(changes: Partial<MetadataForm>): void
 }

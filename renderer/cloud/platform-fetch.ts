@@ -2,7 +2,7 @@ import { joinAddress } from '../../bridge/join-address'
 import { codeOf, type FailureCode, type RequestFailure } from '../../bridge/platform/failures'
 import i18n from '../texts'
 
-export interface PlatformFetchOptions extends RequestInit {
+interface PlatformFetchOptions extends RequestInit {
   /** The access token, from `authAPI.getToken()`. */
   readonly token?: string | null
 }
@@ -24,7 +24,7 @@ export class PlatformRefusal extends Error {
 }
 
 /** What a request fails with when nobody answers it, or somebody in the platform's place. */
-export class NoAnswer extends Error {
+class NoAnswer extends Error {
   readonly code = 'no-answer'
 
   constructor(reason: 'errorNetwork' | 'errorTimeout' | 'errorInvalidData', cause: unknown) {

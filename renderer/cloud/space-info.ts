@@ -3,7 +3,7 @@ import type { SpaceInfo } from '../../bridge/records'
 type Figure = number | string | null
 
 /** A space as the platform writes it, in camel case or in snake case. */
-export interface PlatformSpace {
+interface WrittenSpace {
   readonly id: string
   readonly name?: string | null
   readonly type: SpaceInfo['type']
@@ -21,7 +21,7 @@ interface PlatformTeam {
   readonly name?: string | null
 }
 
-export function normalizeSpaceInfo(space: PlatformSpace): SpaceInfo {
+export function normalizeSpaceInfo(space: WrittenSpace): SpaceInfo {
   const team = [space.teams].flat()[0]
   const teamId = space.teamId ?? space.team_id
   const teamName = space.teamName ?? team?.name

@@ -4,7 +4,7 @@ export type FontCategory = 'favorites' | 'chinese' | 'english' | 'all'
 
 const SOURCES: readonly FontInfo['source'][] = ['builtin', 'system', 'custom', 'google']
 
-export interface FontGroup {
+interface FontGroup {
   readonly source: FontInfo['source']
   readonly fonts: readonly FontInfo[]
 }

@@ -1,7 +1,7 @@
 import type { SermonMeta } from '../../bridge/records/program'
 
 /** A manuscript is Markdown below an optional header: lines of "key: value" between two lines of "---". */
-export interface FrontMatter {
+interface FrontMatter {
   readonly meta: SermonMeta
   /** where the body begins, counted from 0 over the lines of the whole text */
   readonly bodyStartLine: number

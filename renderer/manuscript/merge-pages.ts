@@ -89,7 +89,7 @@ export function moveTo(page: SermonProjectionSlide, { id, pmPos }: SermonProject
 }
 
 /** The pages of before, under the ids that they have now. Those that have gone keep theirs. */
-export function followPages(previousPages: Pages, newPages: Pages): Pages {
+function followPages(previousPages: Pages, newPages: Pages): Pages {
   const heirs = findHeirs(previousPages, newPages)
   return previousPages.map((page) => {
     const heir = heirs.get(page)

@@ -22,9 +22,14 @@ export const isElsewhere = (address: string) =>
 
 /**
  * The same, for a picture of the web as a copy on this computer: the screens load none from elsewhere. Computers of the
- * network that the user works with are as good as this one.
+ * network that the user works with are as good as this one. Whoever serves the picture hears of it, so it is only
+ * fetched when somebody has asked for it.
  */
-export async function bringPicture(address: string, manuscriptPath: string, isAsked = true): Promise<string> {
+export async function bringPicture(
+  address: string,
+  manuscriptPath: string,
+  isAsked = false,
+): Promise<string> {
   const copy = isElsewhere(address) && (await sermonDesk.fetchPicture(address, isAsked))
   return copy ? toFileUrl(copy) : locatePicture(address, manuscriptPath)
 }

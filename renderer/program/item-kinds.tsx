@@ -53,7 +53,7 @@ export const insertTypes: readonly SlideType[] = [
 const forEachKind = <T,>(describe: (kind: ItemKind, type: SlideType) => T) =>
   Object.fromEntries(insertTypes.map((type) => [type, describe(kinds[type], type)])) as Record<SlideType, T>
 
-export interface TypeConfig {
+interface TypeConfig {
   readonly icon: ReactNode
   readonly label: string
   readonly color: string

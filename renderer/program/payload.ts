@@ -13,7 +13,7 @@ import type { EditingDraft } from './state'
 import { applySectionStyle, computeEffectiveSlideStyle, withBibleDefaultAlignment } from './style'
 
 /** What a payload is made of beside the item itself. */
-export interface PayloadSource {
+interface PayloadSource {
   readonly program: readonly Slide[]
   readonly currentIndex: number
   readonly defaultStyle: SlideStyle

@@ -2,7 +2,7 @@ import type { BibleFrame, BiblePassage, BibleSlide, BibleVerse } from '../../bri
 import { verseLabel } from './verse-numbers'
 
 /** One verse on each line, or the verses of a paragraph run on. */
-export type VerseMode = 'verse-per-line' | 'paragraph'
+type VerseMode = 'verse-per-line' | 'paragraph'
 
 export const ALLOWED_TAGS = ['u', 'b', 'i', 'strong', 'em'] as const
 /** Removed together with everything inside them. */
@@ -77,7 +77,7 @@ export function passagesToHtml(
 }
 
 /** A verse as a screen shows it: as it was printed, or as the operator typed it. */
-export interface ShownVerse {
+interface ShownVerse {
   /** where the words stand in the passage; a line without a number goes on with the verse before it */
   readonly verse?: BibleVerse
   /** its number */

@@ -49,12 +49,15 @@ let isBringingIn = false
 /** The history changes, but nobody has made a step. */
 export const isHistoryRewritten = () => isBringingIn
 
+/** `nearer`: the state next to this one on the way from now, changed already; none for that of now. */
+export type HistoryUpdate = (state: UndoState, nearer?: UndoState) => UndoState
+
 /**
  * Brings in what was written in another window. It is no step of the operator's, so no step of theirs takes it back
  * either: the programme changes alike now and at every moment that the history can return to.
  */
 export function bringIn(
-  update: (state: UndoState) => UndoState,
+  update: HistoryUpdate,
   others: (state: ProgramState) => Partial<ProgramState> = () => ({}),
 ): void {
   isBringingIn = true
@@ -75,17 +78,14 @@ export function bringIn(
 }
 
 /** The last state is the nearest one. A step that changes nothing any more would be a key press in vain. */
-function rewriteStates(
-  states: readonly UndoState[],
-  update: (state: UndoState) => UndoState,
-  now: UndoState,
-): UndoState[] {
+function rewriteStates(states: readonly UndoState[], update: HistoryUpdate, now: UndoState): UndoState[] {
   const rewritten: UndoState[] = []
-  let next = now
-  for (const state of states.map(update).reverse()) {
-    if (undoStateEquals(state, next)) continue
+  let nearer = now
+  for (const before of states.toReversed()) {
+    const state = update(before, nearer)
+    if (undoStateEquals(state, nearer)) continue
     rewritten.unshift(state)
-    next = state
+    nearer = state
   }
   return rewritten
 }

@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client'
 import { I18nextProvider } from 'react-i18next'
 import { keepLines } from '../manuscript/markdown-html'
 import i18n from '../texts'
+import { keepSlidersInStep } from '../ui/slider-keys'
 import { App } from './App'
 import '../ui/window.css'
 import './sermon.css'
@@ -48,4 +49,5 @@ function tellLastingFault(): void {
 }
 
 keepLines()
+keepSlidersInStep()
 draw()

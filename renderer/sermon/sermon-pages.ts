@@ -10,7 +10,7 @@ export type Pages = readonly SermonProjectionSlide[]
 export const isPinned = ({ projectionType }: SermonProjectionSlide) => projectionType === 'custom'
 
 /** The pages of a sermon, and what was decided about pages whose text has gone for now. */
-export interface KeptPages {
+interface KeptPages {
   readonly projectionSlides: Pages
   readonly gonePages: Pages
 }

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { AppearancePreferences } from '../../bridge/records/settings'
 import { Field } from '../ui/Field'
+import { useDebouncedCallback } from '../ui/use-debounced-callback'
 import {
   changeThemeMode,
   DARK_PRESET_BACKGROUNDS,
@@ -16,6 +17,8 @@ import styles from './settings.module.css'
 import { useSettingsStore } from './store/settings'
 
 const FONT_SIZE = { min: 12, max: 24, step: 1 }
+/** ms; somebody who taps an arrow key goes on within it. */
+const PAUSE = 300
 
 /** How the window looks. */
 export function AppearanceSection() {
@@ -65,9 +68,13 @@ interface FontSizeChoiceProps {
 
 function FontSizeChoice({ value, onChange }: FontSizeChoiceProps) {
   const { t } = useTranslation('settings')
-  // The window takes on a size when pointer or key is let go: it is drawn anew for each one.
+  // The window takes on a size when pointer and keys have come to rest: it is drawn anew for each one.
   const [passing, setPassing] = useState<number>()
   const size = passing ?? value
+  const chooseSoon = useDebouncedCallback((chosen: number) => {
+    setPassing((current) => (current === chosen ? undefined : current))
+    onChange(chosen)
+  }, PAUSE)
   return (
     <Field label={t('appearance.fontSize')} icon={<FontSizeOutlined aria-hidden />}>
       <Slider
@@ -83,10 +90,7 @@ function FontSizeChoice({ value, onChange }: FontSizeChoiceProps) {
         }}
         value={size}
         onChange={setPassing}
-        onChangeComplete={(chosen) => {
-          setPassing(undefined)
-          onChange(chosen)
-        }}
+        onChangeComplete={chooseSoon}
       />
       <output className={styles.dim}>{t('appearance.fontSizePx', { size })}</output>
     </Field>

@@ -36,7 +36,7 @@ export function pictureKey(background: BackgroundConfig | null | undefined): str
   return type === 'color' && color ? 'color' : 'default'
 }
 
-export function backgroundFilter({ blur = 0, brightness = 100 }: BackgroundConfig): string | undefined {
+function backgroundFilter({ blur = 0, brightness = 100 }: BackgroundConfig): string | undefined {
   const filters = [blur > 0 && `blur(${blur}px)`, brightness !== 100 && `brightness(${brightness / 100})`]
   return filters.filter(Boolean).join(' ') || undefined
 }

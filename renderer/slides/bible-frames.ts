@@ -49,7 +49,7 @@ export function calculatePassageFrames(
 }
 
 /** Heights in px; the edges of the verses count from a common top. */
-export interface PassageHeights {
+interface PassageHeights {
   readonly verses: readonly { readonly top: number; readonly bottom: number }[]
   /** the heading that the passage's first screen shows */
   readonly heading: number

@@ -20,6 +20,7 @@ export const projectorAPI = bridgeMembers({
   clearInstance: 'clearProjectorInstance',
   onInstanceStatus: 'onProjectorInstanceStatus',
   captureScreenshot: 'captureProjectorScreenshot',
+  onRedrawn: 'onProjectorRedrawn',
   broadcastVideoState: 'broadcastVideoState',
   onVideoStateUpdate: 'onVideoStateUpdate',
   broadcastWidgetState: 'broadcastWidgetState',

@@ -4,7 +4,7 @@ import { systemAPI } from '../system/system'
 import { useNewest } from './use-newest'
 
 /** Acts on an Escape press and returns true, or returns false when it has nothing to close. */
-export type EscapeHandler = () => boolean
+type EscapeHandler = () => boolean
 
 /** Who is asked first: smaller comes earlier. Values between these place a handler before or after a level. */
 export const ESCAPE_PRIORITY = {

@@ -25,13 +25,13 @@ interface Texts {
   readonly light?: string
 }
 
-export interface ImageEntry extends Texts {
+interface ImageEntry extends Texts {
   draw(picture: Picture): void
   /** at most */
   readonly kilobytes?: number
 }
 
-export interface VideoEntry extends Texts {
+interface VideoEntry extends Texts {
   animate(width: number, height: number): Animation
   readonly width: number
   /** as the encoder counts it: smaller is finer */

@@ -308,7 +308,7 @@ export function starOverBethlehem(picture: Picture, { isShining = true } = {}) {
 }
 
 /** Fewer and fainter ones behind the words; `twinkle` gives each star's strength of the moment. */
-export function scatterStars(
+function scatterStars(
   picture: Picture,
   seed: number,
   count: number,

@@ -28,7 +28,7 @@ function writeManuscript(length: number): string {
 
 declare global {
   var keyTimes: number[]
-  var pagesAfter: Promise<number>
+  var pagesAfter: number | undefined
 }
 
 export async function benchSermon(): Promise<BenchRow[]> {
@@ -104,13 +104,14 @@ async function timePages(page: Page): Promise<number> {
       pressedAt = performance.now()
     }
     addEventListener('keydown', notePress, true)
-    globalThis.pagesAfter = new Promise((resolve) => {
-      new MutationObserver(() => {
-        const pages = document.querySelector('[aria-label="投影预览"]')
-        if (pages?.textContent?.includes('第 1 点b')) resolve(performance.now() - pressedAt - 300)
-      }).observe(document.body, { subtree: true, childList: true, characterData: true })
-    })
+    globalThis.pagesAfter = undefined
+    new MutationObserver(() => {
+      const pages = document.querySelector('[aria-label="投影预览"]')
+      if (pages?.textContent?.includes('第 1 点b'))
+        globalThis.pagesAfter ??= performance.now() - pressedAt - 300
+    }).observe(document.body, { subtree: true, childList: true, characterData: true })
   })
   await page.keyboard.press('b')
-  return page.evaluate(() => pagesAfter)
+  const after = await page.waitForFunction(() => globalThis.pagesAfter)
+  return (await after.jsonValue()) as number
 }

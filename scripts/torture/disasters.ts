@@ -21,7 +21,7 @@ export const DISASTERS = [
   'the browser is killed',
   'the browser is killed while the program saves',
 ] as const
-export type Disaster = (typeof DISASTERS)[number]
+type Disaster = (typeof DISASTERS)[number]
 
 /** The service that must survive everything. */
 export interface GoodProgram {

@@ -30,7 +30,7 @@ const MEDIA_PER_ROUND = 4
 const withoutBackground = (item: Slide): Slide => ({ ...item, style: { ...item.style, background: null } })
 
 /** What all players begin with. */
-export interface SoundFiles {
+interface SoundFiles {
   readonly document: ProgramDocument
   readonly program: string
   readonly media: SoundMedia

@@ -3,17 +3,10 @@ import { join } from 'node:path'
 import { makeDeck, makePdf } from '../../main/programs/import/documents.fixture'
 import type { SampleMedia } from '../../tests/support/sample-program'
 import type { Dice } from './dice'
+import { stranger } from './stranger'
 
 /** What the program takes in beside programmes. */
-export const MEDIA_KINDS = [
-  'deck',
-  'PDF',
-  'picture',
-  'film',
-  'moving background',
-  'font',
-  'manuscript',
-] as const
+const MEDIA_KINDS = ['deck', 'PDF', 'picture', 'film', 'moving background', 'font', 'manuscript'] as const
 export type MediaKind = (typeof MEDIA_KINDS)[number]
 
 /** The office suite and its like take much longer than everything else, so they come less often. */
@@ -98,7 +91,7 @@ const NAMES = [
 /** Files that nobody's program writes, but that somebody's file may be. */
 const MADE_UP: Readonly<Record<MediaKind, readonly (() => string | Buffer)[]>> = {
   deck: [
-    () => '<html><body><img src="https://stranger.example/x.png"><script>alert(1)</script>',
+    () => `<html><body><img src="${stranger.address('deck.png')}"><script>alert(1)</script>`,
     () => `{\\rtf1 ${'{\\b '.repeat(20_000)}x`,
     () => 'a;b;c\n'.repeat(50_000),
   ],

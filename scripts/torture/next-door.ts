@@ -8,9 +8,10 @@ import { until } from '../../tests/support/selvane'
 import { SermonPage } from '../../tests/support/sermon-page'
 import type { Desk } from './desk'
 import type { Dice } from './dice'
+import { FormWords } from './form-words'
 import { inTime } from './witness'
 
-const STEPS = 16
+const STEPS = 20
 const COPY_MS = 20_000
 const SERMON = '讲道'
 
@@ -27,8 +28,8 @@ const ITEMS: readonly Slide[] = [
 ]
 
 /**
- * A preacher writes next door while the operator undoes, opens other programmes and loses the editor's page. Each word has to be where it was
- * written, in the order in which it was.
+ * A preacher writes next door while the operator types into a form, looks at the cloud, undoes, opens other programmes and
+ * loses the editor's page. Each word has to be where it was written, in the order in which it was.
  */
 export async function writesNextDoor(desk: Desk, folder: string, dice: Dice): Promise<void> {
   const files = ['早堂', '晚堂'].map((name) => join(folder, `${name}.qz`))
@@ -45,22 +46,30 @@ export async function writesNextDoor(desk: Desk, folder: string, dice: Dice): Pr
   let file = files[0]
   let writer: SermonPage | undefined
   const { program } = desk
+  const form = new FormWords(desk)
+  const word = () => `词${dice.below(1000)}`
   const opens = async (path: string) => {
+    await form.areThere()
     await desk.opens(path)
+    // An editor that crashes before it has drawn a programme comes back with the one before.
+    const isTrusted = async () => (await readCopy(desk))?.filePath === path
+    await until('a copy of the opened programme', isTrusted)
     file = path
     await until('the end of the last sermon', () => writer?.page.isClosed() ?? true)
     writer = undefined
+    await form.areSetAside()
   }
   const writes = async () => {
     if (!writer) {
+      await form.seesPanels()
       const operator = await Operator.sitsDownAt(program)
       await operator.startsEditing(SERMON)
       writer = await inTime('the preacher’s window', SermonPage.of(program))
     }
-    const word = `词${dice.below(1000)}`
+    const next = word()
     await writer.text.press('ControlOrMeta+End')
-    await writer.continues(word)
-    written.set(file, written.get(file) + word)
+    await writer.continues(next)
+    written.set(file, written.get(file) + next)
   }
   const deeds: readonly (() => Promise<void>)[] = [
     writes,
@@ -69,12 +78,18 @@ export async function writesNextDoor(desk: Desk, folder: string, dice: Dice): Pr
     () => desk.presses('ControlOrMeta+z'),
     () => desk.presses('ControlOrMeta+z'),
     () => desk.presses('ControlOrMeta+y'),
+    () => form.types(word()),
+    () => form.types(word()),
+    () => form.changesView(),
+    () => form.changesView(),
     () => opens(dice.pick(files)),
     async () => {
       await writer?.closes()
       writer = undefined
     },
     async () => {
+      // The last moment before a crash may be lost.
+      await form.areThere()
       await program.losesEditorPage()
       await desk.looksAgain()
       if (writer) writer = await SermonPage.of(program)
@@ -100,11 +115,11 @@ export async function writesNextDoor(desk: Desk, folder: string, dice: Dice): Pr
   await desk.isWell()
 }
 
-const readSermons = (desk: Desk) =>
-  desk.editor.ask(async () => {
-    const copy = await workingCopy.recover()
-    const slides = copy?.document.program ?? []
-    return slides.flatMap((slide) =>
-      slide.type === 'sermon' ? [slide.manuscript.replace(/^---[\s\S]*?---\n\n/, '')] : [],
-    )
-  })
+const readCopy = (desk: Desk) => desk.editor.ask(() => workingCopy.recover())
+
+async function readSermons(desk: Desk): Promise<string[]> {
+  const slides = (await readCopy(desk))?.document.program ?? []
+  return slides.flatMap((slide) =>
+    slide.type === 'sermon' ? [slide.manuscript.replace(/^---[\s\S]*?---\n\n/, '')] : [],
+  )
+}

@@ -2,7 +2,7 @@ import express, { type Request, Router } from 'express'
 import { prefersChinese, sendPage } from '../page'
 import type { Platform } from '../platform'
 import { followedInvitation, isOpenInvitation, redeemInvitation } from '../users/invitations'
-import { isApprovalKey } from './approval-key'
+import { isApprovalKey, readApprovalAddress } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
 import { approvalForm, approvedMessage, type FormState } from './device-page-view'
 import { approveCode, type CodeState, codeState, findUserId, normaliseUserCode, signUp } from './devices'
@@ -32,9 +32,17 @@ export function devicePageRoutes(platform: Platform): Router {
         needsPassword: !isApprovalKey(platform, code, key),
         ...(platform.needsInvitation && { invitation: followedInvitation(request) }),
         ...rememberedAccount(request),
-        errors: codeErrors(request, state),
+        errors: {
+          ...(key &&
+            !isApprovalKey(platform, code, key) && { code: textsFor(request).errors.mistypedAddress }),
+          ...codeErrors(request, state),
+        },
       }),
     )
+  })
+
+  router.get('/device/:codeAndKey', (request, response) => {
+    response.redirect(`/device?${new URLSearchParams(readApprovalAddress(request.params.codeAndKey))}`)
   })
 
   router.post(

@@ -22,7 +22,7 @@ export const passwordSchema = `
   );
 `
 
-export interface PasswordRow {
+interface PasswordRow {
   readonly salt: Buffer
   readonly hash: Buffer
 }
@@ -48,7 +48,7 @@ export function setPassword(database: PlatformDatabase, userId: string, { salt, 
     .run(userId, salt, hash)
 }
 
-export type PasswordCheck = 'right' | 'wrong' | 'too many' | 'none'
+type PasswordCheck = 'right' | 'wrong' | 'too many' | 'none'
 
 /** Whether it is the person's password. Each guess is counted before it is looked at: many at once gain nothing. */
 export async function checkPassword(

@@ -18,7 +18,7 @@ export interface FileRow {
   readonly currentVersion: number
 }
 
-export interface FileAccess {
+interface FileAccess {
   readonly space: SpaceAccess
   readonly file: FileRow
 }
@@ -45,7 +45,7 @@ export function accessFile(
   return { space, file }
 }
 
-export interface NewFile {
+interface NewFile {
   readonly spaceId: string
   readonly name: string
   readonly type: FileType
@@ -79,7 +79,7 @@ export function reserveVersion({ database }: Platform, fileId: string): number {
     .get(fileId) as number
 }
 
-export interface NewVersion {
+interface NewVersion {
   readonly fileId: string
   readonly version: number
   readonly size: number

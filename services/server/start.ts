@@ -11,7 +11,7 @@ import { newAdmission } from '../users/invitations'
 import { localNetworkOnly, strangersLimits } from './gates'
 import type { ServerSettings } from './settings'
 
-export interface ServerOptions {
+interface ServerOptions {
   /** the folder `resources` of the program: songs, Bible versions and backgrounds for everybody */
   readonly resourcesFolder: string
   /** Opens the control interface for tests, to requests that carry this secret. */

@@ -1,7 +1,9 @@
 import { Router } from 'express'
+import { type PlatformSpace, spaces as rows } from '../../bridge/platform/files'
 import { signedInPerson } from '../access'
 import { USED_BYTES } from '../files/room'
 import type { Domain, Platform } from '../platform'
+import { serve } from '../serve'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS spaces (
@@ -18,8 +20,10 @@ const COLUMNS = `spaces.id, spaces.type, ${USED_BYTES} AS storageUsedBytes, spac
 
 function routes(platform: Platform): Router {
   const { database } = platform
-  const personalSpaces = database.prepare(`SELECT ${COLUMNS}, spaces.name FROM spaces WHERE owner_id = ?`)
-  const teamSpaces = database.prepare(
+  const personalSpaces = database.prepare<[string], PlatformSpace>(
+    `SELECT ${COLUMNS}, spaces.name FROM spaces WHERE owner_id = ?`,
+  )
+  const teamSpaces = database.prepare<[string], PlatformSpace>(
     `SELECT ${COLUMNS}, teams.name, teams.id AS teamId, teams.name AS teamName
      FROM spaces
      JOIN teams ON teams.id = spaces.team_id
@@ -28,9 +32,9 @@ function routes(platform: Platform): Router {
   )
 
   const router = Router()
-  router.get('/api/spaces', (_request, response) => {
+  serve(router, rows.list, (_asked, response) => {
     const { userId } = signedInPerson(response)
-    response.json({ personal: personalSpaces.all(userId), team: teamSpaces.all(userId) })
+    return { personal: personalSpaces.all(userId), team: teamSpaces.all(userId) }
   })
   return router
 }

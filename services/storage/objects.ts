@@ -35,7 +35,7 @@ export interface ObjectName {
 }
 
 /** Bytes that have arrived whole. */
-export interface ArrivedBytes {
+interface ArrivedBytes {
   /** their name in the store */
   readonly id: string
   readonly size: number

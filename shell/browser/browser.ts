@@ -64,7 +64,7 @@ export interface OpenPage extends AttachedPage {
   readonly native?: NativeWindow
 }
 
-export interface NewPage {
+interface NewPage {
   readonly title: string
   readonly bounds: Rectangle
   readonly dress: WindowDress

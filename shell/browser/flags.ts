@@ -1,6 +1,6 @@
 import { appName } from '../settings'
 
-export interface LaunchOptions {
+interface LaunchOptions {
   readonly profileFolder: string
   readonly isHeadless: boolean
   /** As Chromium's `--screen-info`; headless only. */

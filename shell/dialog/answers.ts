@@ -5,7 +5,7 @@ import { settings } from '../settings'
 /** Long enough for whatever a test does on a busy machine while the dialog is open. */
 const PATIENCE_MS = 60_000
 
-export interface GivenAnswer {
+interface GivenAnswer {
   readonly canceled?: boolean
   readonly filePaths?: readonly string[]
   readonly filePath?: string

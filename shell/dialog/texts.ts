@@ -28,7 +28,7 @@ const chinese: typeof english = {
   replaceQuestion: (name) => `“${name}”已存在，要替换吗？`,
 }
 
-export type DialogTexts = typeof english
+type DialogTexts = typeof english
 
 /** The shell's own dialogs are few, and speak the system's language. */
 export function dialogTexts(): DialogTexts {

@@ -37,7 +37,7 @@ function privateTemporaryFolder(): string {
 }
 
 /** Takes another launch's message; false when this instance is ending and nobody is left to act on it. */
-export type Receive = (message: InstanceMessage) => boolean
+type Receive = (message: InstanceMessage) => boolean
 
 /**
  * Becomes the one instance at this address, or hands the message to the one that is there already; one that is just

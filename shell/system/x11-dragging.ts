@@ -16,7 +16,7 @@ const GRANTED = 0
 const RELEASE_LIMIT_MS = 300
 const LATE_RELEASE_MS = 150
 
-export interface WindowDragging {
+interface WindowDragging {
   isPossible(): boolean
   start(window: number, drag: Drag): Promise<void>
 }

@@ -1,7 +1,7 @@
 import type { Accelerator, HotKeys } from './global-shortcut'
+import { koffi } from './koffi'
 import { connectX11, EVENT_LENGTH } from './x11'
 
-const LOOK_EVERY_MS = 20
 const SHIFT = 1
 const CAPS_LOCK = 2
 const CONTROL = 4
@@ -12,6 +12,11 @@ const KEY_RELEASE = 3
 /** Within XKeyEvent on 64-bit systems. */
 const STATE_OFFSET = 80
 const KEY_CODE_OFFSET = 84
+// Of fcntl.
+const READ_FLAGS = 3
+const SET_FLAGS = 4
+const SET_OWNER = 8
+const SIGNAL_NEWS = 0o20000
 
 /** Takes keys from every other program of the X display. Throws when the display can't be reached. */
 export function grabKeysOnX11(): HotKeys {
@@ -30,9 +35,12 @@ export function grabKeysOnX11(): HotKeys {
     null,
   )
 
+  const connection = library.func('int XConnectionNumber(void *display)')(display) as number
+  const control = koffi().load(null).func('int fcntl(int file, int command, ...)')
+  const flags = control(connection, READ_FLAGS, 'int', 0) as number
+
   const held = new Set<number>()
   const grabbed = new Map<string, () => void>()
-  let timer: NodeJS.Timeout | undefined
 
   const look = () => {
     while (pending(display) > 0) {
@@ -65,8 +73,14 @@ export function grabKeysOnX11(): HotKeys {
       for (const each of withLocks(modifiers)) ungrabKey(display, keycode, each, root)
     })
     if (grabbed.size > 0) return
-    clearInterval(timer)
-    timer = undefined
+    control(connection, SET_FLAGS, 'int', flags)
+    process.off('SIGIO', look)
+  }
+  /** The system tells when the display has said something. Asking it again and again would cost more than all else. */
+  const listen = () => {
+    process.on('SIGIO', look)
+    control(connection, SET_OWNER, 'int', process.pid)
+    control(connection, SET_FLAGS, 'int', flags | SIGNAL_NEWS)
   }
 
   return {
@@ -80,8 +94,8 @@ export function grabKeysOnX11(): HotKeys {
         release(accelerator)
         return false
       }
+      if (grabbed.size === 0) listen()
       grabbed.set(`${keycode} ${modifiers}`, press)
-      timer ??= setInterval(look, LOOK_EVERY_MS).unref()
       return true
     },
     release,

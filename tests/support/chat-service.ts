@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 
 /** One act of a scripted reply. */
-export type ReplyStep =
+type ReplyStep =
   /** a piece of answer text */
   | string
   | { readonly reasoning: string }

@@ -56,7 +56,7 @@ const SERMON: readonly Omit<SermonProjectionSlide, 'id'>[] = [
   { projectionType: 'custom', content: '这一周，\n我要把哪一步交给他？' },
 ]
 
-export interface SampleProgram {
+interface SampleProgram {
   /** the programme file */
   readonly file: string
   readonly document: ProgramDocument
@@ -106,7 +106,7 @@ export const SAMPLE_OUTPUTS: readonly ProjectionProfile[] = [
   },
 ]
 
-export function sampleItems(media: SampleMedia): Slide[] {
+function sampleItems(media: SampleMedia): Slide[] {
   const pages = (colours: readonly string[]) =>
     colours.map((imageUrl, index) => ({ index, imageUrl, thumbnailUrl: imageUrl }))
   return [

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { appendFile, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -11,6 +11,7 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
 import { rememberNotices } from './notices'
+import { shareOfCore } from './share-of-core'
 import { keepPopupsStill } from './still-popups'
 
 /** The build of this work tree, or another copy of the program. */
@@ -28,7 +29,7 @@ const CONTROL_SECRET = 'only-for-tests'
 export const THREE_SCREENS =
   '{0,0 1600x1000 label=Desk}{1600,0 1920x1080 label=Hall}{3520,0 1024x768 label=Stage}'
 
-export interface StartOptions {
+interface StartOptions {
   /** what the user has already; a fresh folder without it */
   readonly userData?: string
   /** in the form of Chromium's `--screen-info` */
@@ -40,14 +41,14 @@ export interface StartOptions {
 }
 
 /** The answer to one native dialog. */
-export type DialogAnswer =
+type DialogAnswer =
   | { readonly canceled: true }
   | { readonly filePath: string }
   | { readonly filePaths: readonly string[] }
   | { readonly response: number }
 
 /** What a native dialog asked. */
-export interface AskedDialog {
+interface AskedDialog {
   readonly kind: string
   readonly title?: string
   readonly defaultPath?: string
@@ -72,9 +73,6 @@ export async function until<T>(
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
 }
-
-/** As Linux counts the time of processes. */
-const TICKS_PER_SECOND = 100
 
 const dialogsIn = (userData: string) => join(userData, 'dialog-answers')
 
@@ -174,23 +172,16 @@ export class Selvane {
     return Number(/VmRSS:\s*(\d+)/.exec(status)?.[1]) * 1024
   }
 
-  /** What the program and all its pages have worked so far, in seconds of one core. */
-  get workedSeconds(): number {
-    const processes = readdirSync('/proc').flatMap((id) => {
-      try {
-        // The name stands in brackets, and may hold blanks.
-        const fields = readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').pop()!.split(' ')
-        return [{ id, parent: fields[1], ticks: Number(fields[11]) + Number(fields[12]) }]
-      } catch {
-        return []
-      }
-    })
-    const ours = new Set([String(this.process.pid)])
-    for (const { id, parent } of processes.toSorted((one, other) => Number(one.id) - Number(other.id))) {
-      if (ours.has(parent)) ours.add(id)
-    }
-    const ticks = processes.reduce((sum, { id, ticks }) => sum + (ours.has(id) ? ticks : 0), 0)
-    return ticks / TICKS_PER_SECOND
+  /**
+   * What share of one core the program and all its pages take while nobody touches them, once they have settled. A
+   * listener at the debugging port would cost as much again: all pages have to be asked for anew.
+   */
+  async shareWhileAlone(settledMs: number, ms: number): Promise<number> {
+    await this.browser?.close()
+    await new Promise((resolve) => setTimeout(resolve, settledMs))
+    const share = await shareOfCore(this.process.pid!, ms)
+    await this.connect()
+    return share
   }
 
   get pages(): Page[] {

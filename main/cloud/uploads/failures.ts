@@ -1,6 +1,7 @@
 import type { DetailedError } from 'tus-js-client'
 import { codeOf } from '../../../bridge/platform/failures'
 import type { UploadFailure } from '../../../bridge/records'
+import { parseAnswer } from '../parse-answer'
 import { failureCodeOf, PlatformFailure } from '../platform-failure'
 
 /** The file that is to be sent can't be read as it was. */
@@ -22,7 +23,7 @@ export const getErrorMessage = (error: unknown): string =>
 /** What people are told: not how the transfer client wraps it. */
 function getReason(error: unknown): string {
   const { causingError, originalResponse } = (error ?? {}) as TransferError
-  const said = readBody(originalResponse?.getBody()) as { readonly error?: unknown } | undefined
+  const said = parseAnswer(originalResponse?.getBody())
   return said?.error ? String(said.error) : getErrorMessage(causingError ?? error)
 }
 
@@ -41,16 +42,8 @@ export function getFailureCode(error: unknown): UploadFailure | undefined {
   const { originalRequest, originalResponse, causingError } = (error ?? {}) as TransferError
   if (error instanceof SourceLost || causingError instanceof SourceLost) return 'source-lost'
   const status = getErrorStatus(error)
-  if (originalResponse && status !== undefined) return codeOf(status, readBody(originalResponse.getBody()))
+  if (originalResponse && status !== undefined) return codeOf(status, parseAnswer(originalResponse.getBody()))
   return originalRequest ? 'no-answer' : failureCodeOf(error)
-}
-
-function readBody(text: string | undefined): unknown {
-  try {
-    return JSON.parse(text ?? '')
-  } catch {
-    return undefined
-  }
 }
 
 /** Whether the storage turned the resumable way down before it took anything, so that the direct one is worth a try. */

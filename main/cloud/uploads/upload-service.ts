@@ -1,10 +1,11 @@
 import { EventEmitter } from 'node:events'
 import { existsSync, openAsBlob } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
-import { extname, isAbsolute, join, relative, resolve } from 'node:path'
+import { extname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../bridge/records'
 import { explainFileError } from '../../files/file-errors'
+import { isWithin } from '../../files/is-within'
 import { untilProgramEnds } from '../../files/replace-safely'
 import { getUserDataPath } from '../../resources/resource-paths'
 import { PlatformFailure } from '../platform-failure'
@@ -82,8 +83,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   }
 
   isManagedCachePath(path: string): boolean {
-    const inside = relative(resolve(this.#cacheDir), resolve(path))
-    return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside)
+    return isWithin(this.#cacheDir, path)
   }
 
   /** Everything unfinished, the latest change first. */

@@ -86,7 +86,7 @@ export async function makeSlowPdf(file: string, parts = 400_000): Promise<void> 
 }
 
 /** Differs for each number; its top left corner is plain red. */
-export function makePicture(number: number, width = 1280, height = 720): Buffer {
+function makePicture(number: number, width = 1280, height = 720): Buffer {
   const canvas = createCanvas(width, height)
   const context = canvas.getContext('2d')
   const sky = context.createLinearGradient(0, 0, width, height)

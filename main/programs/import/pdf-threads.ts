@@ -100,7 +100,7 @@ export function splitPdf(file: string, folder: string): Promise<string[]> {
   return run<string[]>({ type: 'split', file, folder })
 }
 
-export interface DrawOptions {
+interface DrawOptions {
   readonly file: string
   readonly pageCount: number
   readonly scale: number

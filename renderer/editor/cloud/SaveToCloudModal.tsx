@@ -2,14 +2,9 @@ import { CloudUploadOutlined } from '@ant-design/icons'
 import { App, Form, Input, Modal, Progress, Radio } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ProgramDocument } from '../../../bridge/records'
-import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { platformAddress } from '../../cloud/platform-fetch'
 import { useProgramStore } from '../../program/store'
-import { authAPI } from '../../system/auth'
-import { cloudAPI } from '../../system/cloud'
 import { fileNameOf } from '../../system/file-name'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { formatBytes } from '../../ui/format-bytes'
@@ -17,19 +12,11 @@ import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/popups'
 import { useHeldProgram } from '../files/hold-program'
 import { nameNewFilms } from '../files/originals'
-import { takeEditIntoItem } from '../items/form-drafts'
-import { normalizeQzFileName, withoutQz } from './files/records'
+import { withoutQz } from './files/records'
 import styles from './SaveToCloudModal.module.css'
-import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
+import type { SaveTargetMode } from './save-to-cloud'
 import { spaceLabel } from './space-label'
-import {
-  buildUserFacingUploadErrorText,
-  getFriendlyUploadErrorMessage,
-  getUploadErrorAction,
-  problemOf,
-  UploadError,
-} from './uploads/error-texts'
-import { useErrorDialog } from './use-error-dialog'
+import { useCloudSave } from './use-cloud-save'
 
 interface SaveForm {
   readonly spaceId?: string
@@ -43,26 +30,20 @@ const texts = {
     hint: 'saveToCloud.updateCurrentHint',
     description: 'saveToCloud.writeNextVersion',
     ok: 'saveToCloud.saveNewVersion',
-    done: 'saveToCloud.savedAsNewVersion',
   },
   'rename-current': {
     mode: 'saveToCloud.modeRenameCurrent',
     hint: 'saveToCloud.renameCurrentHint',
     description: 'saveToCloud.renameFileIdDesc',
     ok: 'saveToCloud.renameAndSave',
-    done: 'saveToCloud.renamedAndSaved',
   },
   'save-as-new': {
     mode: 'saveToCloud.modeSaveAsNew',
     hint: 'saveToCloud.saveAsNewHint',
     description: 'saveToCloud.saveAsNewDesc',
     ok: 'upload',
-    done: 'saveToCloud.savedToCloud',
   },
 } as const
-
-/** Of the one notice that a save has. */
-const NOTICE = 'save-to-cloud'
 
 const MODES = Object.keys(texts) as SaveTargetMode[]
 
@@ -70,15 +51,14 @@ const MODES = Object.keys(texts) as SaveTargetMode[]
 export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) {
   useHeldProgram()
   const { t } = useTranslation('common')
-  const { message, notification } = App.useApp()
-  const showErrorDialog = useErrorDialog()
+  const { message } = App.useApp()
   const [form] = Form.useForm<SaveForm>()
   const { personal, team } = useAuthStore((state) => state.spaces)
   const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
   // What was open when the dialog opened; a save changes its version.
   const [file] = useState(() => useCloudFileStore.getState().currentCloudFile)
   const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
-  const [progress, setProgress] = useState<number | null>(null)
+  const { progress, save, tellThatItGoesOn } = useCloudSave(file, onClose)
   const isSaving = progress !== null
   const [films] = useState(() => nameNewFilms(useProgramStore.getState().program))
   const spaces = [...personal, ...team]
@@ -107,102 +87,17 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
     if (file && next === 'update-current') form.setFieldsValue({ fileName: withoutQz(file.fileName) })
   }
 
-  const isShown = useRef(false)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
-
-  /** However long the platform takes, the service goes on: a save that has begun ends behind the scenes. */
   const close = () => {
-    if (isSaving)
-      message.open({ type: 'loading', key: NOTICE, content: t('saveToCloud.goesOn'), duration: 0 })
+    if (isSaving) tellThatItGoesOn()
     onClose()
   }
   useEscapeToClose(true, close, ESCAPE_PRIORITY.MODAL)
 
-  const save = async () => {
+  const submit = async () => {
     if (isSaving) return
     const fields = await form.validateFields().catch(() => null)
     const spaceId = fields?.spaceId
-    if (!spaceId) return
-    setProgress(10)
-    notification.destroy(NOTICE)
-    takeEditIntoItem()
-    const programme = useProgramStore.getState().getProgram()
-    try {
-      await afterLastSave(() => send(programme, { ...fields, spaceId }))
-      useCloudFileStore.getState().countSave()
-      message.success({ key: NOTICE, content: t(texts[mode].done) })
-      if (isShown.current) onClose()
-    } catch (error) {
-      console.error('[space-save] failed', error)
-      message.destroy(NOTICE)
-      setProgress(null)
-      const problem = problemOf(error)
-      if (!isShown.current) {
-        // The service may be on by now, and a dialog would take the keys from it.
-        const description = getFriendlyUploadErrorMessage(problem)
-        notification.error({
-          key: NOTICE,
-          title: t('saveToCloud.saveFailed'),
-          description,
-          duration: 0,
-          // On the right it would lie over the running order.
-          placement: 'bottomLeft',
-        })
-        return
-      }
-      showErrorDialog(t('saveToCloud.saveFailed'), buildUserFacingUploadErrorText(problem, false), {
-        actions:
-          getUploadErrorAction(problem) === 'reauth'
-            ? [{ key: 'reauth', label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
-            : [],
-      })
-    }
-  }
-
-  const send = async (programme: ProgramDocument, fields: SaveForm & { readonly spaceId: string }) => {
-    const { spaceId } = fields
-    const token = await requireToken()
-    setProgress(20)
-    const payload = await cloudAPI.prepareCloudProgram(programme, {
-      cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
-    })
-    if (!payload || 'error' in payload) {
-      throw new UploadError(payload?.error || t('saveToCloud.payloadFailed'), payload?.code)
-    }
-    setProgress(40)
-    requireRoom(payload.size)
-
-    // Placing many media may have outlasted the token.
-    const fresh = (await authAPI.getToken()) ?? token
-    const saving = { token: fresh, programme, payload, comment: fields.comment ?? '' }
-    const name = normalizeQzFileName(fields.fileName)
-    setProgress(mode === 'update-current' ? 75 : 60)
-    if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
-    else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
-    setProgress(100)
-  }
-
-  const requireRoom = (size: number) => {
-    if (!chosen) return
-    const available = chosen.storageQuotaBytes - chosen.storageUsedBytes
-    if (size <= available) return
-    throw new UploadError(
-      t('saveToCloud.spaceInsufficient', {
-        required: formatBytes(size),
-        available: formatBytes(Math.max(0, available)),
-      }),
-      'no-room',
-    )
-  }
-
-  const signInAnew = async () => {
-    await useAuthStore.getState().logout()
-    message.info(t('auth.pleaseReLoginRetry'))
+    if (spaceId) await save({ ...fields, mode, spaceId, space: chosen })
   }
 
   return (
@@ -219,7 +114,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       okText={t(texts[mode].ok)}
       okButtonProps={{ loading: isSaving }}
       cancelText={t(isSaving ? 'saveToCloud.goOnBehind' : 'cancel')}
-      onOk={save}
+      onOk={submit}
       onCancel={close}
     >
       {file && (

@@ -49,7 +49,7 @@ export function takeOver(
 /** The sermon window is about to save its last words into the very file that was read. */
 async function openAnew(filePath: string, read: ProgramDocument, resumeIndex?: number): Promise<void> {
   await finishSermons()
-  const newest = await programAPI.loadByPath(filePath)
+  const newest = await programAPI.loadByPath(filePath).catch(() => null)
   return enterProgram(newest ? readDocument(newest.program) : read, filePath, resumeIndex, null)
 }
 

@@ -2,6 +2,7 @@ import { App } from 'antd'
 import { useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { OpenedProgram } from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { readDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
@@ -147,6 +148,19 @@ export function useFileOperations() {
   }, [message, t])
 }
 
+/** Before the sign-in nobody can do anything about a file, and after it the notice would have gone. */
+function onceSignedIn(tell: () => void): void {
+  if (useAuthStore.getState().isAuthenticated) {
+    tell()
+    return
+  }
+  const stop = useAuthStore.subscribe(({ isAuthenticated }) => {
+    if (!isAuthenticated) return
+    stop()
+    tell()
+  })
+}
+
 /** Tells how saves and opens go. It stands in the window once, so that every notice appears once. */
 export function FileNotices(): null {
   const { t } = useTranslation('common')
@@ -172,7 +186,7 @@ export function FileNotices(): null {
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
       if (progress.stage !== 'error') return
-      message.error(sayInInterfaceLanguage(progress.message), FAILURE_SECONDS)
+      onceSignedIn(() => message.error(sayInInterfaceLanguage(progress.message), FAILURE_SECONDS))
       changeState({ failureTold: true })
     })
     return () => {

@@ -64,7 +64,7 @@ test('typed references are gathered, shown at once, and cut into items of a fitt
   await act(async () => held().setCreationDraft({ ...held().creationDraft!, style }))
   expect(held().creationDraft).toMatchObject({
     type: 'bible',
-    title: '约翰福音 3:16-36 and 2 more',
+    title: '约翰福音 3:16-36 and more (2 in all)',
     versionId: 'CUVSO',
     versionName: '和合本',
   })
@@ -85,6 +85,11 @@ test('what can’t be read stays in the field', async () => {
     expect(field(references)?.value).toBe(text)
   }
   expect(button('Add to Program')?.disabled).toBe(true)
+
+  await type(references, '约 3；腊 8:28')
+  await press('Parse & Add')
+  expect(field(references)?.value).toBe('腊 8:28')
+  expect(button('Add to Program')?.disabled).toBe(false)
 })
 
 test('an item keeps its version’s name and its length when it is edited', async () => {
@@ -99,7 +104,7 @@ test('an item keeps its version’s name and its length when it is edited', asyn
   await press('Save Changes')
   expect(held().program).toHaveLength(1)
   expect(held().program[0]).toMatchObject({
-    title: '约翰福音 3:1-6 and 2 more',
+    title: '约翰福音 3:1-6 and more (2 in all)',
     versionId: 'cuv',
     versionName: '和合本',
     placeholder: false,
@@ -157,7 +162,7 @@ test('each Escape takes back one thing', async () => {
   await press('Open Scripture Selector')
   await key(document.body, 'y')
   const typed = () => dialog()?.querySelector('[role="status"]')?.textContent
-  expect(typed()).toBe('Input: y (1 matches)')
+  expect(typed()).toBe('Input: y (1 match)')
   await act(async () => pressEscape())
   expect(typed()).toBeUndefined()
   expect(dialog()).not.toBeNull()

@@ -9,7 +9,7 @@ import { verseNumbers } from '../../program/verse-numbers'
 import { readPassages } from '../../scripture/read-passages'
 import { type Bible, getDefaultVersion, useBible } from '../../scripture/use-bible'
 import { VersionNotice } from '../../scripture/VersionNotice'
-import { findReferences } from '../../scripture/written-references'
+import { readWrittenReferences } from '../../scripture/written-references'
 import { modKey } from '../../system/modifier-key'
 import { Field } from '../../ui/Field'
 import { isKeyTaken } from '../../ui/input/key-owner'
@@ -117,8 +117,9 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     // Free for the next reference while these are read; and a second Enter doesn't add them twice.
     setManualInput('')
     const isAwaited = expectAtForm(form.key)
-    const putBack = () => form.change((current) => ({ manualInput: current.manualInput || manualInput }))
-    const references = findReferences(manualInput, bible.books)
+    const putBack = (text = manualInput) =>
+      form.change((current) => ({ manualInput: current.manualInput || text }))
+    const { references, unread } = readWrittenReferences(manualInput, bible.books)
     if (references.length === 0) {
       putBack()
       // Nothing is wrong with the format when the version isn't here.
@@ -130,6 +131,8 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     if (!read) return message.warning(t('bible.fetchFailed'))
     const { passages: found, missing } = read
     if (found.length > 0) {
+      // What nobody could read is there to be mended.
+      putBack(unread.join('; '))
       addPassages(found)
       message.success(t('bible.addSuccess', { count: found.length }))
     }

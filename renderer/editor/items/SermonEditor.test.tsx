@@ -24,7 +24,9 @@ beforeEach(() => {
   file = { content: MANUSCRIPT, filePath: '/home/lydia/light.md' }
   opened = []
   vi.stubGlobal('workingCopy', { onSermonOpened: () => () => {}, keep: () => {} })
-  vi.stubGlobal('sermonDesk', { fetchPicture: async () => '/copies/way.png' })
+  vi.stubGlobal('sermonDesk', {
+    fetchPicture: async (_address: string, isAsked: boolean) => (isAsked ? '/copies/way.png' : null),
+  })
   vi.stubGlobal('church', {
     onEscape: () => {},
     openSermonWindow: async ({ slideId }: SermonWindowData) => void opened.push(slideId),
@@ -83,6 +85,8 @@ test('the window for writing comes up with an edited item, and takes the edit wi
   await act(async () => held().startEditing('a'))
   await act(async () => held().startEditing('b'))
   expect(opened).toEqual([null, 'a', 'b'])
+  // The operator looks at the cloud.
+  await show(<Editor />)
   await act(async () => closeWindow())
   expect(held().editingSlideId).toBeNull()
 })
@@ -148,7 +152,7 @@ test.each([
   ['/home/lydia/light.md', 'maps/way%20%231.png', 'file:////home/lydia/maps/way%20%231.png'],
   ['C:\\讲章\\light.md', '100%.png', 'file:///C:/%E8%AE%B2%E7%AB%A0/100%25.png'],
   ['/home/lydia/light.md', 'D:\\way.png', 'file:///D:/way.png'],
-  ['/home/lydia/light.md', 'https://example.org/way.png', 'file:////copies/way.png'],
+  ['/home/lydia/light.md', 'https://example.org/way.png', 'https://example.org/way.png'],
 ])('beside %s the picture %s is found', async (filePath, address, imagePath) => {
   openProgram({ program: [] })
   await show(

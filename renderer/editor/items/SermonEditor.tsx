@@ -6,8 +6,8 @@ import type { SermonSlide } from '../../../bridge/records/program'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-manuscript'
 import { useProgramStore } from '../../program/store'
-import { sermonAPI } from '../../system/sermon'
 import { EmptyNotice } from '../../ui/EmptyNotice'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { openSermonWindow, useSermonWindow } from '../startup/sermon-saves'
 import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
@@ -86,7 +86,7 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
   )
 }
 
-/** The window for writing. It comes up with the item as soon as that is edited, and ends the edit when it closes. */
+/** The window for writing. It comes up with the item as soon as that is edited. */
 function useWriter(editingSlide: SermonSlide | null) {
   const isOpen = useSermonWindow(
     ({ isOpen, slideId, isNew }) => isOpen && (editingSlide ? slideId === editingSlide.id : isNew),
@@ -95,9 +95,7 @@ function useWriter(editingSlide: SermonSlide | null) {
     openSermonWindow(editingSlide).catch((error) => console.error('The sermon window did not open:', error))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card belongs to this one item
   useEffect(() => {
-    if (!editingSlide) return
-    open()
-    return sermonAPI.onWindowClosed(() => useProgramStore.getState().stopEditing())
+    if (editingSlide) open()
   }, [])
   return { isOpen, onOpen: open }
 }
@@ -143,6 +141,9 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
     try {
       const sermon = await openManuscript()
       if (!sermon) return
+      if (sermon.projectionSlides.some(({ imagePath = '' }) => /^https?:/i.test(imagePath))) {
+        message.info(t('sermon.picturesWait'), FAILURE_SECONDS)
+      }
       const { addSlide, updateSlide } = useProgramStore.getState()
       if (editingSlide) {
         updateSlide(editingSlide.id, {

@@ -47,7 +47,7 @@ interface ItemFormOptions<Kind extends SlideType, Fields extends ItemFields> {
   read(slide: SlideOf<Kind>): Fields
 }
 
-export interface ItemForm<Fields> {
+interface ItemForm<Fields> {
   /** names the form while it is out of sight */
   readonly key: string
   readonly fields: Fields

@@ -68,7 +68,7 @@ export async function importDroppedFile(file: File): Promise<ImportedBackground>
   return path ? importShowPicture(path) : importPastedFile(file)
 }
 
-export interface CopiedPicture {
+interface CopiedPicture {
   readonly picture: ImportedBackground
   readonly copiedFrom: string
 }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useProgramStore } from '../../program/store'
 import { isKeyTaken } from '../../ui/input/key-owner'
-import { isProjecting, projectSoon } from '../outputs/use-projector'
+import { isProjecting, projectSoon } from '../outputs/on-air'
 import { useKeyboardShortcuts } from './use-keyboard-shortcuts'
 
 /**

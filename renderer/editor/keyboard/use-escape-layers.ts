@@ -1,7 +1,8 @@
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
 import { layNewItemsAside } from '../items/form-drafts'
-import { closeAll, hasScreens, logFailure } from '../outputs/use-projector'
+import { hasScreens, logFailure } from '../outputs/on-air'
+import { closeAll } from '../outputs/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
 const SECTION_DESIGN = 45

@@ -8,7 +8,7 @@ import {
 } from '../../ui/input/digit-buffer'
 import { isKeyTaken } from '../../ui/input/key-owner'
 
-export interface KeyboardShortcuts {
+interface KeyboardShortcuts {
   onSpace?(): void
   onArrowUp?(): void
   onArrowDown?(): void

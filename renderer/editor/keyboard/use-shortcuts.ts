@@ -4,11 +4,11 @@ import { systemAPI } from '../../system/system'
 import { useNewest } from '../../ui/use-newest'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
-import { clearAll, hasScreens, logFailure, projectCurrent } from '../outputs/use-projector'
+import { clearAll, hasScreens, logFailure, projectCurrent } from '../outputs/on-air'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
-export function useShortcuts(toggleCloud: () => void): void {
-  const newestToggleCloud = useNewest(toggleCloud)
+export function useShortcuts(isInCloud: boolean, toggleCloud: () => void): void {
+  const newest = useNewest({ isInCloud, toggleCloud })
   const { handleLoad, handleSaveClick, handleSaveAsClick } = useFileOperations()
 
   useEffect(() => {
@@ -16,22 +16,28 @@ export function useShortcuts(toggleCloud: () => void): void {
     const whileProjecting = (act: () => Promise<void>) => () => {
       if (hasScreens()) act().catch(logFailure)
     }
+    /** Panels that nobody sees stay as they are. */
+    const foldIfSeen = (fold: () => void) => () => {
+      if (!newest.current.isInCloud) fold()
+    }
     const subscriptions = [
       systemAPI.onShortcutNew(startNewProgram),
       systemAPI.onShortcutSave(handleSaveClick),
       systemAPI.onShortcutSaveAs(handleSaveAsClick),
       systemAPI.onShortcutOpen(handleLoad),
-      systemAPI.onShortcutToggleEditor(() => programme().setEditorCollapsed(!programme().editorCollapsed)),
-      systemAPI.onShortcutToggleStyle(() =>
-        programme().setStylePanelCollapsed(!programme().stylePanelCollapsed),
+      systemAPI.onShortcutToggleEditor(
+        foldIfSeen(() => programme().setEditorCollapsed(!programme().editorCollapsed)),
       ),
-      systemAPI.onShortcutToggleBoth(() => programme().toggleBothCollapsed()),
-      systemAPI.onShortcutToggleCloud(() => newestToggleCloud.current()),
+      systemAPI.onShortcutToggleStyle(
+        foldIfSeen(() => programme().setStylePanelCollapsed(!programme().stylePanelCollapsed)),
+      ),
+      systemAPI.onShortcutToggleBoth(foldIfSeen(() => programme().toggleBothCollapsed())),
+      systemAPI.onShortcutToggleCloud(() => newest.current.toggleCloud()),
       systemAPI.onShortcutProjectCurrent(whileProjecting(projectCurrent)),
       systemAPI.onShortcutClearProjector(whileProjecting(clearAll)),
     ]
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()
     }
-  }, [handleLoad, handleSaveClick, handleSaveAsClick, newestToggleCloud])
+  }, [handleLoad, handleSaveClick, handleSaveAsClick, newest])
 }

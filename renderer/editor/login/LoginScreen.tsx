@@ -1,6 +1,7 @@
 import { CopyOutlined } from '@ant-design/icons'
 import { App, Button, Result, Spin } from 'antd'
 import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
 import { canFriendsCome } from '../../settings/account/invitations'
 import { useSettingsStore } from '../../settings/store/settings'
 import mark from '../../ui/mark.png'
@@ -10,6 +11,8 @@ import { useDeviceSignIn } from './use-device-sign-in'
 /** Signs in through the browser: the code shown here is typed there. */
 export function LoginScreen() {
   const { message } = App.useApp()
+  const { t } = useTranslation('common', { keyPrefix: 'login' })
+  const { t: tCommon } = useTranslation('common')
   const signIn = useDeviceSignIn()
   // The log-out button stands in the settings, and whoever signs in next wants the editor.
   useEffect(() => useSettingsStore.getState().setSettingsOpen(false), [])
@@ -17,14 +20,14 @@ export function LoginScreen() {
   if (signIn.phase === 'success') {
     return (
       <div className={`${styles.screen} qz-lamplight`}>
-        <Result status="success" title="登录成功！" subTitle="正在进入 Selvane..." />
+        <Result status="success" title={t('success')} subTitle={t('entering')} />
       </div>
     )
   }
 
   const copyCode = async () => {
     await navigator.clipboard.writeText(signIn.userCode)
-    message.success('已复制授权码')
+    message.success(t('codeCopied'))
   }
 
   return (
@@ -35,16 +38,16 @@ export function LoginScreen() {
           <span>Sel</span>
           <span>vane</span>
         </h1>
-        <p className={styles.purpose}>登录以使用云端空间和团队协作</p>
+        <p className={styles.purpose}>{t('purpose')}</p>
 
         {signIn.phase === 'idle' && (
           <Button type="primary" size="large" block onClick={signIn.start}>
-            登录
+            {t('start')}
           </Button>
         )}
         {signIn.phase === 'waiting' && (
           <div className={styles.waiting}>
-            <p>请在浏览器中登录并输入以下授权码：</p>
+            <p>{t('typeCode')}</p>
             <output className={styles.code}>{signIn.userCode}</output>
             <Button
               size="small"
@@ -52,18 +55,18 @@ export function LoginScreen() {
               disabled={!signIn.userCode}
               onClick={copyCode}
             >
-              复制授权码
+              {t('copyCode')}
             </Button>
             <div className={styles.progress}>
               <Spin size="small" />
-              <span>等待浏览器授权...</span>
+              <span>{t('waiting')}</span>
             </div>
             <Button type="link" disabled={!signIn.verificationUrl} onClick={signIn.openPage}>
-              重新打开浏览器页面
+              {t('openAgain')}
             </Button>
             {signIn.typedAddress && (
               <p className={styles.typed}>
-                如果没有打开浏览器，请自己打开一个，并输入这个地址：
+                {t(canFriendsCome() ? 'addressAnywhere' : 'addressHere')}
                 <span className={styles.address}>{signIn.typedAddress}</span>
               </p>
             )}
@@ -72,11 +75,11 @@ export function LoginScreen() {
         {signIn.phase === 'error' && (
           <div className={styles.error}>
             <p role="alert">{signIn.error}</p>
-            <Button onClick={signIn.reset}>重试</Button>
+            <Button onClick={signIn.reset}>{tCommon('retry')}</Button>
           </div>
         )}
 
-        {canFriendsCome() && <p className={styles.invitation}>没有账号？请联系团队管理员获取邀请码</p>}
+        {canFriendsCome() && <p className={styles.invitation}>{t('noAccount')}</p>}
       </main>
     </div>
   )

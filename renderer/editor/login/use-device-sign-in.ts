@@ -2,6 +2,8 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
 import { useAuthStore } from '../../cloud/auth'
 import { systemAPI } from '../../system/system'
+import i18n from '../../texts'
+import { sayInInterfaceLanguage } from '../../texts/from-main'
 
 const POLL_DELAY = 5000
 
@@ -40,8 +42,9 @@ export function useDeviceSignIn() {
           else pollLater(current, deviceCode)
         } catch (reason) {
           if (attempt.current !== current) return
-          const text = messageOf(reason, '轮询授权失败，请重试')
-          fail(text.includes('过期') ? '授权码已过期，请重新发起登录' : text)
+          const text = messageOf(reason, '')
+          if (text.includes('过期')) fail(i18n.t('login.codeExpired'))
+          else fail(sayInInterfaceLanguage(text) || i18n.t('login.waitingFailed'))
         }
       }, POLL_DELAY)
     }
@@ -61,7 +64,8 @@ export function useDeviceSignIn() {
         })
         pollLater(current, deviceCode)
       } catch (reason) {
-        if (attempt.current === current) fail(messageOf(reason, '发起登录失败'))
+        if (attempt.current === current)
+          fail(sayInInterfaceLanguage(messageOf(reason, '')) || i18n.t('login.startFailed'))
       }
     }
 

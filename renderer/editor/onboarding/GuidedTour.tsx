@@ -1,5 +1,5 @@
 import { CheckOutlined, RocketOutlined } from '@ant-design/icons'
-import { ConfigProvider, Tour } from 'antd'
+import { type ButtonProps, ConfigProvider, Tour, type TourProps } from 'antd'
 import { type RefObject, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
@@ -28,6 +28,9 @@ interface GuidedTourProps {
 
 /** White text can be read on it, whatever colour the user has chosen. */
 const TOUR_THEME = { token: { colorPrimary: '#0a6fd0' } }
+
+/** Whoever uses no mouse goes on with Enter; the popup stands last in the page. */
+const NEXT_BUTTON: Pick<ButtonProps, 'autoFocus' | 'className'> = { autoFocus: true }
 
 const LAST_STEP = 7
 /** Its text says that the lyrics are there already. */
@@ -75,22 +78,24 @@ export function GuidedTour({ open, refs, onFinish }: GuidedTourProps) {
         keyboard={false}
         rootClassName={styles.tour}
         current={Math.max(currentStep - 1, 0)}
-        steps={[
-          {
-            title: t('tour.step1Title'),
-            description: song
-              ? t('tour.step1Desc', { itemIndex: songNumber, itemName: song })
-              : t('tour.step1DescGeneric'),
-            target: beside(refs.programList),
-            placement: 'leftTop',
-          },
-          { ...step(2), target: beside(refs.editorPanel), placement: 'rightTop' },
-          { ...step(3), target: beside(refs.sidePanel), placement: 'rightTop' },
-          { ...step(4), target: beside(refs.previewCard), placement: 'leftTop' },
-          { ...step(5), target: beside(refs.projectorButton ?? refs.previewCard), placement: 'bottom' },
-          { ...step(6), target: beside(refs.programList), placement: 'leftTop' },
-          { title: t('tour.step7Title'), description: <Summary /> },
-        ]}
+        steps={(
+          [
+            {
+              title: t('tour.step1Title'),
+              description: song
+                ? t('tour.step1Desc', { itemIndex: songNumber, itemName: song })
+                : t('tour.step1DescGeneric'),
+              target: beside(refs.programList),
+              placement: 'leftTop',
+            },
+            { ...step(2), target: beside(refs.editorPanel), placement: 'rightTop' },
+            { ...step(3), target: beside(refs.sidePanel), placement: 'rightTop' },
+            { ...step(4), target: beside(refs.previewCard), placement: 'leftTop' },
+            { ...step(5), target: beside(refs.projectorButton ?? refs.previewCard), placement: 'bottom' },
+            { ...step(6), target: beside(refs.programList), placement: 'leftTop' },
+            { title: t('tour.step7Title'), description: <Summary /> },
+          ] satisfies TourProps['steps']
+        ).map((part) => ({ ...part, nextButtonProps: NEXT_BUTTON }))}
         onChange={move}
         onClose={end}
         onFinish={end}

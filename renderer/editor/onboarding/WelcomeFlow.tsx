@@ -89,7 +89,7 @@ function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
         size="small"
         current={step}
         items={[
-          { title: t('scenes.sundayWorship'), icon: <ScheduleOutlined aria-hidden /> },
+          { title: t(`scenes.${scene ?? 'sundayWorship'}`), icon: <ScheduleOutlined aria-hidden /> },
           { title: t('displaySetup'), icon: <DesktopOutlined aria-hidden /> },
           { title: t('ready'), icon: <CheckCircleOutlined aria-hidden /> },
         ]}

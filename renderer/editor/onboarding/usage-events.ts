@@ -1,3 +1,5 @@
+import type { Sending } from '../../../bridge/platform/route'
+import { usage } from '../../../bridge/platform/usage'
 import { buildUrl } from '../../cloud/platform-fetch'
 import { pageStorage } from '../../system/page-storage'
 
@@ -52,10 +54,10 @@ async function post(events: readonly UsageEvent[]): Promise<boolean> {
     appVersion: appVersion || 'unknown',
     platform: church.platform || navigator.platform,
     language: document.documentElement.lang || navigator.language,
-    events,
-  }
-  const response = await fetch(buildUrl('/api/events'), {
-    method: 'POST',
+    events: [...events],
+  } satisfies Sending<typeof usage.report>[0]
+  const response = await fetch(buildUrl(usage.report.path), {
+    method: usage.report.method,
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(envelope),
   })

@@ -8,11 +8,12 @@ import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
+import { logFailure } from './on-air'
 import styles from './ProjectorPanel.module.css'
 import { withOperatorsLast } from './placement'
 import { type InstanceWarning, useProjectorStore } from './projector-store'
 import { isPlainWindow } from './succession'
-import { getAssignedOutputs, logFailure, moveOutput, useProjector } from './use-projector'
+import { getAssignedOutputs, moveOutput, useProjector } from './use-projector'
 
 function refreshDisplays() {
   projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, logFailure)

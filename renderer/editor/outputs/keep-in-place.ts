@@ -1,3 +1,4 @@
+import type { DisplayInfo } from '../../../bridge/records'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { handOverWindows, isProjecting, liveOutputs, logFailure, showFinishedEdit } from './on-air'
@@ -61,26 +62,56 @@ function tellWhetherOnAir(): () => void {
   return useProjectorStore.subscribe(tell)
 }
 
+/** Monitors that are plugged in together, as with a dock, wake up one after another. */
+const STAND_IN_AFTER_MS = 3000
+
 /**
  * A window returns by itself with the display that it had. What remains: a cable in another socket gives the same
  * display another number, and an output whose own display comes late has to leave the one that stood in for it.
  */
 function followDisplays(): () => void {
-  return useProjectorStore.subscribe(({ availableDisplays }, { availableDisplays: before }) => {
+  const newcomers = new Set<number>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const unsubscribe = useProjectorStore.subscribe(({ availableDisplays }, { availableDisplays: before }) => {
     if (availableDisplays === before || before.length === 0) return
     const added = availableDisplays.filter(({ id }) => !before.some((known) => known.id === id))
     if (added.length === 0) return
-    const { places, recovering } = useProjectorStore.getState()
-    const programme = useProgramStore.getState()
-    const live = liveOutputs()
-    const inUse = new Set(live.map((id) => places[id]))
-    for (const id of live) {
-      const isWaiting = recovering[id] && !availableDisplays.some((display) => display.id === places[id])
-      const own = added.find((display) => display.id === programme.displayAssignments[id])
-      const place = own?.id ?? (isWaiting ? findPlace(id, programme, added, inUse) : undefined)
-      if (place === undefined || place === places[id]) continue
-      inUse.add(place)
-      moveOutput(id, place).catch(logFailure)
-    }
+    for (const { id } of added) newcomers.add(id)
+    returnHome(added)
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      findStandIns(newcomers)
+      newcomers.clear()
+    }, STAND_IN_AFTER_MS)
   })
+  return () => {
+    clearTimeout(timer)
+    unsubscribe()
+  }
+}
+
+function returnHome(added: readonly DisplayInfo[]): void {
+  const { places } = useProjectorStore.getState()
+  const { displayAssignments } = useProgramStore.getState()
+  for (const id of liveOutputs()) {
+    const own = displayAssignments[id]
+    if (own !== places[id] && added.some((display) => display.id === own)) {
+      moveOutput(id, own).catch(logFailure)
+    }
+  }
+}
+
+/** For outputs that still wait. A display that was free all the time isn't meant for them. */
+function findStandIns(newcomers: ReadonlySet<number>): void {
+  const { availableDisplays, places, recovering } = useProjectorStore.getState()
+  const live = liveOutputs()
+  const inUse = new Set(live.map((id) => places[id]))
+  const candidates = availableDisplays.filter(({ id }) => newcomers.has(id))
+  for (const id of live) {
+    if (!recovering[id] || availableDisplays.some((display) => display.id === places[id])) continue
+    const place = findPlace(id, useProgramStore.getState(), candidates, inUse)
+    if (place === undefined) continue
+    inUse.add(place)
+    moveOutput(id, place).catch(logFailure)
+  }
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ProjectionData } from '../../../bridge/records'
-import { held, notice, openProgram, song } from '../../program/samples.fixture'
+import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
+import { held, notice, openProgram, output, song } from '../../program/samples.fixture'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
@@ -75,6 +75,25 @@ test('with the live switch on, a cancelled edit leaves nothing on the screen', a
   await projectCurrent()
   expect(projectSlide.mock.lastCall?.[0].content).toBe('tw')
   expect((await shownAfter(() => held().cancelEditing())).at(-1)).toBe('two')
+})
+
+test('after a look at an output of another shape, the built-in one fills the display again', async () => {
+  openProgram({
+    program: [notice('a')],
+    profiles: [{ ...output('Stage'), canvasWidth: 1024, canvasHeight: 768 }],
+  })
+  const display = { id: 2, logicalWidth: 1280, logicalHeight: 720 } as DisplayInfo
+  useProjectorStore.setState({ projectorPlace: 2, availableDisplays: [display] })
+  const canvasOf = async (outputId: string | null) => {
+    held().setActiveProfile(outputId)
+    await projectCurrent()
+    const page = projectSlide.mock.lastCall?.[0]
+    return [page?.canvasWidth, page?.canvasHeight]
+  }
+  expect([await canvasOf('Stage'), await canvasOf(null)]).toEqual([
+    [1024, 768],
+    [1280, 720],
+  ])
 })
 
 test('another programme takes the screen, and an empty one clears it for the next', async () => {

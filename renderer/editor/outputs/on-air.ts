@@ -40,12 +40,16 @@ export const isProjecting = () => hasScreens() || outputs().syncRunning
 let projected: ProgramState | undefined
 let onAirSince = 0
 
-/** When the item on the screens came there, in milliseconds as `Date.now` counts them. */
+/** When the item on the screens came there, as `performance.now` counts: nobody sets that clock. */
 export const getOnAirSince = () => onAirSince
 
 /** Whether a screen in the room shows this item. */
 export const isOnScreens = (slideId: string) =>
   hasScreens() && projected !== undefined && currentItem(projected)?.id === slideId
+
+/** Whether people watch an item that isn't this one. */
+export const isAnotherOnAir = (slideId: string) =>
+  projected !== undefined && currentItem(projected)?.id !== slideId
 
 /** The page of one window. The single one, and those without an output, show what the operator works in. */
 function pageOf(state: ProgramState, windowId: string | null): ProjectionData | null {
@@ -55,6 +59,20 @@ function pageOf(state: ProgramState, windowId: string | null): ProjectionData | 
   return profile || isActive || id === DEFAULT_OUTPUT ? buildProjectionData(state, profile, id) : null
 }
 
+/** Windows that have shown an output with a canvas of its own: they keep that shape. */
+const shaped = new Set<string | null>()
+
+/** The built-in output fills the whole display again after another one, and isn't left with black bars. */
+function pageFor(windowId: string | null, state: ProgramState): ProjectionData | null {
+  const page = pageOf(state, windowId)
+  if (page?.canvasWidth) shaped.add(windowId)
+  if (!page || page.canvasWidth || !shaped.has(windowId)) return page
+  const { availableDisplays, places, projectorPlace } = outputs()
+  const place = windowId === null ? projectorPlace : places[windowId]
+  const display = availableDisplays.find(({ id }) => id === place)
+  return display ? { ...page, canvasWidth: display.logicalWidth, canvasHeight: display.logicalHeight } : page
+}
+
 /**
  * All windows get their pages in one go, and pages arrive in the order in which they were sent. To wait for an answer
  * would hold up the next screen until the editor has redrawn itself.
@@ -62,14 +80,14 @@ function pageOf(state: ProgramState, windowId: string | null): ProjectionData | 
 async function fillWindows(ids: readonly string[], state: ProgramState): Promise<void> {
   await Promise.all(
     ids.map((id) => {
-      const page = pageOf(state, id)
+      const page = pageFor(id, state)
       return page && projectorAPI.projectSlideTo(id, page)
     }),
   )
 }
 
 async function fillScreens(state: ProgramState): Promise<void> {
-  const page = outputs().isOpen ? pageOf(state, null) : null
+  const page = outputs().isOpen ? pageFor(null, state) : null
   const single = page && projectorAPI.projectSlide(page)
   await Promise.all([single, fillWindows(liveOutputs(), state)])
 }
@@ -94,7 +112,7 @@ function feedPhonesOfOutputs(state: ProgramState) {
 async function show(state: ProgramState): Promise<void> {
   const previous = projected && currentItem(projected)?.id
   projected = state
-  if (currentItem(state)?.id !== previous) onAirSince = Date.now()
+  if (currentItem(state)?.id !== previous) onAirSince = performance.now()
   const filled = fillScreens(state)
   if (outputs().syncRunning) feedPhones(state)
   await filled
@@ -180,6 +198,7 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const connected = new Set(availableDisplays.map(({ id }) => id))
   const names = findSuccessors(windows, programme(), { isNewProgram, connected })
   const renamed = Object.values(names)
+  for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
   if (renamed.length > 0) await openOutputs.rename(names)
   if (!projected) return
   const now = programme()

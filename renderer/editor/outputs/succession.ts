@@ -1,13 +1,13 @@
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { getOutputIds, type OutputPlan } from './placement'
 
-export interface OpenWindow {
+interface OpenWindow {
   readonly id: string
   readonly displayId: number
 }
 
 /** A window on a display without an output of its own; it shows what the operator works on. */
-export const plainWindowId = (displayId: number) => `__display_${displayId}`
+const plainWindowId = (displayId: number) => `__display_${displayId}`
 export const isPlainWindow = (id: string) => id.startsWith('__display_')
 
 /**

@@ -15,18 +15,6 @@ import {
 import { findPlace, getOutputIds } from './placement'
 import { useProjectorStore } from './projector-store'
 
-export {
-  clearAll,
-  getOnAirSince,
-  hasScreens,
-  isOnScreens,
-  isProjecting,
-  logFailure,
-  projectCurrent,
-  projectSoon,
-  showPageToNewPhones,
-} from './on-air'
-
 /** How long a new window takes before it can show its first page. */
 export const FIRST_PAGE_DELAY = 300
 

@@ -1,6 +1,6 @@
 import { syncClientAPI } from '../../system/sync-client'
+import { showPageToNewPhones } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
-import { showPageToNewPhones } from '../outputs/use-projector'
 
 const POLL_MS = 5000
 

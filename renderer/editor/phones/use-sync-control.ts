@@ -4,7 +4,7 @@ import { countPlaces } from '../../program/cursors'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
-import { logFailure, projectCurrent } from '../outputs/use-projector'
+import { logFailure, projectCurrent } from '../outputs/on-air'
 
 /** Does what phones ask for, as long as the window lives. */
 export function useSyncControl(): void {

@@ -12,7 +12,7 @@ import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { getSubPageNav, stepInside } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
-import { isProjecting, projectSoon } from '../outputs/use-projector'
+import { isProjecting, projectSoon } from '../outputs/on-air'
 
 export type PagedSlide = DocumentSlide | ImageSlide
 

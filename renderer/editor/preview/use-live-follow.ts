@@ -1,8 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { sameJson } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
+import { logFailure, projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
-import { logFailure, projectCurrent, useIsProjecting } from '../outputs/use-projector'
+import { useIsProjecting } from '../outputs/use-projector'
 import { useDisplayedSlide } from './displayed'
 
 /**

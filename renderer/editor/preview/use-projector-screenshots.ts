@@ -13,35 +13,46 @@ const isSame = (before: Screenshots, now: readonly (readonly [string, string])[]
 
 const getOpenWindows = () => useProjectorStore.getState().getOpenInstances()
 
-/** What the outputs' windows really show, looked at anew every two seconds while any is open. */
+/** What the outputs' windows really show. Those that have drawn are looked at anew every two seconds. */
 export function useProjectorScreenshots() {
   const instances = useProjectorStore((state) => state.instances)
   const [projectorScreenshots, setScreenshots] = useState(none)
   const running = useRef<Promise<void>>(undefined)
+  const outdated = useRef(new Set<string>())
 
   const capture = useCallback(async () => {
-    const captured = new Map<string, string>()
-    for (const id of getOpenWindows()) {
-      // A window that can't be captured is left out this time.
+    const captured = new Map<string, string | null>()
+    for (const id of getOpenWindows().filter((id) => outdated.current.has(id))) {
+      outdated.current.delete(id)
       const picture = await projectorAPI.captureScreenshot(id).catch(() => null)
-      if (picture) captured.set(id, picture)
+      captured.set(id, picture)
+      // A window that can't be captured is left out this time.
+      if (!picture) outdated.current.add(id)
     }
-    // Windows may have closed meanwhile.
-    const stillOpen = getOpenWindows().flatMap((id) => {
-      const picture = captured.get(id)
-      return picture ? [[id, picture] as const] : []
+    setScreenshots((before) => {
+      // Windows may have closed meanwhile.
+      const stillOpen = getOpenWindows().flatMap((id) => {
+        const picture = captured.has(id) ? captured.get(id) : before.get(id)
+        return picture ? [[id, picture] as const] : []
+      })
+      return isSame(before, stillOpen) ? before : new Map(stillOpen)
     })
-    // A screen that stands still has the same picture as before, and nothing here is drawn again.
-    setScreenshots((before) => (isSame(before, stillOpen) ? before : new Map(stillOpen)))
   }, [])
 
   /** One look at a time: on a busy computer they would pile up and take their time from the screens themselves. */
-  const fetchScreenshots = useCallback(() => {
+  const lookAtOutdated = useCallback(() => {
     running.current ??= capture().finally(() => {
       running.current = undefined
     })
     return running.current
   }, [capture])
+
+  const fetchScreenshots = useCallback(() => {
+    outdated.current = new Set(getOpenWindows())
+    return lookAtOutdated()
+  }, [lookAtOutdated])
+
+  useEffect(() => projectorAPI.onRedrawn((id) => outdated.current.add(id)), [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each report of a window starts the cycle anew
   useEffect(() => {
@@ -50,8 +61,9 @@ export function useProjectorScreenshots() {
       return
     }
     const lookWhileSeen = () => {
-      if (!document.hidden) fetchScreenshots()
+      if (!document.hidden && outdated.current.size > 0) lookAtOutdated()
     }
+    outdated.current = new Set(getOpenWindows())
     lookWhileSeen()
     const timer = setInterval(lookWhileSeen, INTERVAL)
     document.addEventListener('visibilitychange', lookWhileSeen)
@@ -59,7 +71,7 @@ export function useProjectorScreenshots() {
       clearInterval(timer)
       document.removeEventListener('visibilitychange', lookWhileSeen)
     }
-  }, [instances, fetchScreenshots])
+  }, [instances, lookAtOutdated])
 
   return { projectorScreenshots, fetchScreenshots }
 }

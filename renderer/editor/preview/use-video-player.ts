@@ -3,7 +3,7 @@ import type { VideoPlaybackState, VideoSlide } from '../../../bridge/records/pro
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { useNewest } from '../../ui/use-newest'
-import { getOnAirSince, isOnScreens, isProjecting } from '../outputs/on-air'
+import { getOnAirSince, isAnotherOnAir, isOnScreens, isProjecting } from '../outputs/on-air'
 
 /** While the video plays, its stored position may trail by this many seconds. */
 const POSITION_TOLERANCE = 0.5
@@ -35,19 +35,20 @@ export function getWorkingState(slide: VideoSlide): VideoPlaybackState {
   }
 }
 
-/** When each film's stored position was right, by item. */
+/** When each film’s stored position was right, by item and by a clock that nobody sets. */
 const heardAt = new Map<string, number>()
 
 /** Where a film is that runs on the screens while the player here stands still, as after a look at another item. */
 function estimatePosition(slide: VideoSlide): number {
   const { currentTime, duration, playbackRate } = getWorkingState(slide)
   const since = Math.max(heardAt.get(slide.id) ?? 0, getOnAirSince())
-  const elapsed = isProjecting() && since > 0 ? (Date.now() - since) / 1000 : 0
+  const elapsed = isProjecting() && since > 0 ? (performance.now() - since) / 1000 : 0
   return Math.min(currentTime + elapsed * playbackRate, duration || Number.POSITIVE_INFINITY)
 }
 
-export function broadcastToProjector(state: VideoPlaybackState): void {
-  if (isProjecting()) projectorAPI.broadcastVideoState(state)
+/** Whoever tries another film here must not disturb the one on the screens. */
+function broadcastToProjector(slideId: string, state: VideoPlaybackState): void {
+  if (isProjecting() && !isAnotherOnAir(slideId)) projectorAPI.broadcastVideoState(state)
 }
 
 /**
@@ -56,31 +57,36 @@ export function broadcastToProjector(state: VideoPlaybackState): void {
  */
 export function useVideoPlayer(slide: VideoSlide) {
   const player = useRef<HTMLVideoElement>(null)
-  const position = () => player.current?.currentTime ?? 0
+  /** A player that is still opening its file stands nowhere yet. */
+  const position = () =>
+    player.current?.readyState ? player.current.currentTime : getWorkingState(slide).currentTime
 
   const share = (
     changes: Partial<VideoPlaybackState>,
     stored: Partial<VideoPlaybackState> | null = changes,
   ) => {
-    heardAt.set(slide.id, Date.now())
+    heardAt.set(slide.id, performance.now())
     if (stored) useProgramStore.getState().videoUpdateState(slide.id, stored)
-    broadcastToProjector({ ...getPlaybackState(slide), ...changes })
+    broadcastToProjector(slide.id, { ...getPlaybackState(slide), ...changes })
   }
   /** The player may be gone: its last events can arrive after the item has changed. */
   const steer = (change: (video: HTMLVideoElement) => void) => player.current && change(player.current)
 
-  // A film that has gone on without this player, on the screens, is joined where it has come to.
+  // A film that has stayed on the screens without this player is joined where it has come to.
   const filmOnAir = useNewest(slide)
   useEffect(() => {
-    const film = filmOnAir.current
     const video = player.current
-    if (!video || !getWorkingState(film).isPlaying || !isOnScreens(film.id)) return
+    if (!video) return
     const join = () => {
-      video.currentTime = estimatePosition(film)
-      video.playbackRate = getWorkingState(film).playbackRate
-      video.play().catch(() => {})
+      const film = filmOnAir.current
+      const { isPlaying, currentTime, playbackRate } = getWorkingState(film)
+      const wasStarted = (heardAt.get(film.id) ?? 0) > getOnAirSince()
+      if (!isOnScreens(film.id) || !(isPlaying || wasStarted)) return
+      video.currentTime = isPlaying ? estimatePosition(film) : currentTime
+      video.playbackRate = playbackRate
+      if (isPlaying) video.play().catch(() => {})
     }
-    video.addEventListener('loadedmetadata', join, { once: true })
+    video.addEventListener('loadedmetadata', join)
     return () => video.removeEventListener('loadedmetadata', join)
   }, [filmOnAir])
 
@@ -92,7 +98,7 @@ export function useVideoPlayer(slide: VideoSlide) {
       const isOff = Math.abs(currentTime - getWorkingState(slide).currentTime) > POSITION_TOLERANCE
       share({ currentTime, isPlaying: player.current?.paused === false }, isOff ? { currentTime } : null)
     },
-    handlePlay: () => share({ isPlaying: true }),
+    handlePlay: () => share({ isPlaying: true, currentTime: position() }),
     handlePause: () =>
       share({ isPlaying: false, currentTime: position() || getWorkingState(slide).currentTime }),
     handleLoadedMetadata() {

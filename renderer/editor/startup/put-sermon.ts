@@ -8,10 +8,10 @@ import type {
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { carryOver, findHeirs } from '../../manuscript/merge-pages'
 import { withoutPlace } from '../../program/cursors'
-import type { UndoState } from '../../program/history'
 import { isSlideOf } from '../../program/items'
 import { amend, sameJson, withoutMissing } from '../../program/plain-data'
 import { getSlideOverride, moveSectionOverrides, setSectionOverride } from '../../program/profiles'
+import type { HistoryUpdate } from '../../program/undo'
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -24,6 +24,8 @@ export interface SharedSermon {
   readonly pages: Pages
   /** pages with a look of their own whose text has gone, for the moment when it comes back */
   readonly gone: readonly GonePage[]
+  /** the page that was on air when its text went, and which one has been shown since */
+  readonly lost?: { readonly page: SermonProjectionSlide; readonly shownId: string | undefined }
 }
 
 interface GonePage {
@@ -71,7 +73,7 @@ function rewrite(slide: SermonSlide, words: SermonWords, shared: SharedSermon | 
     return withoutMissing({ ...page, style: old.style ?? page.style, hidden })
   })
 
-  const current = slide.currentProjectionIndex ?? 0
+  const onAirAgain = findHeirs(awaitedPages(slide, shared), free, false).values().next().value
   const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
   const revealed = Object.entries(slide._revealedCountByProjection ?? {}).flatMap(([index, count]) => {
     const place = findPage(Number(index))
@@ -84,11 +86,7 @@ function rewrite(slide: SermonSlide, words: SermonWords, shared: SharedSermon | 
       manuscriptMeta: words.manuscriptMeta ?? undefined,
       projectionSlides,
       placeholder: undefined,
-      // The page on air stays. When its text has gone, the next key shows what comes after it.
-      currentProjectionIndex:
-        range(current + 1)
-          .map((step) => findPage(current - step))
-          .find((place) => place >= 0) ?? 0,
+      currentProjectionIndex: onAirAgain ? places.get(onAirAgain) : findPlaceOnAir(slide, findPage),
       _revealedCountByProjection: slide._revealedCountByProjection && Object.fromEntries(revealed),
     }),
     findPage,
@@ -97,6 +95,24 @@ function rewrite(slide: SermonSlide, words: SermonWords, shared: SharedSermon | 
 }
 
 const range = (length: number) => Array.from({ length }, (_, index) => index)
+
+/** The page on air stays. When its text has gone, the next key shows what comes after it. */
+function findPlaceOnAir(
+  { currentProjectionIndex: current = 0 }: SermonSlide,
+  findPage: Rewritten['findPage'],
+) {
+  const places = range(current + 1).map((step) => findPage(current - step))
+  return places.find((place) => place >= 0) ?? 0
+}
+
+/** The page to go back to when its text returns. Whoever has turned a page since wants to stay there. */
+function awaitedPages(
+  { projectionSlides, currentProjectionIndex = 0 }: SermonSlide,
+  shared: SharedSermon | undefined,
+): Pages {
+  const isAwaited = shared?.lost?.shownId === projectionSlides[currentProjectionIndex]?.id
+  return shared?.lost && isAwaited ? [shared.lost.page] : []
+}
 
 const invert = (heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>) =>
   new Map([...heirs].map(([page, heir]) => [heir, page]))
@@ -110,13 +126,16 @@ function dressPages(profile: ProjectionProfile, { slide, findPage, returned }: R
   return dressed
 }
 
-/** Answers how the sermon gets into any state of the programme, also into one that doesn't have its item yet. */
+/**
+ * Answers how the sermon gets into any state of the programme, also into one without its item, which then stands there as
+ * it does in the next state that has it. `home`: the running order where it stood last.
+ */
 export function putSermon(
   id: string,
   words: SermonWords,
   shared: SharedSermon | undefined,
-  present: readonly Slide[],
-): (state: UndoState) => UndoState {
+  home: readonly Slide[],
+): HistoryUpdate {
   // Most states hold the very same item: it is rewritten once, and stays the same in all of them.
   const rewritten = new Map<Slide, Rewritten>()
   let newest: SermonSlide | undefined
@@ -136,21 +155,25 @@ export function putSermon(
     manuscriptMeta: words.manuscriptMeta ?? undefined,
     currentProjectionIndex: 0,
   }
-  return ({ program, defaultStyle, profiles }) => {
-    const index = program.findIndex((slide) => slide.id === id)
-    const slide = program[index]
-    if (!isSlideOf(slide, 'sermon')) {
-      return { program: program.toSpliced(findGap(id, program, present), 0, added), defaultStyle, profiles }
+  const findItem = (program: readonly Slide[]) =>
+    program.find((slide): slide is SermonSlide => slide.id === id && slide.type === 'sermon')
+  const put: HistoryUpdate = ({ program, defaultStyle, profiles }, nearer) => {
+    const slide = findItem(program)
+    if (!slide) {
+      const next = nearer?.program ?? home
+      const complete = program.toSpliced(findGap(id, program, next), 0, findItem(next) ?? added)
+      return put({ program: complete, defaultStyle, profiles })
     }
     const result = rewriteOnce(slide)
     const dressed = profiles.map((profile) => dressPages(profile, result))
     return {
       // What is the same stays the same, for those who look for changes.
-      program: result.slide === slide ? program : program.with(index, result.slide),
+      program: result.slide === slide ? program : program.with(program.indexOf(slide), result.slide),
       defaultStyle,
       profiles: dressed.every((profile, place) => profile === profiles[place]) ? profiles : dressed,
     }
   }
+  return put
 }
 
 function holdsTheSame(slide: SermonSlide, other: SermonSlide): boolean {
@@ -163,11 +186,11 @@ function holdsTheSame(slide: SermonSlide, other: SermonSlide): boolean {
   return sameJson(one, two)
 }
 
-/** Behind the items that it stands behind now; at the end when it is new. */
-function findGap(id: string, program: readonly Slide[], present: readonly Slide[]): number {
-  const place = present.findIndex((slide) => slide.id === id)
+/** Behind the items that it stands behind at home; at the end when it is new. */
+function findGap(id: string, program: readonly Slide[], home: readonly Slide[]): number {
+  const place = home.findIndex((slide) => slide.id === id)
   if (place < 0) return program.length
-  const before = new Set(present.slice(0, place).map((slide) => slide.id))
+  const before = new Set(home.slice(0, place).map((slide) => slide.id))
   return program.findLastIndex((slide) => before.has(slide.id)) + 1
 }
 
@@ -179,7 +202,8 @@ export function shareSermon(
   profiles: readonly ProjectionProfile[],
 ): SharedSermon {
   const pages = words.projectionSlides
-  const earlier = isSlideOf(before, 'sermon') ? before.projectionSlides : []
+  const slide = isSlideOf(before, 'sermon') ? before : undefined
+  const earlier = slide?.projectionSlides ?? []
   const heirs = findHeirs(earlier, pages)
   const taken = new Set(heirs.values())
   const free = pages.filter((page) => !taken.has(page))
@@ -194,7 +218,25 @@ export function shareSermon(
     return !heirs.has(page) && (page.style || page.hidden || looks.size > 0) ? [{ page, looks }] : []
   })
   const stillGone = shared?.gone.filter(({ page }) => !back.has(page)) ?? []
-  return { title: words.title, pages, gone: [...leaving, ...stillGone] }
+  return {
+    title: words.title,
+    pages,
+    gone: [...leaving, ...stillGone],
+    lost: slide && findLost(slide, shared, pages, heirs),
+  }
+}
+
+function findLost(
+  slide: SermonSlide,
+  shared: SharedSermon | undefined,
+  pages: Pages,
+  heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>,
+): SharedSermon['lost'] {
+  const { projectionSlides, currentProjectionIndex = 0 } = slide
+  const [page = projectionSlides[currentProjectionIndex]] = awaitedPages(slide, shared)
+  if (!page || heirs.has(page) || findHeirs([page], pages, false).size > 0) return undefined
+  const findPage = (index: number) => pages.indexOf(heirs.get(projectionSlides[index])!)
+  return { page, shownId: pages[findPlaceOnAir(slide, findPage)]?.id }
 }
 
 /** A window that was lost in the midst of writing leaves its text, but no pages. */

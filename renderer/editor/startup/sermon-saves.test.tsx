@@ -108,6 +108,28 @@ test('the window hears what the operator does to its item, and nothing that it h
   expect(told.splice(0)).toMatchObject([{ isInProgram: true, toggled: [] }])
 })
 
+test('deleted while it is written, an item comes back to its place, as it was', async () => {
+  const item = { ...sermon('a', []), style: red, projectionSlides: [page('一', 0), page('二', 9)] }
+  openProgram({ program: [song('b', ['1']), item as SermonSlide, song('c', ['1'])] })
+  useProgramStore.temporal.getState().clear()
+  await openSermonWindow(item as SermonSlide)
+  held().toggleSermonSlideHidden('a', 1)
+  held().removeSlide('a')
+  const written = payload({ slideId: 'a', title: '讲章', manuscriptMeta: null, manuscript: '新' })
+  await save({ ...written, projectionSlides: [page('一', 0), page('二', 12)] })
+  const back = { title: 'Sermon a', manuscript: '新', style: red, projectionSlides: [{}, { hidden: true }] }
+  expect(held().program).toMatchObject([{ id: 'b' }, back, { id: 'c' }])
+  // The deletion is no step any more, and what was done before it is.
+  performUndo()
+  expect(held().program).toMatchObject([
+    { id: 'b' },
+    { projectionSlides: [{}, { title: '二' }] },
+    { id: 'c' },
+  ])
+  expect((held().program[1] as SermonSlide).projectionSlides[1].hidden).toBeUndefined()
+  expect(performUndo()).toBe(false)
+})
+
 test('pages keep what was set on them here, wherever they are now', async () => {
   const item = {
     ...sermon('a', []),
@@ -225,6 +247,28 @@ test('the page on air, its revealed points and the one being styled stay those t
   await save(payload({ slideId: 'a', projectionSlides: [page('零', 0), page('一', 5), page('三', 15)] }))
   expect(held().program[0]).toMatchObject({ currentProjectionIndex: 1 })
   expect(held().designingSectionIndex).toBe(2)
+})
+
+test('the service is back on its page when the text of that returns, unless somebody has gone on', async () => {
+  const written = [page('题目', 0), page('一', 5), page('二', 9), page('三', 20)]
+  openProgram({
+    program: [{ ...sermon('a', []), projectionSlides: written, currentProjectionIndex: 2 } as SermonSlide],
+  })
+  const places = async (...pages: SermonProjectionSlide[][]) => {
+    const seen = []
+    for (const projectionSlides of pages) {
+      await save(payload({ slideId: 'a', projectionSlides }))
+      seen.push((held().program[0] as SermonSlide).currentProjectionIndex)
+    }
+    return seen
+  }
+  const moved = [page('题目', 0), page('一', 5), page('三', 9), page('二', 20)]
+  expect(await places([written[0]], [page('题目', 0), page('别的', 5)], written)).toEqual([0, 0, 2])
+  expect(await places([], written)).toEqual([0, 2])
+  expect(await places(moved.slice(0, 3), moved)).toEqual([1, 3])
+  await places(moved.slice(0, 3))
+  held().setSermonProjectionIndex('a', 1)
+  expect(await places(moved)).toEqual([1])
 })
 
 test('the looks of a page come back with its text, also those of single outputs', async () => {

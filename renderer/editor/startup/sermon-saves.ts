@@ -16,7 +16,7 @@ import { noteSave, savesToEnd } from '../files/running-saves'
 import { watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
-import { isProjecting } from '../outputs/use-projector'
+import { isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
 import { noteWindowPages, tellItemNews } from './sermon-item-news'
@@ -24,6 +24,10 @@ import { noteWindowPages, tellItemNews } from './sermon-item-news'
 /** Each item as the sermon window last had it. Copies of a programme have items with the same ids. */
 const shared = new Map<string, SharedSermon>()
 const keyOf = (mark: ProgramMark, id: string) => `${mark} ${id}`
+
+/** The running order that an item was deleted from while it was written. With the next words it comes back there. */
+const lastHomes = new Map<string, readonly Slide[]>()
+const hasId = (id: string) => (slide: Slide) => slide.id === id
 
 /** Which item a new sermon has become. It may be saved again before its window knows. */
 const itemsOfDrafts = new Map<string, string>()
@@ -81,11 +85,15 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
 
   const known = shared.get(keyOf(mark, id))
   noteWindowPages(id, words.projectionSlides)
-  bringIn(putSermon(id, words, known, program), (state) => ({
-    ...(slide ? followDesign(state, slide, words) : showAdded(state)),
-  }))
+  const home = slide ? program : (lastHomes.get(keyOf(mark, id)) ?? program)
+  const put = putSermon(id, words, known, home)
+  bringIn(put, (state) =>
+    slide ? followDesign(state, slide, words) : showAdded(state, put(state).program.findIndex(hasId(id))),
+  )
   itemsOfDrafts.set(draftId, id)
   shared.set(keyOf(mark, id), shareSermon(words, known, slide, profiles))
+  // Once the window knows, the words are no longer kept for it.
+  workingCopy.keep(readWorkingCopy())
   sermonAPI.notifySlideId(id, draftId)
 }
 
@@ -100,9 +108,11 @@ function followDesign(
   return { designingSectionIndex: heir ? projectionSlides.indexOf(heir) : null }
 }
 
-/** A new item is shown, but never in place of what is on air. */
-const showAdded = ({ program, currentIndex }: ProgramState): Partial<ProgramState> =>
-  isProjecting() && currentIndex >= 0 ? {} : { currentIndex: program.length }
+/** A new item is shown, but never in place of what is on air, before which a deleted one may have come back. */
+const showAdded = ({ currentIndex }: ProgramState, place: number): Partial<ProgramState> =>
+  isProjecting() && currentIndex >= 0
+    ? { currentIndex: place <= currentIndex ? currentIndex + 1 : currentIndex }
+    : { currentIndex: place }
 
 /** An undo goes back to the words that the window has, not behind them. */
 function keepWords(): void {
@@ -162,6 +172,14 @@ async function giveToOther(sermon: SermonSavePayload): Promise<void> {
 
 // ---- Wiring ----
 
+/** The edit ends with its window, also while its form is out of sight. */
+function endWriting(): void {
+  const { slideId } = useSermonWindow.getState()
+  useSermonWindow.setState(CLOSED)
+  const { editingSlideId, stopEditing } = useProgramStore.getState()
+  if (slideId !== null && slideId === editingSlideId) stopEditing()
+}
+
 /** Answers when the words are in the programme's file, too, for which no other sermon has to wait. */
 async function receive(payload: SermonSavePayload): Promise<void> {
   let saving: Promise<void> | undefined
@@ -181,11 +199,14 @@ export function useSermonSaves(): void {
   useEffect(() => {
     const stops = [
       beforeTravel(keepWords),
-      useProgramStore.subscribe(() => {
+      useProgramStore.subscribe(({ mark, program }, before) => {
         const { isOpen, slideId } = useSermonWindow.getState()
-        if (isOpen && slideId) tellItemNews(slideId)
+        if (!isOpen || !slideId) return
+        const wasHere = mark === before.mark && before.program.some(hasId(slideId))
+        if (wasHere && !program.some(hasId(slideId))) lastHomes.set(keyOf(mark, slideId), before.program)
+        tellItemNews(slideId)
       }),
-      sermonAPI.onWindowClosed(() => useSermonWindow.setState(CLOSED)),
+      sermonAPI.onWindowClosed(endWriting),
       workingCopy.onSermonOpened((slideId) =>
         useSermonWindow.setState(({ isNew }) => ({
           isOpen: true,

@@ -15,14 +15,10 @@ import { cloudAPI } from '../../system/cloud'
 import { useCanvasSize } from '../preview/displayed'
 
 /** Presets are kept for everybody, so only backgrounds that everybody has can carry them. */
-export const isPublished = ({ source, spaceId }: BackgroundResource) => source === 'cloud' && !spaceId
+const isPublished = ({ source, spaceId }: BackgroundResource) => source === 'cloud' && !spaceId
 
 /** The panel's style as a preset: all of it but which background it lies on. */
-export function toPresetDraft(
-  style: SlideStyle,
-  canvas: CanvasSize,
-  replaced?: StylePreset,
-): StylePresetDraft {
+function toPresetDraft(style: SlideStyle, canvas: CanvasSize, replaced?: StylePreset): StylePresetDraft {
   const { background, text, layout, transition } = style
   const look = background ? without(background, 'type', 'path', 'resourceId', 'cloudRef') : {}
   const style_config: StylePresetConfig = {

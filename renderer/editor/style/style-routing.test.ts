@@ -3,7 +3,7 @@ import type { SlideStyle } from '../../../bridge/records/style'
 import { bible, notice, openProgram, output, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
-import { projectSoon } from '../outputs/use-projector'
+import { projectSoon } from '../outputs/on-air'
 import {
   clearProfileSlideOverride,
   clearSlideStyle,
@@ -16,7 +16,7 @@ import {
 } from './style-routing'
 
 const isWatched = vi.hoisted(() => vi.fn(() => false))
-vi.mock('../outputs/use-projector', () => ({ isProjecting: isWatched, projectSoon: vi.fn() }))
+vi.mock('../outputs/on-air', () => ({ isProjecting: isWatched, projectSoon: vi.fn() }))
 
 const store = () => useProgramStore.getState()
 const size = (fontSize: number) => ({ text: { fontSize } })

@@ -11,7 +11,7 @@ import {
   mergeStyleOverride,
   withBibleDefaultAlignment,
 } from '../../program/style'
-import { isProjecting, projectSoon } from '../outputs/use-projector'
+import { isProjecting, projectSoon } from '../outputs/on-air'
 
 /**
  * Where an edit of the style panel goes. The panel always shows and reports a whole style; a level stores

@@ -16,8 +16,8 @@ function PanelIcon({ panel }: { panel: Corner }) {
   )
 }
 
-/** Folds the panels around the preview away and back. */
-export function LayoutButtons() {
+/** Folds the panels around the preview away and back, while they are in sight. */
+export function LayoutButtons({ isInSight }: { readonly isInSight: boolean }) {
   const { t } = useTranslation('common')
   const editorCollapsed = useProgramStore((state) => state.editorCollapsed)
   const stylePanelCollapsed = useProgramStore((state) => state.stylePanelCollapsed)
@@ -53,6 +53,7 @@ export function LayoutButtons() {
           label={label}
           className={isCollapsed ? styles.folded : undefined}
           aria-pressed={isCollapsed}
+          disabled={!isInSight}
           icon={<PanelIcon panel={panel} />}
           onClick={toggle}
         />

@@ -31,7 +31,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
   const { t } = useTranslation('common')
   const isInCloud = viewMode === 'space'
   const toggleCloud = () => onViewModeChange(isInCloud ? 'editor' : 'space')
-  useShortcuts(toggleCloud)
+  useShortcuts(isInCloud, toggleCloud)
 
   return (
     <header className={isMac ? `${styles.bar} ${styles.mac}` : styles.bar}>
@@ -53,7 +53,7 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
       </div>
 
       <div className={styles.group}>
-        <LayoutButtons />
+        <LayoutButtons isInSight={!isInCloud} />
         <span className={styles.divider} />
         <UserPanel />
         <IconButton

@@ -28,7 +28,7 @@ export interface PendingPrompt {
   readonly text: string
 }
 
-export interface AISermonPanelProps {
+interface AISermonPanelProps {
   readonly meta: SermonMeta
   /** the manuscript without its header, as it stood at the last pause in typing */
   readonly body: string

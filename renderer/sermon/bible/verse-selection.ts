@@ -1,7 +1,7 @@
 import type { BibleVerse } from '../../../bridge/records/program'
 import { lastNumberOf, verseLabel } from '../../program/verse-numbers'
 
-export type VerseNumbers = ReadonlySet<number>
+type VerseNumbers = ReadonlySet<number>
 export const NO_VERSES: VerseNumbers = new Set()
 
 /** A press on a verse and the way the pointer takes from there: it only adds verses, or only takes them away. */

@@ -17,7 +17,7 @@ import { TableContextMenu } from './tables/TableContextMenu'
 import { TableSizePicker } from './tables/TableSizePicker'
 import { usePictureQuestion } from './use-picture-question'
 
-export interface BlockEditorProps {
+interface BlockEditorProps {
   /** The body to begin with. Another text comes in through the editor that `onEditorReady` hands over. */
   readonly content: string
   /** the texts of the pages pinned by hand, as pages hold them */

@@ -30,7 +30,7 @@ export function checkSlashCommand(editor: Editor): SlashCommand | null {
   return found && { ...found, place: placeBelowCursor(editor) }
 }
 
-export function readSlashCommand(cursor: ResolvedPos): Omit<SlashCommand, 'place'> | null {
+function readSlashCommand(cursor: ResolvedPos): Omit<SlashCommand, 'place'> | null {
   const { parent, parentOffset, pos } = cursor
   const before = parent.textBetween(0, parentOffset, '\n', '\n')
   const [, lead, query] = /(^|\s)\/([^\s/]*)$/.exec(before) ?? []

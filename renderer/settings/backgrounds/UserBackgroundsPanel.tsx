@@ -250,6 +250,7 @@ export function toBackgroundResource(row: CloudResource): BackgroundResource {
   return {
     id: row.id,
     packageId: row.spaceId ?? '',
+    spaceId: row.spaceId ?? undefined,
     filename: row.filename,
     type: row.resourceType === 'user-background-video' ? 'video' : 'image',
     localPath: row.localPath ?? '',

@@ -3,7 +3,7 @@ import { pageStorage, SETTINGS_KEY } from '../../system/page-storage'
 import { mergeStoredPreferences } from './preferences'
 
 /** What of the settings outlives a window. */
-export interface LastingSettings {
+interface LastingSettings {
   readonly preferences: Preferences
   readonly showSafeZone: boolean
 }

@@ -21,7 +21,7 @@ export * from './preferences'
 
 export type SettingsTab = 'account' | 'appearance' | 'language' | 'ai' | 'sync' | 'backgrounds' | 'about'
 
-export interface LinkedUser {
+interface LinkedUser {
   readonly linkedAccounts: readonly string[]
 }
 

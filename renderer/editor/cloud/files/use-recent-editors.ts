@@ -16,7 +16,7 @@ export interface RecentEditor {
 }
 
 /** What the platform says of a version, newest first. */
-export interface VersionAuthor {
+interface VersionAuthor {
   readonly created_by?: string
   readonly created_at: string
   readonly profiles?: PlatformProfile | readonly PlatformProfile[] | null

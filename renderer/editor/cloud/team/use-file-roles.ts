@@ -3,7 +3,7 @@ import { serviceRoles } from '../../../../bridge/platform/teams'
 import { askPlatform } from '../../../cloud/ask-platform'
 import type { FileRoleEntry } from './WorshipRoleTags'
 
-type FileRoles = Readonly<Record<string, readonly FileRoleEntry[]>>
+export type FileRoles = Readonly<Record<string, readonly FileRoleEntry[]>>
 
 /** Who served with which file of a team's space, by file id. */
 export function useFileRoles(spaceId: string, teamId: string | undefined) {

@@ -4,7 +4,7 @@ import { askPlatform } from '../../../cloud/ask-platform'
 import { usePresetRoles, type WorshipRole } from './roles'
 
 /** the roles of each member, by user id */
-export type MemberRoles = Readonly<Record<string, readonly MemberRoleAssignment[]>>
+type MemberRoles = Readonly<Record<string, readonly MemberRoleAssignment[]>>
 
 /** The service roles of a team, and who has which. */
 export function useWorshipRoles(teamId: string | undefined) {

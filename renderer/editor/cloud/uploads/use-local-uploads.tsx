@@ -148,3 +148,5 @@ export function useLocalUploads({ rows, dropRows, changeRow }: Uploads) {
 
   return { failed, isRetryingAll, remove, retry, retryAll, clearFailed, copyDetails }
 }
+
+export type LocalUploads = ReturnType<typeof useLocalUploads>

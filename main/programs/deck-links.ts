@@ -1,0 +1,137 @@
+import { constants } from 'node:fs'
+import { copyFile, type FileHandle, open } from 'node:fs/promises'
+import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { crc32 } from 'node:zlib'
+import type { Entry, ZipFile } from 'yauzl'
+import { hostOf } from '../../bridge/checks/media-sources'
+import { getKnownHosts } from '../files/chosen-files'
+import { openArchive } from './zip/archive-file'
+import { refuseBombs } from './zip/extract-zip'
+import { ZipWriter } from './zip/zip-writer'
+
+const OLE_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+const CHUNK = 4 * 1024 * 1024
+/** Each chunk begins and ends with as much of its neighbours: an address may lie across the border. */
+const OVERLAP = 1024
+
+/** Where decks name what lies outside of them. */
+const LINKING_PART = /\.rels$|(^|\/)(content|styles|meta)\.xml$/i
+const LINK = /((?:href|Target)\s*=\s*)("[^"]*"|'[^']*')/g
+/** All the words of a year's sermons are less. */
+const LARGEST_PART = 256 * 1024 * 1024
+/** In the older format, with two bytes for each character: two slashes, and what kind of address they stand in. */
+const OLE_ADDRESS = /(?:(?:[a-z\d+.-]\0){2,30}:\0)?(?:[\\/]\0){2,8}/gi
+
+/**
+ * The office suite fetches whatever pictures a deck names, from any computer of the network: its owner would learn who
+ * opens the deck, and Windows hands over the user's login. Answers the deck itself, or a copy in `folder` without such
+ * links. Addresses of the web may stay: the suite is kept from it.
+ */
+export async function cutForeignLinks(deck: string, folder: string): Promise<string> {
+  const copy = path.join(folder, `without-links${path.extname(deck)}`)
+  const file = await open(deck)
+  try {
+    const start = Buffer.alloc(OLE_FILE.length)
+    await file.read(start, 0, start.length, 0)
+    const isCut = start.equals(OLE_FILE)
+      ? await cutInOleFile(file, deck, copy)
+      : await cutInPackage(file, copy)
+    return isCut ? copy : deck
+  } finally {
+    await file.close()
+  }
+}
+
+function isForeign(address: string, knownHosts: ReadonlySet<string>): boolean {
+  const host = hostOf(address)
+  if (host !== undefined) return !knownHosts.has(host)
+  return /^\s*(?!https?:|file:)[a-z][a-z\d+.-]+:\/\//i.test(address)
+}
+
+async function cutInPackage(deck: FileHandle, copy: string): Promise<boolean> {
+  const { archive, entries, cutParts } = await readPackage(deck).catch((cause) => {
+    throw new Error('此文件已损坏，或不是演示文稿', { cause })
+  })
+  if (cutParts.size === 0) return false
+  await refuseBombs(archive, entries, path.dirname(copy))
+  const file = await open(copy, 'w')
+  try {
+    const writer = new ZipWriter(file)
+    for (const entry of entries) {
+      const part = cutParts.get(entry)
+      if (part) await writer.addData(entry.fileName, part)
+      else {
+        await writer.addEntry(entry.fileName, entry.uncompressedSize, (position) =>
+          unpack(archive, entry, file, position),
+        )
+      }
+    }
+    await writer.finish()
+  } finally {
+    await file.close()
+  }
+  return true
+}
+
+async function readPackage(deck: FileHandle) {
+  const archive = await openArchive(deck)
+  const knownHosts = getKnownHosts()
+  const entries: Entry[] = []
+  const cutParts = new Map<Entry, Buffer>()
+  for await (const entry of archive.eachEntry()) {
+    entries.push(entry)
+    if (!LINKING_PART.test(entry.fileName)) continue
+    if (entry.uncompressedSize > LARGEST_PART) throw new Error(`too large: ${entry.fileName}`)
+    // Every byte as one character, which keeps what isn't cut as it is.
+    const text = (await buffer(await archive.openReadStreamPromise(entry))).toString('latin1')
+    const cut = text.replace(LINK, (all, name, value) =>
+      isForeign(readEntities(value.slice(1, -1)), knownHosts) ? `${name}""` : all,
+    )
+    if (cut !== text) cutParts.set(entry, Buffer.from(cut, 'latin1'))
+  }
+  return { archive, entries, cutParts }
+}
+
+const readEntities = (value: string) =>
+  value.replace(/&#(?:x([\da-f]+)|(\d+));/gi, (_all, hex, decimal) =>
+    String.fromCharCode(hex ? Number.parseInt(hex, 16) : Number(decimal)),
+  )
+
+async function unpack(archive: ZipFile, entry: Entry, to: FileHandle, position: number): Promise<number> {
+  let checksum = 0
+  for await (const piece of await archive.openReadStreamPromise(entry)) {
+    await to.write(piece, 0, piece.length, position)
+    position += piece.length
+    checksum = crc32(piece, checksum)
+  }
+  return checksum
+}
+
+/** Blanks take the place of the slashes, since everything in such a file has to stay where it is. */
+async function cutInOleFile(deck: FileHandle, deckPath: string, copy: string): Promise<boolean> {
+  const knownHosts = getKnownHosts()
+  const cuts: { readonly position: number; readonly length: number }[] = []
+  const { size } = await deck.stat()
+  const chunk = Buffer.alloc(CHUNK + 2 * OVERLAP)
+  for (let start = 0; start < size; start += CHUNK) {
+    const { bytesRead } = await deck.read(chunk, 0, chunk.length, start)
+    for (const { 0: sign, index } of chunk.toString('latin1', 0, bytesRead).matchAll(OLE_ADDRESS)) {
+      const isNeighbours = (start > 0 && index < OVERLAP) || index >= CHUNK + OVERLAP
+      if (isNeighbours) continue
+      const [address] = chunk.toString('utf16le', index, Math.min(index + OVERLAP, bytesRead)).split('\0')
+      if (isForeign(address, knownHosts)) cuts.push({ position: start + index, length: sign.length })
+    }
+  }
+  if (cuts.length === 0) return false
+  await copyFile(deckPath, copy, constants.COPYFILE_FICLONE)
+  const file = await open(copy, 'r+')
+  try {
+    for (const { position, length } of cuts) {
+      await file.write(Buffer.from(' '.repeat(length / 2), 'utf16le'), 0, length, position)
+    }
+  } finally {
+    await file.close()
+  }
+  return true
+}

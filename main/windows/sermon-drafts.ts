@@ -1,0 +1,57 @@
+import type { SermonSavePayload } from '../../bridge/records'
+import { keepUnsavedSermons } from '../unsaved-work'
+import { pushToEditor } from './current-editor'
+
+/** What the sermon page has not saved yet, also of sermons that it has left. */
+let drafts: readonly SermonSavePayload[] = []
+
+/** Saved here for a page that couldn't do it any more. A slow editor, about to close perhaps, may not have them yet. */
+let rescued: readonly SermonSavePayload[] = []
+
+/** The sermon as its page last told of it, saved or not. */
+let written: SermonSavePayload | null = null
+
+export const writtenSermon = () => written
+
+/** Of another sermon the page has told nothing yet. */
+export function beginSermon(): void {
+  written = null
+}
+
+export function keepDrafts(draft: SermonSavePayload | null, left: readonly SermonSavePayload[]): void {
+  setDrafts(draft ? [draft, ...left] : left)
+  // Told before the page had the next sermon, it was already one that is left now.
+  const isLeft = left.some(({ draftId }) => draftId === written?.draftId)
+  written = draft ?? (isLeft ? null : written)
+}
+
+/** Hands a sermon to the running order. */
+export function saveSermon(sermon: SermonSavePayload): void {
+  if (!pushToEditor('onSermonWindowSave', sermon)) throw new Error('编辑窗口不在，讲章还没有保存')
+  // The page may also save one that it has left.
+  const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
+  if (written ? written.draftId === sermon.draftId : !isLeft) written = sermon
+}
+
+/** The editor has the sermon, as this item. */
+export function noteItemOf(draftId: string, slideId: string): void {
+  if (rescued.some((sermon) => sermon.draftId === draftId)) {
+    rescued = rescued.filter((sermon) => sermon.draftId !== draftId)
+    setDrafts(drafts)
+  }
+  if (written?.draftId === draftId) written = { ...written, slideId }
+}
+
+/** Saves for a page that can't do it any more. */
+export function rescueDrafts(): void {
+  for (const draft of drafts) pushToEditor('onSermonWindowSave', draft)
+  rescued = [...rescued, ...drafts]
+  dropDrafts()
+}
+
+export const dropDrafts = () => setDrafts([])
+
+function setDrafts(unsaved: readonly SermonSavePayload[]): void {
+  drafts = unsaved
+  keepUnsavedSermons([...unsaved, ...rescued])
+}

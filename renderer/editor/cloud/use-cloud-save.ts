@@ -1,0 +1,147 @@
+import { App } from 'antd'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { CloudFileSession, ProgramDocument, SpaceInfo } from '../../../bridge/records'
+import { requireToken } from '../../cloud/ask-platform'
+import { useAuthStore } from '../../cloud/auth'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { platformAddress } from '../../cloud/platform-fetch'
+import { useProgramStore } from '../../program/store'
+import { authAPI } from '../../system/auth'
+import { cloudAPI } from '../../system/cloud'
+import { formatBytes } from '../../ui/format-bytes'
+import { takeEditIntoItem } from '../items/form-drafts'
+import { normalizeQzFileName } from './files/records'
+import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
+import {
+  buildUserFacingUploadErrorText,
+  getFriendlyUploadErrorMessage,
+  getUploadErrorAction,
+  problemOf,
+  UploadError,
+} from './uploads/error-texts'
+import { useErrorDialog } from './use-error-dialog'
+
+interface SaveTarget {
+  readonly mode: SaveTargetMode
+  readonly spaceId: string
+  /** absent while the user's spaces aren't known */
+  readonly space: SpaceInfo | undefined
+  readonly fileName: string
+  readonly comment?: string
+}
+
+/** Of the one notice that a save has. */
+const NOTICE = 'save-to-cloud'
+
+const doneTexts = {
+  'update-current': 'saveToCloud.savedAsNewVersion',
+  'rename-current': 'saveToCloud.renamedAndSaved',
+  'save-as-new': 'saveToCloud.savedToCloud',
+} as const
+
+/**
+ * Saves the programme for a dialog that may be closed meanwhile: however long the platform takes, the service goes on,
+ * and a save that has begun ends behind the scenes. `file` is the open cloud file.
+ */
+export function useCloudSave(file: CloudFileSession | null, closeDialog: () => void) {
+  const { t } = useTranslation('common')
+  const { message, notification } = App.useApp()
+  const showErrorDialog = useErrorDialog()
+  /** in percent, or null while nothing is being saved */
+  const [progress, setProgress] = useState<number | null>(null)
+
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  const save = async (target: SaveTarget) => {
+    setProgress(10)
+    notification.destroy(NOTICE)
+    takeEditIntoItem()
+    const programme = useProgramStore.getState().getProgram()
+    try {
+      await afterLastSave(() => send(programme, target))
+      useCloudFileStore.getState().countSave()
+      message.success({ key: NOTICE, content: t(doneTexts[target.mode]) })
+      if (isShown.current) closeDialog()
+    } catch (error) {
+      console.error('[space-save] failed', error)
+      message.destroy(NOTICE)
+      setProgress(null)
+      tellFailure(error)
+    }
+  }
+
+  const send = async (
+    programme: ProgramDocument,
+    { mode, spaceId, space, fileName, comment = '' }: SaveTarget,
+  ) => {
+    const token = await requireToken()
+    setProgress(20)
+    const payload = await cloudAPI.prepareCloudProgram(programme, {
+      cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
+    })
+    if (!payload || 'error' in payload) {
+      throw new UploadError(payload?.error || t('saveToCloud.payloadFailed'), payload?.code)
+    }
+    setProgress(40)
+    if (space) requireRoom(space, payload.size)
+
+    // Placing many media may have outlasted the token.
+    const fresh = (await authAPI.getToken()) ?? token
+    const saving = { token: fresh, programme, payload, comment }
+    const name = normalizeQzFileName(fileName)
+    setProgress(mode === 'update-current' ? 75 : 60)
+    if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
+    else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
+    setProgress(100)
+  }
+
+  const requireRoom = ({ storageQuotaBytes, storageUsedBytes }: SpaceInfo, size: number) => {
+    const available = storageQuotaBytes - storageUsedBytes
+    if (size <= available) return
+    throw new UploadError(
+      t('saveToCloud.spaceInsufficient', {
+        required: formatBytes(size),
+        available: formatBytes(Math.max(0, available)),
+      }),
+      'no-room',
+    )
+  }
+
+  const tellFailure = (error: unknown) => {
+    const problem = problemOf(error)
+    const title = t('saveToCloud.saveFailed')
+    if (!isShown.current) {
+      // The service may be on by now, and a dialog would take the keys from it.
+      const description = getFriendlyUploadErrorMessage(problem)
+      // On the right it would lie over the running order.
+      notification.error({ key: NOTICE, title, description, duration: 0, placement: 'bottomLeft' })
+      return
+    }
+    const needsSignIn = getUploadErrorAction(problem) === 'reauth'
+    showErrorDialog(title, buildUserFacingUploadErrorText(problem, false), {
+      actions: needsSignIn
+        ? [{ key: 'reauth', label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
+        : [],
+    })
+  }
+
+  const signInAnew = async () => {
+    await useAuthStore.getState().logout()
+    message.info(t('auth.pleaseReLoginRetry'))
+  }
+
+  return {
+    progress,
+    save,
+    /** for a dialog that is closed over a save */
+    tellThatItGoesOn: () =>
+      message.open({ type: 'loading', key: NOTICE, content: t('saveToCloud.goesOn'), duration: 0 }),
+  }
+}
