@@ -78,5 +78,5 @@ test('unbinding leads back to the sign-in', async () => {
   await page.getByRole('button', { name: '賬號設置' }).click()
   await settings.getByRole('button', { name: '解綁設備' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '解綁', exact: true }).click()
-  await page.getByRole('button', { name: '登录', exact: true }).waitFor()
+  await page.getByRole('button', { name: '登錄', exact: true }).waitFor()
 })

@@ -35,6 +35,7 @@ describe('a programme that may be anybody’s', () => {
     'FILE:\\\\stranger\\share\\x.png',
     'file:/\t///stranger/share/x.png',
     '/net/stranger/share/x.png',
+    ...['/a/../net/stranger/x.png', 'file:///%6eet/stranger/x.png', '/a/..//stranger/share/x.png'],
     ...['/dev/tty', '/home/../proc/kmsg', '/a?/../dev/tty', 'file:///%64ev/tty', 'file:////dev/tty'],
     'user:../../../secret.png',
     'user:/stranger/x.png',

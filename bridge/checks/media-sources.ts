@@ -25,7 +25,8 @@ export function hostOf(path: string): string | undefined {
     .replace(/^file:(\/\/(?=\/[^/]))?/i, '')
     // Long paths on a drive of this computer.
     .replace(/^\/\/\?\/(?=[a-z]:)/i, '')
-  return NETWORK.exec(place)?.[1].toLowerCase()
+  const [, host] = NETWORK.exec(place) ?? NETWORK.exec(whereItLeads(place)) ?? []
+  return host?.toLowerCase()
 }
 
 /** With four, as sermons name their pictures on some systems, Windows would look for another computer. */
@@ -41,9 +42,14 @@ const isForeignAddress = (path: string) =>
 /** Reading from one may never end, and meanwhile the browser reads no other file either: the hall would stay dark. */
 function isDevice(path: string): boolean {
   const place = asBrowsersRead(withThreeSlashes(path)).replace(/^file:\/\//i, '')
-  if (!place.startsWith('/')) return false
+  return /^\/(dev|proc|sys)\//.test(whereItLeads(place))
+}
+
+/** An absolute path without its detours ("/a/../b") and with its codes read ("%64"); any other stays as it is. */
+function whereItLeads(place: string): string {
+  if (!place.startsWith('/')) return place
   const { pathname } = new URL(`file://${place.replace(/[?#]/g, '_')}`)
-  return /^\/(dev|proc|sys)\//.test(pathname.replace(/%([2-7][\da-f])/gi, readSign))
+  return pathname.replace(/%([2-7][\da-f])/gi, readSign)
 }
 
 const readSign = (_code: string, digits: string) => String.fromCharCode(Number.parseInt(digits, 16))

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { copyFile, type FileHandle, open } from 'node:fs/promises'
+import { chmod, copyFile, type FileHandle, open } from 'node:fs/promises'
 import path from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { crc32 } from 'node:zlib'
@@ -22,6 +22,11 @@ const LINK = /((?:href|Target)\s*=\s*)("[^"]*"|'[^']*')/g
 const LARGEST_PART = 256 * 1024 * 1024
 /** In the older format, with two bytes for each character: two slashes, and what kind of address they stand in. */
 const OLE_ADDRESS = /(?:(?:[a-z\d+.-]\0){2,30}:\0)?(?:[\\/]\0){2,8}/gi
+/**
+ * There a share follows the name of its computer, which has other letters only within a domain. The slides' own words
+ * stand between such slashes, too: "//副歌//".
+ */
+const OLE_LINK = /^(?:[\w+.-]+:|[\\/]+(?:[!-~]+?|[^\s\\/]+\.[^\s\\/]+)[\\/]+[^\s\\/])/
 
 /**
  * The office suite fetches whatever pictures a deck names, from any computer of the network: its owner would learn who
@@ -120,11 +125,14 @@ async function cutInOleFile(deck: FileHandle, deckPath: string, copy: string): P
       const isNeighbours = (start > 0 && index < OVERLAP) || index >= CHUNK + OVERLAP
       if (isNeighbours) continue
       const [address] = chunk.toString('utf16le', index, Math.min(index + OVERLAP, bytesRead)).split('\0')
-      if (isForeign(address, knownHosts)) cuts.push({ position: start + index, length: sign.length })
+      if (OLE_LINK.test(address) && isForeign(address, knownHosts))
+        cuts.push({ position: start + index, length: sign.length })
     }
   }
   if (cuts.length === 0) return false
   await copyFile(deckPath, copy, constants.COPYFILE_FICLONE)
+  // A deck that nobody may change has copies that nobody may change.
+  await chmod(copy, 0o600)
   const file = await open(copy, 'r+')
   try {
     for (const { position, length } of cuts) {

@@ -83,6 +83,7 @@ test.each([
   ['.odp', String.raw`\\office\decks\stranger.png`, false],
   ['.ppt', String.raw`\\stranger\share\x.png`, true],
   ['.ppt', 'file:///C:/stranger.png', false],
+  ['.ppt', '//我要歌颂祢//\r//哈利路亚//', false],
 ])('in an %s file, a link to %s is cut: %s', async (ending, address, isCut) => {
   noteChosenFiles(['/net/office/decks/deck.ppt'])
   const deck = at(`linking${ending}`)

@@ -2,18 +2,13 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BibleBook, BibleVersion, ScriptureVerse } from '../../bridge/records'
 import { bibleAPI } from '../system/bible'
 import { resourcesAPI } from '../system/resources'
-import i18n from '../texts'
 import { LAST_VERSE } from './reference'
 
 const DEFAULT_VERSION = 'CUVSO'
-/** Versions that come with the program, for those who don't read that one. */
-const VERSION_OF_LANGUAGE: Readonly<Record<string, string>> = { 'zh-TW': 'CUVTO', en: 'KJV' }
 
 /** Empty when there is no version at all. */
-export function getDefaultVersion(versions: readonly BibleVersion[]): string {
-  const find = (version: string) => versions.find(({ id }) => id === version)
-  return (find(VERSION_OF_LANGUAGE[i18n.language]) ?? find(DEFAULT_VERSION) ?? versions[0])?.id ?? ''
-}
+export const getDefaultVersion = (versions: readonly BibleVersion[]): string =>
+  (versions.find(({ id }) => id === DEFAULT_VERSION) ?? versions[0])?.id ?? ''
 
 interface LoadedChapter {
   readonly version: string

@@ -43,7 +43,12 @@ interface Rewritten {
 }
 
 /** Puts the words into the item, with everything that was decided about its pages in the editor. */
-function rewrite(slide: SermonSlide, words: SermonWords, shared: SharedSermon | undefined): Rewritten {
+function rewrite(
+  slide: SermonSlide,
+  words: SermonWords,
+  shared: SharedSermon | undefined,
+  isWatched: boolean,
+): Rewritten {
   const pages = words.projectionSlides
   if (pages === slide.projectionSlides && words.manuscript === slide.manuscript) {
     return { slide, findPage: (index) => index, returned: new Map() }
@@ -86,7 +91,12 @@ function rewrite(slide: SermonSlide, words: SermonWords, shared: SharedSermon | 
       manuscriptMeta: words.manuscriptMeta ?? undefined,
       projectionSlides,
       placeholder: undefined,
-      currentProjectionIndex: onAirAgain ? places.get(onAirAgain) : findPlaceOnAir(slide, findPage),
+      currentProjectionIndex: onAirAgain
+        ? places.get(onAirAgain)
+        : // Its title page may come last.
+          isWatched || slide.currentProjectionIndex
+          ? findPlaceOnAir(slide, findPage)
+          : 0,
       _revealedCountByProjection: slide._revealedCountByProjection && Object.fromEntries(revealed),
     }),
     findPage,
@@ -128,13 +138,15 @@ function dressPages(profile: ProjectionProfile, { slide, findPage, returned }: R
 
 /**
  * Answers how the sermon gets into any state of the programme, also into one without its item, which then stands there as
- * it does in the next state that has it. `home`: the running order where it stood last.
+ * it does in the next state that has it. `home`: the running order where it stood last. `isWatched`: people see its page,
+ * which stays; else a sermon that nobody has turned begins with its first one.
  */
 export function putSermon(
   id: string,
   words: SermonWords,
   shared: SharedSermon | undefined,
   home: readonly Slide[],
+  isWatched = false,
 ): HistoryUpdate {
   // Most states hold the very same item: it is rewritten once, and stays the same in all of them.
   const rewritten = new Map<Slide, Rewritten>()
@@ -142,7 +154,7 @@ export function putSermon(
   const rewriteOnce = (slide: SermonSlide) => {
     const known = rewritten.get(slide)
     if (known) return known
-    const result = rewrite(slide, words, shared)
+    const result = rewrite(slide, words, shared, isWatched)
     newest ??= result.slide
     const once = holdsTheSame(result.slide, newest) ? { ...result, slide: newest } : result
     rewritten.set(slide, once)

@@ -78,6 +78,14 @@ test('a new sermon becomes one item, also when it is saved again before its wind
   ])
 })
 
+test('a new sermon begins with its title page, however late that comes', async () => {
+  openProgram({ program: [] })
+  const light = page('光', 0)
+  await save(payload({ projectionSlides: [light] }))
+  await save(payload({ manuscript: '# 在光中行走', projectionSlides: [page('在光中行走', -1), light] }))
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 0 })
+})
+
 test('a sermon whose item was deleted meanwhile comes back', async () => {
   openProgram({ program: [sermon('a', [])] })
   await save(payload({ slideId: 'gone' }))

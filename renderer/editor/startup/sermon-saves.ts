@@ -16,7 +16,7 @@ import { noteSave, savesToEnd } from '../files/running-saves'
 import { watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
-import { isProjecting } from '../outputs/on-air'
+import { isOnScreens, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
 import { noteWindowPages, tellItemNews } from './sermon-item-news'
@@ -76,6 +76,12 @@ const describeShared = (mark: ProgramMark, slide: SermonSlide): SharedSermon => 
   gone: shared.get(keyOf(mark, slide.id))?.gone ?? [],
 })
 
+/** Somebody sees its page: on a screen, or on phones alone. */
+function isWatched(id: string): boolean {
+  const { program, currentIndex } = useProgramStore.getState()
+  return isOnScreens(id) || (isProjecting() && program[currentIndex]?.id === id)
+}
+
 /** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets one. */
 function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): void {
   const { program, profiles } = useProgramStore.getState()
@@ -86,7 +92,7 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
   const known = shared.get(keyOf(mark, id))
   noteWindowPages(id, words.projectionSlides)
   const home = slide ? program : (lastHomes.get(keyOf(mark, id)) ?? program)
-  const put = putSermon(id, words, known, home)
+  const put = putSermon(id, words, known, home, isWatched(id))
   bringIn(put, (state) =>
     slide ? followDesign(state, slide, words) : showAdded(state, put(state).program.findIndex(hasId(id))),
   )
@@ -122,7 +128,8 @@ function keepWords(): void {
   if (!isOpen || !isSlideOf(slide, 'sermon')) return
   const { title, manuscript, manuscriptMeta = null, manuscriptFilePath = '', projectionSlides } = slide
   const words = { title, manuscript, manuscriptMeta, manuscriptFilePath, projectionSlides }
-  bringIn(putSermon(slide.id, words, { title, pages: projectionSlides, gone: [] }, program))
+  const known = { title, pages: projectionSlides, gone: [] }
+  bringIn(putSermon(slide.id, words, known, program, isWatched(slide.id)))
 }
 
 async function saveIntoFile(): Promise<void> {
