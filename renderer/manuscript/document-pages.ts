@@ -1,7 +1,8 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
-import { generateStableSlideId, makeTitlePage, parseVerseReference } from './projection-slides'
+import { generateStableSlideId, makeTitlePage } from './projection-slides'
+import { readQuotedReference } from './quoted-reference'
 
 /** How much of a table tells it from others. */
 const TABLE_HINT_LENGTH = 64
@@ -79,7 +80,7 @@ function readBlock(block: Node): PageOfBlock | null {
 function readQuotation(block: Node): PageOfBlock {
   const lines = childrenOf(block).flatMap((child) => (child.isTextblock ? [child.textContent.trim()] : []))
   const [hint = '', ...rest] = lines
-  const verseRef = parseVerseReference(hint)
+  const verseRef = readQuotedReference(hint)
   const page = { projectionType: 'verse', hint, pmNodeSize: block.nodeSize } as const
   if (!verseRef) return { ...page, content: escapeHtml(lines.join('\n')) }
   const words = rest.filter(Boolean).join('\n')

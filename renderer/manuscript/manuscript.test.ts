@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { normaliseManuscript, parseFrontMatter } from './manuscript'
 import { generateStableSlideId, parseVerseReference } from './projection-slides'
+import { readQuotedReference } from './quoted-reference'
 
 describe('the header of a manuscript', () => {
   test.each([
@@ -53,6 +54,23 @@ test.each([
   ['诗篇23', null],
 ])('the line “%s” refers to %j', (line, expected) => {
   const found = parseVerseReference(line)
+  expect(found && [found.book, found.chapter, found.verseStart, found.verseEnd]).toEqual(expected)
+})
+
+test.each([
+  ['约翰福音 3:16-18', ['约翰福音', 3, 16, 18]],
+  ['约三16', ['约翰福音', 3, 16, undefined]],
+  ['约 3.16', ['约翰福音', 3, 16, undefined]],
+  ['诗篇23', ['诗篇', 23, 1, 6]],
+  ['诗篇 23', ['诗篇', 23, 1, 6]],
+  ['犹大书 3', ['犹大书', 1, 3, undefined]],
+  ['约翰福音 3:16,18', null],
+  ['约翰福音 3:16 (和合本)', null],
+  ['约翰福音99', null],
+  ['爱是恒久忍耐，又有恩慈。', null],
+  ['恩典一路', null],
+])('a quotation that begins with “%s” quotes %j', (line, expected) => {
+  const found = readQuotedReference(line)
   expect(found && [found.book, found.chapter, found.verseStart, found.verseEnd]).toEqual(expected)
 })
 

@@ -2,7 +2,8 @@ import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/pro
 import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
-import { generateStableSlideId, makeTitlePage, parseVerseReference } from './projection-slides'
+import { generateStableSlideId, makeTitlePage } from './projection-slides'
+import { readQuotedReference } from './quoted-reference'
 
 export interface ManuscriptParseResult {
   readonly meta: SermonMeta
@@ -94,7 +95,7 @@ function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
 function makeVersePage(quotation: readonly string[], line: number): SermonProjectionSlide {
   const [first, ...rest] = quotation
   const lines = { sourceLineStart: line, sourceLineEnd: line + quotation.length - 1 }
-  const verseRef = parseVerseReference(first)
+  const verseRef = readQuotedReference(first)
   if (!verseRef) {
     return {
       id: generateStableSlideId('verse', line, first),

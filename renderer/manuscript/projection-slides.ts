@@ -39,7 +39,7 @@ export function makeTitlePage({ title, author, date }: SermonMeta): SermonProjec
 }
 
 /** The Bible that sermons quote from. */
-const QUOTED_VERSION = 'CUVS'
+export const QUOTED_VERSION = 'CUVS'
 
 /** Words may lead up to the book, as in “如：约翰福音 3:16”, but no other verses. */
 const VERSES = /^((?:(?!\d\s*[:：]).)+?)\s*(\d+)\s*[:：]\s*(\d+)(?:\s*[-–—]\s*(\d+))?$/

@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
 import MarkdownIt, { type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
-import { parseVerseReference } from '../../../manuscript/projection-slides'
+import { readQuotedReference } from '../../../manuscript/quoted-reference'
 import { SEPARATOR } from './separator'
 import { widenTables } from './widen-tables'
 
@@ -120,7 +120,7 @@ class Reader {
 
   /** Below a reference "16. 神爱世人" is a verse, and no list that begins with its sixteenth point. */
   private keepVerses(block: Node, _index: number, blocks: readonly Node[]): Node[] {
-    if (block.type.name !== 'orderedList' || !parseVerseReference(blocks[0].textContent)) return [block]
+    if (block.type.name !== 'orderedList' || !readQuotedReference(blocks[0].textContent)) return [block]
     return block.children.flatMap((item, position) => {
       const [verse, ...rest] = item.children
       const number = this.schema.text(`${block.attrs.start + position}. `)
