@@ -106,7 +106,9 @@ test('a film runs in step on phones, silently, and a countdown goes on', async (
   await reader.shows({ page: 'film.mp4' })
   const player = await reader.marks('.video-layer video')
   await operator.startsFilm()
-  await expect.poll(player.position).toBeGreaterThan(0.5)
+  await expect
+    .poll(async () => ({ isStillThere: await player.isStillThere(), runs: (await player.position()) > 0.5 }))
+    .toEqual({ isStillThere: true, runs: true })
   const apart = async () => {
     const positions = await Promise.all(
       [reader, wall].map(({ page }) =>
@@ -116,7 +118,6 @@ test('a film runs in step on phones, silently, and a countdown goes on', async (
     return Math.abs(positions[0] - positions[1])
   }
   await expect.poll(apart).toBeLessThan(1)
-  expect(await player.isStillThere()).toBe(true)
   const { muted, videoWidth } = await reader.page.$eval('.video-layer video', (video: HTMLVideoElement) => ({
     muted: video.muted,
     videoWidth: video.videoWidth,
@@ -174,10 +175,12 @@ test('a programme sent from a phone opens in the editor, and asks for a place wh
   await page.goto(`${address}/upload`)
   await page.getByPlaceholder('请输入访问密码').fill('oil')
   const send = (path: string) => page.setInputFiles('input[type=file]', path)
+  // It is seen for three seconds only.
+  const result = () => page.textContent('#result')
   await send(await program.writeFile('notes.txt', 'no programme'))
-  await says(preacher, '只支持 .qz 格式的流程单文件')
+  await expect.poll(result).toBe('只支持 .qz 格式的流程单文件')
   await send(await program.writeFile('broken.qz', 'no programme'))
-  await says(preacher, '加载失败')
+  await expect.poll(result).toContain('加载失败')
   await page.getByRole('button', { name: '选择文件' }).waitFor()
   await operator.item('欢迎').waitFor()
 
@@ -185,7 +188,7 @@ test('a programme sent from a phone opens in the editor, and asks for a place wh
   await panel.waitFor({ state: 'hidden' })
   await operator.renames('欢迎', '平安')
   await send(file)
-  await says(preacher, '流程单已加载 (8 个节目)')
+  await expect.poll(result).toBe('流程单已加载 (8 个节目)')
   await operator.item('欢迎').waitFor()
   expect(await operator.editor.evaluate(() => church.getRecentFiles())).toHaveLength(1)
 })
