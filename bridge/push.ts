@@ -1,8 +1,8 @@
-import { church, sermonDesk, updater, workingCopy } from './contract'
+import { church, openOutputs, sermonDesk, updater, workingCopy } from './contract'
 import type { LastingPush, Push } from './contract/rows'
 import type { Sender } from './handlers'
 
-const rows = { ...church, ...updater, ...workingCopy, ...sermonDesk }
+const rows = { ...church, ...updater, ...workingCopy, ...sermonDesk, ...openOutputs }
 type Rows = typeof rows
 
 /** The subscriptions of pages: whatever a page can hear is pushed under the name it subscribes with. */

@@ -1,5 +1,6 @@
 import {
   accessSync,
+  chmodSync,
   constants,
   copyFileSync,
   existsSync,
@@ -47,13 +48,23 @@ export function takeFilesBack(): void {
       const path = join(folder, entry.name)
       if (!entry.isFile() || isWritable(path)) continue
       try {
-        copyFileSync(path, `${path}.new`)
-        renameSync(`${path}.new`, path)
+        takeBack(path)
       } catch (error) {
         // The program goes on without what it can't even read: it asks for the sign-in again.
         console.warn('文件无法写入:', (error as Error).message)
       }
     }
+  }
+}
+
+function takeBack(path: string): void {
+  try {
+    // One's own may only be locked, as everything is that was copied from a disc.
+    chmodSync(path, 0o600)
+  } catch {
+    copyFileSync(path, `${path}.new`)
+    chmodSync(`${path}.new`, 0o600)
+    renameSync(`${path}.new`, path)
   }
 }
 

@@ -3,7 +3,7 @@ import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LeftWork, SermonSavePayload, WorkingCopy } from '../bridge/records'
 import { explainFileError } from './files/file-errors'
-import { inTurn, replaceSafely } from './files/replace-safely'
+import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './resources/resource-paths'
 import { pushToEditor } from './windows/current-editor'
 import { hasOpenScreens } from './windows/output-windows'
@@ -82,13 +82,27 @@ async function writeUnsavedWork(): Promise<void> {
   const left: LeftOnDisk = { ...copy, screens: readScreensOnAir() }
   const startedAt = performance.now()
   try {
-    if (isOnDisk) await replaceSafely(currentPath(), (file) => file.writeFile(JSON.stringify(left)))
-    else await inTurn(currentPath(), () => rm(currentPath(), { force: true }))
+    await inTurn(currentPath(), isOnDisk ? () => writeCopy(left) : removeCopy)
     lastWriteMs = performance.now() - startedAt
     isFailureTold = false
   } catch (error) {
     console.error('未保存内容的备份失败:', error)
     if (!isFailureTold && isUnsaved(copy)) tellOfFailure(error)
+  }
+}
+
+const removeCopy = () => rm(currentPath(), { force: true })
+
+async function writeCopy(left: LeftOnDisk): Promise<void> {
+  const write = () => writeBeside(currentPath(), (file) => file.writeFile(JSON.stringify(left)))
+  try {
+    await write()
+  } catch (error) {
+    if (isUnsaved(left)) throw error
+    // A full disk has no room for two copies. What is saved by now may lose the older one first, which would take the
+    // place of the file's content after a crash.
+    await removeCopy()
+    await write()
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Request, Response } from 'express'
+import type { Response } from 'express'
 
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
@@ -10,8 +10,6 @@ const ENTITIES: Record<string, string> = {
 
 export const escapeText = (text: string) =>
   text.replace(/[&<>"']/g, (character) => ENTITIES[character] ?? character)
-
-export const prefersChinese = (request: Request) => request.acceptsLanguages('zh', 'en') === 'zh'
 
 /** A page of ours for the browser; it works without scripts. `content` is HTML. */
 export const layout = (

@@ -74,7 +74,7 @@ test('a person approves the waiting device on the web page and finds a space of 
   const typed = verificationUrl.toLowerCase().replace('-', '')
   const form = await (await fetch(typed, { headers: { 'Accept-Language': 'zh-TW,en;q=0.5' } })).text()
   expect(form).toContain(`value="${userCode}"`)
-  expect(form).toContain('授权登录')
+  expect(form).toContain('授權登錄')
   expect(form).not.toContain('type="password"')
 
   const done = await submitForm({ ...ana, key, code: userCode.toLowerCase().replace('-', ' ') })

@@ -18,6 +18,7 @@ describe('a programme that may be anybody’s', () => {
     'user:image/lake.jpg',
     'cloud:bucket/0123.jpg',
     'assets/slides/a/page-0.png',
+    'data:image/png;base64,iVBORw0KGgo=',
   ])('may name %j', (path) => {
     expect(fromOffice(path)).toBe(true)
   })
@@ -45,7 +46,7 @@ describe('a programme that may be anybody’s', () => {
       '\u0000\u001f https:x.example',
       'ht\r\ntp:/x.example',
     ],
-    ...['ftp://x.example/a.png', 'blob:x', 'javascript:x', 'chrome://version'],
+    ...['ftp://x.example/a.png', 'blob:x', 'data:text/html,x', 'javascript:x', 'chrome://version'],
   ])('may not name %j', (path) => {
     expect(fromOffice(path)).toBe(false)
   })
@@ -55,6 +56,7 @@ test.each([
   ['assets/slides/a/page-0.png', true],
   ['image/lake.jpg', true],
   ['user:video/sea.mp4', true],
+  ['data:image/png;base64,iVBORw0KGgo=', true],
   ['/home/ann/sea.png', false],
   ['C:\\sea.png', false],
   ['file:///home/ann/way.png', false],

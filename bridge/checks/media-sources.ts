@@ -3,9 +3,13 @@ import { isBuiltinBackgroundPath, isPackagePath, isUserResourcePath } from '../r
 /** Whether a programme may name this file. Where the programme comes from decides. */
 export type MayName = (path: string) => boolean
 
+/** Manuscripts of other programs often have their pictures inside. Nobody is asked for those. */
+const isPictureItself: MayName = (path) => /^data:image\//i.test(path)
+
 /** For a programme that a phone has sent: what it has brought itself, and the backgrounds that lie here anyway. */
 export const onlyBrought: MayName = (path) =>
-  isPlainWay(path) && (isPackagePath(path) || isBuiltinBackgroundPath(path) || isUserResourcePath(path))
+  isPictureItself(path) ||
+  (isPlainWay(path) && (isPackagePath(path) || isBuiltinBackgroundPath(path) || isUserResourcePath(path)))
 
 /**
  * For a programme that may be anybody's: files of this computer, and of others in the network only from `hosts`. Asking
@@ -14,6 +18,7 @@ export const onlyBrought: MayName = (path) =>
 export const fromHosts =
   (hosts: ReadonlySet<string>): MayName =>
   (path) => {
+    if (isPictureItself(path)) return true
     if (isUserResourcePath(path)) return isPlainWay(path)
     const host = hostOf(path)
     return host === undefined ? !isForeignAddress(path) && !isDevice(path) : hosts.has(host)
@@ -45,10 +50,13 @@ function isDevice(path: string): boolean {
   return /^\/(dev|proc|sys)\//.test(whereItLeads(place))
 }
 
-/** An absolute path without its detours ("/a/../b") and with its codes read ("%64"); any other stays as it is. */
+/**
+ * A path without its detours ("/a/../b") and with its codes read ("%64"). One that only leads out of a folder may end
+ * anywhere; any other stays as it is.
+ */
 function whereItLeads(place: string): string {
-  if (!place.startsWith('/')) return place
-  const { pathname } = new URL(`file://${place.replace(/[?#]/g, '_')}`)
+  if (!/^(?:\.\.)?\//.test(place)) return place
+  const { pathname } = new URL(`file://${place.replace(/^\./, '/.').replace(/[?#]/g, '_')}`)
   return pathname.replace(/%([2-7][\da-f])/gi, readSign)
 }
 

@@ -117,6 +117,17 @@ test('a programme that was read once reads the same again', () => {
   expect(readProgram(document)).toStrictEqual({ document })
 })
 
+test('a sermon keeps the photos that its manuscript has inside', () => {
+  const imagePath = `data:image/jpeg;base64,${'A'.repeat(4e6)}`
+  const sermon = {
+    ...{ id: 'sermon', type: 'sermon', title: '光', manuscript: `![](${imagePath})\n`.repeat(4) },
+    projectionSlides: [{ id: 'photo', projectionType: 'image', imagePath }],
+  }
+  const { document, warning } = readProgram({ program: [sermon] })
+  expect(warning).toBeUndefined()
+  expect(document.program[0]).toMatchObject(sermon)
+})
+
 const many = (length: number, entry: unknown) => Array.from({ length }, () => entry)
 const reading = (passages: unknown) => ({ ...song, type: 'bible', passages })
 

@@ -18,9 +18,11 @@ const ANYTHING_ELSE = [20_000, '内容'] as const
 const LISTS = 10
 
 const MAX_LETTERS = 1_000_000
-/** Manuscripts and drawings may have their pictures inside. */
-const MAX_LETTERS_WITH_PICTURES = 10_000_000
-const PICTURE = /data:image\/[\w.+-]+;base64,[\w+/=]+/g
+/** A drawing is typed in as its file has it. */
+const MAX_LETTERS_OF_DRAWING = 10_000_000
+/** Manuscripts may have their pictures inside, and so have the pages made from them. Photos take millions of letters. */
+const MAX_LETTERS_WITH_PICTURES = 30_000_000
+const PICTURE = /data:image\/[\w.+;=-]+;base64,[\w+/=]+/g
 const MAX_LINES = 300_000
 /** A reading is measured for every output before it is shown: a book of the Bible for some, a chapter for many. */
 const MAX_MEASURED_VERSES = 8000
@@ -33,9 +35,11 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
   const look = (value: unknown, path: DataPath): void => {
     const name = String(path.at(-1))
     if (typeof value === 'string') {
-      const hasPictures = /^(manuscript|svgContent)$/.test(name) && value.length <= MAX_LETTERS_WITH_PICTURES
-      const letters = hasPictures && value.length > MAX_LETTERS ? value.replace(PICTURE, '') : value
-      if (letters.length > MAX_LETTERS || countLines(value) > MAX_LINES) refuse(path, '文字')
+      const longest = name === 'svgContent' ? MAX_LETTERS_OF_DRAWING : MAX_LETTERS
+      const mayHavePictures =
+        /^(manuscript|imagePath)$/.test(name) && value.length <= MAX_LETTERS_WITH_PICTURES
+      const letters = mayHavePictures && value.length > longest ? value.replace(PICTURE, '') : value
+      if (letters.length > longest || countLines(value) > MAX_LINES) refuse(path, '文字')
       return
     }
     if (typeof value !== 'object' || value === null) return

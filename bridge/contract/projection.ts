@@ -33,8 +33,6 @@ export const projection = {
   onProjectorInstanceStatus: lastingPush<[status: ProjectorInstanceStatus]>('PROJECTOR_INSTANCE_STATUS'),
   /** a PNG image as a data address */
   captureProjectorScreenshot: request<(profileId: string) => string | null>('CAPTURE_PROJECTOR_SCREENSHOT'),
-  /** once after each screenshot: the output no longer looks like it */
-  onProjectorRedrawn: push<[profileId: string]>('PROJECTOR_REDRAWN'),
 
   broadcastVideoState: message<(state: VideoPlaybackState) => void>('BROADCAST_VIDEO_STATE'),
   onVideoStateUpdate: push<[state: VideoPlaybackState]>('BROADCAST_VIDEO_STATE'),

@@ -14,6 +14,8 @@ export interface VerseSearch {
 
 const DEFAULT_PAGE = 100
 const LARGEST_PAGE = 500
+/** More than any verse has. Whoever pastes a whole chapter would ask for more than the database can look for at once. */
+const MOST_WORDS = 100
 
 export const NOTHING_FOUND: BibleSearchResult = { total: 0, results: [] }
 
@@ -41,7 +43,7 @@ function toQuery(keyword: string) {
 export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSearch): BibleSearchResult {
   const db = openDb(dbPath)
   keepWords(db, () => writePlainVerses(db))
-  const query = [keyword, keyword.trim().split(/\s+/).join(' AND ')]
+  const query = [keyword, keyword.trim().split(/\s+/).slice(0, MOST_WORDS).join(' AND ')]
     .map(toQuery)
     // A mark alone would stand for every verse.
     .filter(({ words }) => !words.some((pattern) => /^[%_]*$/.test(pattern)))

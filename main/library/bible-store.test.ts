@@ -112,6 +112,7 @@ test('a search finds verses in the order of the Bible, page by page', () => {
     [0, 1],
   ])
   expect(searchBibleVerses('CUVSO', '  ')).toEqual({ total: 0, results: [] })
+  expect(searchBibleVerses('CUVSO', 'chapter '.repeat(1500))).toEqual({ total: 0, results: [] })
 })
 
 test.each([

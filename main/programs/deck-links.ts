@@ -1,7 +1,6 @@
 import { constants } from 'node:fs'
 import { chmod, copyFile, type FileHandle, open } from 'node:fs/promises'
 import path from 'node:path'
-import { buffer } from 'node:stream/consumers'
 import { crc32 } from 'node:zlib'
 import type { Entry, ZipFile } from 'yauzl'
 import { hostOf } from '../../bridge/checks/media-sources'
@@ -15,9 +14,11 @@ const CHUNK = 4 * 1024 * 1024
 /** Each chunk begins and ends with as much of its neighbours: an address may lie across the border. */
 const OVERLAP = 1024
 
-/** Where decks name what lies outside of them. */
-const LINKING_PART = /\.rels$|(^|\/)(content|styles|meta)\.xml$/i
-const LINK = /((?:href|Target)\s*=\s*)("[^"]*"|'[^']*')/g
+/** Pages, lists of links and drawings, whatever their names say. One character may take two bytes. */
+const MARKUP = /^(?:\xef\xbb\xbf|\xff\xfe|\xfe\xff)?[\s\0]*(?:<|$)/
+/** Nobody writes decks in them, but the office suite would read them, and find links that can't be seen here. */
+const HIDING = /^[^>]*encoding\s*=\s*["'](?:utf-?(?:7|32)|iso-2022|ibm|cp037|ebcdic)/i
+const LINK = /((?:href|Target|image-data)\s*=\s*)("[^"]*"|'[^']*')/g
 /** All the words of a year's sermons are less. */
 const LARGEST_PART = 256 * 1024 * 1024
 /** In the older format, with two bytes for each character: two slashes, and what kind of address they stand in. */
@@ -51,6 +52,8 @@ export async function cutForeignLinks(deck: string, folder: string): Promise<str
 function isForeign(address: string, knownHosts: ReadonlySet<string>): boolean {
   const host = hostOf(address)
   if (host !== undefined) return !knownHosts.has(host)
+  // A name that the file itself explains may stand for any address.
+  if (/&(?!(?:amp|lt|gt|quot|apos);)\w+;/.test(address)) return true
   return /^\s*(?!https?:|file:)[a-z][a-z\d+.-]+:\/\//i.test(address)
 }
 
@@ -86,16 +89,45 @@ async function readPackage(deck: FileHandle) {
   const cutParts = new Map<Entry, Buffer>()
   for await (const entry of archive.eachEntry()) {
     entries.push(entry)
-    if (!LINKING_PART.test(entry.fileName)) continue
-    if (entry.uncompressedSize > LARGEST_PART) throw new Error(`too large: ${entry.fileName}`)
-    // Every byte as one character, which keeps what isn't cut as it is.
-    const text = (await buffer(await archive.openReadStreamPromise(entry))).toString('latin1')
-    const cut = text.replace(LINK, (all, name, value) =>
-      isForeign(readEntities(value.slice(1, -1)), knownHosts) ? `${name}""` : all,
-    )
-    if (cut !== text) cutParts.set(entry, Buffer.from(cut, 'latin1'))
+    const part = await readMarkup(archive, entry)
+    const cut = part && cutInMarkup(part, knownHosts)
+    if (cut) cutParts.set(entry, cut)
   }
   return { archive, entries, cutParts }
+}
+
+/** undefined for pictures, films and the like, of which only the beginning is read. */
+async function readMarkup(archive: ZipFile, entry: Entry): Promise<Buffer | undefined> {
+  const pieces: Buffer[] = []
+  try {
+    for await (const piece of await archive.openReadStreamPromise(entry)) {
+      if (pieces.length === 0 && !MARKUP.test(piece.toString('latin1'))) return undefined
+      pieces.push(piece)
+      if (entry.uncompressedSize > LARGEST_PART) throw new Error(`too large: ${entry.fileName}`)
+    }
+  } catch (error) {
+    // A damaged picture names nothing, and the other slides can be shown.
+    if (pieces.length === 0) return undefined
+    throw error
+  }
+  return Buffer.concat(pieces)
+}
+
+/** undefined when there is nothing to cut. */
+function cutInMarkup(part: Buffer, knownHosts: ReadonlySet<string>): Buffer | undefined {
+  const start = part.toString('latin1', 0, 2)
+  const isWide = /^(?:\xff\xfe|\xfe\xff|<\0|\0<)$/.test(start) && part.length % 2 === 0
+  const isSwapped = isWide && /^[\xfe\0]/.test(start)
+  // Every byte as one character, where that is possible: it keeps what isn't cut as it is.
+  const encoding = isWide ? 'utf16le' : 'latin1'
+  const text = (isSwapped ? Buffer.from(part).swap16() : part).toString(encoding)
+  if (HIDING.test(text)) throw new Error('an encoding that hides links')
+  const cut = text.replace(LINK, (all, name, value) =>
+    isForeign(readEntities(value.slice(1, -1)), knownHosts) ? `${name}""` : all,
+  )
+  if (cut === text) return undefined
+  const bytes = Buffer.from(cut, encoding)
+  return isSwapped ? bytes.swap16() : bytes
 }
 
 const readEntities = (value: string) =>

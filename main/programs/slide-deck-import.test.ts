@@ -79,6 +79,9 @@ test.each([
   ['.odp', String.raw`\\stranger\share\x.png`, true],
   ['.odp', 'file:&#x2F;/stranger/share/x.png', true],
   ['.odp', 'smb://stranger/share/x.png', true],
+  ['.odp', '../../../net/stranger/x.png', true],
+  ['.odp', '&computer;/stranger/x.png', true],
+  ['.odp', '../pictures/of a stranger.png', false],
   ['.odp', 'file:///home/ann/stranger.png', false],
   ['.odp', String.raw`\\office\decks\stranger.png`, false],
   ['.ppt', String.raw`\\stranger\share\x.png`, true],
@@ -96,6 +99,21 @@ test.each([
   if (!isCut) return
   const text = (await readFile(copy, 'latin1')).replaceAll('\0', '')
   expect(text).not.toMatch(/[\\/;]stranger/)
+})
+
+test.each([
+  ['a drawing', (drawing: string) => Buffer.from(drawing)],
+  ['one of two bytes a character', (drawing: string) => Buffer.from(`\ufeff${drawing}`, 'utf16le')],
+  ['one the other way round', (drawing: string) => Buffer.from(drawing, 'utf16le').swap16()],
+])('links in %s are cut, whatever its name', async (_kind, write) => {
+  const archive = new ZipFile()
+  archive.addBuffer(write('<svg><image href="file://stranger/share/x.png"/></svg>'), 'media/lake.png')
+  archive.addBuffer(Buffer.from('\x89PNG href="//stranger/a picture"', 'latin1'), 'media/hill.png')
+  archive.end()
+  await writeFile(at('drawn.pptx'), archive.outputStream)
+  const copy = await readFile(await cutForeignLinks(at('drawn.pptx'), folder), 'latin1')
+  expect(copy.replaceAll('\0', '')).toContain('<svg><image href=""/></svg>')
+  expect(copy).toContain('PNG href="//stranger/a picture"')
 })
 
 /** The smallest deck that the office suite opens: a slide with pictures that aren't in the file. */

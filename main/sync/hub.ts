@@ -67,7 +67,11 @@ const GUESS_PACE = { burst: 10, everyMs: 500 }
 /** Guesses that weren't looked at are answered no sooner than others. */
 const LATER_MS = 1000
 
+/** Many desktops keep what programs say: whoever sends rubbish all evening would fill the disk with our complaints. */
+const COMPLAINT_PACE = { burst: 50, everyMs: 10_000 }
+
 const phones = new Map<WebSocket, Phone>()
+const mayComplain = keepPace(COMPLAINT_PACE)
 let profiles: readonly SyncProfile[] = []
 
 const projector = new ShownPages<ProjectionData>('projector', nameMediaOfPage)
@@ -188,7 +192,7 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
     try {
       handleClientMessage(phone, JSON.parse(String(frame)))
     } catch (error) {
-      console.error('[Sync] 解析消息失败:', (error as Error).message)
+      if (mayComplain()) console.error('[Sync] 解析消息失败:', (error as Error).message)
     }
   })
   socket.on('close', () => {
@@ -196,7 +200,7 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
     if (phones.delete(socket)) logDetail('[Sync] 客户端断开')
   })
   socket.on('error', (error) => {
-    console.error('[Sync] WebSocket 错误:', error.message)
+    if (mayComplain()) console.error('[Sync] WebSocket 错误:', error.message)
     phones.delete(socket)
   })
   if (phone.authenticated) welcome(phone)
@@ -228,7 +232,7 @@ function handleClientMessage(phone: Phone, message: { readonly type?: unknown } 
   if (!phones.has(phone.socket)) return
   const type = message?.type
   if (typeof type !== 'string' || !Object.hasOwn(phoneMessages, type)) {
-    console.warn('[Sync] 未知消息类型:', String(type).slice(0, 40))
+    if (mayComplain()) console.warn('[Sync] 未知消息类型:', String(type).slice(0, 40))
     return
   }
   if (type !== 'auth' && !phone.authenticated) {

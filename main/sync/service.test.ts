@@ -587,6 +587,20 @@ test('five hundred hostile messages and requests change nothing', async () => {
   expect((await good.gets('projector_update')).data).toEqual(page('still here'))
 })
 
+test('whoever sends rubbish all evening does not fill the log', async () => {
+  await start('lamp')
+  const said = (['error', 'warn'] as const).map((way) => vi.spyOn(console, way).mockReturnValue())
+  for (let count = 0; count < 10; count++) {
+    const stranger = await phone()
+    for (let index = 0; index < 50; index++) stranger.send(index % 2 ? 'rubbish' : { type: 'rubbish' })
+    await stranger.takes()
+    stranger.leave()
+  }
+  const lines = said.flatMap(({ mock }) => mock.calls)
+  for (const spy of said) spy.mockRestore()
+  expect(lines.length).toBeLessThan(100)
+})
+
 const ODD_VALUES: readonly unknown[] = [
   null,
   '',

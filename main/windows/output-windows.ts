@@ -215,7 +215,7 @@ function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
     console.warn(`投影窗口恢复响应 [${output.profileId}]`)
     pushStatus({ profileId: output.profileId, isOpen: true, unresponsive: false, displayId })
   })
-  window.webContents.on('redrawn', () => pushToEditor('onProjectorRedrawn', output.profileId))
+  window.webContents.on('redrawn', () => pushToEditor('onRedrawn', output.profileId))
   pushStatus({ profileId, isOpen: true, displayId })
   return window
 }

@@ -15,6 +15,7 @@ const ORIGIN = 'http://192.168.1.20:3456'
 test.each([
   ['', ''],
   ['https://example.org/a.png', 'https://example.org/a.png'],
+  ['data:image/png;base64,iVBO/Rw=', 'data:image/png;base64,iVBO/Rw='],
   ['user:image/a.jpg', `${ORIGIN}/user-resources/image/a.jpg`],
   ['image/dawn.jpg', `${ORIGIN}/resources/image/dawn.jpg`],
   ['C:\\Users\\me\\app\\ppt-cache\\d41\\slide3.png', `${ORIGIN}/resources/ppt-cache/d41/slide3.png`],

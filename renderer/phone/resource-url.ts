@@ -13,7 +13,8 @@ const SERVED_PATHS = [
 
 /** The address under which the service hands out a file that a page names. `resourceBase`: the service's "/resources". */
 export function convertResourceUrl(reference: string, resourceBase: string): string {
-  if (!reference || /^https?:\/\//.test(reference)) return reference
+  // Some manuscripts have their pictures inside.
+  if (!reference || /^(https?:\/\/|data:)/.test(reference)) return reference
   if (reference.startsWith('user:')) {
     const origin = resourceBase.replace(/\/resources\/?$/, '')
     return `${origin}/user-resources/${encodeSigns(reference.slice('user:'.length))}`

@@ -20,7 +20,6 @@ export const projectorAPI = bridgeMembers({
   clearInstance: 'clearProjectorInstance',
   onInstanceStatus: 'onProjectorInstanceStatus',
   captureScreenshot: 'captureProjectorScreenshot',
-  onRedrawn: 'onProjectorRedrawn',
   broadcastVideoState: 'broadcastVideoState',
   onVideoStateUpdate: 'onVideoStateUpdate',
   broadcastWidgetState: 'broadcastWidgetState',

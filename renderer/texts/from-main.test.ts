@@ -21,6 +21,8 @@ test.each([
     '无法连接到该地址，请检查 Base URL 和网络',
     'This address can’t be reached. Please check the Base URL and the network',
   ],
+  ['正在打包... (3/12)', 'Packing the files (3/12)...'],
+  ['正在生成图片（LibreOffice，12 页）...', 'Drawing the pages (LibreOffice, 12)...'],
   ['something new', 'something new'],
 ])('%s', (chinese, english) => {
   expect(sayInInterfaceLanguage(chinese)).toBe(english)

@@ -44,6 +44,9 @@ export const toTraditional: Convert = (text) =>
   exceptForYou(text, convertToTraditional)
     // The dictionary mistakes the "only" of "read-only" for the measure word of the same spelling.
     .replaceAll('隻讀', '只讀')
+    // Whoever thirsts or gives something up in a song is taken for a worker or a house.
+    .replaceAll('幹渴', '乾渴')
+    .replace(/舍(?=什麼)|(?<=可)舍/g, '捨')
     // Correct in schools, and in hardly any printed text.
     .replaceAll('汙', '污')
 

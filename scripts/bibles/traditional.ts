@@ -32,11 +32,23 @@ const corrections: readonly (readonly [wrong: RegExp, right: string])[] = [
   // water washes, an army rushes
   [/衝(?![入突鋒擊破過進])/g, '沖'],
   [/沖(?=上前|下平原)/g, '衝'],
+  // it is done; else to watch
+  [/瞭(?!望)/g, '了'],
+  // and; else together
+  [/(?<![一歸])併/g, '並'],
+  // what is inside an animal; else dirty
+  [/(?<!骯)髒(?!物)/g, '臟'],
+  [/發(?=綹)/g, '髮'],
+  [/(?<=何)鹹/g, '咸'],
+  [/摺(?=斷)/g, '折'],
+  [/紮(?=了我)/g, '扎'],
+  [/吊(?=掃羅)/g, '弔'],
+  [/綵(?=衣)/g, '彩'],
   [/(?<=實)系/g, '係'],
   [/系(?=在|下去)|(?<=要)系/g, '繫'],
   // to allow; else exact
   [/(?<![比瞅定標水])準(?!備)/g, '准'],
-  [/准(?=備|繩)|(?<=對|大小爲)准/g, '準'],
+  [/准(?=備|繩|知|是|有|定)|(?<=對|大小爲|看)准/g, '準'],
   // a measure and its vessel; else to fight
   [/鬥(?=底下|[麪米])|(?<=[一二三十升]|升、)鬥/g, '斗'],
   [/(?<=鬍)須/g, '鬚'],
@@ -44,8 +56,10 @@ const corrections: readonly (readonly [wrong: RegExp, right: string])[] = [
   [/制(?=造)/g, '製'],
   [/游(?=行)/g, '遊'],
   [/捲(?=上)/g, '卷'],
+  [/卷(?=[着著]|起來，交)/g, '捲'],
   [/覆(?=歸)/g, '復'],
   [/侖/g, '崙'],
+  [/(?<=金)鍊/g, '鏈'],
   [/鍊/g, '煉'],
   [/錶/g, '表'],
   [/齣/g, '出'],
@@ -63,9 +77,12 @@ const corrections: readonly (readonly [wrong: RegExp, right: string])[] = [
   [/奸(?=淫)/g, '姦'],
 ]
 
-/** The dictionary's old forms, and those in which today's Bibles are printed. */
+/** What the dictionary writes, often an old form, and what stands in its place in today's Bibles. */
 const PRINTED_FORMS = new Map(
-  '爲為 衆眾 喫吃 啓啟 羣群 牀床 麪麵 祕秘 脣唇 樑梁 峯峰 踊踴 僞偽 竈灶 癡痴'
+  (
+    '爲為 衆眾 喫吃 啓啟 羣群 牀床 麪麵 祕秘 脣唇 樑梁 峯峰 踊踴 僞偽 竈灶 癡痴 ' +
+    '噁惡 唸念 闇暗 揹背 捱挨 蔘參 閤合 嶽岳 颳刮 涌湧 濛蒙 闢辟 于於 价價'
+  )
     .split(' ')
     .map(([old, form]) => [old, form]),
 )

@@ -1,6 +1,7 @@
 import express, { type Request, Router } from 'express'
-import { prefersChinese, sendPage } from '../page'
+import { sendPage } from '../page'
 import type { Platform } from '../platform'
+import { inReadersLanguage } from '../readers-language'
 import { followedInvitation, isOpenInvitation, redeemInvitation } from '../users/invitations'
 import { isApprovalKey, readApprovalAddress } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
@@ -19,23 +20,23 @@ const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 export function devicePageRoutes(platform: Platform): Router {
   const router = Router()
 
-  router.get('/device', (request, response) => {
+  router.get('/device', async (request, response) => {
+    const texts = await textsFor(request)
     const code = normaliseUserCode(text(request.query.code))
     const key = text(request.query.key)
     const state = code ? codeState(platform, code) : 'pending'
-    if (state === 'approved') return sendPage(response, approvedMessage(textsFor(request)))
+    if (state === 'approved') return sendPage(response, approvedMessage(texts))
     sendPage(
       response,
-      approvalForm(textsFor(request), {
+      approvalForm(texts, {
         code,
         key,
         needsPassword: !isApprovalKey(platform, code, key),
         ...(platform.needsInvitation && { invitation: followedInvitation(request) }),
         ...rememberedAccount(request),
         errors: {
-          ...(key &&
-            !isApprovalKey(platform, code, key) && { code: textsFor(request).errors.mistypedAddress }),
-          ...codeErrors(request, state),
+          ...(key && !isApprovalKey(platform, code, key) && { code: texts.errors.mistypedAddress }),
+          ...codeErrors(texts, state),
         },
       }),
     )
@@ -49,7 +50,7 @@ export function devicePageRoutes(platform: Platform): Router {
     '/device',
     express.urlencoded({ extended: false, limit: '10kb' }),
     async (request, response) => {
-      const texts = textsFor(request)
+      const texts = await textsFor(request)
       const code = normaliseUserCode(text(request.body?.code))
       const key = text(request.body?.key)
       const email = text(request.body?.email).trim()
@@ -59,7 +60,7 @@ export function devicePageRoutes(platform: Platform): Router {
 
       const isKnown = findUserId(platform, email) !== undefined
       let errors: FormState['errors'] = {
-        ...codeErrors(request, codeState(platform, code)),
+        ...codeErrors(texts, codeState(platform, code)),
         ...(!EMAIL.test(email) && { email: texts.errors.email }),
         ...(!name && !(needsPassword && isKnown) && { name: texts.errors.name }),
       }
@@ -149,11 +150,9 @@ async function passwordErrors(
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
-const textsFor = (request: Request) =>
-  prefersChinese(request) ? devicePageTexts.chinese : devicePageTexts.english
+const textsFor = inReadersLanguage(devicePageTexts)
 
-function codeErrors(request: Request, state: CodeState): FormState['errors'] {
-  const { errors } = textsFor(request)
+function codeErrors({ errors }: DevicePageTexts, state: CodeState): FormState['errors'] {
   if (state === 'unknown') return { code: errors.unknownCode }
   if (state === 'expired') return { code: errors.expiredCode }
   return {}

@@ -17,6 +17,7 @@ const codes = async () => (await host.call('GET', '/api/user/invitations')).body
 /** Follows the link in a browser and signs up there. */
 async function followInvitation(code: string, email: string): Promise<void> {
   const home = await fetch(`${services.url}/?code=${code}`)
+  expect(await home.text()).toContain(code)
   const cookie = home.headers.get('set-cookie')!.split(';')[0]
   const device = await fetch(`${services.url}/api/auth/device-authorize`, {
     method: 'POST',

@@ -43,6 +43,10 @@ export function newAdmission(database: PlatformDatabase): string {
   return code
 }
 
+/** The code in an invitation's link. */
+export const linkedInvitation = ({ query: { code } }: Request): string =>
+  typeof code === 'string' && /^\w{1,20}$/.test(code) ? code : ''
+
 /** The code of the invitation that this browser has followed. */
 export const followedInvitation = ({ headers }: Request): string =>
   new RegExp(`(?:^|; )${COOKIE}=(\\w+)`).exec(headers.cookie ?? '')?.[1] ?? ''
@@ -79,8 +83,8 @@ export function redeemInvitation({ database }: Platform, typed: string, userId: 
 function openRoutes(): Router {
   const router = Router()
   router.get('/', (request, response, next) => {
-    const { code } = request.query
-    if (typeof code === 'string' && /^\w{1,20}$/.test(code)) {
+    const code = linkedInvitation(request)
+    if (code) {
       response.cookie(COOKIE, code, {
         httpOnly: true,
         sameSite: 'lax',

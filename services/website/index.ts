@@ -1,6 +1,8 @@
-import { type Request, Router } from 'express'
-import { escapeText, layout, prefersChinese, sendPage } from '../page'
+import { Router } from 'express'
+import { escapeText, layout, sendPage } from '../page'
 import type { Domain } from '../platform'
+import { inReadersLanguage } from '../readers-language'
+import { linkedInvitation } from '../users/invitations'
 import { type Section, type Site, type SitePage, site } from './texts'
 
 const sectionHtml = ({ heading, text }: Section) =>
@@ -22,22 +24,12 @@ function pageHtml({ language, pages }: Site, { path, title, intro, sections = []
   )
 }
 
-const TRADITIONAL = ['zh-TW', 'zh-HK', 'zh-MO', 'zh-Hant']
+const siteFor = inReadersLanguage(site)
 
-let traditional: Promise<Site> | undefined
-
-/** Converted once, when the first reader comes: only characters differ. */
-async function makeTraditional(): Promise<Site> {
-  const { Converter } = await import('opencc-js')
-  const convert = Converter({ from: 'cn', to: 'tw' })
-  return { ...JSON.parse(convert(JSON.stringify(site.chinese))), language: 'zh-TW' }
-}
-
-async function chooseSite(request: Request): Promise<Site> {
-  if (!prefersChinese(request)) return site.english
-  if (!TRADITIONAL.includes(String(request.acceptsLanguages(...TRADITIONAL, 'zh')))) return site.chinese
-  traditional ??= makeTraditional()
-  return traditional
+/** The first page with what a friend has to do. It doesn't tell whether there is such a code: guessers would ask it. */
+function welcomeFriend({ invited, pages }: Site, code: string): SitePage {
+  const text = invited.text.map((line) => line.replace('{code}', code))
+  return { ...pages[0], sections: [{ ...invited, text }] }
 }
 
 /** The product's website, to which the program's settings lead. */
@@ -45,8 +37,9 @@ function openRoutes(): Router {
   const router = Router()
   for (const [index, { path }] of site.english.pages.entries()) {
     router.get(path, async (request, response) => {
-      const texts = await chooseSite(request)
-      sendPage(response, pageHtml(texts, texts.pages[index]))
+      const texts = await siteFor(request)
+      const invitation = path === '/' && linkedInvitation(request)
+      sendPage(response, pageHtml(texts, invitation ? welcomeFriend(texts, invitation) : texts.pages[index]))
     })
   }
   return router

@@ -13,11 +13,21 @@ export interface SitePage {
 
 export interface Site {
   readonly language: string
+  /** for whoever follows an invitation's link; `{code}` stands for its code */
+  readonly invited: { readonly heading: string; readonly text: readonly string[] }
   readonly pages: readonly SitePage[]
 }
 
 const chinese: Site = {
   language: 'zh-CN',
+  invited: {
+    heading: '您收到了一份邀请',
+    text: [
+      '请向邀请您的人要一份 Selvane，装到您的电脑上',
+      '打开 Selvane，点“登录”，在随后的网页上注册',
+      '网页问到邀请码时，请输入：{code}',
+    ],
+  },
   pages: [
     {
       path: '/',
@@ -104,6 +114,14 @@ const chinese: Site = {
 
 const english: Site = {
   language: 'en',
+  invited: {
+    heading: 'You are invited',
+    text: [
+      'Ask whoever invited you for a copy of Selvane, and install it on your computer',
+      'Open Selvane, choose “Sign in”, and fill in the page that follows',
+      'When it asks for an invitation code, enter {code}',
+    ],
+  },
   pages: [
     {
       path: '/',

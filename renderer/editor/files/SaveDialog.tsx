@@ -1,6 +1,7 @@
 import { Button, Checkbox, Modal, Progress } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
+import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
@@ -57,7 +58,7 @@ export function SaveDialog() {
       {saving && saveProgress && (
         <div className={styles.progress}>
           <Progress size="small" percent={saveProgress.percent ?? 0} />
-          <span>{saveProgress.message}</span>
+          <span>{sayInInterfaceLanguage(saveProgress.message)}</span>
         </div>
       )}
     </Modal>

@@ -52,7 +52,7 @@ export function useProjectorScreenshots() {
     return lookAtOutdated()
   }, [lookAtOutdated])
 
-  useEffect(() => projectorAPI.onRedrawn((id) => outdated.current.add(id)), [])
+  useEffect(() => openOutputs.onRedrawn((id) => outdated.current.add(id)), [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each report of a window starts the cycle anew
   useEffect(() => {

@@ -43,6 +43,10 @@ test.each([
   ['奇异恩典', '奇异恩典'],
   ['平安夜圣善夜', '平安夜'],
   ['更近我主', '与主更近'],
+  ['joy world', 'Joy to the World'],
+  // As other hymnals begin them.
+  ['何等恩友慈仁救主', '有友如耶稣'],
+  ['圣哉圣哉圣哉全能大主宰', '圣哉 圣哉 圣哉'],
 ])('"%s" finds %s first', (words, title) => {
   expect(find(words)[0]?.title).toBe(title)
 })

@@ -91,14 +91,46 @@ interface PlainSong {
   readonly author: string
 }
 
-/** For words that were mistyped or half forgotten: first the songs with a slip or two, then those with each word somewhere. */
+/**
+ * For words that were mistyped or half forgotten: songs with each word in the title, then those with a slip or two, those
+ * whose name the words begin with, and those with each word somewhere.
+ */
 export function findByNearWords(db: Database, parts: readonly string[]): FoundSong[] {
   const songs = db
     .prepare<[], PlainSong>('SELECT id, title, names, lyrics, author FROM temp.song_words')
     .all()
-  const near = findWithSlips(songs, parts.join(''))
-  const known = new Set(near.map(({ id }) => id))
-  return [...near, ...findWithEachWord(songs, parts).filter(({ id }) => !known.has(id))]
+  const words = parts.join('')
+  const withEachWord = findWithEachWord(songs, parts)
+  const found = new Map<number, FoundSong>()
+  for (const song of [
+    ...withEachWord.filter(({ via }) => via === 'title'),
+    ...findWithSlips(songs, words),
+    ...findCalledLike(songs, words),
+    ...withEachWord,
+  ])
+    if (!found.has(song.id)) found.set(song.id, song)
+  return [...found.values()]
+}
+
+/** Shorter names, as "God", begin all sorts of sentences. */
+const SHORTEST_NAME = 4
+
+/**
+ * Songs are often called by how they begin, and sung in more than one translation: whoever types the first line of
+ * another one has at least begun with the name. The longest one comes first, and among equals a song's own title.
+ */
+function findCalledLike(songs: readonly PlainSong[], words: string): FoundSong[] {
+  const lengthIn = (name: string) =>
+    name.length >= SHORTEST_NAME && words.startsWith(name) ? name.length : 0
+  return songs
+    .map(({ id, title, names }) => ({
+      id,
+      length: Math.max(...names.split('|').map(lengthIn)),
+      ownLength: lengthIn(title),
+    }))
+    .filter(({ length }) => length > 0)
+    .sort((one, other) => other.length - one.length || other.ownLength - one.ownLength)
+    .map(({ id }) => ({ id, via: 'title' }))
 }
 
 /** The fewest slips first, and among equals a song's own title, then its other names, then its lyrics. */
