@@ -1,4 +1,4 @@
-const BEAT_MS = 3000
+const BEAT_MS = 6000
 
 const looks = new Set<() => void>()
 let timer: NodeJS.Timeout | undefined

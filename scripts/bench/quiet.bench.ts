@@ -17,6 +17,8 @@ import { amount, type BenchRow } from './figures'
 const WATCHED_MS = amount(20_000, 500)
 /** Pages fade in, pictures are decoded, the editor reads what it needs later. */
 const SETTLED_MS = amount(10_000, 500)
+/** After half an hour of service nothing is left to clear up. Here that takes its time. */
+const RESTED_MS = amount(50_000, 500)
 /** Each output reads a hundred font files ahead, for which only the long form waits. */
 const FONTS_TO_COME = amount(0, 1000)
 const FONTS_MS = 120_000
@@ -57,13 +59,14 @@ export async function benchQuiet(): Promise<BenchRow[]> {
       marquee: widget('marquee'),
     })) {
       await project(widgets, name === 'countdown')
-      shares[name] = percent(await program.shareWhileAlone(SETTLED_MS, WATCHED_MS))
+      const settledMs = name === 'still' ? RESTED_MS : SETTLED_MS
+      shares[name] = percent(await program.shareWhileAlone(settledMs, WATCHED_MS))
     }
     return [
       {
         what: 'a page that stands still on three outputs, of one core',
         ours: shares.still,
-        yardstick: 'nothing to draw',
+        yardstick: `four bare pages ${percent(await watchBarePages(4, 0))}`,
         aim: 'below 1 %',
       },
       {
@@ -75,7 +78,7 @@ export async function benchQuiet(): Promise<BenchRow[]> {
       {
         what: 'a marquee on three outputs, two of them seen in the preview',
         ours: shares.marquee,
-        yardstick: `three bare pages ${percent(await moveBareLines())}`,
+        yardstick: `three bare pages ${percent(await watchBarePages(3, 60_000))}`,
         aim: 'the same and the preview',
       },
     ]
@@ -99,16 +102,16 @@ async function haveAllFonts(program: Selvane): Promise<boolean> {
   return toCome.every((count) => count <= FONTS_TO_COME)
 }
 
-/** One line of text that a browser moves over three pages by itself. */
-async function moveBareLines(): Promise<number> {
+/** One line of text on each page of an empty browser, which moves it by itself for that long. */
+async function watchBarePages(pages: number, duration: number): Promise<number> {
   const server = await chromium.launchServer({ executablePath: findChromium() })
   try {
     const browser = await chromium.connect(server.wsEndpoint())
-    for (let count = 0; count < 3; count++) {
+    for (let count = 0; count < pages; count++) {
       const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } })
       await page.setContent(`<body style="background: black; color: white; font-size: 32px"><p>欢迎</p><script>
         const frames = [{ transform: 'translateX(100%)' }, { transform: 'translateX(-100%)' }]
-        document.querySelector('p').animate(frames, { duration: 60_000, iterations: Infinity })</script>`)
+        document.querySelector('p').animate(frames, { duration: ${duration}, iterations: ${duration && 'Infinity'} })</script>`)
     }
     await wait(SETTLED_MS)
     return await shareOfCore(server.process().pid!, WATCHED_MS)
