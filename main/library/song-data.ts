@@ -116,4 +116,9 @@ function countSongsWithVectors(): number {
   }
 }
 
-const getFileSizeBytes = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
+/** What was written last may still lie in the log beside it. */
+const getFileSizeBytes = (path: string) =>
+  [path, `${path}-wal`].reduce(
+    (size, file) => size + (statSync(file, { throwIfNoEntry: false })?.size ?? 0),
+    0,
+  )
