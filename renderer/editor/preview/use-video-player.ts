@@ -57,9 +57,13 @@ function broadcastToProjector(slideId: string, state: VideoPlaybackState): void 
  */
 export function useVideoPlayer(slide: VideoSlide) {
   const player = useRef<HTMLVideoElement>(null)
+  /** The file that the player has opened, and has been taken to its place in. */
+  const opened = useRef('')
   /** A player that is still opening its file stands nowhere yet. */
   const position = () =>
-    player.current?.readyState ? player.current.currentTime : getWorkingState(slide).currentTime
+    player.current?.readyState && player.current.currentSrc === opened.current
+      ? player.current.currentTime
+      : getWorkingState(slide).currentTime
 
   const share = (
     changes: Partial<VideoPlaybackState>,
@@ -78,6 +82,7 @@ export function useVideoPlayer(slide: VideoSlide) {
     const video = player.current
     if (!video) return
     const join = () => {
+      opened.current = video.currentSrc
       const film = filmOnAir.current
       const { isPlaying, currentTime, playbackRate } = getWorkingState(film)
       const wasStarted = (heardAt.get(film.id) ?? 0) > getOnAirSince()
@@ -86,6 +91,8 @@ export function useVideoPlayer(slide: VideoSlide) {
       video.playbackRate = playbackRate
       if (isPlaying) video.play().catch(() => {})
     }
+    // A small file may have been opened before anybody could listen.
+    if (video.readyState) join()
     video.addEventListener('loadedmetadata', join)
     return () => video.removeEventListener('loadedmetadata', join)
   }, [filmOnAir])
