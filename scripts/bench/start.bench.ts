@@ -54,9 +54,9 @@ async function startEditor(userData: string): Promise<number> {
   const gone = new Promise((resolve) => program.once('exit', resolve))
   try {
     await wait(SETTLED_MS)
-    const browser = await chromium.connectOverCDP(
-      `http://127.0.0.1:${readFileSync(join(userData, 'debug-port'), 'utf8').trim()}`,
-    )
+    const portFile = join(userData, 'debug-port')
+    const port = await until('the port', () => existsSync(portFile) && readFileSync(portFile, 'utf8').trim())
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const editor = await until('the editor', () => findPage(browser, 'editor.html'))
     return (await firstText(editor)) - launched
   } finally {
