@@ -43,6 +43,8 @@ test('a page that was hidden is still hidden when its text comes back', async ()
   await writer.pages.nth(1).getByRole('button', { name: '隐藏此投影页' }).click()
   const before = ['一', '(二)', '三']
   await expect.poll(pages).toEqual(before)
+  // What is typed without a pause is one step for the undo.
+  await writer.isSaved()
 
   await writer.writes('全没了')
   await expect.poll(pages).toEqual([])
