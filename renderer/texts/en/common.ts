@@ -517,7 +517,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     checking: 'Checking your sign-in...',
     purpose: 'Sign in to use cloud spaces with your team',
     start: 'Sign in',
-    typeCode: 'Sign in in the browser, and enter this code there:',
+    typeCode: 'Sign in with the browser, and enter this code there:',
     copyCode: 'Copy code',
     codeCopied: 'Code copied',
     waiting: 'Waiting for the browser...',
