@@ -3,6 +3,8 @@ type Ask = (method: string, params?: Record<string, unknown>) => Promise<Record<
 const LONGEST_WAIT_MS = 5000
 /** The page's shape decides. */
 const ANY_HEIGHT = 10_000
+/** A page that stands still sends fewer that nobody has asked for. */
+const ALIKE_IN_MOTION = 4
 
 /**
  * A small picture of a page that costs next to nothing while the page stands still: the browser sends one when it has
@@ -16,6 +18,8 @@ export class Thumbnail {
   #newest?: Buffer
   #isFollowing = false
   #isMoving = false
+  /** Pictures since the last one that somebody waited for. */
+  #unasked = 0
   #waiting: ((picture: Buffer) => void)[] = []
 
   constructor(ask: Ask, redrawn: () => void) {
@@ -38,14 +42,18 @@ export class Thumbnail {
   /** The browser's next picture. */
   receive({ data, sessionId }: Record<string, unknown>): void {
     this.#ask('Page.screencastFrameAck', { sessionId }).catch(() => {})
+    // One that was on its way when they were stopped tells nothing about the page.
+    if (!this.#isFollowing) return
     const before = this.#newest
     const picture = Buffer.from(String(data), 'base64')
     this.#newest = picture
-    if (before?.equals(picture)) this.#isMoving = false
-    else if (this.#waiting.length === 0) this.#isMoving = true
+    this.#unasked = this.#waiting.length > 0 ? 0 : this.#unasked + 1
+    // What moves may be out of sight, or too small for a picture of this size.
+    if (before?.equals(picture) && this.#unasked < ALIKE_IN_MOTION) this.#isMoving = false
+    else if (this.#unasked > 0) this.#isMoving = true
     for (const resolve of this.#waiting.splice(0)) resolve(picture)
     // Each picture costs more than many frames of the page: one that was moving isn't waited for to move again.
-    if (!this.#isFollowing || !this.#isMoving) return
+    if (!this.#isMoving) return
     this.#stop()
     this.#redrawn()
   }

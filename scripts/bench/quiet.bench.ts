@@ -18,7 +18,7 @@ const WATCHED_MS = amount(20_000, 500)
 /** Pages fade in, pictures are decoded, the editor reads what it needs later. */
 const SETTLED_MS = amount(10_000, 500)
 /** After half an hour of service nothing is left to clear up. Here that takes its time. */
-const RESTED_MS = amount(50_000, 500)
+const RESTED_MS = amount(150_000, 500)
 /** Each output reads a hundred font files ahead, for which only the long form waits. */
 const FONTS_TO_COME = amount(0, 1000)
 const FONTS_MS = 120_000

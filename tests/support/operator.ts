@@ -57,7 +57,9 @@ export class Operator {
 
   /** Waits until the program has put aside the programme with this change. */
   async isSafeFromCrashes(change: string): Promise<void> {
-    const readCopy = () => this.editor.evaluate(async () => JSON.stringify(await workingCopy.recover()))
+    // The countdowns are the screens', which know of a start before the copy does.
+    const readCopy = () =>
+      this.editor.evaluate(async () => JSON.stringify({ ...(await workingCopy.recover()), countdowns: [] }))
     await until(`a copy with ${change}`, async () => (await readCopy()).includes(change))
   }
 
