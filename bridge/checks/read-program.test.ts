@@ -120,7 +120,7 @@ test('a programme that was read once reads the same again', () => {
 test('a sermon keeps the photos that its manuscript has inside', () => {
   const imagePath = `data:image/jpeg;base64,${'A'.repeat(4e6)}`
   const sermon = {
-    ...{ id: 'sermon', type: 'sermon', title: '光', manuscript: `![](${imagePath})\n`.repeat(4) },
+    ...{ id: 'sermon', type: 'sermon', title: '光', manuscript: `1 < 2 ![](${imagePath})\n`.repeat(4) },
     projectionSlides: [{ id: 'photo', projectionType: 'image', imagePath }],
   }
   const { document, warning } = readProgram({ program: [sermon] })

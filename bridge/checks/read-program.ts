@@ -21,14 +21,20 @@ interface ReadProgram {
  */
 export function readProgram(data: unknown, mayName: MayName = fromHosts(new Set())): ReadProgram {
   refuseOversize(data, (path, what) => {
-    const place = path.join() === 'program' ? '流程单' : nameItems(data, [path])
-    throw new DamagedProgram(`${place}的${what}过多，无法打开`)
+    throw new DamagedProgram(`${nameList(data, path)}的${what}过多，无法打开`)
   })
   const { data: own, refused } = refuseMedia(data, mayName)
   const mended = mendProgram(own)
   if (refused.length === 0) return mended
   const refusal = `有 ${refused.length} 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：${nameItems(data, refused)}`
   return { ...mended, warning: mended.warning ? `${mended.warning}\n${refusal}` : refusal }
+}
+
+/** Throws `DamagedProgram` for a programme that `readProgram` would refuse: once saved, its work would be lost. */
+export function checkOpensAgain(programme: ProgramDocument): void {
+  refuseOversize(programme, (path, what) => {
+    throw new DamagedProgram(`${nameList(programme, path)}的${what}过多，保存后将无法打开，请先删减`)
+  })
 }
 
 /** The same for a programme that has been through the door before, or that was written here. */
@@ -75,6 +81,9 @@ function withOwnIds<T extends { readonly id: string }>(list: readonly T[]): read
     return own
   })
 }
+
+const nameList = (data: unknown, path: DataPath) =>
+  path.join() === 'program' ? '流程单' : nameItems(data, [path])
 
 const MAX_NAMED = 3
 

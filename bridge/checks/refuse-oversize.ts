@@ -36,8 +36,8 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
     const name = String(path.at(-1))
     if (typeof value === 'string') {
       const longest = name === 'svgContent' ? MAX_LETTERS_OF_DRAWING : MAX_LETTERS
-      const mayHavePictures =
-        /^(manuscript|imagePath)$/.test(name) && value.length <= MAX_LETTERS_WITH_PICTURES
+      const mayHavePictures = /^(manuscript|imagePath)$/.test(name)
+      if (mayHavePictures && value.length > MAX_LETTERS_WITH_PICTURES) refuse(path, '文字和图片')
       const letters = mayHavePictures && value.length > longest ? value.replace(PICTURE, '') : value
       if (letters.length > longest || countLines(value) > MAX_LINES) refuse(path, '文字')
       return

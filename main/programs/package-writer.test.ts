@@ -1,7 +1,14 @@
 import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { CloudResourceRef, DocumentSlide, FileProgress, ImageSlide } from '../../bridge/records'
+import type {
+  CloudResourceRef,
+  DocumentSlide,
+  FileProgress,
+  ImageSlide,
+  ProgramDocument,
+  Slide,
+} from '../../bridge/records'
 import type { EnsureResourceInSpace } from './asset-collection'
 import { prepareCloudProgramPayload } from './cloud-payload'
 import { loadPackage } from './package-reader'
@@ -48,6 +55,33 @@ test('an empty programme reports each step and holds the two documents alone', a
     slideCount: 0,
     totalAssets: 0,
   })
+})
+
+test('what could not be opened again is not saved, and the file stays as it was', async () => {
+  const sermon = (...photos: number[]): Slide => ({
+    ...{ type: 'sermon', id: 'sermon', title: '光', manuscript: '', currentProjectionIndex: 0 },
+    projectionSlides: photos.map((letters, index) => ({
+      id: `photo${index}`,
+      projectionType: 'image',
+      imagePath: `data:image/jpeg;base64,${'A'.repeat(letters)}`,
+    })),
+  })
+  const verses = Array.from({ length: 2500 }, (_, index) => ({ Verse: index + 1, Scripture: '光' }))
+  const passages = [{ bookName: '诗篇', bookAbbName: '诗', chapter: 1, verses, reference: '诗篇' }]
+  const psalms: Slide = { type: 'bible', id: 'p', title: '诗篇', versionId: '', versionName: '', passages }
+  const profiles = ['a', 'b', 'c'].map((id) => ({ id, name: id, canvasWidth: 1920, canvasHeight: 1080 }))
+
+  const save = (programme: ProgramDocument) => savePackage(programme, at('service.qz'))
+  await save(programmeOf([sermon(2e6)]))
+  const before = await readFile(at('service.qz'))
+  for (const [programme, reason] of [
+    [programmeOf([sermon(23e6, 23e6, 23e6)]), '流程单内容过大'],
+    [programmeOf([sermon(31e6)]), '第 1 项“光”的文字和图片过多，保存后将无法打开'],
+    [{ ...programmeOf([psalms]), profiles }, '第 1 项“诗篇”的经文过多，保存后将无法打开'],
+  ] as const) {
+    await expect(save(programme)).rejects.toThrow(reason)
+  }
+  expect(before.equals(await readFile(at('service.qz')))).toBe(true)
 })
 
 test('one background on ten items is embedded once', async () => {

@@ -1,5 +1,8 @@
 import { type FileHandle, open, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { DamagedProgram } from '../../bridge/checks/damaged-program'
+import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
+import { checkOpensAgain } from '../../bridge/checks/read-program'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { formatCloudRefPath, isBuiltinBackgroundPath, isCloudRefPath } from '../../bridge/resource-paths'
@@ -78,6 +81,7 @@ export async function buildPackageArtifacts(
   })
 
   const manifestData = convertToPackagePaths(programme, resources)
+  checkOpensAgain(manifestData)
   await keepCopiesNamedIn(JSON.stringify(manifestData))
   const summary = buildProgramSummary(programme)
   return {
@@ -245,7 +249,10 @@ async function writeArchive(
     [QZ_PACKAGE.MANIFEST_FILE, manifestData],
     [QZ_PACKAGE.META_FILE, meta],
   ] as const) {
-    await archive.addData(name, Buffer.from(JSON.stringify(content, null, 2)))
+    const data = Buffer.from(JSON.stringify(content, null, 2))
+    // Nobody could open it again. Only pictures inside of texts take so much.
+    if (data.length > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大，请删去或缩小讲章文字中的图片')
+    await archive.addData(name, data)
     reportEntry()
   }
 

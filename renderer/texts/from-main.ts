@@ -31,8 +31,16 @@ const ENGLISH: readonly (readonly [chinese: string, english: string])[] = [
     'Pictures or videos that aren’t inside the file were left out for your safety ({count}). You can choose them again: {places}',
   ],
   ['{places}的{what}过多，无法打开', 'Too much to open: {places} ({what})'],
+  [
+    '{places}的{what}过多，保存后将无法打开，请先删减',
+    'Too much in {places} ({what}): the file could not be opened again. Please shorten it first',
+  ],
   ['{place}的{what}不完整', '{place} is incomplete ({what})'],
   ['{place}无法识别', '{place} can’t be read'],
+  [
+    '流程单内容过大，请删去或缩小讲章文字中的图片',
+    'The programme is too large. Please remove or shrink pictures in the text of its sermons',
+  ],
   ['流程单内容过大', 'The programme is too large'],
   ['流程单内容嵌套过深', 'The programme is damaged'],
   ['流程单内容已损坏', 'The programme is damaged'],
@@ -154,6 +162,7 @@ const ENGLISH: readonly (readonly [chinese: string, english: string])[] = [
   ['小组件', 'widgets'],
   ['内容', 'content'],
   ['文字', 'text'],
+  ['文字和图片', 'text and pictures'],
 ]
 
 const FIELD = /\{(\w+)\}/g
