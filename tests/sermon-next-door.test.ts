@@ -5,11 +5,12 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Slide } from '../bridge/records'
 import { loadPackage } from '../main/programs/package-reader'
 import { DEFAULT_STYLE } from '../renderer/program/style'
+import { CloudView } from './support/cloud-view'
 import { EditorPage } from './support/editor-page'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import { writeProgram } from './support/sample-program'
-import { Selvane } from './support/selvane'
+import { Selvane, until } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
 
 /** Preacher and operator work at the same programme, and at others. */
@@ -116,10 +117,9 @@ test('while the preacher still writes, the service stays on its page', async () 
   await editor.addsOutput('主堂')
   await operator.opensOutput('主堂', 'Hall')
   await operator.choosesItem('主日讲道')
-  const profileId = await editor.page.evaluate(async () => {
-    const copy = await workingCopy.recover()
-    return copy?.document.profiles[0].id
-  })
+  const profileId = await until('the output in the copy', () =>
+    editor.page.evaluate(async () => (await workingCopy.recover())?.document.profiles[0]?.id),
+  )
   const hall = await operator.output(profileId)
   await hall.shows({ text: '一' })
   await operator.press('ArrowRight')
@@ -159,6 +159,24 @@ test('a window that hangs doesn’t keep the next programme out, and loses nothi
   await editor.opens(file)
   await expect.poll(bodies).toMatchObject({ 主日讲道: '早堂的话' })
   await expect.poll(() => bodiesInFile(copy)).toEqual({ 主日讲道: '晚堂的话' })
+})
+
+test('a save to the cloud takes along what was typed a moment ago', async () => {
+  const operator = await Operator.sitsDownAt(program)
+  await operator.startsEditing('主日讲道')
+  const writer = await SermonPage.of(program)
+  const cloud = await CloudView.of(program)
+  await editor.choosesInFileMenu('保存到云端...')
+  await cloud.saveDialog.getByLabel('文件名').fill('给同工')
+  await writer.writes('刚写下的话')
+  await cloud.saveDialog.getByRole('button', { name: '上传' }).click()
+  await editor.hears('已保存到云端')
+  const { personal } = await cloud.ask('GET', '/api/spaces')
+  const place = `/api/spaces/${personal[0].id}/files`
+  const { files } = await cloud.ask('GET', place)
+  const sent = JSON.stringify(await cloud.ask('GET', `${place}/${files[0].id}/download`))
+  expect(sent).toContain('刚写下的话')
+  await writer.closes()
 })
 
 test('the words survive when the editor’s page is lost, and when the program is killed in the midst of writing', async () => {

@@ -7,7 +7,10 @@ import { message, push, request } from './rows'
 /** What the editor works on, safe from a crash of its page and from the end of the program; `workingCopy` in pages. */
 export const workingCopy = {
   keep: message<(copy: WorkingCopy) => void>('KEEP_WORKING_COPY'),
-  /** The window is about to close: what the page has not kept yet it keeps now, and then says so. */
+  /**
+   * The window is about to close, or the programme to be saved: what the page has not kept yet it keeps now, and then
+   * says so.
+   */
   onLastEditWanted: push('LAST_EDIT_WANTED'),
   confirmLastEdit: message<() => void>('LAST_EDIT_KEPT'),
   /** What the page had kept before it was lost. Every output that is still open reports itself again too. */
@@ -28,6 +31,8 @@ export const workingCopy = {
    * it has gone.
    */
   finishSermon: request<() => void>('FINISH_SERMON'),
+  /** The sermon window saves into the programme at hand and stays open. Answers when its newest words are there. */
+  saveSermon: request<() => void>('SAVE_SERMON'),
   /** For the sermon window: what became of its item in the running order. */
   tellSermonItem: message<(news: SermonItemNews) => void>('SERMON_ITEM_CHANGED'),
   /** Names the films of an opened programme that lie on another computer, as a load does for a file. */

@@ -11,7 +11,12 @@ import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
-import { finishSermonWindow, reportSermonWindow, tellSermonItem } from '../windows/sermon-window'
+import {
+  finishSermonWindow,
+  reportSermonWindow,
+  saveSermonWindow,
+  tellSermonItem,
+} from '../windows/sermon-window'
 
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()
@@ -42,6 +47,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   findSetAside: async (_page, mark) => withCountdowns(await findSetAside(mark)),
   forgetSetAside: (_page, mark) => forgetSetAside(mark),
   finishSermon: finishSermonWindow,
+  saveSermon: saveSermonWindow,
   tellMissingMedia: (_page, program) =>
     void tellMissingMedia(program, (progress) => pushToEditor('onLoadProgress', progress)),
   tellSermonItem: (_page, news) => void tellSermonItem(news),

@@ -6,6 +6,7 @@ import type {
 } from '../../bridge/records'
 import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
 import { pushToEditor } from './current-editor'
+import { collectLastEdit, expectEdits } from './last-edit'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { safeSendToWindow } from './safe-send'
 import { beginSermon, dropDrafts, keepDrafts, noteItemOf, rescueDrafts, writtenSermon } from './sermon-drafts'
@@ -144,6 +145,15 @@ export async function finishSermonWindow(): Promise<void> {
       resolve()
     })
     window.close()
+  })
+}
+
+/** Lets the page save, and leaves its window open. One that hangs holds nobody up for long. */
+export function saveSermonWindow(): Promise<void> {
+  return new Promise((resolve) => {
+    const page = sermonWindow?.webContents
+    if (page) expectEdits(page)
+    if (!page || !collectLastEdit(page, resolve)) resolve()
   })
 }
 

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { sermonAPI } from '../system/sermon'
 import { followItem, loadSermon } from './opening'
 import { listenForItems } from './save-queue'
-import { finishSermon } from './saving'
+import { finishSermon, saveChanges } from './saving'
 import { TemplateChooser } from './screens/TemplateChooser'
 import { WritingScreen } from './screens/WritingScreen'
 import { hasContent, useSermon } from './sermon-document'
@@ -17,6 +17,7 @@ export function SermonWriterApp() {
       // At once: a key pressed in between would still go into the last sermon's text.
       sermonAPI.onWindowLoadData((data) => flushSync(() => loadSermon(data))),
       sermonAPI.onWindowBeforeClose(() => finishSermon().finally(sermonAPI.windowCloseReady)),
+      workingCopy.onLastEditWanted(() => saveChanges().finally(workingCopy.confirmLastEdit)),
       listenForItems(),
       sermonDesk.onItemChanged(followItem),
     ]

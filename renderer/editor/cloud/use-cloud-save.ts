@@ -6,11 +6,11 @@ import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { platformAddress } from '../../cloud/platform-fetch'
-import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
 import { takeEditIntoItem } from '../items/form-drafts'
+import { getNewestProgram } from '../startup/sermon-saves'
 import { normalizeQzFileName } from './files/records'
 import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
 import {
@@ -63,9 +63,9 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
     setProgress(10)
     notification.destroy(NOTICE)
     takeEditIntoItem()
-    const programme = useProgramStore.getState().getProgram()
+    const programme = getNewestProgram()
     try {
-      await afterLastSave(() => send(programme, target))
+      await afterLastSave(async () => send(await programme, target))
       useCloudFileStore.getState().countSave()
       message.success({ key: NOTICE, content: t(doneTexts[target.mode]) })
       if (isShown.current) closeDialog()

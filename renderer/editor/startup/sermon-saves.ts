@@ -1,6 +1,11 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
-import type { ProgramMark, SermonSavePayload, SermonWindowData } from '../../../bridge/records'
+import type {
+  ProgramDocument,
+  ProgramMark,
+  SermonSavePayload,
+  SermonWindowData,
+} from '../../../bridge/records'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { findHeirs } from '../../manuscript/merge-pages'
@@ -168,6 +173,17 @@ export async function finishSermons(): Promise<void> {
   // Else the programme would be offered back for words that are in its file a moment later.
   await Promise.race([savesToEnd(), new Promise((resolve) => setTimeout(resolve, FILE_PATIENCE_MS))])
   isLeaving = false
+}
+
+/** The programme at hand with what the preacher typed a moment ago. The window stays open. */
+export async function getNewestProgram(): Promise<ProgramDocument> {
+  const { mark, getProgram } = useProgramStore.getState()
+  const programme = getProgram()
+  if (!useSermonWindow.getState().isOpen) return programme
+  await workingCopy.saveSermon().catch((error) => console.error('[editor] the sermon window:', error))
+  // Another one may have taken the place meanwhile.
+  const now = useProgramStore.getState()
+  return now.mark === mark ? now.getProgram() : programme
 }
 
 async function giveToOther(sermon: SermonSavePayload): Promise<void> {
