@@ -32,7 +32,7 @@ interface PlatformAnswer<Reply> extends Response {
 /** How long nobody answers before the request has failed. */
 const PATIENCE_MS = 30_000
 /** Bytes in a millisecond: what a poor line carries. */
-const SLOW_LINE = 50
+export const SLOW_LINE = 50
 
 /** Asks the platform in a person's name. Answers refusals too; fails only when no answer comes. */
 export async function askPlatform<R extends Route>(

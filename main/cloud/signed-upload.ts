@@ -1,5 +1,6 @@
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
 import { parseAnswer } from './parse-answer'
+import { SLOW_LINE } from './platform-request'
 
 const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
 const DEFAULT_TIMEOUT_MS = 30_000
@@ -16,6 +17,7 @@ interface SignedUpload {
   readonly cacheControl?: string
   /** replace an object that is there already */
   readonly upsert?: boolean
+  /** beside what the bytes take on a poor line */
   readonly timeoutMs?: number
   /** gives the upload up */
   readonly signal?: AbortSignal
@@ -91,7 +93,7 @@ async function sendInTime(
   { token, fileBody, contentType, cacheControl, upsert = false, timeoutMs, signal }: SignedUpload,
   note: (line: string) => void,
 ): Promise<Response> {
-  const limit = timeoutMs ?? DEFAULT_TIMEOUT_MS
+  const limit = (timeoutMs ?? DEFAULT_TIMEOUT_MS) + Math.round(fileBody.size / SLOW_LINE)
   note(`upload=start timeout=${limit}`)
   const timeout = AbortSignal.timeout(limit)
   try {

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
+import { truncate } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { setUpTestFolder } from '../programs/programme.fixture'
 import { ensureResourceInSpace } from './space-resources'
 
@@ -75,6 +76,18 @@ test('a file is sent once, and every space gets a reference of its own', async (
   answers['/api/resources/confirm-upload'] = { fileId: 'file-2' }
   expect(await place(path, 'two')).toMatchObject({ fileId: 'file-2', spaceId: 'two' })
   expect(calls()).toEqual(['POST /api/resources/upload-shared', 'POST /api/resources/confirm-upload'])
+})
+
+test('a film has the time that a poor line needs for it', async () => {
+  const path = await media('长片.mp4')
+  const size = 20_000_000
+  await truncate(path, size)
+  const nobody = 'http://127.0.0.1:1/storage/v1/object/upload/sign/space-resources/x'
+  answers['/api/resources/upload-shared'] = { action: 'upload', signedUrl: nobody, token: 'permit-1' }
+  const patience = vi.spyOn(AbortSignal, 'timeout')
+  await expect(place(path, 'one')).rejects.toThrow('上传资源失败')
+  const bytesInMs = 1_000_000 / 8 / 1000
+  expect(Math.max(...patience.mock.calls.flat())).toBeGreaterThan(size / bytesInMs)
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { basename, extname } from 'node:path'
 import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
 import { sharedFiles } from '../../bridge/platform/shared-files'
 import type { CloudResourceRef } from '../../bridge/records'
+import { getAccessToken } from '../cloud/auth'
 import { PlatformFailure, readRefusal } from '../cloud/platform-failure'
 import { type Access, askPlatform } from '../cloud/platform-request'
 import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
@@ -34,15 +35,16 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   const known = placed.get(key)
   if (known) return known
 
-  const space = { spaceId, token, platformUrl }
-  const { ext, size } = await sendContent(absolutePath, checksum, space, {
+  // The files before this one may have outlasted the token, and so may its own bytes.
+  const findSpace = async () => ({ spaceId, platformUrl, token: (await getAccessToken()) ?? token })
+  const { ext, size } = await sendContent(absolutePath, checksum, await findSpace(), {
     refused: 'upload-shared 失败',
     broken: (error, debug) => [`上传资源失败: ${error}`, ...debug].join('\n'),
   })
   const filename = basename(absolutePath)
   const { fileId } = await accepted(
     '确认上传失败',
-    space,
+    await findSpace(),
     sharedFiles.place,
     {},
     {
