@@ -29,8 +29,11 @@ interface Tries {
 
 let currentPassword = ''
 const triesByDevice = new Map<string, Tries>()
-/** When wrong passwords came, from everywhere: who has many addresses gains nothing by them. */
-let allFailed: number[] = []
+/**
+ * When each wrong password came first, from anywhere: who has many addresses gains nothing by them. By their digests,
+ * since somebody may use one elsewhere.
+ */
+const wrongOnes = new Map<string, number>()
 /** One line for all who have guessed too often, however many addresses they have. */
 const line: { readonly tries: Tries; answer(): Verdict }[] = []
 let isLineMoving = false
@@ -48,7 +51,7 @@ export function changePassword(password: string): void {
   }
   currentPassword = password
   triesByDevice.clear()
-  allFailed = []
+  wrongOnes.clear()
 }
 
 /**
@@ -63,15 +66,20 @@ export function judgePassword(
   // It may have been taken away while somebody was typing it.
   if (!currentPassword) return 'right'
   forgetOldTries()
+  const sent = digestOf(typeof password === 'string' ? password : '')
+  // A whole hall may still have last week's, behind one address: nobody learns anything by it, and nobody has to wait.
+  if (isKnownAsWrong(sent)) return 'wrong'
   const device = knownAddresses.has(address) ? address : networkOf(address)
   const tries = triesByDevice.get(device) ?? { failed: 0, waiting: 0, latest: 0, turn: Promise.resolve() }
   triesByDevice.set(device, tries)
   tries.latest = performance.now()
   const judge = () => {
-    const isRight = !currentPassword || (typeof password === 'string' && isSame(password, currentPassword))
+    if (isKnownAsWrong(sent)) return 'wrong'
+    // Takes equally long for every wrong password, so the time tells nothing about it.
+    const isRight = !currentPassword || timingSafeEqual(sent, digestOf(currentPassword))
     tries.failed = isRight ? 0 : tries.failed + 1
     if (isRight) knownAddresses.add(address)
-    else allFailed.push(performance.now())
+    else wrongOnes.set(sent.toString('hex'), performance.now())
     // Somebody else may have it by now.
     if (tries.failed > FREE_TRIES) knownAddresses.delete(address)
     return isRight ? 'right' : 'wrong'
@@ -82,7 +90,7 @@ export function judgePassword(
   const answer = tries.turn.then(async () => {
     await wait(getDelay(tries.failed))
     // Somebody may have lost patience and asked again: once in, they don't stand in line for that, too.
-    const isFree = allFailed.length < MOST_MISTYPED || knownAddresses.has(address)
+    const isFree = wrongOnes.size < MOST_MISTYPED || knownAddresses.has(address)
     const verdict = await (isFree ? judge() : waitInLine(tries, () => (isStillThere() ? judge() : 'later')))
     tries.waiting--
     return verdict
@@ -97,8 +105,8 @@ const getDelay = (failed: number) =>
   failed && Math.min(FIRST_WAIT_MS * 2 ** Math.max(0, failed - FREE_TRIES), LONGEST_WAIT_MS)
 
 function countFreeTries(address: string): number {
-  if (allFailed.length < MOST_MISTYPED || knownAddresses.has(address)) return FREE_TRIES
-  return allFailed.length < MOST_FIRST_TRIES ? 1 : 0
+  if (wrongOnes.size < MOST_MISTYPED || knownAddresses.has(address)) return FREE_TRIES
+  return wrongOnes.size < MOST_FIRST_TRIES ? 1 : 0
 }
 
 const waitInLine = (tries: Tries, judge: () => Verdict) =>
@@ -123,7 +131,7 @@ async function moveLine(): Promise<void> {
     const next = line.reduce((best, one) => (one.tries.failed <= best.tries.failed ? one : best))
     line.splice(line.indexOf(next), 1)
     if (next.answer() === 'wrong') {
-      await wait(Math.min((FIRST_WAIT_MS * allFailed.length) / MOST_MISTYPED, LONGEST_WAIT_MS))
+      await wait(Math.min((FIRST_WAIT_MS * wrongOnes.size) / MOST_MISTYPED, LONGEST_WAIT_MS))
     }
   }
   isLineMoving = false
@@ -144,14 +152,12 @@ function forgetOldTries(): void {
   if (now - forgottenAt < FORGETTING_EVERY_MS) return
   forgottenAt = now
   const limit = now - FORGOTTEN_AFTER_MS
-  allFailed = allFailed.filter((time) => time >= limit)
+  for (const [wrong, time] of wrongOnes) if (time < limit) wrongOnes.delete(wrong)
   for (const [device, { latest, waiting }] of triesByDevice) {
     if (latest < limit && waiting === 0) triesByDevice.delete(device)
   }
 }
 
-/** Takes equally long for every wrong password, so the time tells nothing about it. */
-function isSame(one: string, other: string): boolean {
-  const digest = (text: string) => createHash('sha256').update(text).digest()
-  return timingSafeEqual(digest(one), digest(other))
-}
+const digestOf = (text: string) => createHash('sha256').update(text).digest()
+
+const isKnownAsWrong = (digest: Buffer) => wrongOnes.has(digest.toString('hex'))

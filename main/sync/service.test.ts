@@ -206,7 +206,10 @@ test('who guesses passwords waits longer and longer, on whatever connection', as
   await start('lamp')
   const guessers = await Promise.all([phone(), phone()])
   const begin = Date.now()
-  for (const one of guessers) for (const password of ['a', 'b']) one.send({ type: 'auth', password })
+  const guesses = ['a', 'b', 'c', 'd']
+  for (const one of guessers) {
+    for (const password of guesses.splice(0, 2)) one.send({ type: 'auth', password })
+  }
   for (const one of guessers) {
     await one.gets('auth_result')
     await one.gets('auth_result')
@@ -476,6 +479,7 @@ test('only the own upload page may send a programme', async () => {
 test('a flood from one phone reaches the editor at the pace of people, with its newest wish last', async () => {
   await start()
   const [flooder, singer] = [await phone(), await phone()]
+  const begin = performance.now()
   for (let index = 0; index <= 200; index++) {
     flooder.send({ type: 'control', action: 'goto', targetIndex: index })
     flooder.send({ type: 'subscribe', mode: 'preview' })
@@ -483,7 +487,8 @@ test('a flood from one phone reaches the editor at the pace of people, with its 
   await flooder.takes()
   const reached = commands()
   expect(reached.length).toBeGreaterThan(1)
-  expect(reached.length).toBeLessThan(20)
+  // A dozen at once, and a busy machine takes its time for the others.
+  expect(reached.length).toBeLessThan(14 + (performance.now() - begin) / 100)
   await expect.poll(() => commands().at(-1)).toEqual({ action: 'goto', targetIndex: 200 })
   singer.send({ type: 'control', action: 'next' })
   await expect.poll(commands).toEqual([{ action: 'next' }])
