@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import { toPlainPattern, toPlainWords } from '../../bridge/plain-words'
 import type { BibleSearchHit, BibleSearchResult } from '../../bridge/records'
+import { countSlips } from '../../services/web/songs/slips'
 import { openDb } from '../db/gateway'
 import { type BookRow, removeMarks, shortNameOf, type VerseRow } from './bible-rows'
 import { keepWords } from './kept-words'
@@ -38,7 +39,7 @@ function toQuery(keyword: string) {
 
 /**
  * Verses with these words, in either script and whatever marks stand between them. When they follow one another nowhere,
- * those that have each of them: "信心 行为".
+ * those that have each of them: "信心 行为". And when there are none either, those that nearly have them.
  */
 export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSearch): BibleSearchResult {
   const db = openDb(dbPath)
@@ -50,11 +51,10 @@ export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSe
     .find(({ condition, words }) =>
       db.prepare(`SELECT 1 FROM temp.plain_verses WHERE ${condition} LIMIT 1`).get(...words),
     )
-  if (!query) return NOTHING_FOUND
-  const { condition, words } = query
-
   const pageSize = Math.min(Math.max(limit || DEFAULT_PAGE, 1), LARGEST_PAGE)
   const start = Math.max(offset || 0, 0)
+  if (!query) return searchNearVerses(db, toPlainWords(keyword), pageSize, start)
+  const { condition, words } = query
   const count = db
     .prepare<string[], number>(`SELECT COUNT(*) FROM temp.plain_verses WHERE ${condition}`)
     .pluck()
@@ -66,6 +66,29 @@ export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSe
     // Whoever turns the page knows the number already.
     total: start === 0 ? (count.get(...words) ?? 0) : 0,
     results: page.all(...words, pageSize, start).map(toSearchHit),
+  }
+}
+
+/** For words that were mistyped or half forgotten, as "我是道路真理生命". The fewest slips come first. */
+function searchNearVerses(db: Database, words: string, pageSize: number, start: number): BibleSearchResult {
+  if (!words) return NOTHING_FOUND
+  const near = db
+    .prepare<[], VerseRow>('SELECT * FROM temp.plain_verses')
+    .all()
+    .flatMap(({ Scripture, ...place }) => {
+      const slips = countSlips(Scripture, words)
+      return slips === null ? [] : [{ ...place, slips }]
+    })
+    .sort((one, other) => one.slips - other.slips)
+  const verse = db.prepare<number[], BookRow & VerseRow>(
+    'SELECT * FROM bible_verses JOIN bible_books ON bookId = Book WHERE Book = ? AND Chapter = ? AND Verse = ?',
+  )
+  return {
+    total: start === 0 ? near.length : 0,
+    results: near.slice(start, start + pageSize).flatMap(({ Book, Chapter, Verse }) => {
+      const row = verse.get(Book, Chapter, Verse)
+      return row ? [toSearchHit(row)] : []
+    }),
   }
 }
 

@@ -80,3 +80,16 @@ test('a year of readings is found by place and by word, in both scripts and in E
   )
   expect([readings.length, missing]).toEqual([52, []])
 })
+
+test.each([
+  ['CUVSO', '申爱世人', ['约 3:16']],
+  ['CUVSO', '我是道路、真理、生命', ['约 14:6']],
+  ['CUVSO', '三位一体', []],
+  ['KJV', 'the lord is my shephard', ['Ps 23:1']],
+])('a slip of the keys or of the memory is forgiven in %s: "%s"', (version, typed, verses) => {
+  const { total, results } = searchBibleVerses(version, typed)
+  expect(results.map(({ bookAbbName, chapter, verse }) => `${bookAbbName} ${chapter}:${verse}`)).toEqual(
+    verses,
+  )
+  expect(total).toBe(verses.length)
+})

@@ -72,8 +72,25 @@ export function storeBibleFrames(
 export function takeBibleVerses(slide: BibleSlide, other: BibleSlide): BibleSlide {
   return changeFrameStates(slide, (state, outputKey) => {
     const shown = other.framesByProfile?.[outputKey]
-    return shown ? { ...state, ...findPlace(state.frames, shown) } : state
+    return shown ? { ...state, ...findPlace(state.frames, followPassage(shown, other, slide)) } : state
   })
+}
+
+/** An item with other passages goes on with the verse that it had, once its screens are measured anew. */
+export function followBiblePassages(slide: BibleSlide, before: BibleSlide): BibleSlide {
+  return changeFrameStates(slide, (state) => {
+    const moved = followPassage(state, before, slide)
+    return moved === state ? state : { ...moved, dirty: true }
+  })
+}
+
+/** Holds the verse that is shown first where its passage stands now. */
+function followPassage(state: BibleFrameState, before: BibleSlide, now: BibleSlide): BibleFrameState {
+  const first = state.heldVerse ?? state.frames[state.currentFrame]
+  const reference = first && before.passages[first.passageIndex]?.reference
+  if (!reference || now.passages[first.passageIndex]?.reference === reference) return state
+  const passageIndex = now.passages.findIndex((passage) => passage.reference === reference)
+  return passageIndex < 0 ? state : { ...state, heldVerse: { ...verseOf(first), passageIndex } }
 }
 
 /**

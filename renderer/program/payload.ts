@@ -2,9 +2,10 @@ import type { ProjectionData, TeleprompterPreview } from '../../bridge/records/p
 import type { LyricsSlide, ProjectionProfile, SermonSlide, Slide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import type { Widget, WidgetStates } from '../../bridge/records/widgets'
-import { countPlaces, getPlace, setPlace } from './cursors'
+import { getPlace } from './cursors'
 import { getBibleMaxFrameCount } from './frame-states'
-import { clamp, clampIndex, withoutMissing } from './plain-data'
+import { keepShownWords } from './keep-place'
+import { clamp, withoutMissing } from './plain-data'
 import { getSlideOverride } from './profiles'
 import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
 import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from './sections'
@@ -38,9 +39,7 @@ export function getSlideStyle(
 export function getItemOnAir(source: PayloadSource): Slide | undefined {
   const slide = source.program[source.currentIndex]
   if (!source.isFollowed || !source.editingDraft || slide?.id !== source.editingSlideId) return slide
-  const typed = { ...slide, ...source.editingDraft } as Slide
-  // The last section stays on the screens while those behind it are taken away.
-  return typed.type === 'lyrics' ? setPlace(typed, clampIndex(getPlace(typed), countPlaces(typed))) : typed
+  return keepShownWords({ ...slide, ...source.editingDraft } as Slide, slide)
 }
 
 /** What an output shows right now, or null without a current item. `outputKey` names its Bible screens. */

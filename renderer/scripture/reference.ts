@@ -77,7 +77,8 @@ export function findBook(text: string, books: readonly BibleBook[]): BibleBook |
 export function parseVerseNumbers(text: string): number[] {
   const verses = new Set<number>()
   for (const piece of text.split(/[,，]/)) {
-    const range = /^\s*(\d+)\s*[-–—]\s*(\d+)\s*$/.exec(piece)
+    // A bracket or the name of a version may follow, but no other chapter.
+    const range = /^\s*(\d+)\s*[-–—]\s*(\d+)(?!\d|\s*[:：])/.exec(piece)
     const first = range ? Number(range[1]) : Number.parseInt(piece, 10)
     const last = range ? Number(range[2]) : first
     for (let verse = Math.max(first, 1); verse <= Math.min(last, LAST_VERSE); verse++) verses.add(verse)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { bibleBooks } from '../../bridge/bible-books'
-import { findReferences } from './written-references'
+import { findReferences, readWrittenReferences } from './written-references'
 
 const chapters: Readonly<Record<number, number>> = { 1: 50, 19: 150, 43: 21, 65: 1 }
 const books = bibleBooks.map(({ number, chinese }) => ({
@@ -9,6 +9,13 @@ const books = bibleBooks.map(({ number, chinese }) => ({
   BookAbbName: chinese.shortName,
   ChapterCount: chapters[number] ?? 28,
 }))
+
+test('the name of a version is no piece of its own', () => {
+  expect(readWrittenReferences('诗篇 23:1-6（和合本）', books)).toMatchObject({
+    references: [{ reference: '诗篇 23:1-6' }],
+    unread: [],
+  })
+})
 
 test.each([
   ['约3', ['约翰福音 3']],
@@ -41,9 +48,12 @@ test.each([
   ['罗8:28; 12:1-2，诗 23、24', ['罗马书 8:28', '罗马书 12:1-2', '诗篇 23', '诗篇 24']],
   ['约 3:16, 创 1-2', ['约翰福音 3:16', '创世记 1', '创世记 2']],
   ['John 3.16; Jn 3v16; 约3 16', ['约翰福音 3:16', '约翰福音 3:16', '约翰福音 3:16']],
+  ['John chapter 3 verse 16; Psalm chapter 23', ['约翰福音 3:16', '诗篇 23']],
   ['约3:16-17上；约三：16；诗篇廿三篇', ['约翰福音 3:16-17', '约翰福音 3:16', '诗篇 23']],
   ['创世纪1:1; I John 4:7; Second Samuel 7', ['创世记 1:1', '约翰一书 4:7', '撒母耳记下 7']],
   ['诗 23:1-6 和合本', ['诗篇 23:1-6']],
+  ['（诗篇23:1-6）；詩篇 23:1-6（和合本）；Ps 23:1-6 KJV', ['诗篇 23:1-6', '诗篇 23:1-6', '诗篇 23:1-6']],
+  ['约3:16-17 罗马书8章28节 1 Cor 13', ['约翰福音 3:16-17', '罗马书 8:28', '哥林多前书 13']],
   // Named, so that somebody can be told that there is none.
   ['创60', ['创世记 60']],
   ['神爱世人', []],

@@ -36,6 +36,7 @@ const toShortForm = (text: string) =>
     .replace(/(\d)\s*[章篇]\s*(?=\d)/g, '$1:')
     .replace(/(\d)\s*[节節]\s*(?=[-–—])/g, '$1')
     .replace(/(\d)\s*[章篇节節]\s*$/, '$1')
+    .replace(/\s(?:chapter|chap\.?)\s*(?=\d)/i, ' ')
     // "John 3.16", "John 3v16" and, in a hurry, "约3 16".
     .replace(/(\d)\s*(?:\.|。|vv?\.?|verses?)\s*(?=\d)/i, '$1:')
     .replace(/^([^:]*\d)\s+(?=\d+\b[^:]*$)/, '$1:')
@@ -93,8 +94,12 @@ function splitAtChapters(text: string, books: readonly BibleBook[]): readonly st
   })
 }
 
-/** The groups keep them: what isn't parted stays as it was written. */
-const BETWEEN_REFERENCES = /([,，、&]|和|与|與|以及|\band\b)/
+/** The groups keep them: what isn't parted stays as it was written, as the name of "和合本". */
+const BETWEEN_REFERENCES = /([,，、&]|和(?!合本)|与|與|以及|\band\b)/
+
+/** The blank behind a place, and what is written there up to its first number. */
+const BLANK_BETWEEN =
+  /(?<=\p{L}\.?\s?\d[\d:：,，\-–—~～章篇节節]{0,40})\s+(?=((?:[1-3]\s?)?\p{L}\D{0,40}\d+))/gu
 
 /** "12:1" behind "罗 8:28" and "24" behind "诗 23" are places in the same book. */
 function readOn(before: string | undefined, part: string, books: readonly BibleBook[]): string | null {
@@ -112,7 +117,9 @@ function readOn(before: string | undefined, part: string, books: readonly BibleB
 export function splitWrittenReferences(input: string, books: readonly BibleBook[]): readonly string[] {
   const isReference = (text: string) => splitAtChapters(text, books).some((one) => readReference(one, books))
   const pieces: string[] = []
-  for (const piece of splitReferences(input)) {
+  // "约3:16 罗8:28" in a hurry.
+  const parted = input.replace(BLANK_BETWEEN, (blank, next: string) => (isReference(next) ? ';' : blank))
+  for (const piece of splitReferences(parted)) {
     const [first, ...more] = piece.split(BETWEEN_REFERENCES)
     pieces.push(isReference(first) ? first : (readOn(pieces.at(-1), first, books) ?? first))
     for (let index = 0; index < more.length; index += 2) {

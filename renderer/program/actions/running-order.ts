@@ -10,6 +10,7 @@ import {
   withNewId,
   withTextStyle,
 } from '../items'
+import { keepShownWords } from '../keep-place'
 import { selectSlide } from '../navigation'
 import { amend, unlessEmpty, withoutMissing } from '../plain-data'
 import { clearSlideOverride, copySlideOverride } from '../profiles'
@@ -86,7 +87,9 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
     edit(({ program }) => ({
-      program: changeSlide(program, id, (slide) => amend(slide, { ...changes, id: slide.id })),
+      program: changeSlide(program, id, (slide) =>
+        keepShownWords(amend(slide, { ...changes, id: slide.id }), slide),
+      ),
     }))
   },
 
