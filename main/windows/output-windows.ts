@@ -6,9 +6,14 @@ import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
 import { openPageWindow } from './page-window'
 import { fill, getFreeDisplays } from './placement'
-import { closeProjectorWindow, createProjectorWindow, isProjectorOpen } from './projector-window'
+import {
+  closeProjectorWindow,
+  createProjectorWindow,
+  getProjectorPlace,
+  isProjectorOpen,
+} from './projector-window'
 import { safeSendToWindow } from './safe-send'
-import { refill, ScreenWindow } from './screen-window'
+import { pageAppears, refill, ScreenWindow } from './screen-window'
 
 /** An output profile that the operator has put on a display. */
 interface Output {
@@ -197,7 +202,11 @@ function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
     { profileId },
   )
   window.webContents.setKeyTable(outputKeys(window))
-  window.once('ready-to-show', () => {
+  window.once('ready-to-show', async () => {
+    // In place of the single projector: the hall goes on seeing that one until this has its page, too.
+    const covers = isProjectorOpen() && getProjectorPlace() === displayId
+    if (covers && lastPages.has(output.profileId)) await pageAppears(window)
+    if (window.isDestroyed()) return
     window.setFullScreen(true)
     // On displays of their own, outputs open while the operator goes on typing in the editor.
     if (alwaysOnTop || !takesFocus) window.showInactive()

@@ -96,6 +96,23 @@ test('full screen is taken once the page is ready, and never the focus of an ope
   ])
 })
 
+test('an output that takes the place of the single projector covers it with its page, not with black', async () => {
+  createProjectorWindow({ displayId: 1 })
+  for (const [output, displayId] of [
+    ['hall', 1],
+    ['stage', 2],
+  ] as const) {
+    showOnOutput(output, slide)
+    createProjectorOnDisplay(output, displayId)
+  }
+  const [, hall, stage] = projectors()
+  for (const window of [hall, stage]) window.emit('ready-to-show')
+  const isShown = ['full screen', 'shown beside the focus']
+  expect([hall.shown, stage.shown]).toEqual([[], isShown])
+  hall.webContents.emit('appeared')
+  await vi.waitFor(() => expect(hall.shown).toEqual(isShown))
+})
+
 test('an open output stays where it is', () => {
   createProjectorOnDisplay('stage', 1)
   createProjectorOnDisplay('stage', 2)

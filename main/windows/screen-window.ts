@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { ProjectionData } from '../../bridge/records'
 import type { BrowserWindow } from '../../shell'
 import { CrashPause } from './crash-pause'
@@ -6,6 +7,9 @@ import { safeSendToWindow } from './safe-send'
 
 /** How long a window stays away after a crash, for the browser to clear up. */
 const REOPEN_DELAY_MS = 1000
+
+/** A page that doesn't appear holds up nobody for longer. */
+const LONGEST_ENTRANCE_MS = 5000
 
 interface ScreenOpening {
   /** after a crash */
@@ -81,4 +85,22 @@ export function refill(window: BrowserWindow, readPage: () => ProjectionData | u
       if (page) safeSendToWindow(window, 'onShowSlide', page)
     }, REPLAY_DELAY_MS)
   }
+}
+
+/** Runs in the page, which fades in with its first picture. */
+const appearance = `new Promise((appeared) => {
+  const isSeen = (part) => part && getComputedStyle(part).opacity === '1'
+  const look = () => {
+    const parts = ['.slide-display.visible', '.slide-content-layer.current']
+    if (parts.every((part) => isSeen(document.querySelector(part)))) appeared()
+    else requestAnimationFrame(look)
+  }
+  look()
+})`
+
+/** For a window that is about to cover another one: settles when it has something to show in its place. */
+export async function pageAppears(window: BrowserWindow): Promise<void> {
+  const appeared = window.webContents.executeJavaScript(appearance)
+  // A page that ends meanwhile returns with a window of its own.
+  await Promise.race([appeared, wait(LONGEST_ENTRANCE_MS, undefined, { ref: false })]).catch(() => {})
 }

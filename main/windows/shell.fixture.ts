@@ -26,6 +26,10 @@ class FakePage extends EventEmitter {
     this.keys = keys
   }
   setZoomLevel(): void {}
+  /** Whoever waits for the page's picture gets on with 'appeared'. */
+  executeJavaScript(): Promise<void> {
+    return new Promise((appeared) => this.once('appeared', () => appeared()))
+  }
   press(key: string): void {
     this.keys.find((row) => row.key === key)?.press({} as never)
   }

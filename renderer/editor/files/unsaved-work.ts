@@ -8,6 +8,7 @@ import { joinCountdowns } from '../../slides'
 import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { isStoredInCloud } from '../cloud/stored-content'
 import { readDrafts, restoreDrafts } from '../items/form-drafts'
+import { goOnWith } from '../preview/use-video-player'
 import { withLateSermons } from '../startup/put-sermon'
 import { useFileState } from './file-state'
 
@@ -61,8 +62,9 @@ export function goOnEditing({ editingSlideId, drafts }: WorkingCopy): void {
 }
 
 /** Throws when the copy can't be read; the question then stays. */
-export async function takeUnsavedWork({ copy, isLeft }: UnsavedWork): Promise<void> {
+export async function takeUnsavedWork({ copy, isLeft, hasScreens }: UnsavedWork): Promise<void> {
   const document = await withLateSermons(copy)
+  if (hasScreens) goOnWith(copy.document.program[copy.currentIndex]?.id)
   restoreWorkingCopy(
     isLeft
       ? { ...copy, document: readInterruptedDocument(document), widgetStates: {}, countdowns: [] }

@@ -38,6 +38,14 @@ export function getWorkingState(slide: VideoSlide): VideoPlaybackState {
 /** When each film’s stored position was right, by item and by a clock that nobody sets. */
 const heardAt = new Map<string, number>()
 
+/** What was on when the program died in a service. The screens open again with it, standing where it was. */
+let brokenOff: string | undefined
+
+/** For an item whose preview is about to open: a film goes on from there, and not from its beginning. */
+export function goOnWith(slideId: string | undefined): void {
+  brokenOff = slideId
+}
+
 /** Where a film is that runs on the screens while the player here stands still, as after a look at another item. */
 function estimatePosition(slide: VideoSlide): number {
   const { currentTime, duration, playbackRate } = getWorkingState(slide)
@@ -86,7 +94,10 @@ export function useVideoPlayer(slide: VideoSlide) {
       const film = filmOnAir.current
       const { isPlaying, currentTime, playbackRate } = getWorkingState(film)
       const wasStarted = (heardAt.get(film.id) ?? 0) > getOnAirSince()
-      if (!isOnScreens(film.id) || !(isPlaying || wasStarted)) return
+      const hasStayed = isOnScreens(film.id) && (isPlaying || wasStarted)
+      const isBack = film.id === brokenOff
+      brokenOff = undefined
+      if (!hasStayed && !isBack) return
       video.currentTime = isPlaying ? estimatePosition(film) : currentTime
       video.playbackRate = playbackRate
       if (isPlaying) video.play().catch(() => {})
