@@ -7,6 +7,7 @@ import type {
 import { readDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
+import { keepPageOnAir } from '../outputs/on-air'
 import { finishSermons, useSermonWindow } from '../startup/sermon-saves'
 import { endOldProgram } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
@@ -66,6 +67,7 @@ function enterProgram(
       programme.loadProgram(resumeIndex === undefined ? makeProgramFromStart(document) : document)
       programme.setCurrentFilePath(filePath)
       if (document.program.length > 0) programme.setCurrentIndex(resumeIndex ?? 0)
+      if (isFromPhone) keepPageOnAir()
     },
     cloudFile,
     isFromPhone,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
 import { held, notice, openProgram, output, song } from '../../program/samples.fixture'
 import { keepOutputsInPlace } from './keep-in-place'
-import { clearAll, projectCurrent } from './on-air'
+import { clearAll, keepPageOnAir, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
@@ -102,4 +102,21 @@ test('another programme takes the screen, and an empty one clears it for the nex
   await shownAfter(open([]))
   expect(clearProjector).toHaveBeenCalledOnce()
   expect((await shownAfter(open([song('d', ['four'])]))).at(-1)).toBe('four')
+})
+
+test('a programme that nobody here has asked for stays off the screen until somebody projects it', async () => {
+  const { mark, program } = held()
+  const arrive = () => {
+    // The same service, with a word put right.
+    openProgram({ program: [notice('b'), song('a', ['won', 'too'])], profiles: [output('Stage')] })
+    keepPageOnAir()
+  }
+  expect(await shownAfter(arrive)).toEqual([])
+  // Taken back, the old one is where it was for the hall, whatever the operator was looking at.
+  const takeBack = () => void openProgram({ mark, program, currentIndex: 1 })
+  expect(await shownAfter(takeBack)).toEqual([])
+
+  await shownAfter(arrive)
+  held().setCurrentIndex(1)
+  expect(await shownAfter(projectCurrent)).toEqual(['won'])
 })

@@ -1,4 +1,4 @@
-import type { ProjectionData } from '../../../bridge/records'
+import type { ProgramMark, ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT, type Slide } from '../../../bridge/records/program'
 import { hasSameScreens } from '../../program/frame-states'
 import { hasSamePage } from '../../program/history'
@@ -167,6 +167,8 @@ export function showPageToNewPhones(): void {
 export async function showAgain(): Promise<void> {
   const shownId = projected && currentItem(projected)?.id
   const now = programme()
+  // Another version of the service may have come from a phone: its items have the same ids.
+  if (projected?.mark !== now.mark) return
   const currentIndex = now.program.findIndex(({ id }) => id === shownId)
   if (currentIndex < 0 || !isProjecting()) return
   await show(currentIndex === now.currentIndex ? now : { ...now, currentIndex })
@@ -188,6 +190,13 @@ function isUpToDate(shown: Slide, now: Slide): boolean {
   return isSame === undefined || (isSame && hasSamePage(shown, now))
 }
 
+let unasked: ProgramMark | undefined
+
+/** The programme at hand has come without anybody here asking for it: the hall goes on seeing what it saw. */
+export function keepPageOnAir(): void {
+  unasked = programme().mark
+}
+
 /**
  * Open windows go on with another programme, or without an output that has been deleted. Where nothing was on the
  * screens, they stay dark.
@@ -202,9 +211,16 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   if (renamed.length > 0) await openOutputs.rename(names)
   if (!projected) return
   const now = programme()
+  const { profiles, activeProfileId } = now
   if (!isNewProgram) {
-    const { profiles, activeProfileId } = now
     await fillWindows(renamed, { ...projected, profiles, activeProfileId })
+  } else if (now.mark === unasked || now.mark === projected.mark) {
+    // It came from a phone, or it is back in its place after such a visit. The windows keep what they show, also a film
+    // that runs. Phones may have to follow outputs that are new to them.
+    const known = new Set(projected.profiles.map(({ id }) => id))
+    projected = { ...projected, profiles, activeProfileId }
+    if (outputs().syncRunning)
+      feedPhonesOfOutputs({ ...projected, profiles: profiles.filter(({ id }) => !known.has(id)) })
   } else if (currentItem(now)) {
     await projectCurrent()
   } else {
