@@ -19,6 +19,7 @@ export function useSetAsideNotice(): void {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
   const setAside = useFileState((state) => state.setAside)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each, not again when the language changes
   useEffect(() => {
     if (!setAside) return message.destroy(KEY)
     const restore = async () => {
@@ -40,5 +41,5 @@ export function useSetAsideNotice(): void {
         </>
       ),
     })
-  }, [setAside, message, t])
+  }, [setAside])
 }

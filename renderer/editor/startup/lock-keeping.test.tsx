@@ -3,7 +3,10 @@ import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
+import { held, openProgram, song } from '../../program/samples.fixture'
 import { closeEditor, show } from '../../ui/form.fixture'
+import { useFileState } from '../files/file-state'
+import { useProjectorStore } from '../outputs/projector-store'
 import { CloudBadge } from '../title-bar/CloudBadge'
 import { LockKeeping } from './lock-keeping'
 
@@ -15,6 +18,8 @@ const session = (fileId: string, version = 1) => ({
   version,
   lock: { lockedBy: { id: 'u1', displayName: 'Ana' }, lockedAt: '', expiresAt: '2026-03-01T10:15:00Z' },
 })
+
+const person = (id: string) => ({ id, email: `${id}@example.org`, displayName: id })
 
 /** What reached the platform, by method and the end of the path. */
 let asked: string[]
@@ -71,6 +76,33 @@ test('whoever signs out and in again goes on with the file', async () => {
   await act(async () => useAuthStore.setState({ accessToken: null }))
   await act(async () => useAuthStore.setState({ accessToken: 'another' }))
   expect(asked).toEqual(['POST f1/lock'])
+})
+
+test.each([
+  ['a colleague of the team goes on with the file', 200, {}, true],
+  ['out of a stranger’s space it closes', 404, {}, false],
+  ['but not while the congregation is looking at it', 404, { isOpen: true }, true],
+])('when somebody else signs in, %s', async (_name, status, screens, stays) => {
+  const setAside = vi.fn()
+  vi.stubGlobal('workingCopy', { setAside })
+  const signIn = (id: string) => act(async () => useAuthStore.setState({ accessToken: id, user: person(id) }))
+  const signOut = () => act(async () => useAuthStore.setState({ accessToken: null, user: null }))
+  await signOut()
+  await signIn('ana')
+  openProgram({ program: [song('a', ['1'])], isDirty: true })
+  useProjectorStore.setState({ isOpen: false, ...screens })
+  await open(session('f1'))
+  await signOut()
+  answer = () => Response.json({}, { status })
+  await signIn('ben')
+  await vi.waitFor(() => {
+    expect(asked).toContain('POST f1/lock')
+    expect(held().program).toHaveLength(stays ? 1 : 0)
+    expect(useCloudFileStore.getState().currentCloudFile !== null).toBe(stays)
+    // What Ana hasn't saved waits for her, and isn't offered to Ben.
+    expect(setAside).toHaveBeenCalledTimes(stays ? 0 : 1)
+    expect(useFileState.getState().setAside).toBeNull()
+  })
 })
 
 test('saving every few minutes doesn’t put the renewal off', async () => {

@@ -6,13 +6,28 @@ import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { heartbeatCloudFileLock, releaseCloudFileLock } from '../../cloud/file-lock'
 import { failureCodeOf } from '../../cloud/platform-fetch'
+import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
 import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
+import { useFileState } from '../files/file-state'
+import { changeProgram } from '../files/take-over'
+import { isProjecting } from '../outputs/on-air'
 
 const RENEWAL_MS = 5 * 60 * 1000
 
 const isSameFile = (one: CloudFileSession, other: CloudFileSession | null) =>
   one.fileId === other?.fileId && one.spaceId === other.spaceId
+
+/**
+ * For the file that is open when somebody else signs in. A colleague from the same team goes on with it; out of a
+ * stranger's space it closes, unless the congregation is looking at it. Changes are kept for its owner in the file menu.
+ */
+async function handOver(file: CloudFileSession): Promise<void> {
+  const isTheirs = await reclaimLock(file)
+  if (isTheirs || isProjecting() || !isSameFile(file, useCloudFileStore.getState().currentCloudFile)) return
+  await changeProgram(() => useProgramStore.getState().clearProgram())
+  useFileState.setState({ setAside: null })
+}
 
 /** Keeps the edit lock of the cloud file that the editor has open, and gives it back when the editor leaves it. */
 export function LockKeeping(): null {
@@ -34,10 +49,15 @@ export function LockKeeping(): null {
   }, [file, isSignedIn])
 
   const wasSignedOut = useRef(false)
+  const lastUser = useRef<string | undefined>(undefined)
   useEffect(() => {
     const { currentCloudFile } = useCloudFileStore.getState()
+    const user = useAuthStore.getState().user?.id
+    const isSomebodyElse = lastUser.current !== undefined && user !== lastUser.current
     // Whoever signed out gave the lock back, and goes on with the same file.
-    if (isSignedIn && wasSignedOut.current && currentCloudFile) void reclaimLock(currentCloudFile)
+    if (isSignedIn && wasSignedOut.current && currentCloudFile)
+      void (isSomebodyElse ? handOver(currentCloudFile) : reclaimLock(currentCloudFile))
+    if (isSignedIn) lastUser.current = user
     wasSignedOut.current = !isSignedIn
   }, [isSignedIn])
 
