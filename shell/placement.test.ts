@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addExtension } from './dialog/dialog'
-import { placeWindow } from './placement'
+import { minimumSize, placeWindow } from './placement'
 import { isBuiltInOutput, nameBuiltInOutputs, parseMonitors } from './system/output-names'
 
 test('the laptop’s own display is known by the name of its output, or by its size where Wayland hides the name', () => {
@@ -29,6 +29,12 @@ test.each([
   ],
 ])('a window %s', (_name, options, expected) => {
   expect(placeWindow(options, workArea)).toEqual(expected)
+})
+
+test('with the system’s letters enlarged, a window asks for no more room than its display has', () => {
+  const enlarged = { x: 0, y: 0, width: 1093, height: 582 }
+  expect(minimumSize({ minWidth: 1200, minHeight: 700 }, enlarged)).toEqual({ width: 1093, height: 582 })
+  expect(minimumSize({ minWidth: 400 }, enlarged)).toEqual({ width: 400, height: 0 })
 })
 
 const programme = [{ name: 'Programme', extensions: ['qz', 'json'] }]

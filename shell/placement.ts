@@ -47,6 +47,11 @@ export function placeWindow(options: BrowserWindowOptions, workArea: Rectangle):
   }
 }
 
+/** Enlarged letters make a display smaller than many a window would like to be. */
+export function minimumSize({ minWidth = 0, minHeight = 0 }: BrowserWindowOptions, workArea: Rectangle) {
+  return { width: Math.min(minWidth, workArea.width), height: Math.min(minHeight, workArea.height) }
+}
+
 function pickSize({ width, height }: BrowserWindowOptions) {
   return { ...(width !== undefined && { width }), ...(height !== undefined && { height }) }
 }

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { browser } from './browser/browser'
 import { Emitter } from './emitter'
 import { fileAddress, type Page } from './page'
-import { contains, isSame, placeWindow, type WindowState, waitingBounds } from './placement'
+import { contains, isSame, minimumSize, placeWindow, type WindowState, waitingBounds } from './placement'
 import { screen } from './screen'
 import { readPlace, setPlace } from './simulated-places'
 import { type NativeWindow, nativeWindows } from './system/native-windows'
@@ -266,15 +266,18 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     if (this.#isDestroyed) return true
     try {
       const hasTitleBar = this.#options.titleBarOverlay !== undefined && (browser.isHeadless || canDrag())
-      const { minWidth = 0, minHeight = 0 } = this.#options
-      const { scaleFactor } = screen.getPrimaryDisplay()
+      const { scaleFactor, workArea } = screen.getPrimaryDisplay()
+      const minimum = minimumSize(this.#options, workArea)
       const { windowId, targetId, native } = await this.#page.open({
         bounds: this.#wantedBounds,
         dress: {
           ...this.#options,
           wantsFocus: this.#wantsFocus,
           ...(hasTitleBar && { frame: false }),
-          minimum: { width: Math.round(minWidth * scaleFactor), height: Math.round(minHeight * scaleFactor) },
+          minimum: {
+            width: Math.floor(minimum.width * scaleFactor),
+            height: Math.floor(minimum.height * scaleFactor),
+          },
         },
         titleBar: hasTitleBar ? this.#titleBar : undefined,
       })
@@ -457,10 +460,10 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   /** The browser lets the user make a window as small as they like. */
   #keepMinimumSize(): void {
-    const { minWidth = 0, minHeight = 0 } = this.#options
+    const minimum = minimumSize(this.#options, screen.getPrimaryDisplay().workArea)
     const { width, height } = this.#bounds
-    if (this.#state !== 'normal' || (width >= minWidth && height >= minHeight)) return
-    this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
+    if (this.#state !== 'normal' || (width >= minimum.width && height >= minimum.height)) return
+    this.setBounds({ width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) })
   }
 
   /**

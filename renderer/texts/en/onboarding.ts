@@ -51,7 +51,7 @@ export const enOnboarding: English<typeof zhCNOnboarding> = {
     step4Desc: 'The canvas above shows the live projection preview. All edits are reflected instantly.',
     step5Title: 'Press F5 to project!',
     step5Desc:
-      'The projection window will open on your secondary display. No secondary display? It opens in a new window.\nTry it now!',
+      'The projection window will open on your secondary display. No secondary display? It covers this window, and Esc brings you back.\nTry it now!',
     step6Title: 'Use arrow keys to navigate slides',
     step6Desc: '↑ Previous  ↓ Next\nYou can also click items in the program list.',
     step7Title: 'Awesome!',

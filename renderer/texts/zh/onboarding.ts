@@ -44,7 +44,7 @@ export const zhCNOnboarding = {
     step4Title: '这是你的投影预览',
     step4Desc: '上方画布实时显示投影效果。所有编辑都会即时反映在这里。',
     step5Title: '按 F5 开始投影！',
-    step5Desc: '投影窗口将在你的副屏上打开。没有副屏？会在新窗口打开。\n现在试试！',
+    step5Desc: '投影窗口将在你的副屏上打开。没有副屏？它会盖住这个窗口，按 Esc 就回到这里。\n现在试试！',
     step6Title: '用方向键切换幻灯片',
     step6Desc: '↑ 上一张  ↓ 下一张\n也可以直接点击流程单中的项目。',
     step7Title: '太棒了！',
