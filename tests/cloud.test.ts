@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -205,17 +206,12 @@ test('a file that comes after one has gone back to the editor replaces nothing t
 test('work that comes back after an end goes over nothing that a colleague has saved meanwhile', async () => {
   await lydia.editor.choosesInFileMenu('新建')
   await lydia.badge.waitFor({ state: 'hidden' })
-  await until('the free file', async () => {
-    await ben.visits(TEAM)
-    return ben.file('主日崇拜.qz').getByRole('button', { name: '在编辑器中打开' }).isEnabled()
-  })
-  await ben.opens('主日崇拜.qz')
+  await ben.opensWhenFree(TEAM, '主日崇拜.qz')
   await expect.poll(() => ben.editor.titles()).toContain('晚堂')
   await ben.editor.renames('晚堂', '夜祷')
   // It ends as the system ends it, and gives the file free.
   bensProgram = await bensProgram.restart()
-  await lydia.visits(TEAM)
-  await lydia.opens('主日崇拜.qz')
+  await lydia.opensWhenFree(TEAM, '主日崇拜.qz')
   await expect.poll(() => lydia.editor.titles()).toContain('晚堂')
   await lydia.editor.renames('晚堂', '烛光晚祷')
   await lydia.savesNextVersion('点蜡烛')
@@ -234,8 +230,7 @@ test('work that comes back after an end goes over nothing that a colleague has s
 
   // Nor does a sign-out keep the file locked.
   await ben.page.evaluate(() => church.authLogout())
-  await lydia.visits(TEAM)
-  await lydia.opens('主日崇拜.qz')
+  await lydia.opensWhenFree(TEAM, '主日崇拜.qz')
   await expect.poll(() => lydia.editor.titles()).toContain('烛光晚祷')
   await bensProgram.signIn('ben@example.org', 'Ben')
   await ben.editor.choosesInFileMenu('新建')
@@ -244,12 +239,11 @@ test('work that comes back after an end goes over nothing that a colleague has s
 
 test('a power cut costs no upload, and keeps no file locked that was only open', async () => {
   await lydia.editor.choosesInFileMenu('新建')
-  await until('the free file', async () => {
-    await ben.visits(TEAM)
-    return ben.file('主日崇拜.qz').getByRole('button', { name: '在编辑器中打开' }).isEnabled()
-  })
-  await ben.opens('主日崇拜.qz')
+  await ben.opensWhenFree(TEAM, '主日崇拜.qz')
   await expect.poll(() => ben.editor.titles()).toContain('烛光晚祷')
+  // The next start reads there what it has to give back.
+  const note = join(bensProgram.userData, 'locked-cloud-file.json')
+  await until('the note of the locked file', () => existsSync(note))
   const control = await lydiasProgram.services()
   await control.fail({ path: '/storage/v1/upload/resumable/sign', drop: true, times: 1000 })
   await ben.visits(TEAM)
@@ -267,8 +261,7 @@ test('a power cut costs no upload, and keeps no file locked that was only open',
   await row.getByRole('button', { name: '下载文件' }).waitFor()
   await expect.poll(async () => [await row.count(), await row.getByText('v1').count()]).toEqual([1, 1])
 
-  await lydia.visits(TEAM)
-  await lydia.opens('主日崇拜.qz')
+  await lydia.opensWhenFree(TEAM, '主日崇拜.qz')
   await expect.poll(() => lydia.editor.titles()).toContain('烛光晚祷')
 })
 
@@ -304,12 +297,7 @@ test('who is taken out of the team keeps their work, and can save it elsewhere',
   await ben.visits(TEAM)
   await ben.file('主日崇拜.qz').getByText('Lydia 编辑中').waitFor()
   await lydia.editor.choosesInFileMenu('新建')
-  await until('the free file', async () => {
-    await ben.visits(TEAM)
-    await ben.file('主日崇拜.qz').waitFor()
-    return (await ben.file('主日崇拜.qz').getByText('编辑中').count()) === 0
-  })
-  await ben.opens('主日崇拜.qz')
+  await ben.opensWhenFree(TEAM, '主日崇拜.qz')
   await ben.badge.waitFor()
   const { members } = await lydia.ask('GET', `/api/teams/${team.teamId}/members`)
   const { user_id } = members.find(({ role }: { role: string }) => role === 'editor')

@@ -87,7 +87,10 @@ test('saving writes the file once, however often the key is pressed, and there i
   await editor.press('ControlOrMeta+z')
   await shows('九点早堂', '主日.qz')
   await editor.isDoneWithFile()
-  expect(await readdir(folder)).toEqual(expect.not.arrayContaining([expect.stringContaining('unfinished')]))
+  // The second press may have come after the first had done its work.
+  await expect
+    .poll(() => readdir(folder))
+    .toEqual(expect.not.arrayContaining([expect.stringContaining('unfinished')]))
 })
 
 test.each([

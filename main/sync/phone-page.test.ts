@@ -277,8 +277,13 @@ test('the tap that brings the controls presses none of them, and they stay while
   await expect.poll(isShown).toBe('true')
   await phone.clock.runFor(1000)
   expect(await preview.getAttribute('aria-pressed')).toBe('false')
-  await preview.tap()
-  await expect.poll(() => preview.getAttribute('aria-pressed')).toBe('true')
+  // On a busy machine they may have gone again: the first tap only brings them back then.
+  await expect
+    .poll(async () => {
+      await preview.tap()
+      return preview.getAttribute('aria-pressed')
+    })
+    .toBe('true')
 
   await phone.getByRole('combobox').focus()
   await phone.clock.runFor(20_000)

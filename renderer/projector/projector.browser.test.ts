@@ -70,13 +70,15 @@ test('a new page fades in while the old one fades out, over the same background'
   await show(song('你的话是我脚前的灯'))
   await settled()
   await mark('.slide-background')
-  await show(song('照亮我今天要走的路'))
-  await page.waitForFunction(() => {
+  // Looked for before it begins: it may be over when a busy machine comes to look.
+  const fading = page.waitForFunction(() => {
     const [leaving, entering] = ['.prev', '.current'].map((layer) => document.querySelector(layer)!)
     return [leaving, entering].every(
       (layer) => layer?.getAnimations()[0]?.effect?.getTiming().duration === 250,
     )
   })
+  await show(song('照亮我今天要走的路'))
+  await fading
   await settled()
   expect(await page.textContent('.slide-text')).toBe('照亮我今天要走的路')
   expect(await page.$eval('.current', (layer) => getComputedStyle(layer).opacity)).toBe('1')
@@ -148,8 +150,9 @@ test('points appear in place; another title changes pages', async () => {
   await page.waitForFunction(() => document.querySelectorAll('.sermon-point-item.visible').length === 2)
   expect(await page.$('.prev')).toBeNull()
   expect(await isMarked('.current')).toBe(true)
+  const leaving = page.waitForSelector('.prev')
   await show(points(1, '光'))
-  await page.waitForSelector('.prev')
+  await leaving
 })
 
 test('a video projected again keeps its player and only follows jumps', async () => {

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import type { ProgramDocument } from '../../bridge/records'
 import { EditorPage } from './editor-page'
-import type { Selvane } from './selvane'
+import { type Selvane, until } from './selvane'
 
 /** A member of a team at their own computer, with the spaces in view. */
 export class CloudView {
@@ -43,8 +43,21 @@ export class CloudView {
     return this.page.getByRole('row').filter({ hasText: name })
   }
 
+  private opener(name: string): Locator {
+    return this.file(name).getByRole('button', { name: '在编辑器中打开' })
+  }
+
   async opens(name: string): Promise<void> {
-    await this.file(name).getByRole('button', { name: '在编辑器中打开' }).click()
+    await this.opener(name).click()
+  }
+
+  /** The list tells who had a file when it was read: whoever waits for one reads it again. */
+  async opensWhenFree(space: string, name: string): Promise<void> {
+    await until(`${name}, free`, async () => {
+      await this.visits(space)
+      return this.opener(name).isEnabled()
+    })
+    await this.opens(name)
   }
 
   get badge(): Locator {

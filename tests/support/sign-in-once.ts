@@ -13,6 +13,8 @@ export async function setup(): Promise<() => void> {
   try {
     await program.signIn()
     await program.quit()
+    // Stories count the pages that their own program opens.
+    rmSync(join(program.userData, 'opened-addresses'))
     cpSync(program.userData, template, { recursive: true })
   } finally {
     await program.dispose()
