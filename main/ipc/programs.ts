@@ -99,9 +99,9 @@ export function createCloudProgramHandlers({
       }
     },
 
-    prepareCloudProgram: async (_page, program, options) => {
+    prepareCloudProgram: async ({ sender }, program, options) => {
       try {
-        return await prepareCloudProgramPayload(program, forCloud(options))
+        return await prepareCloudProgramPayload(program, forCloud(options), saveProgressTo(sender))
       } catch (error) {
         console.error('准备云端 JSON 载荷失败:', error)
         return { error: messageOf(error), code: failureCodeOf(error) }

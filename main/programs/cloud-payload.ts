@@ -1,7 +1,12 @@
 import { messageOf } from '../../bridge/message-of'
 import type { CloudProgramPayload, CloudProgramRef, ProgramDocument } from '../../bridge/records'
 import type { PackageResource } from './asset-collection'
-import { buildPackageArtifacts, type PackageOptions } from './package-writer'
+import {
+  buildPackageArtifacts,
+  describeLeftOut,
+  type PackageOptions,
+  type SendProgress,
+} from './package-writer'
 
 /**
  * The programme as a cloud space stores it: its media are put into the space and referred to by content. Fails when
@@ -10,6 +15,7 @@ import { buildPackageArtifacts, type PackageOptions } from './package-writer'
 export async function prepareCloudProgramPayload(
   programme: ProgramDocument,
   options: PackageOptions,
+  onProgress?: SendProgress,
 ): Promise<CloudProgramPayload> {
   const artifacts = await buildPackageArtifacts(programme, options)
   const {
@@ -18,12 +24,15 @@ export async function prepareCloudProgramPayload(
     cloudUploadFailures,
     cloudUploadError,
     strippedResourcesSize,
+    leftOut,
   } = artifacts
   if (cloudUploadFailures > 0) {
     // The reason decides what helps: more room, signing in again, or a better line.
     const text = `有 ${cloudUploadFailures} 个资源上传云端失败，请稍后重试\n${messageOf(cloudUploadError)}`
     throw new Error(text, { cause: cloudUploadError })
   }
+
+  if (leftOut.size > 0) onProgress?.(describeLeftOut(leftOut))
 
   const size = Buffer.byteLength(JSON.stringify(content))
   return {

@@ -193,6 +193,36 @@ test('a picture deleted while the file is written costs only itself', async () =
   expect(await readFile(program[1].style?.background?.path ?? '', 'utf8')).toBe('content of kept.jpg')
 })
 
+/** Pictures that are shown from where they lie, here on a memory stick. */
+const photosOf = (...paths: string[]): ImageSlide => ({
+  ...{ type: 'image', id: 'photos', title: '', currentPage: 0 },
+  pages: paths.map((path, index) => ({
+    ...{ index, imageUrl: path, thumbnailUrl: path, sourcePath: path, storageMode: 'external' },
+  })),
+})
+
+test('what a programme holds of a memory stick stays in it when the stick is pulled', async () => {
+  const [lake, hill] = [await media('stick/lake.jpg'), await media('stick/hill.jpg')]
+  const deck: DocumentSlide = {
+    ...{ type: 'ppt', id: 'deck', title: '', pages: [], currentPage: 0 },
+    filePath: await media('stick/deck.pptx'),
+  }
+  const options = { includeOriginals: true }
+  await savePackage(programmeOf([photosOf(lake, hill), deck]), at('stick.qz'), options)
+  await rm(at('stick'), { recursive: true })
+  // Saved twice, since the second old file no longer has everything in its first place.
+  for (const target of ['stick.qz', 'stick.qz', 'other.qz']) {
+    await savePackage(programmeOf([photosOf(hill, lake), deck]), at(target), options)
+    const [photos, document] = (await loadPackage(at(target))).program as [ImageSlide, DocumentSlide]
+    const files = [...photos.pages.map(({ imageUrl }) => imageUrl), document.filePath]
+    expect(await Promise.all(files.map((file) => readFile(file, 'utf8')))).toEqual([
+      'content of stick/hill.jpg',
+      'content of stick/lake.jpg',
+      'content of stick/deck.pptx',
+    ])
+  }
+})
+
 const failing = new Set<string>()
 let placed: string[]
 const ensureResourceInSpace: EnsureResourceInSpace = async (path, spaceId) => {
@@ -239,6 +269,26 @@ test('for the cloud, media go into the space and the programme refers to them', 
   expect(size).toBe(Buffer.byteLength(JSON.stringify(content)))
   const localSize = 'content of space/local.jpg'.length
   expect(portableSize - size).toBe(2 * localSize + 'content of resources/image/lake.jpg'.length)
+})
+
+test('the cloud keeps what it has of a memory stick, and hears of what it never got', async () => {
+  const [sent, never] = [await media('cloud-stick/sent.jpg'), await media('cloud-stick/never.jpg')]
+  await prepareCloudProgramPayload(programmeOf([photosOf(sent)]), { cloudRefs })
+  await rm(at('cloud-stick'), { recursive: true })
+  const progress: FileProgress[] = []
+  const { content, refs } = await prepareCloudProgramPayload(
+    programmeOf([photosOf(sent, never)]),
+    { cloudRefs },
+    (record) => progress.push(record),
+  )
+  expect((content.program[0] as ImageSlide).pages[0]).toMatchObject({
+    imageUrl: pathOf(cloudRef('1')),
+    cloudRef: cloudRef('1'),
+  })
+  expect(refs.map(({ checksum }) => checksum)).toEqual([cloudRef('1').checksum])
+  expect(progress.filter(({ stage }) => stage === 'error').map(({ message }) => message)).toEqual([
+    '有 1 个文件找不到或不是你选择的，没有存入流程单：never.jpg',
+  ])
 })
 
 test('a failed upload spoils the cloud form but not a file', async () => {

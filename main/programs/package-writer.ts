@@ -1,5 +1,5 @@
 import { type FileHandle, open, writeFile } from 'node:fs/promises'
-import { basename } from 'node:path'
+import { basename, resolve } from 'node:path'
 import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
 import { checkOpensAgain } from '../../bridge/checks/read-program'
@@ -18,10 +18,12 @@ import {
   collectAllResourcePaths,
   type PackageResource,
 } from './asset-collection'
+import { noteSavedMedia, replaceLostMedia } from './lost-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import { buildProgramSummary } from './program-summary'
 import { keepCopiesNamedIn } from './unpacked-copies'
 import { copyBytes } from './zip/copy-bytes'
+import type { PackedFile } from './zip/extract-zip'
 import { SideBySide } from './zip/side-by-side'
 import { ZipWriter } from './zip/zip-writer'
 
@@ -46,12 +48,13 @@ const FILES_AT_ONCE = 6
 
 /** Everything that goes into a package or to a cloud space, with each media path as it will be found there. */
 export async function buildPackageArtifacts(
-  programme: ProgramDocument,
+  asShown: ProgramDocument,
   options: PackageOptions = {},
   sendProgress?: SendProgress,
 ): Promise<PackageArtifacts> {
   const { includeOriginals = false, cloudRefs } = options
   sendProgress?.({ stage: 'collecting', percent: 0, message: '正在收集资源文件...' })
+  const programme = await replaceLostMedia(asShown, includeOriginals, cloudRefs?.spaceId)
   const collected = await collectAllResourcePaths(
     programme,
     includeOriginals,
@@ -214,28 +217,32 @@ async function collectAndWrite(
 
   onProgress?.({ stage: 'packing', percent: 20, message: '正在打包...', totalFiles, processedFiles: 0 })
   try {
-    await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
+    const packed = await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
+    const archive = resolve(savePath)
+    noteSavedMedia(packed.map(([path, file]) => [path, { packed: { archive, ...file } }]))
   } catch (cause) {
     const error = explainFileError(cause)
     onProgress?.({ stage: 'error', percent: 0, message: `打包失败: ${error.message}` })
     throw error
   }
-  if (artifacts.leftOut.size > 0) {
-    onProgress?.({ stage: 'error', percent: 90, message: describeLeftOut([...artifacts.leftOut]) })
-  }
+  if (artifacts.leftOut.size > 0) onProgress?.(describeLeftOut(artifacts.leftOut))
   onProgress?.({ stage: 'done', percent: 100, message: '保存完成', totalFiles, processedFiles: totalFiles })
   return strippedResourcesSize
 }
 
-function describeLeftOut(paths: readonly string[]): string {
-  return `有 ${paths.length} 个文件找不到或不是你选择的，没有存入流程单：${nameSome(paths)}`
+export function describeLeftOut(leftOut: ReadonlySet<string>): FileProgress {
+  const names = nameSome([...leftOut])
+  const message = `有 ${leftOut.size} 个文件找不到或不是你选择的，没有存入流程单：${names}`
+  return { stage: 'error', percent: 90, message }
 }
 
+/** Answers which files went into it, each with its entry. */
 async function writeArchive(
   target: FileHandle,
   { manifestData, meta, embeddedResources, totalFiles }: PackageArtifacts,
   onProgress: SendProgress | undefined,
-): Promise<void> {
+): Promise<[path: string, Omit<PackedFile, 'archive'>][]> {
+  const packed: [string, Omit<PackedFile, 'archive'>][] = []
   let processedFiles = 0
   const reportEntry = () => {
     processedFiles += 1
@@ -268,9 +275,12 @@ async function writeArchive(
       const { size } = await source.stat()
       await copies.start(async () => {
         try {
-          await archive.addEntry(packagePath, size, (toPosition) =>
-            copyBytes({ from: source.fd, fromPosition: 0, to: target.fd, toPosition, length: size }),
-          )
+          await archive.addEntry(packagePath, size, async (toPosition) => {
+            const span = { from: source.fd, fromPosition: 0, to: target.fd, toPosition, length: size }
+            const checksum = await copyBytes(span)
+            packed.push([absolutePath, { entry: packagePath, checksum }])
+            return checksum
+          })
         } finally {
           await source.close()
         }
@@ -283,6 +293,7 @@ async function writeArchive(
 
   onProgress?.({ stage: 'writing', percent: 90, message: '正在写入文件...', totalFiles, processedFiles })
   await archive.finish()
+  return packed
 }
 
 async function openExisting(path: string): Promise<FileHandle | undefined> {

@@ -59,6 +59,31 @@ export async function extractZip(
   return damaged
 }
 
+/** A file that was packed into an archive, as it was then. */
+export interface PackedFile {
+  readonly archive: string
+  readonly entry: string
+  readonly checksum: number
+}
+
+/** Unpacks one file alone. False when the archive no longer holds it. */
+export async function extractOne(
+  { archive: path, entry: name, checksum }: PackedFile,
+  target: string,
+): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const archive = await openWhole(file)
+    let packed: Entry | undefined
+    for await (const entry of archive.eachEntry()) {
+      if (entry.fileName === name && entry.crc32 === checksum) packed = entry
+    }
+    return packed !== undefined && (await extractEntry(archive, packed, file, target))
+  } finally {
+    await file.close()
+  }
+}
+
 /** The place of an entry under the folder, or nothing for a name that would lead out of it. */
 export function locateEntry(
   folder: string,

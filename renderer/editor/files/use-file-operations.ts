@@ -186,7 +186,9 @@ export function FileNotices(): null {
     })
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
       if (progress.stage !== 'error') return
-      onceSignedIn(() => message.error(sayInInterfaceLanguage(progress.message), FAILURE_SECONDS))
+      // Each page of a service may have the same to say.
+      const content = sayInInterfaceLanguage(progress.message)
+      onceSignedIn(() => message.error({ key: content, content, duration: FAILURE_SECONDS }))
       changeState({ failureTold: true })
     })
     return () => {

@@ -1,10 +1,12 @@
 import { FileUnknownOutlined } from '@ant-design/icons'
 import { Empty } from 'antd'
-import { memo, type ReactNode, useState } from 'react'
+import { memo, type ReactNode, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { DEFAULT_STYLE } from '../../../bridge/records/defaults'
 import { getPlace } from '../../program/cursors'
 import { useProgramStore } from '../../program/store'
 import { useFileUrl } from '../../system/resource-folders'
+import { isProjecting } from '../outputs/on-air'
 import { CardGrid } from './CardGrid'
 import card from './card.module.css'
 import { EmptyPage } from './EmptyPage'
@@ -29,6 +31,7 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
   const pages = slide.pages ?? []
   const currentPage = getPlace(slide)
   const grid = useKeptInView(!isEditing, slide.id, currentPage)
+  useMissingNotice(slide, currentPage)
   if (pages.length === 0) return <EmptyPage isOnPicture text={t(kind.noPages)} />
   return (
     <>
@@ -54,6 +57,21 @@ export function PageGrid({ slide }: { readonly slide: PagedSlide }) {
       <NumberHint />
     </>
   )
+}
+
+/** A picture that is shown from a memory stick may be gone, and here its thumbnail would still look well. */
+function useMissingNotice(slide: PagedSlide, currentPage: number): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: said when the page comes up, not with each edit
+  useEffect(() => {
+    if (slide.type !== 'image' || slide.pages?.[currentPage]?.storageMode !== 'external' || !isProjecting())
+      return
+    workingCopy.tellMissingMedia({
+      program: [slide],
+      defaultStyle: DEFAULT_STYLE,
+      profiles: [],
+      displayAssignments: {},
+    })
+  }, [slide.id, currentPage])
 }
 
 interface PageThumbnailProps {
