@@ -37,6 +37,10 @@ function toQuery(keyword: string) {
   return { condition, words: parameters.map(toPlainPattern) }
 }
 
+/** The same Chinese version is printed with either name of God, and people know it by heart with theirs. */
+const inOtherEdition = (text: string) =>
+  text.includes('上帝') ? text.replaceAll('上帝', '神') : text.replaceAll('神', '上帝')
+
 /**
  * Verses with these words, in either script and whatever marks stand between them. When they follow one another nowhere,
  * those that have each of them: "信心 行为". And when there are none either, those that nearly have them.
@@ -44,7 +48,8 @@ function toQuery(keyword: string) {
 export function searchVerses({ dbPath, keyword, limit = 0, offset = 0 }: VerseSearch): BibleSearchResult {
   const db = openDb(dbPath)
   keepWords(db, () => writePlainVerses(db))
-  const query = [keyword, keyword.trim().split(/\s+/).slice(0, MOST_WORDS).join(' AND ')]
+  const query = [keyword, inOtherEdition(keyword)]
+    .flatMap((text) => [text, text.trim().split(/\s+/).slice(0, MOST_WORDS).join(' AND ')])
     .map(toQuery)
     // A mark alone would stand for every verse.
     .filter(({ words }) => !words.some((pattern) => /^[%_]*$/.test(pattern)))

@@ -84,6 +84,7 @@ test('a year of readings is found by place and by word, in both scripts and in E
 test.each([
   ['CUVSO', '申爱世人', ['约 3:16']],
   ['CUVSO', '我是道路、真理、生命', ['约 14:6']],
+  ['CUVSO', '上帝爱世人', ['约 3:16']],
   ['CUVSO', '三位一体', []],
   ['KJV', 'the lord is my shephard', ['Ps 23:1']],
 ])('a slip of the keys or of the memory is forgiven in %s: "%s"', (version, typed, verses) => {

@@ -33,6 +33,12 @@ test('however many sizes are tried, the verse that was turned to stays on show',
   expect(places(takeBibleVerses(past, tried(slide, 1)))).toEqual([2])
 })
 
+test('a verse that is taken out gives way to one before it, which then stays', () => {
+  const slide = bible('a', { hall: { frames: framesOf(1), currentFrame: 4, dirty: true } })
+  const shortened = storeBibleFrames(slide, 'hall', framesOf(1).slice(0, 2))
+  expect([shortened, storeBibleFrames(shortened, 'hall', framesOf(1))].map(places)).toEqual([[1], [1]])
+})
+
 test('outputs that have drifted apart leave out no screen, and the item ends when all are at their end', () => {
   let slide = bible('a', { hall: screens(6, 3), stage: screens(5, 1) })
   const seen = [places(slide)]

@@ -105,7 +105,8 @@ function findPlace(
   const place = first ? frames.findIndex((frame) => holdsVerse(frame, first)) : -1
   return {
     currentFrame: place >= 0 ? place : clampIndex(shown?.currentFrame ?? 0, frames.length),
-    heldVerse: first && verseOf(first),
+    // One that has gone with its passage must not be looked for in another.
+    heldVerse: first && place >= 0 ? verseOf(first) : undefined,
   }
 }
 

@@ -11,6 +11,28 @@ test.each([
   ['the verses are sung in another order', ['1', '2', '3', '4'], 3, ['4', '1', '2'], 0],
   ['a word in it is corrected', ['1', '2', '3'], 1, ['1', 'two', '3'], 1],
   ['only one of two like choruses is corrected', ['1', CHORUS, '2', CHORUS], 1, ['1', 'C', '2', CHORUS], 1],
+  [
+    'verses around a chorus are corrected',
+    ['1', CHORUS, '2', CHORUS, '3', CHORUS],
+    3,
+    ['one', CHORUS, '2', CHORUS, 'three', CHORUS],
+    3,
+  ],
+  [
+    'the chorus is corrected here, and the next verse',
+    ['1', CHORUS, '2', CHORUS, '3'],
+    1,
+    ['1', 'C', 'two', CHORUS, '3'],
+    1,
+  ],
+  [
+    'a verse comes before it and it is corrected',
+    ['Come', CHORUS, 'Come and sing', CHORUS],
+    2,
+    ['Come', CHORUS, 'Hear me', 'Come and ring', CHORUS],
+    3,
+  ],
+  ['it is parted in two', ['1', 'Come and sing', '3'], 1, ['1', 'Come', 'and sing', '3'], 1],
   ['the song is sung from its beginning again', ['1', '2'], 1, ['1', '2', '1', '2'], 1],
 ])('the section on the screens stays there when %s', (_name, before, shown, sections, place) => {
   const store = openProgram({ program: [song('s', before, shown)] })
@@ -27,6 +49,21 @@ test.each([
 
   performUndo()
   expect(held().program).toMatchObject([{ sections: before, currentSection: shown }])
+})
+
+test('the section stays while the whole song is cut out and typed anew', () => {
+  const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
+  store.setOnAir(true, true)
+  store.startEditing('s')
+  store.updateEditingDraft({ title: 'Song s', sections: [] })
+  expect(held().getCurrentProjectionData()?.content).toBe('2')
+})
+
+test('a verse that is to be sung twice turns no page on the screens', () => {
+  const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
+  store.setOnAir(true, false)
+  store.duplicateSection('s', 0)
+  expect(held().program).toMatchObject([{ sections: ['1', '1', '2'], currentSection: 2 }])
 })
 
 test('the last section gives way to the one before it when it goes', () => {

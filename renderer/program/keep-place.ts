@@ -33,11 +33,61 @@ function keepSection(slide: Slide, shown: Slide): Slide {
 }
 
 function followSection(before: readonly string[], now: readonly string[], place: number): number {
+  const shown = before[place]
+  if (shown === undefined) return 0
   if (sameJson(before.slice(0, place + 1), now.slice(0, place + 1))) return place
   const behind = before.slice(place)
-  if (behind.length > 0 && sameJson(behind, now.slice(-behind.length))) return now.length - behind.length
-  const count = (texts: readonly string[]) => texts.filter((text) => text === before[place]).length
-  // A chorus that was corrected is still in its place, though the same words may be sung elsewhere.
-  const hasMoved = count(now) > 0 && count(now) >= count(before)
-  return hasMoved ? now.indexOf(before[place]) : clampIndex(place, now.length)
+  if (sameJson(behind, now.slice(-behind.length))) return now.length - behind.length
+  const places = findPlaces(before, now)
+  if (places[place] >= 0) return places[place]
+  const others = [...now.keys()].filter((index) => !places.includes(index))
+  const moved = others.find((index) => now[index] === shown)
+  if (moved !== undefined) return moved
+  // Its own words were corrected: it still stands between the sections that it stood between, or moved as well.
+  const last = places.findLastIndex((found, index) => found >= 0 && index < place)
+  const next = places.find((found, index) => found >= 0 && index > place) ?? now.length
+  const start = (places[last] ?? -1) + 1
+  const expected = clampIndex(start + clampIndex(place - last - 1, next - start), now.length)
+  const isLikeShown = (index: number) => isLike(now[index], shown)
+  return others.includes(expected) && isLikeShown(expected)
+    ? expected
+    : (others.find(isLikeShown) ?? expected)
+}
+
+/** Where each section stands now, as many as possible in the order that they had; -1 for the others. */
+function findPlaces(before: readonly string[], now: readonly string[]): readonly number[] {
+  const shorter = Math.min(before.length, now.length)
+  let head = 0
+  while (head < shorter && before[head] === now[head]) head++
+  let tail = 0
+  while (tail < shorter - head && before.at(-1 - tail) === now.at(-1 - tail)) tail++
+  // Like choruses are easily taken for one another: only what was touched is searched.
+  const [old, current] = [before, now].map((texts) => texts.slice(head, texts.length - tail))
+  return [
+    ...before.slice(0, head).keys(),
+    ...findInOrder(old, current).map((place) => (place < 0 ? place : head + place)),
+    ...Array.from({ length: tail }, (_, index) => now.length - tail + index),
+  ]
+}
+
+function findInOrder(before: readonly string[], now: readonly string[]): readonly number[] {
+  // How many sections from one on are found again among those from another on.
+  const kept = Array.from({ length: before.length + 1 }, () => new Array<number>(now.length + 1).fill(0))
+  for (let from = before.length - 1; from >= 0; from--) {
+    for (let to = now.length - 1; to >= 0; to--) {
+      const isSame = before[from] === now[to]
+      kept[from][to] = isSame ? kept[from + 1][to + 1] + 1 : Math.max(kept[from + 1][to], kept[from][to + 1])
+    }
+  }
+  let to = 0
+  return before.map((text, from) => {
+    while (to < now.length && text !== now[to] && kept[from][to + 1] === kept[from][to]) to++
+    return text === now[to] ? to++ : -1
+  })
+}
+
+/** Whether most of its words, or signs in Chinese, stand in the other text. */
+function isLike(text: string, other: string): boolean {
+  const words = text.match(/\p{Script=Han}|[\p{L}\p{M}']+/gu) ?? []
+  return words.filter((word) => other.includes(word)).length * 2 > words.length
 }

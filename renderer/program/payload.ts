@@ -39,7 +39,9 @@ export function getSlideStyle(
 export function getItemOnAir(source: PayloadSource): Slide | undefined {
   const slide = source.program[source.currentIndex]
   if (!source.isFollowed || !source.editingDraft || slide?.id !== source.editingSlideId) return slide
-  return keepShownWords({ ...slide, ...source.editingDraft } as Slide, slide)
+  const typed = { ...slide, ...source.editingDraft } as Slide
+  // Somebody cuts out the whole song to paste it anew: the hall goes on singing.
+  return typed.type === 'lyrics' && typed.sections.length === 0 ? slide : keepShownWords(typed, slide)
 }
 
 /** What an output shows right now, or null without a current item. `outputKey` names its Bible screens. */

@@ -101,6 +101,19 @@ test.each<[string, Slide, SyncControlMessage, (slide: Slide) => unknown, unknown
   expect(sent.some(([name]) => name === 'project')).toBe(isProjected)
 })
 
+test('a phone that touches words of a song that is being rewritten gets these', async () => {
+  openProgram({ program: [song('a', ['1', '2', '3'], 1)] })
+  useProgramStore.setState({
+    editingSlideId: 'a',
+    editingDraft: { title: 'A', sections: ['0', '1', '2', '3'] },
+  })
+  await show(<Phones />)
+  expect(buildPreviewStateForProfile(null)).toMatchObject({ content: '2', currentIndex: 2 })
+  command(goTo(3))
+  expect(buildPreviewStateForProfile(null)).toMatchObject({ content: '3', currentIndex: 3 })
+  expect(held().program).toMatchObject([{ currentSection: 2 }])
+})
+
 test('all outputs of a passage go along, each as far as it has screens', async () => {
   openProgram({ program: [bible('a', { hall: screens(5), stage: screens(3) })] })
   await show(<Phones />)

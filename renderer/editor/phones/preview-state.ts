@@ -2,7 +2,7 @@ import {
   type BibleFrame,
   type BibleSlide,
   DEFAULT_OUTPUT,
-  type LyricsSection,
+  type LyricsSlide,
   type SermonProjectionSlide,
   type SermonSlide,
   type Slide,
@@ -13,7 +13,9 @@ import type {
   SermonOutlineEntry,
   SermonProjectionItem,
 } from '../../../bridge/records/sync'
+import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
+import { keepShownWords } from '../../program/keep-place'
 import { withoutMissing } from '../../program/plain-data'
 import {
   escapeHtml,
@@ -56,7 +58,7 @@ function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: strin
     case 'announcement':
       return { content: draft?.content ?? slide.content }
     case 'lyrics':
-      return describeLyrics(draft?.sections ?? slide.sections, slide.currentSection ?? 0)
+      return describeLyrics(withTypedWords(slide, draft))
     case 'ppt':
     case 'pdf':
     case 'image': {
@@ -83,7 +85,15 @@ function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: strin
   }
 }
 
-function describeLyrics(sections: readonly LyricsSection[], currentIndex: number): Partial<PreviewState> {
+/** A song as phones see and count it while it is edited, at the section that is on the screens. */
+export function withTypedWords(slide: LyricsSlide, draft: EditingDraft | null): LyricsSlide {
+  const { sections } = draft ?? {}
+  return sections ? (keepShownWords({ ...slide, sections }, slide) as LyricsSlide) : slide
+}
+
+function describeLyrics(song: LyricsSlide): Partial<PreviewState> {
+  const { sections } = song
+  const currentIndex = getPlace(song)
   const current = sections[currentIndex]
   return {
     content: current === undefined ? '' : getSectionContent(current),

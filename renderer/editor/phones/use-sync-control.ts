@@ -1,10 +1,12 @@
 import { useEffect } from 'react'
 import type { Slide, SyncControlMessage } from '../../../bridge/records'
-import { countPlaces } from '../../program/cursors'
+import { countPlaces, getPlace, setPlace } from '../../program/cursors'
+import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
 import { logFailure, projectCurrent } from '../outputs/on-air'
+import { withTypedWords } from './preview-state'
 
 /** Does what phones ask for, as long as the window lives. */
 export function useSyncControl(): void {
@@ -38,9 +40,14 @@ function obey(command: SyncControlMessage): boolean {
   }
 }
 
-function goTo(slide: Slide, target = -1): boolean {
-  if (target < 0 || target >= countPlaces(slide)) return false
+function goTo(slide: Slide, chosen = -1): boolean {
   const store = useProgramStore.getState()
+  const { editingSlideId, editingDraft } = store
+  const isTyped = slide.type === 'lyrics' && slide.id === editingSlideId
+  const seen = isTyped ? withTypedWords(slide, editingDraft) : slide
+  if (chosen < 0 || chosen >= countPlaces(seen)) return false
+  // The phone means the words that it has touched, wherever they stand in the song that isn't rewritten yet.
+  const target = seen === slide ? chosen : getPlace(keepShownWords(slide, setPlace(seen, chosen)))
   if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, target)
   else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(target)
   return true

@@ -1,6 +1,7 @@
 import type { LyricsSlide, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { changeSlideOf, isSlideOf } from '../items'
+import { keepShownWords } from '../keep-place'
 import { amend, clamp, layOver } from '../plain-data'
 import { moveSectionOverrides } from '../profiles'
 import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
@@ -43,7 +44,12 @@ export const createContentActions = ({ get, change, edit }: Access) => {
     },
 
     duplicateSection(id: string, index: number): void {
-      editLyrics(id, (slide) => duplicateSection(slide, index))
+      const { isOnAir } = get()
+      editLyrics(id, (slide) => {
+        const longer = duplicateSection(slide, index)
+        // The number of the current section stays. While people watch, its words do.
+        return isOnAir ? (keepShownWords(longer, slide) as LyricsSlide) : longer
+      })
     },
 
     deleteSection(id: string, index: number): void {

@@ -45,6 +45,13 @@ test('new looks and widgets change the page where it stands', () => {
   expect(changed).toEqual({ ...display, current: { id: 2, data: page('2', { style, widgets: [clock] }) } })
 })
 
+test('a page stays when others come before it, and a chorus that is sung again is a new one', () => {
+  const chorus = (slideIndex: number, totalSlides: number) => page('c', { slideIndex, totalSlides })
+  const display = showAll(chorus(1, 4))
+  expect(showPayload(display, chorus(2, 5)).current).toEqual({ id: 1, data: chorus(2, 5) })
+  expect(showPayload(display, chorus(3, 4)).current?.id).toBe(2)
+})
+
 test('the canvas outlives pages without one and a cleared screen', () => {
   const display = showAll(page('1', { canvasWidth: 1920, canvasHeight: 1080 }), page('2'))
   expect(clearDisplay(display)).toEqual({

@@ -103,8 +103,15 @@ type Layers = Pick<Display, 'current' | 'exiting' | 'hasEntered' | 'lastLayerId'
 function changePage(display: Display, data: ProjectionData): Partial<Layers> {
   const { current } = display
   if (current && isSameVideo(current.data, data)) return keepPlaying(current, data)
-  if (current && readPage(current.data) === readPage(data)) return { current: { ...current, data } }
+  if (current && isSamePage(current.data, data)) return { current: { ...current, data } }
   return changeLayers(display, data)
+}
+
+/** Also while others come and go beside it. Within the same pages, like words are a chorus that is sung again. */
+function isSamePage(previous: ProjectionData, next: ProjectionData): boolean {
+  const { slideIndex, totalSlides } = next
+  const place = previous.totalSlides === totalSlides ? {} : { slideIndex, totalSlides }
+  return readPage({ ...previous, ...place }) === readPage(next)
 }
 
 /**
