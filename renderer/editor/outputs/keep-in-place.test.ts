@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DisplayInfo } from '../../../bridge/records'
 import { notice, openProgram, output } from '../../program/samples.fixture'
+import { useProgramStore } from '../../program/store'
 import { keepOutputsInPlace } from './keep-in-place'
 import { useProjectorStore } from './projector-store'
 
@@ -51,4 +52,41 @@ test('where an output’s own display stays away, another that comes stands in f
   connect(1, 2, 3)
   await vi.runAllTimersAsync()
   expect(openOn.mock.calls.at(-1)).toEqual(['Hall', 2])
+})
+
+test('outputs that are undone one right after the other leave their windows open', async () => {
+  const { updateInstanceStatus } = useProjectorStore.getState()
+  const windows = new Map<string, number>()
+  const open = (profileId: string, displayId: number) => {
+    windows.set(profileId, displayId)
+    updateInstanceStatus({ profileId, isOpen: true, displayId })
+  }
+  const close = (profileId: string) => {
+    windows.delete(profileId)
+    updateInstanceStatus({ profileId, isOpen: false })
+  }
+  vi.stubGlobal('openOutputs', {
+    // Of two windows with one name, the first is closed.
+    rename: async (names: Record<string, string>) => {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      const renamed = Object.keys(names).flatMap((id) => {
+        const displayId = windows.get(id)
+        if (displayId !== undefined) close(id)
+        return displayId === undefined ? [] : [[names[id], displayId] as const]
+      })
+      for (const [id, displayId] of renamed) open(id, displayId)
+    },
+  })
+  const profiles = ['Hall', 'Stage', 'Foyer'].map((id) => output(id))
+  openProgram({ program: [notice('a')], profiles, displayAssignments: { Hall: 2, Stage: 3, Foyer: 4 } })
+  await vi.runAllTimersAsync()
+  open('Hall', 2)
+  open('Stage', 3)
+  open('Foyer', 4)
+  for (const left of [2, 1, 0]) {
+    useProgramStore.setState({ profiles: profiles.slice(0, left) })
+    await vi.advanceTimersByTimeAsync(20)
+  }
+  await vi.runAllTimersAsync()
+  expect([...windows.values()].toSorted()).toEqual([2, 3, 4])
 })

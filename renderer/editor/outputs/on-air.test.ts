@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { held, notice, openProgram, output, song } from '../../program/samples.fixture'
 import { keepOutputsInPlace } from './keep-in-place'
-import { clearAll, keepPageOnAir, projectCurrent } from './on-air'
+import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
+import { moveOutput } from './use-projector'
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
 const clearProjector = vi.fn(async () => {})
@@ -112,6 +114,8 @@ test('a programme that nobody here has asked for stays off the screen until some
     keepPageOnAir()
   }
   expect(await shownAfter(arrive)).toEqual([])
+  // Nor does a film in it steer the one that is running there.
+  expect([isOnScreens('a'), isAnotherOnAir('a')]).toEqual([false, true])
   // Taken back, the old one is where it was for the hall, whatever the operator was looking at.
   const takeBack = () => void openProgram({ mark, program, currentIndex: 1 })
   expect(await shownAfter(takeBack)).toEqual([])
@@ -119,4 +123,26 @@ test('a programme that nobody here has asked for stays off the screen until some
   await shownAfter(arrive)
   held().setCurrentIndex(1)
   expect(await shownAfter(projectCurrent)).toEqual(['won'])
+
+  // From then on it is one like any other.
+  const { mark: visitor, program: guests } = held()
+  await shownAfter(() => void openProgram({ program: [song('c', ['three'])] }))
+  const comeBack = () => void openProgram({ mark: visitor, program: guests, currentIndex: 1 })
+  expect((await shownAfter(comeBack)).slice(-2)).toEqual(['three', 'won'])
+})
+
+test('a window that moves to another display takes along its page, whatever has come from a phone', async () => {
+  const projectSlideTo = vi.fn(async (_output: string, _page: ProjectionData) => {})
+  vi.stubGlobal('church', {
+    ...{ projectSlide, projectSlideTo, clearProjector },
+    closeProjectorInstance: async () => {},
+    openProjectorOnDisplay: async () => {},
+  })
+  useProjectorStore.setState({ isOpen: false, instances: { [DEFAULT_OUTPUT]: true } })
+  openProgram({ program: [song('a', ['won', 'too'])] })
+  keepPageOnAir()
+  await vi.runAllTimersAsync()
+  projectSlideTo.mockClear()
+  await shownAfter(() => moveOutput(DEFAULT_OUTPUT, 2))
+  expect(projectSlideTo.mock.calls.map(([, page]) => page.content)).toEqual(['two'])
 })

@@ -39,17 +39,21 @@ export const isProjecting = () => hasScreens() || outputs().syncRunning
 /** The programme as it was when it was last put on the screens. */
 let projected: ProgramState | undefined
 let onAirSince = 0
+/** A programme that nobody here has asked for, until something is projected. */
+let unasked: ProgramMark | undefined
 
 /** When the item on the screens came there, as `performance.now` counts: nobody sets that clock. */
 export const getOnAirSince = () => onAirSince
 
+/** Another version of the service may have come from a phone: its items have the same ids. */
+const isOnAir = (slideId: string) =>
+  projected?.mark === programme().mark && currentItem(projected)?.id === slideId
+
 /** Whether a screen in the room shows this item. */
-export const isOnScreens = (slideId: string) =>
-  hasScreens() && projected !== undefined && currentItem(projected)?.id === slideId
+export const isOnScreens = (slideId: string) => hasScreens() && isOnAir(slideId)
 
 /** Whether people watch an item that isn't this one. */
-export const isAnotherOnAir = (slideId: string) =>
-  projected !== undefined && currentItem(projected)?.id !== slideId
+export const isAnotherOnAir = (slideId: string) => projected !== undefined && !isOnAir(slideId)
 
 /** The page of one window. The single one, and those without an output, show what the operator works in. */
 function pageOf(state: ProgramState, windowId: string | null): ProjectionData | null {
@@ -112,6 +116,7 @@ function feedPhonesOfOutputs(state: ProgramState) {
 async function show(state: ProgramState): Promise<void> {
   const previous = projected && currentItem(projected)?.id
   projected = state
+  unasked = undefined
   if (currentItem(state)?.id !== previous) onAirSince = performance.now()
   const filled = fillScreens(state)
   if (outputs().syncRunning) feedPhones(state)
@@ -167,11 +172,16 @@ export function showPageToNewPhones(): void {
 export async function showAgain(): Promise<void> {
   const shownId = projected && currentItem(projected)?.id
   const now = programme()
-  // Another version of the service may have come from a phone: its items have the same ids.
   if (projected?.mark !== now.mark) return
   const currentIndex = now.program.findIndex(({ id }) => id === shownId)
   if (currentIndex < 0 || !isProjecting()) return
   await show(currentIndex === now.currentIndex ? now : { ...now, currentIndex })
+}
+
+/** A window that has moved to another display goes on with the page on air. */
+export async function showOnMovedWindow(id: string): Promise<void> {
+  if (projected && projected.mark !== programme().mark) await fillWindows([id], projected)
+  else await showAgain()
 }
 
 /** Brings the item on air up to date when its words aren't those on the screens. */
@@ -190,11 +200,19 @@ function isUpToDate(shown: Slide, now: Slide): boolean {
   return isSame === undefined || (isSame && hasSamePage(shown, now))
 }
 
-let unasked: ProgramMark | undefined
-
 /** The programme at hand has come without anybody here asking for it: the hall goes on seeing what it saw. */
 export function keepPageOnAir(): void {
   unasked = programme().mark
+}
+
+/** Meanwhile windows are still listed under names that they no longer have. */
+let renaming: Promise<void> | undefined
+
+function rename(names: Readonly<Record<string, string>>): Promise<void> {
+  renaming = openOutputs.rename(names).finally(() => {
+    renaming = undefined
+  })
+  return renaming
 }
 
 /**
@@ -202,13 +220,15 @@ export function keepPageOnAir(): void {
  * screens, they stay dark.
  */
 export async function handOverWindows(isNewProgram: boolean): Promise<void> {
+  // Undone step by step, outputs go faster than that: one window would be given the name of another, and close it.
+  while (renaming) await renaming.catch(ignoreFailure)
   const { places, availableDisplays } = outputs()
   const windows = liveOutputs().flatMap((id) => (id in places ? { id, displayId: places[id] } : []))
   const connected = new Set(availableDisplays.map(({ id }) => id))
   const names = findSuccessors(windows, programme(), { isNewProgram, connected })
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
-  if (renamed.length > 0) await openOutputs.rename(names)
+  if (renamed.length > 0) await rename(names)
   if (!projected) return
   const now = programme()
   const { profiles, activeProfileId } = now

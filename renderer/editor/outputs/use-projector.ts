@@ -9,7 +9,7 @@ import {
   logFailure,
   prepareWindow,
   projectCurrent,
-  showAgain,
+  showOnMovedWindow,
   showOnNewWindows,
 } from './on-air'
 import { findPlace, getOutputIds } from './placement'
@@ -101,7 +101,7 @@ export async function openAllAssigned(autoProject = true) {
 export async function moveOutput(outputId: string, displayId: number) {
   await projectorAPI.closeInstance(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
-  setTimeout(() => showAgain().catch(logFailure), FIRST_PAGE_DELAY)
+  setTimeout(() => showOnMovedWindow(outputId).catch(logFailure), FIRST_PAGE_DELAY)
 }
 
 export async function closeAll() {

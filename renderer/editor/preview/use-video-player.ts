@@ -97,7 +97,16 @@ export function useVideoPlayer(slide: VideoSlide) {
       const hasStayed = isOnScreens(film.id) && (isPlaying || wasStarted)
       const isBack = film.id === brokenOff
       brokenOff = undefined
-      if (!hasStayed && !isBack) return
+      if (!hasStayed && !isBack) {
+        // After a crash this page doesn't know what the screens show, and leaves it alone.
+        const isKnown = isOnScreens(film.id) || isAnotherOnAir(film.id) || !isProjecting()
+        // The player stands at the beginning. The screens would wait where the film was paused another time.
+        if (isKnown && !isPlaying && currentTime > 0) {
+          useProgramStore.getState().videoUpdateState(film.id, { currentTime: 0 })
+          broadcastToProjector(film.id, { ...getPlaybackState(film), currentTime: 0 })
+        }
+        return
+      }
       video.currentTime = isPlaying ? estimatePosition(film) : currentTime
       video.playbackRate = playbackRate
       if (isPlaying) video.play().catch(() => {})
