@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
-import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
+import { getAccessToken, getKnownAuthState, onAuthStateChange, restoreSession } from './cloud/auth'
 import { giveLeftLockBack, giveLockBack } from './cloud/open-file-lock'
 import { startPlatform, stopPlatform } from './cloud/platform'
 import { takeFilesBack } from './data-folder'
@@ -17,7 +17,7 @@ import { removeUnpackedCopies } from './programs/unpacked-copies'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { removeSparedPictures } from './resources/spared-pictures'
-import { forgetAllSetAside } from './set-aside'
+import { forgetSetAsideBy } from './set-aside'
 import { leaveUnsavedWork, setLeftWorkAside } from './unsaved-work'
 import { startUpdater } from './updater/updater'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
@@ -94,7 +94,7 @@ async function stop(): Promise<void> {
   closeAllOutputs()
   await Promise.all([leaveUnsavedWork(), giveLockBack()])
   await finishWriting()
-  await forgetAllSetAside()
+  await forgetSetAsideBy(getKnownAuthState()?.user?.id)
   stopResourceSync()
   closeSongDbs()
   disposeSongWorkers()

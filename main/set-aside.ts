@@ -74,8 +74,18 @@ export async function forgetSetAside(mark: ProgramMark): Promise<void> {
   await rm(fileOf(mark), { force: true })
 }
 
-/** The program ends in order: whoever wanted one back has had the time for it. */
-export const forgetAllSetAside = () => rm(folder(), { recursive: true, force: true }).catch(() => {})
+/**
+ * The program ends in order: whoever is signed in has had the time to want one back. Somebody else's cloud file, which
+ * closed when they came, waits for its owner.
+ */
+export async function forgetSetAsideBy(userId: string | undefined): Promise<void> {
+  const names = await readdir(folder()).catch(() => [])
+  const forget = async (name: string) => {
+    const owner = (await readOne(name))?.copy.cloudFile?.lock?.lockedBy.id
+    if (owner === undefined || owner === userId) await rm(join(folder(), name), { force: true })
+  }
+  await Promise.all(names.map((name) => forget(name).catch(() => {})))
+}
 
 const readHeld = () => {
   programs ??= readLeft()

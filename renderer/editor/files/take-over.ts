@@ -9,7 +9,7 @@ import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
 import { keepPageOnAir } from '../outputs/on-air'
 import { finishSermons, useSermonWindow } from '../startup/sermon-saves'
-import { endOldProgram } from './file-state'
+import { endOldProgram, useFileState } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
 import { makeProgramFromStart } from './resume'
 import { setProgramAside } from './set-aside'
@@ -79,6 +79,8 @@ export async function bringBack(mark: ProgramMark): Promise<boolean> {
   const copy = await workingCopy.findSetAside(mark)
   if (!copy) return false
   await changeProgram(() => restoreWorkingCopy(copy), copy.cloudFile)
+  // From the menu, while it is still being offered.
+  if (useFileState.getState().setAside?.mark === mark) useFileState.setState({ setAside: null })
   goOnEditing(copy)
   await workingCopy.forgetSetAside(mark)
   return true

@@ -9,7 +9,6 @@ import { bringBack } from './take-over'
 
 /** Long enough to notice what has happened, and to think. */
 const SECONDS = 15
-const KEY = 'set-aside'
 
 export const nameOfSetAside = ({ filePath, cloudName }: Pick<SetAsideProgram, 'filePath' | 'cloudName'>) =>
   (filePath && fileNameOf(filePath)) || cloudName || i18n.t('titleBar.untitled')
@@ -21,13 +20,16 @@ export function useSetAsideNotice(): void {
   const setAside = useFileState((state) => state.setAside)
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each, not again when the language changes
   useEffect(() => {
-    if (!setAside) return message.destroy(KEY)
+    if (!setAside) return
+    // Under the same key the next notice would only have the seconds that this one has left.
+    const key = `set-aside-${setAside.mark}`
+    const close = () => message.destroy(key)
     const restore = async () => {
-      message.destroy(KEY)
+      close()
       if (!(await bringBack(setAside.mark))) message.info(t('titleBar.setAsideGone'))
     }
     message.open({
-      key: KEY,
+      key,
       type: 'info',
       duration: SECONDS,
       content: (
@@ -41,5 +43,6 @@ export function useSetAsideNotice(): void {
         </>
       ),
     })
+    return close
   }, [setAside])
 }

@@ -23,10 +23,17 @@ const isSameFile = (one: CloudFileSession, other: CloudFileSession | null) =>
  * stranger's space it closes, unless the congregation is looking at it. Changes are kept for its owner in the file menu.
  */
 async function handOver(file: CloudFileSession): Promise<void> {
+  const { program } = useProgramStore.getState()
   const isTheirs = await reclaimLock(file)
-  if (isTheirs || isProjecting() || !isSameFile(file, useCloudFileStore.getState().currentCloudFile)) return
-  await changeProgram(() => useProgramStore.getState().clearProgram())
-  useFileState.setState({ setAside: null })
+  // On a slow network they may be working on it by now.
+  const isUntouched = program === useProgramStore.getState().program
+  const isOpen = isSameFile(file, useCloudFileStore.getState().currentCloudFile)
+  if (isTheirs || isProjecting() || !isUntouched || !isOpen) return
+  await changeProgram(() => {
+    useProgramStore.getState().clearProgram()
+    // At once: nobody reads out the name of a stranger's file.
+    useFileState.setState({ setAside: null })
+  })
 }
 
 /** Keeps the edit lock of the cloud file that the editor has open, and gives it back when the editor leaves it. */
