@@ -31,7 +31,7 @@ export const workingCopy = {
    * it has gone.
    */
   finishSermon: request<() => void>('FINISH_SERMON'),
-  /** The sermon window saves into the programme at hand and stays open. Answers when its newest words are there. */
+  /** The sermon window saves into the programme at hand and stays open. Answers when its newest words are there, or soon. */
   saveSermon: request<() => void>('SAVE_SERMON'),
   /** For the sermon window: what became of its item in the running order. */
   tellSermonItem: message<(news: SermonItemNews) => void>('SERMON_ITEM_CHANGED'),

@@ -21,14 +21,14 @@ export function confirmLastEdit({ id }: Pick<Page, 'id'>): void {
  * Lets the page hand over what the operator has changed in the last moment before `next` happens. False when it has
  * nothing any more, and nobody needs to wait.
  */
-export function collectLastEdit(page: Page, next: () => void): boolean {
+export function collectLastEdit(page: Page, next: () => void, patienceMs = PATIENCE_MS): boolean {
   if (!pages.has(page.id) || page.isCrashed()) return false
   const goOn = () => {
     clearTimeout(limit)
     pages.delete(page.id)
     next()
   }
-  const limit = setTimeout(goOn, PATIENCE_MS)
+  const limit = setTimeout(goOn, patienceMs)
   pages.set(page.id, goOn)
   push(page, 'onLastEditWanted')
   return true

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { setEditorWindow } from './current-editor'
+import { confirmLastEdit } from './last-edit'
 import {
   confirmSermonClose,
   createSermonWindow,
@@ -10,6 +11,7 @@ import {
   finishSermonWindow,
   keepSermonDrafts,
   notifySermonSlideId,
+  saveSermonWindow,
 } from './sermon-window'
 import { BrowserWindow } from './shell.fixture'
 
@@ -63,6 +65,22 @@ test.each<[boolean, (keyof typeof steps)[]]>([
 ])('is open: %s, when one %j', (isOpen, taken) => {
   for (const step of taken) steps[step]()
   expect(BrowserWindow.getAllWindows()).toHaveLength(isOpen ? 1 : 0)
+})
+
+test('whoever asks for the newest words gets them, also twice in a row, and soon from a page that hangs', async () => {
+  const served = vi.fn()
+  const ask = () => void saveSermonWindow().then(served)
+  ask()
+  ask()
+  for (const count of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(0)
+    confirmLastEdit(window().webContents)
+    await vi.advanceTimersByTimeAsync(0)
+    expect(served).toHaveBeenCalledTimes(count)
+  }
+  ask()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(served).toHaveBeenCalledTimes(3)
 })
 
 test('a sermon opened while the page still loads is the one it gets', () => {

@@ -11,8 +11,8 @@ import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window
 import { safeSendToWindow } from './safe-send'
 import { beginSermon, dropDrafts, keepDrafts, noteItemOf, rescueDrafts, writtenSermon } from './sermon-drafts'
 
-/** How long the page may take to save before its window closes all the same. */
-const CLOSE_TIMEOUT_MS = 5000
+/** How long the page may take to save before its window closes all the same, or the programme is taken as it is. */
+const SAVE_TIMEOUT_MS = 5000
 /** A window that may go has gone by then. */
 const CLOSING_MS = 1000
 
@@ -35,6 +35,9 @@ let unansweredCloseGens: number[] = []
 
 /** Who waits for the window to be gone. */
 let afterClosing: (() => void) | null = null
+
+/** Whoever wants the newest words waits for those before: the page's answer doesn't say whom it is for. */
+let lastSave: Promise<void> = Promise.resolve()
 
 /** Opens a sermon; an open window takes it over, even when it was about to close. */
 export function createSermonWindow(slideData: SermonWindowData): void {
@@ -139,7 +142,7 @@ export async function finishSermonWindow(): Promise<void> {
   const window = sermonWindow
   if (!window || window.isDestroyed()) return
   await new Promise<void>((resolve) => {
-    const timer = setTimeout(resolve, CLOSE_TIMEOUT_MS + CLOSING_MS)
+    const timer = setTimeout(resolve, SAVE_TIMEOUT_MS + CLOSING_MS)
     window.once('closed', () => {
       clearTimeout(timer)
       resolve()
@@ -150,11 +153,16 @@ export async function finishSermonWindow(): Promise<void> {
 
 /** Lets the page save, and leaves its window open. One that hangs holds nobody up for long. */
 export function saveSermonWindow(): Promise<void> {
-  return new Promise((resolve) => {
-    const page = sermonWindow?.webContents
-    if (page) expectEdits(page)
-    if (!page || !collectLastEdit(page, resolve)) resolve()
-  })
+  const save = () =>
+    new Promise<void>((resolve) => {
+      // Before it has its sermon, nobody has typed anything there.
+      const page = wasFilled ? sermonWindow?.webContents : undefined
+      if (page) expectEdits(page)
+      // The page may still be busy with a save of its own, which puts films into the file.
+      if (!page || !collectLastEdit(page, resolve, SAVE_TIMEOUT_MS)) resolve()
+    })
+  lastSave = lastSave.then(save)
+  return lastSave
 }
 
 /** Lets the page save before `next` happens. False when there is no sermon open, and nothing to wait for. */
@@ -188,7 +196,7 @@ function askPageToSave(event: ShellEvent): void {
     if (askedGen !== sermonCloseGen) return
     rescueDrafts()
     closeNow()
-  }, CLOSE_TIMEOUT_MS)
+  }, SAVE_TIMEOUT_MS)
 }
 
 function closeNow(): void {

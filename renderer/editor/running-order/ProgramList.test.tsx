@@ -26,6 +26,7 @@ const { default: i18n } = await import('../../texts')
 const { held, notice, openProgram, sermon, song } = await import('../../program/samples.fixture')
 const { createPlaceholderSlide } = await import('../../program/records')
 const { ProgramList } = await import('./ProgramList')
+const { useSermonWindow } = await import('../startup/sermon-saves')
 const { readLaterParts } = await import('../startup/Later')
 await readLaterParts()
 
@@ -102,6 +103,22 @@ describe('an item', () => {
     click(choice)
     expect(held().editingSlideId).toBe('a')
     expect(find('[role="tooltip"]')).toBeNull()
+  })
+
+  test('is copied with what the preacher still writes into it', async () => {
+    act(() => openProgram({ program: [sermon('s', [])] }))
+    useSermonWindow.setState({ isOpen: true, slideId: 's' })
+    vi.stubGlobal('workingCopy', {
+      saveSermon: async () => held().updateSlide('s', { manuscript: 'The last word' }),
+    })
+    send(row(0), 'contextmenu')
+    const copy = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')][1]
+    await act(async () => {
+      copy.click()
+      await vi.waitFor(() => expect(order()).toHaveLength(2))
+    })
+    expect(held().program[1]).toMatchObject({ manuscript: 'The last word' })
+    useSermonWindow.setState({ isOpen: false, slideId: null })
   })
 
   test('is ticked and not shown in batch mode', () => {

@@ -19,6 +19,7 @@ import { getGlobalNumberBuffer } from '../../ui/input/digit-buffer'
 import { isTyping } from '../../ui/input/is-typing'
 import { Tick } from '../../ui/Tick'
 import { isProjecting, projectSoon } from '../outputs/on-air'
+import { takeNewestWords } from '../startup/sermon-saves'
 import { InlineField } from './InlineField'
 import { isBusy } from './is-busy'
 import { kindLabel } from './kind-label'
@@ -79,6 +80,9 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
     programme().setCurrentIndex(index)
     if (isProjecting()) projectSoon()
     else message.info(t('list.nothingOpen'))
+  }
+  const duplicate = async () => {
+    if (type !== 'sermon' || (await takeNewestWords())) programme().duplicateSlide(id)
   }
   const remove = () => {
     if (!isBusy()) programme().removeSlide(id)
@@ -200,7 +204,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
               <RowMenu
                 isPlaceholder={isPlaceholder}
                 onEdit={edit}
-                onDuplicate={() => programme().duplicateSlide(id)}
+                onDuplicate={duplicate}
                 onInsert={setNewType}
                 onDelete={remove}
                 onClose={closeMenu}

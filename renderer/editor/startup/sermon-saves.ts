@@ -175,15 +175,22 @@ export async function finishSermons(): Promise<void> {
   isLeaving = false
 }
 
-/** The programme at hand with what the preacher typed a moment ago. The window stays open. */
+/**
+ * Brings in what the preacher typed a moment ago. The window stays open. False when another programme has taken the place
+ * meanwhile.
+ */
+export async function takeNewestWords(): Promise<boolean> {
+  const { mark } = useProgramStore.getState()
+  if (useSermonWindow.getState().isOpen) {
+    await workingCopy.saveSermon().catch((error) => console.error('[editor] the sermon window:', error))
+  }
+  return useProgramStore.getState().mark === mark
+}
+
+/** The programme at hand with what the preacher typed a moment ago. */
 export async function getNewestProgram(): Promise<ProgramDocument> {
-  const { mark, getProgram } = useProgramStore.getState()
-  const programme = getProgram()
-  if (!useSermonWindow.getState().isOpen) return programme
-  await workingCopy.saveSermon().catch((error) => console.error('[editor] the sermon window:', error))
-  // Another one may have taken the place meanwhile.
-  const now = useProgramStore.getState()
-  return now.mark === mark ? now.getProgram() : programme
+  const programme = useProgramStore.getState().getProgram()
+  return (await takeNewestWords()) ? useProgramStore.getState().getProgram() : programme
 }
 
 async function giveToOther(sermon: SermonSavePayload): Promise<void> {
