@@ -40,8 +40,8 @@ test.each(measures)('the measures of “%s” still measure', async (name) => {
   expect(await run('bench.mjs', [name, '--short'])).toMatch(/│ ours +│ yardstick/)
 })
 
-test('the torture game plays, and tells what it played', async () => {
-  expect(await run('torture.mjs', ['0.1', '7'])).toMatch(/\[torture\]/)
+test('the torture game plays a round, and tells what it played', async () => {
+  expect(await run('torture.mjs', ['0', '8'])).toMatch(/1 disasters\n\[torture\] nothing was lost/)
 })
 
 test('a packed release starts where nothing but it is installed', async () => {

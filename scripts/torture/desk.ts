@@ -22,10 +22,16 @@ export class Desk {
 
   static async startsWith(file: string, userData: string): Promise<Desk> {
     const program = await Selvane.start({ userData, args: [file], screens: SCREENS })
-    await program.signIn()
-    const desk = new Desk(program)
-    await desk.opensScreens()
-    return desk
+    try {
+      await program.signIn()
+      const desk = new Desk(program)
+      await desk.opensScreens()
+      return desk
+    } catch (error) {
+      // Nobody else knows of it yet, and the game would wait for its end.
+      await program.dispose()
+      throw error
+    }
   }
 
   /** Screens that were open when the program was killed have to come back with the work that it had left. */

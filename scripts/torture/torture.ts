@@ -14,7 +14,9 @@ const ROUNDS_PER_REPORT = 10
 /** What takes longer is frozen, also on a machine that has much other work. */
 const PATIENCE_MS = 180_000
 
-/** Each round has a seed of its own. The one that a fault names plays that round again. */
+/**
+ * Each round has a seed of its own. The one that a fault names plays that round again, alone when no minutes are given.
+ */
 export async function torture(minutes: number, seed: number): Promise<boolean> {
   const folder = await mkdtemp(join(tmpdir(), 'selvane-torture-'))
   const tally = new Tally(folder)
@@ -30,16 +32,18 @@ export async function torture(minutes: number, seed: number): Promise<boolean> {
     const game = new Game(place, sound, tally)
     try {
       await game.begin()
-      while (Date.now() < end) {
+      do {
         if (next > seed && (next - seed) % ROUNDS_PER_REPORT === 0) tally.tellProgress()
         await game.playRound(new Dice(next++))
-      }
+      } while (Date.now() < end)
     } finally {
       await game.end()
     }
   }
   await Promise.all(
-    Array.from({ length: PLAYERS }, (_, player) => play(player).catch((error) => tally.giveUp(error))),
+    Array.from({ length: minutes > 0 ? PLAYERS : 1 }, (_, player) =>
+      play(player).catch((error) => tally.giveUp(error)),
+    ),
   )
   stranger.leaves()
   tally.report()

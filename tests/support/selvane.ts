@@ -344,11 +344,18 @@ export class Selvane {
   /** Whoever starts for the first time is welcomed; most stories are about those who know their way. */
   async skipsWelcome(): Promise<void> {
     const editor = await this.editor()
-    const isWelcomed = await editor.evaluate(() => {
-      const { preferences } = JSON.parse(localStorage.getItem('selvane-settings') ?? '{}').state ?? {}
-      return !preferences?.onboarding?.completed
-    })
-    if (isWelcomed) await this.endsWelcome()
+    const isOver = () =>
+      editor.evaluate(() => {
+        const { preferences } = JSON.parse(localStorage.getItem('selvane-settings') ?? '{}').state ?? {}
+        return preferences?.onboarding?.completed === true
+      })
+    // Nobody is welcomed who has opened a file, and the program looks for that first.
+    await until('the welcome, or its end', async () => (await this.isWelcomed()) || (await isOver()))
+    if (await this.isWelcomed()) await this.endsWelcome()
+  }
+
+  private async isWelcomed(): Promise<boolean> {
+    return (await this.editor()).getByRole('button', { name: '空白开始' }).isVisible()
   }
 
   private async endsWelcome(): Promise<void> {
