@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import { toPlainPattern, toPlainWords } from '../../bridge/plain-words'
 import type { BibleSearchHit, BibleSearchResult } from '../../bridge/records'
-import { countSlips } from '../../services/web/songs/slips'
+import { countSlips } from '../../bridge/slips'
 import { openDb } from '../db/gateway'
 import { type BookRow, removeMarks, shortNameOf, type VerseRow } from './bible-rows'
 import { keepWords } from './kept-words'

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import { toPlainWords } from '../../../bridge/plain-words'
-import { countSlips } from './slips'
+import { countSlips } from '../../../bridge/slips'
 
 /** What people remember of a song. */
 export interface SongWords {

@@ -1,6 +1,6 @@
 /** So many letters forgive one slip: a letter too many, too few or another one. */
 const LETTERS_PER_SLIP = 4
-/** More would find songs that nobody meant. */
+/** More would find what nobody meant. */
 const MOST_SLIPS = 3
 
 /** The fewest slips with which the wanted words stand somewhere in a text; null when they are too many to forgive. */
