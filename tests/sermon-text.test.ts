@@ -35,6 +35,16 @@ test('dates, fractions and alternatives stay as they are typed', async () => {
   await expect.poll(text).toMatch(/^今天和\/或\s+2027\/3\/1\s+早堂 \/或\s+约 3:16\s*$/)
 })
 
+test('whoever hides all but the text goes on writing, and when the rest comes back', async () => {
+  await writer.writes('起初')
+  await writer.page.getByRole('button', { name: '专注模式' }).click()
+  await writer.continues('神创造')
+  await writer.page.keyboard.press('Escape')
+  await writer.page.getByRole('button', { name: '专注模式' }).waitFor()
+  await writer.continues('天地')
+  await expect.poll(text).toMatch(/^起初神创造天地\s*$/)
+})
+
 test('a page that was hidden is still hidden when its text comes back', async () => {
   await writer.page.getByRole('tab', { name: '投影' }).click()
   await writer.writes('# 一', '# 二', '# 三')

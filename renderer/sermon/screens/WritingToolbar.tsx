@@ -9,6 +9,7 @@ import {
   SaveOutlined,
 } from '@ant-design/icons'
 import { App, Button, Dropdown } from 'antd'
+import type { MouseEvent } from 'react'
 import { modKey } from '../../system/modifier-key'
 import { IconButton } from '../../ui/IconButton'
 import { normaliseBody } from '../blocks/replace-body'
@@ -52,6 +53,9 @@ export function WritingToolbar() {
   )
 }
 
+/** The cursor stays in the text: whoever changes the view wants to go on writing. */
+const keepCursor = (event: MouseEvent) => event.preventDefault()
+
 function WritingTools() {
   const { openFile, exportFile } = useFileCommands()
   const save = useSave()
@@ -69,6 +73,7 @@ function WritingTools() {
       <IconButton
         label="专注模式"
         icon={<ExpandOutlined aria-hidden />}
+        onMouseDown={keepCursor}
         onClick={() => toggleFocusMode(true)}
       />
       <Button
@@ -98,6 +103,7 @@ function FocusTools() {
       <IconButton
         label="退出专注模式 (Esc)"
         icon={<CompressOutlined aria-hidden />}
+        onMouseDown={keepCursor}
         onClick={() => toggleFocusMode(false)}
       />
     </>
