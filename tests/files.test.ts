@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ProgramDocument, Slide } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
 import { EditorPage } from './support/editor-page'
+import { letGo } from './support/let-go'
 import { writeProgram } from './support/sample-program'
 import { launch, Selvane } from './support/selvane'
 
@@ -198,6 +199,6 @@ test('in a programme of a whole year an item goes from one end to the other, and
   await row('第 3 项').hover()
   await scrollTo('end')
   await row('第 200 项').hover()
-  await editor.page.mouse.up()
+  await letGo(editor.page)
   await expect.poll(() => editor.rows.last().textContent()).toContain('迎新')
 })

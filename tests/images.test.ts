@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resourcesFolder } from '../main/page-locations'
 import { dropFiles } from './support/drop-files'
 import { EditorPage } from './support/editor-page'
+import { letGo } from './support/let-go'
 import { chooseFromMenu } from './support/menu'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
@@ -65,7 +66,7 @@ async function drags(from: number, to: number): Promise<void> {
   await mouse.down()
   await mouse.move(end!.x + 34, end!.y + 24, { steps: 6 })
   await expect.poll(() => hasStoodAside(to)).toBe(true)
-  await mouse.up()
+  await letGo(editor.page)
 }
 
 /** Holds a photo at the end of the row, which must not grow after it, and gives up. */
@@ -85,7 +86,7 @@ async function holdsAtTheEdge(position: number): Promise<void> {
   expect(await length()).toBe(before)
   await mouse.move(start!.x + 30, start!.y + 24, { steps: 6 })
   await expect.poll(() => hasStoodAside(position + 1)).toBe(false)
-  await mouse.up()
+  await letGo(editor.page)
 }
 
 test('photos chosen, dropped and pasted become one set, in the operator’s order', async () => {
