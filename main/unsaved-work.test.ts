@@ -5,7 +5,14 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
 import { setDataFolders } from './resources/resource-paths'
-import { keepScreensOnAir, keepUnsavedWork } from './unsaved-work'
+import {
+  findLeftWork,
+  keepScreensOnAir,
+  keepUnsavedWork,
+  setLeftWorkAside,
+  settleLeftWork,
+} from './unsaved-work'
+import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
 
 const disk = vi.hoisted(() => ({ isFull: false }))
 vi.mock('./files/replace-safely', async (importOriginal) => {
@@ -21,6 +28,7 @@ vi.mock('./windows/current-editor', () => ({ pushToEditor: () => true }))
 vi.mock('./windows/output-windows', () => ({ hasOpenScreens: () => true }))
 vi.mock('./windows/screens-on-air', () => ({
   readScreensOnAir: () => ({ outputs: [{ page: screens.page }] }),
+  reopenScreens: () => {},
 }))
 
 test('a page that goes on air without a change of the programme is the one that comes back', async () => {
@@ -28,10 +36,29 @@ test('a page that goes on air without a change of the programme is the one that 
   setDataFolders({ userData })
   const kept = () => readFile(join(userData, 'unsaved-work.json'), 'utf8').catch(() => '')
   keepUnsavedWork({ isDirty: false, document: { program: [{}] } } as unknown as WorkingCopy)
-  await vi.waitFor(async () => expect(await kept()).toContain('film'), 5000)
+  await vi.waitFor(async () => expect(await kept()).toContain('film'))
   screens.page = 'psalm'
   keepScreensOnAir()
-  await vi.waitFor(async () => expect(await kept()).toContain('psalm'), 5000)
+  await vi.waitFor(async () => expect(await kept()).toContain('psalm'))
+  await rm(userData, { recursive: true })
+})
+
+test('a countdown that ran on the screens when the program died has lost no time at the next start', async () => {
+  const userData = await mkdtemp(join(tmpdir(), 'unsaved-'))
+  setDataFolders({ userData })
+  const kept = () => readFile(join(userData, 'unsaved-work.json'), 'utf8').catch(() => '')
+  const state = { isRunning: true, remainingTime: 7200 }
+  noteWidgetState('until-ten', state, Date.now() - 3_600_000)
+  keepUnsavedWork({ isDirty: true, document: { program: [{}] } } as unknown as WorkingCopy)
+  await vi.waitFor(async () => expect(await kept()).toContain('until-ten'))
+  noteWidgetState('until-ten', { ...state, isRunning: false })
+
+  setLeftWorkAside()
+  const left = await findLeftWork()
+  await settleLeftWork(true)
+  const running = [{ widgetId: 'until-ten', state, startedAt: expect.closeTo(Date.now() - 3_600_000, -5) }]
+  expect(left?.copy).toMatchObject({ countdowns: running })
+  expect(getRunningCountdowns()).toEqual(running)
   await rm(userData, { recursive: true })
 })
 
@@ -42,9 +69,9 @@ test('on a full disk no older copy outlives a save', async () => {
   const keep = (title: string, isDirty: boolean) =>
     keepUnsavedWork({ isDirty, document: { program: [{ title }] } } as unknown as WorkingCopy)
   keep('older', true)
-  await vi.waitFor(async () => expect(await kept()).toContain('older'), 5000)
+  await vi.waitFor(async () => expect(await kept()).toContain('older'))
   disk.isFull = true
   keep('saved', false)
-  await vi.waitFor(async () => expect(await kept()).toContain('saved'), 5000)
+  await vi.waitFor(async () => expect(await kept()).toContain('saved'))
   await rm(userData, { recursive: true })
 })

@@ -1,12 +1,13 @@
 import { existsSync, renameSync } from 'node:fs'
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { LeftWork, SermonSavePayload, WorkingCopy } from '../bridge/records'
+import type { LeftWork, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
 import { explainFileError } from './files/file-errors'
 import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './resources/resource-paths'
 import { pushToEditor } from './windows/current-editor'
 import { hasOpenScreens } from './windows/output-windows'
+import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
 import { readScreensOnAir, reopenScreens, type ScreensOnAir } from './windows/screens-on-air'
 
 /** Nobody misses more than the last second. */
@@ -15,7 +16,7 @@ const EDITOR_PAUSE_MS = 1500
 /** A slow disk is left alone for several times as long as a copy took it. */
 const REST = 4
 
-type LeftOnDisk = WorkingCopy & { readonly screens?: ScreensOnAir }
+type LeftOnDisk = RecoveredCopy & { readonly screens?: ScreensOnAir }
 
 const currentPath = () => join(getUserDataPath(), 'unsaved-work.json')
 const leftPath = () => join(getUserDataPath(), 'unsaved-work.left.json')
@@ -79,7 +80,8 @@ async function writeUnsavedWork(): Promise<void> {
   latest = undefined
   if (!copy) return
   isOnDisk = isNeeded(copy)
-  const left: LeftOnDisk = { ...copy, screens: readScreensOnAir() }
+  const screens = readScreensOnAir()
+  const left: LeftOnDisk = { ...copy, screens, countdowns: screens ? getRunningCountdowns() : [] }
   const startedAt = performance.now()
   try {
     await inTurn(currentPath(), isOnDisk ? () => writeCopy(left) : removeCopy)
@@ -131,12 +133,22 @@ export async function findLeftWork(): Promise<LeftWork | null> {
   }
 }
 
-const readLeft = async (): Promise<LeftOnDisk> => JSON.parse(await readFile(leftPath(), 'utf8'))
+async function readLeft(): Promise<LeftOnDisk> {
+  const left: WorkingCopy & Partial<LeftOnDisk> = JSON.parse(await readFile(leftPath(), 'utf8'))
+  // With the power a computer may have lost the time, too: nothing has begun later than now.
+  const now = Date.now()
+  const countdowns = (left.countdowns ?? []).map((countdown) => ({
+    ...countdown,
+    startedAt: Math.min(countdown.startedAt, now),
+  }))
+  return { ...left, countdowns }
+}
 
 /** Taken back, it is this run's unsaved work from now on, and on the screens where it was. */
 export async function settleLeftWork(isTaken: boolean): Promise<void> {
   if (!isTaken) return rm(leftPath(), { force: true })
-  const { screens } = await readLeft()
+  const { screens, countdowns } = await readLeft()
+  for (const { widgetId, state, startedAt } of countdowns) noteWidgetState(widgetId, state, startedAt)
   isOnDisk = true
   await rename(leftPath(), currentPath())
   if (screens) reopenScreens(screens)

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { notice, openProgram } from '../../program/samples.fixture'
-import { dropUnsavedWork, readWorkingCopy } from './unsaved-work'
+import { useProgramStore } from '../../program/store'
+import { dropUnsavedWork, readWorkingCopy, takeUnsavedWork } from './unsaved-work'
 
 test('a cloud file whose changes are dropped after a power cut is free for others again', async () => {
   const send = vi.fn<typeof fetch>(async () => Response.json({ success: true }))
@@ -19,4 +20,16 @@ test('a cloud file whose changes are dropped after a power cut is free for other
       { method: 'DELETE' },
     ]),
   )
+})
+
+test('the editor knows of the countdowns that go on with the screens after a crash', async () => {
+  vi.stubGlobal('workingCopy', { settleLeft: async () => {} })
+  openProgram({ program: [notice('a')], isDirty: true })
+  const running = { isRunning: true, remainingTime: 600 }
+  const countdowns = [{ widgetId: 'until-ten', state: running, startedAt: Date.now() - 60_000 }]
+  const widgetStates = { 'until-ten': running, over: running }
+
+  const copy = { ...readWorkingCopy(), widgetStates, countdowns }
+  await takeUnsavedWork({ copy, savedAt: 0, isLeft: true, hasScreens: true })
+  expect(useProgramStore.getState().widgetStates).toEqual({ 'until-ten': running })
 })

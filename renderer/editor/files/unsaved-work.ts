@@ -15,7 +15,7 @@ import { useFileState } from './file-state'
 /** A programme with changes that no file holds, while the operator is asked about it. */
 export interface UnsavedWork extends LeftWork {
   readonly copy: WorkingCopy | RecoveredCopy
-  /** by an earlier run of the program, whose countdowns and screens have ended */
+  /** by an earlier run of the program, whose screens have ended */
   readonly isLeft?: boolean
 }
 
@@ -65,11 +65,8 @@ export function goOnEditing({ editingSlideId, drafts }: WorkingCopy): void {
 export async function takeUnsavedWork({ copy, isLeft, hasScreens }: UnsavedWork): Promise<void> {
   const document = await withLateSermons(copy)
   if (hasScreens) goOnWith(copy.document.program[copy.currentIndex]?.id)
-  restoreWorkingCopy(
-    isLeft
-      ? { ...copy, document: readInterruptedDocument(document), widgetStates: {}, countdowns: [] }
-      : { countdowns: [], ...copy },
-  )
+  const left = isLeft && { document: readInterruptedDocument(document), widgetStates: {} }
+  restoreWorkingCopy({ countdowns: [], ...copy, ...left })
   goOnEditing(copy)
   useFileState.setState({ unsavedWork: null })
   if (isLeft) await workingCopy.settleLeft(true)
