@@ -16,6 +16,8 @@ let home: number | undefined
 let isHomeless = false
 /** The display that the window was opened on, while that is unplugged: another may stand in for it. */
 let lostHome: number | undefined
+/** It covers the operator's own display for want of another. */
+let isMakeshift = false
 
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
 export const projectorPage = new LastPage()
@@ -80,11 +82,13 @@ export function leaveDisplay(displayId: number): void {
 
 /**
  * The page is back as soon as a cable is in again, whichever display that leads to but the operator's own; and on the one
- * it was opened on when that returns after another.
+ * it was opened on when that returns after another. Whoever switches the hall's projector on last needs their own display
+ * back, too.
  */
 export function takeDisplay({ id, bounds }: Display): void {
-  if ((!isHomeless && id !== lostHome) || id === getOperatorDisplayId()) return
+  if ((!isHomeless && !isMakeshift && id !== lostHome) || id === getOperatorDisplayId()) return
   home = id
+  isMakeshift = false
   if (id === lostHome) lostHome = undefined
   isHomeless = false
   const window = getProjectorWindow()
@@ -108,6 +112,7 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
   home = displays.find((display) => display.bounds === bounds)?.id
   isHomeless = false
   lostHome = undefined
+  isMakeshift = !windowed && displays.length === 1
   const window = openPageWindow('projector', {
     ...bounds,
     title: '投影显示',

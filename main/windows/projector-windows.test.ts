@@ -238,6 +238,14 @@ test('the single projector keeps off the operator’s display when its own is un
   ])
 })
 
+test('a display switched on after F5 takes the page over from the operator’s only one', () => {
+  const [own, hall, stage] = displays.splice(0, 3, display(0, { internal: true }))
+  createProjectorWindow({ fullscreenOnPrimary: true })
+  displays.push(hall, stage)
+  for (const added of [own, hall, stage]) takeDisplay(added)
+  expect(projectors()[0].shown).toEqual(['at 1920', 'full screen', 'shown beside the focus'])
+})
+
 test('F5 also closes the single projector that has the keyboard', () => {
   createProjectorWindow()
   projectors()[0].webContents.press('F5')
