@@ -108,7 +108,10 @@ function startKeeping(): () => void {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       keepLast()
       // What a save is just putting into its file has no need to be asked about at the next start.
-      savesToEnd().then(() => workingCopy.confirmLastEdit())
+      savesToEnd().then(() => {
+        keep()
+        workingCopy.confirmLastEdit()
+      })
     }),
   ]
   return () => {
