@@ -37,7 +37,8 @@ async function fillBareReferences(pages: readonly SermonProjectionSlide[]) {
   return (await Promise.all(filled)).flat()
 }
 
-const bringPictures = (pages: readonly SermonProjectionSlide[], manuscriptPath: string) =>
+/** Lets the pages name their pictures as the screens find them. */
+export const bringPictures = (pages: readonly SermonProjectionSlide[], manuscriptPath: string) =>
   Promise.all(
     pages.map(async (page) =>
       page.imagePath ? { ...page, imagePath: await bringPicture(page.imagePath, manuscriptPath) } : page,

@@ -258,13 +258,39 @@ export async function completeSermon(
 ): Promise<SermonSavePayload> {
   if (sermon.projectionSlides.length > 0) return sermon
   const { parseManuscript } = await import('../../manuscript/parse-manuscript')
-  const made = parseManuscript(sermon.manuscript).projectionSlides
+  const { bringPictures } = await import('../items/manuscript-file')
+  const { resolveProjectionVerses } = await import('../../manuscript/verse-pages')
+  const read = parseManuscript(sermon.manuscript).projectionSlides
+  const made = await resolveProjectionVerses(await bringPictures(read, sermon.manuscriptFilePath))
   const slide = program.find(({ id }) => id === sermon.slideId)
   return {
     ...sermon,
-    projectionSlides: isSlideOf(slide, 'sermon') ? carryOver(made, slide.projectionSlides) : made,
+    projectionSlides: isSlideOf(slide, 'sermon')
+      ? goOnWithPages(made, slide.projectionSlides, sermon.manuscript)
+      : made,
   }
 }
+
+/** The text alone makes no tables and no pinned pages. They stay while it has their words, behind what they followed. */
+function goOnWithPages(made: Pages, before: Pages, manuscript: string): Pages {
+  const text = wordsOf(manuscript)
+  const isUnmade = ({ projectionType }: SermonProjectionSlide) =>
+    projectionType === 'table' || projectionType === 'custom'
+  const makeable = before.filter((page) => !isUnmade(page))
+  const heirs = findHeirs(makeable, made)
+  const pages = [...carryOver(made, makeable)]
+  let place = 0
+  for (const page of before) {
+    const heir = heirs.get(page)
+    const words = isUnmade(page) && wordsOf(page.content ?? '')
+    if (heir) place = pages.findIndex(({ id }) => id === heir.id) + 1
+    else if (words && text.includes(words)) pages.splice(place++, 0, page)
+  }
+  return pages
+}
+
+/** Without markup of any kind. */
+const wordsOf = (text: string) => text.replace(/<[^>]*>|&#?\w+;|[^\p{L}\p{N}]/gu, '')
 
 /** The document with the last words of its sermon window, which the program left beside it when it ended. */
 export async function withLateSermons({

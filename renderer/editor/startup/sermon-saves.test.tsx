@@ -185,6 +185,35 @@ test('of a window that was lost the text comes without pages, which are made her
   })
 })
 
+test('then passages have their words, and tables and pinned pages their place', async () => {
+  const before = [
+    page('光', 0),
+    page('年代表', 3, { projectionType: 'table', id: 'sp_table_3_x', content: '<td>年</td>' }),
+    page('盐', 9),
+    page('记住', 12, { projectionType: 'custom', id: 'pinned', content: '记住' }),
+    page('删了', 14, { projectionType: 'custom', id: 'gone', content: '删了' }),
+    page('城', 15),
+  ]
+  openProgram({ program: [{ ...sermon('a', []), projectionSlides: before } as SermonSlide] })
+  vi.stubGlobal('church', {
+    ...church,
+    getBibleVerses: async () => [{ Verse: 16, Scripture: '神爱世人' }],
+    getBibleBooks: async () => [],
+  })
+  const manuscript = '# 光\n\n| 年 |\n| --- |\n\n# 盐\n\n记住\n\n# 城\n\n> 约翰福音 3:16'
+  await save(payload({ slideId: 'a', projectionSlides: [], manuscript }))
+  const { projectionSlides } = held().program[0] as SermonSlide
+  expect(projectionSlides.map(({ title }) => title)).toEqual([
+    '光',
+    '年代表',
+    '盐',
+    '记住',
+    '城',
+    '约翰福音 3:16',
+  ])
+  expect(projectionSlides.at(-1)!.content).toContain('神爱世人')
+})
+
 test.each([
   ['a page turn is nothing to save', () => held().setCurrentSection('b', 1), false],
   ['an edit of another item is', () => held().renameSlide('b', '另一首'), true],
