@@ -4,6 +4,7 @@ import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { holdPictures } from '../picture-files'
+import { bracketFootnotes } from './footnotes'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
 import { Pictures } from './pictures'
@@ -70,7 +71,7 @@ export function createEditor(
         compositionstart: deleteBlocks,
         beforeinput: (view, { inputType }) => inputType === 'insertText' && deleteBlocks(view),
       },
-      transformPastedHTML: restoreLists,
+      transformPastedHTML: (html) => restoreLists(bracketFootnotes(html)),
       clipboardTextParser: (text, { parent }) => {
         const { content } = readMarkdown(withPlainBreaks(text).replace(/\r\n?/g, '\n'), editor.schema)
         // A heading has one line, and no file would keep a second one there.
