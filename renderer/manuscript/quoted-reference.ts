@@ -17,6 +17,8 @@ export function readQuotedReference(text: string): SermonVerseRef | null {
   const plain = parseVerseReference(text)
   // Behind a named version come words of that one, which no look-up may replace.
   if ((plain && /[:：]/.test(text)) || /[(（]/.test(text)) return plain
+  // "Number one" begins what somebody says.
+  if (/^[a-z\s-]+$/i.test(text)) return plain
   const written = readReference(toSimplified(text.trim()), BOOKS)
   if (!written) return plain
   const { bookName: book, chapter, verses } = written

@@ -1,6 +1,7 @@
 import { bibleBooks } from '../../bridge/bible-books'
 import { toPlainWords } from '../../bridge/plain-words'
 import type { BibleBook } from '../../bridge/records'
+import { countSlips } from '../../bridge/slips'
 
 /** What many people write and no name begins with, by book number. */
 const OTHER_NAMES: Readonly<Record<string, number>> = {
@@ -8,22 +9,23 @@ const OTHER_NAMES: Readonly<Record<string, number>> = {
   列王记上: 11,
   列王记下: 12,
   songofsolomon: 22,
+  songs: 22,
   revelations: 66,
   dt: 5,
   jdg: 7,
   '1kgs': 11,
   '2kgs': 12,
+  pslam: 19,
   mt: 40,
   mk: 41,
   lk: 42,
   jn: 43,
+  jhn: 43,
+  jhon: 43,
   phm: 57,
   '1jn': 62,
   '2jn': 63,
   '3jn': 64,
-  约壹: 62,
-  约贰: 63,
-  约叁: 64,
 }
 
 const namesOf = ({ chinese, english }: (typeof bibleBooks)[number]) =>
@@ -38,9 +40,12 @@ const withDigit = (name: string) =>
 
 /** Finds a book by its usual Chinese or English name, in whatever language the version writes its own. */
 export function findByUsualName(text: string, books: readonly BibleBook[]): BibleBook | null {
-  // "1 Sam." and "1sam" mean the same.
+  // "1 Sam." and "1sam" mean the same, and "约壹" is "约一".
   const name = toPlainWords(text)
-  const number = findNumber(name) ?? findNumber(withDigit(name))
+    .replace('纪', '记')
+    .replace(/[壹贰叁]/, (count) => '一二三'['壹贰叁'.indexOf(count)])
+  const number =
+    findNumber(name) ?? findNumber(withDigit(name)) ?? findWithSlips(withDigit(name)) ?? findWithSlips(name)
   return books.find(({ BookNumber }) => BookNumber === number) ?? null
 }
 
@@ -52,4 +57,25 @@ function findNumber(name: string): number | undefined {
     OTHER_NAMES[name] ??
     bibleBooks.find((book) => isLong && namesOf(book).some((known) => known.startsWith(name)))?.number
   )
+}
+
+const numberOf = (name: string) => /^\d?/.exec(name)?.[0]
+
+/** Shorter names are too much like other words. */
+const FEWEST_LETTERS = 6
+
+/** "Phillipians" and "Mathew". A name that is like two books equally is neither. */
+function findWithSlips(name: string): number | undefined {
+  if (!/^\d?[a-z]+$/.test(name)) return
+  const near = bibleBooks.flatMap(({ number, english }) => {
+    const known = toPlainWords(english.name)
+    // No letters may be left over on either side, and "Timothy" alone is not the first letter.
+    const slips = [countSlips(known, name), countSlips(name, known)]
+    const isOther =
+      known.length < FEWEST_LETTERS || slips.includes(null) || numberOf(known) !== numberOf(name)
+    return isOther ? [] : [{ number, slips: Math.max(...slips.map(Number)) }]
+  })
+  const fewest = Math.min(...near.map(({ slips }) => slips))
+  const best = near.filter(({ slips }) => slips === fewest)
+  return best.length === 1 ? best[0].number : undefined
 }

@@ -54,6 +54,21 @@ test.each([
   ['诗 23:1-6 和合本', ['诗篇 23:1-6']],
   ['（诗篇23:1-6）；詩篇 23:1-6（和合本）；Ps 23:1-6 KJV', ['诗篇 23:1-6', '诗篇 23:1-6', '诗篇 23:1-6']],
   ['约3:16-17 罗马书8章28节 1 Cor 13', ['约翰福音 3:16-17', '罗马书 8:28', '哥林多前书 13']],
+  ['John three sixteen; psalm one hundred and twenty-one', ['约翰福音 3:16', '诗篇 121']],
+  ['One Corinthians thirteen four to eight', ['哥林多前书 13:4-8']],
+  [
+    '1 cor 13 4-8; Rev 21 1 to 4; Gen 1:1 to 2:3',
+    ['哥林多前书 13:4-8', '启示录 21:1-4', '创世记 1', '创世记 2:1-3'],
+  ],
+  ['John 3, verse 16；约翰福音第三章，第十六节到第十八节', ['约翰福音 3:16', '约翰福音 3:16-18']],
+  ['诗篇一一九篇一○五节', ['诗篇 119:105']],
+  [
+    'Phillipians 4:13; isiah 9:6; 出埃及纪3章；約翰壹書4:7',
+    ['腓立比书 4:13', '以赛亚书 9:6', '出埃及记 3', '约翰一书 4:7'],
+  ],
+  // Nobody knows which of the two letters.
+  ['timothy 3', []],
+  ['two are better than one', []],
   // Named, so that somebody can be told that there is none.
   ['创60', ['创世记 60']],
   ['神爱世人', []],

@@ -18,10 +18,33 @@ function readNumeral(numeral: string): number {
 
 const toDigits = (numeral: string) => String(readNumeral(numeral))
 
+const ENGLISH_DIGITS =
+  ' one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'
+const [TO_NINETEEN, TENS] = [ENGLISH_DIGITS, '  twenty thirty forty fifty sixty seventy eighty ninety'].map(
+  (words) => words.split(' '),
+)
+const inEnglish = (number: number): string =>
+  number >= 100
+    ? `one hundred ${inEnglish(number - 100)}`.trim()
+    : number < 20
+      ? TO_NINETEEN[number]
+      : `${TENS[Math.floor(number / 10)]} ${TO_NINETEEN[number % 10]}`.trim()
+
+/** Up to the last verse of the longest psalm, each at its own place. */
+const ENGLISH_NUMBERS = Array.from({ length: 177 }, (_, number) => inEnglish(number))
+/** The higher ones first: "twenty three" is no twenty. */
+const ENGLISH_NUMBER = new RegExp(`\\b(?:${ENGLISH_NUMBERS.slice(1).toReversed().join('|')})\\b`, 'gi')
+
+/** "John three sixteen" and "Psalm one hundred and twenty-one" with their numbers in digits. */
+const toEnglishDigits = (text: string) =>
+  text
+    .replace(/(?<=\bhundred)\s+and\b|(?<=ty)-(?=[a-z])/gi, (sign) => (sign === '-' ? ' ' : ''))
+    .replace(ENGLISH_NUMBER, (words) => String(ENGLISH_NUMBERS.indexOf(words.toLowerCase())))
+
 /** "约3章16节", "诗篇第二十三篇" and "罗八28" in the short form that references are read in, with plain signs. */
 const toShortForm = (text: string) =>
-  text
-    .normalize('NFKC')
+  toEnglishDigits(text.normalize('NFKC'))
+    .replaceAll('○', '〇')
     .replaceAll('廿', '二十')
     .replaceAll('卅', '三十')
     .replace(
@@ -31,14 +54,14 @@ const toShortForm = (text: string) =>
     // Printed books write the chapter so, and "约一 4:7" is the first letter.
     .replace(new RegExp(`(${NUMERAL})(?=\\d+(?!\\d|\\s*[:章]))`), (numeral) => `${toDigits(numeral)}:`)
     .replace(new RegExp(`${NUMERAL}(?=\\s*:)`), toDigits)
-    .replace(/(\d\s*[章篇节節]?)\s*[~至到]\s*(?=\d)/g, '$1-')
+    .replace(/\s(?:chapter|chap|ch)\.?\s*(?=\d)/gi, ' ')
+    .replace(/(\d\s*[章篇节節]?)\s*(?:[~至到]|to|through)\s*第?\s*(?=\d)/gi, '$1-')
     .replace(/第\s*(?=\d)/g, ' ')
     .replace(/(\d)\s*[章篇]\s*(?=\d)/g, '$1:')
     .replace(/(\d)\s*[节節]\s*(?=[-–—])/g, '$1')
     .replace(/(\d)\s*[章篇节節]\s*$/, '$1')
-    .replace(/\s(?:chapter|chap\.?)\s*(?=\d)/i, ' ')
     // "John 3.16", "John 3v16" and, in a hurry, "约3 16".
-    .replace(/(\d)\s*(?:\.|。|vv?\.?|verses?)\s*(?=\d)/i, '$1:')
+    .replace(/(\d)\s*(?:\.|。|v[vs]?\.?|verses?)\s*(?=\d)/gi, '$1:')
     .replace(/^([^:]*\d)\s+(?=\d+\b[^:]*$)/, '$1:')
     // Half a verse can't be shown alone.
     .replace(/(\d)(?:[上中下]|[a-d]\b)/g, '$1')
@@ -95,11 +118,14 @@ function splitAtChapters(text: string, books: readonly BibleBook[]): readonly st
 }
 
 /** The groups keep them: what isn't parted stays as it was written, as the name of "和合本". */
-const BETWEEN_REFERENCES = /([,，、&]|和(?!合本)|与|與|以及|\band\b)/
+const BETWEEN_REFERENCES = /([,，、&]|和(?!合本)|与|與|以及|(?<!\bhundred\s+)\band\b)/i
 
 /** The blank behind a place, and what is written there up to its first number. */
 const BLANK_BETWEEN =
   /(?<=\p{L}\.?\s?\d[\d:：,，\-–—~～章篇节節]{0,40})\s+(?=((?:[1-3]\s?)?\p{L}\D{0,40}\d+))/gu
+
+/** As people speak: "John 3, verse 16" and "第三章，第十六节" are one place. */
+const BEFORE_VERSE = /(?<=[章篇]|[a-z]\s+\d+)\s*[,，]\s*(?=verses?\b|第[^,，]{1,6}[节節])/gi
 
 /** "12:1" behind "罗 8:28" and "24" behind "诗 23" are places in the same book. */
 function readOn(before: string | undefined, part: string, books: readonly BibleBook[]): string | null {
@@ -118,7 +144,9 @@ export function splitWrittenReferences(input: string, books: readonly BibleBook[
   const isReference = (text: string) => splitAtChapters(text, books).some((one) => readReference(one, books))
   const pieces: string[] = []
   // "约3:16 罗8:28" in a hurry.
-  const parted = input.replace(BLANK_BETWEEN, (blank, next: string) => (isReference(next) ? ';' : blank))
+  const parted = input
+    .replace(BEFORE_VERSE, ' ')
+    .replace(BLANK_BETWEEN, (blank, next: string) => (isReference(next) ? ';' : blank))
   for (const piece of splitReferences(parted)) {
     const [first, ...more] = piece.split(BETWEEN_REFERENCES)
     pieces.push(isReference(first) ? first : (readOn(pieces.at(-1), first, books) ?? first))
