@@ -1,4 +1,4 @@
-import { App, Button, type RefSelectProps, Segmented, Select } from 'antd'
+import { App, Button, Empty, type RefSelectProps, Segmented, Select } from 'antd'
 import { type CSSProperties, useMemo, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { FontInfo } from '../../bridge/records'
@@ -89,6 +89,11 @@ export function FontSelect({ value, onChange, size = 'middle', style, disabled }
       popupMatchSelectWidth={320}
       showSearch={{ filterOption: false, searchValue: search, onSearch: setSearch }}
       onChange={onChange}
+      notFoundContent={
+        category === 'favorites' && !search ? (
+          <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description={t('font.noFavorites')} />
+        ) : undefined
+      }
       labelRender={({ value: family }) => (
         <span style={{ fontFamily: fontFamilyList(String(family)) }}>
           {fonts.find((font) => font.family === family)?.label ?? family}

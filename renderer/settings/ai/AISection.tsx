@@ -138,6 +138,7 @@ function ModelChoice({ provider, config, onChange }: ModelChoiceProps) {
       const answer = await aiAPI.fetchModels({ providerId, apiKey, baseUrl })
       if (answer.success) {
         setModels(answer.models)
+        message.success(t('ai.modelsFetched', { count: answer.models.length }))
         const { preferences, updateAIProvider } = useSettingsStore.getState()
         const [first] = answer.models
         if (first && !preferences.aiProviders[providerId].model)

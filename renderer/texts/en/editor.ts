@@ -352,6 +352,7 @@ export const enEditor: English<typeof zhCNEditor> = {
     deleteFontConfirm: 'Delete {{fontLabel}}?',
     importCustomFont: 'Import Custom Font',
     selectFont: 'Select Font',
+    noFavorites: 'Click the star beside a font to keep it here',
   },
   bible: {
     parseError: 'Cannot parse scripture reference, please check format',

@@ -66,6 +66,8 @@ export const enSettings: English<typeof zhCNSettings> = {
     modelNoMatch: 'No matching models',
     modelManualHint: 'Fetch the model list and select a model',
     fetchModels: 'Fetch',
+    modelsFetched: '{{count}} models found. Choose one from the list.',
+    modelsFetched_one: '{{count}} model found. Choose it from the list.',
     fetchModelsFailed: 'Failed to fetch model list',
     fetchModelsFailedDetail: 'Failed to fetch model list: {{message}}',
     modelPlaceholder: 'Select a model',

@@ -345,6 +345,7 @@ export const zhCNEditor = {
     deleteFontConfirm: '确定删除 {{fontLabel}}？',
     importCustomFont: '导入自定义字体',
     selectFont: '选择字体',
+    noFavorites: '点击字体旁的星星，它就会出现在这里',
   },
   bible: {
     parseError: '无法解析输入的经文引用，请检查格式',

@@ -63,6 +63,7 @@ export const zhCNSettings = {
     modelNoMatch: '无匹配模型',
     modelManualHint: '需要手动获取并选择模型',
     fetchModels: '获取',
+    modelsFetched: '找到 {{count}} 个模型，可以在列表里选择',
     fetchModelsFailed: '获取模型列表失败',
     fetchModelsFailedDetail: '获取模型列表失败: {{message}}',
     modelPlaceholder: '选择模型',
