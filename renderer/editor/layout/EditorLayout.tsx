@@ -68,7 +68,10 @@ export function EditorLayout({ anchors, ...props }: EditorLayoutProps) {
       </div>
       <aside className={styles.programColumn} inert={mark !== undefined}>
         <header className={styles.programHeader}>
-          <h2>{t('title')}</h2>
+          <h2>
+            {t('title')}
+            {mark && <span> {t(`marks.${mark}`)}</span>}
+          </h2>
           {props.programTools}
         </header>
         <div ref={anchors.programList} className={styles.programList}>

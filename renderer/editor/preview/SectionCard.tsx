@@ -86,6 +86,7 @@ export const SectionCard = memo(function SectionCard({
             <span className={card.number}>{index + 1}</span>
             {(label || style) && <Badges label={label} isStyled={style !== undefined} />}
             <span className={styles.words} style={getCardText(style?.text)}>
+              <span className={styles.corner} />
               {getSectionContent(section)}
             </span>
           </button>

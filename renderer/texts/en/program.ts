@@ -22,6 +22,10 @@ export const enProgram: English<typeof zhCNProgram> = {
     batchEdit: 'Batch Edit Styles',
     exitBatchEdit: 'Exit Batch Edit',
   },
+  marks: {
+    editing: '(editing... Esc cancels)',
+    creating: '(adding... Esc cancels)',
+  },
   batch: {
     selected: '{{count}} items selected',
     selected_one: '{{count}} item selected',

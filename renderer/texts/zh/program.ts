@@ -17,6 +17,11 @@ export const zhCNProgram = {
     batchEdit: '批量编辑样式',
     exitBatchEdit: '退出批量编辑',
   },
+  /** Behind the heading, while the running order waits for what is being written. */
+  marks: {
+    editing: '(编辑中... ESC取消)',
+    creating: '(添加中... ESC取消)',
+  },
   batch: {
     selected: '已选择 {{count}} 个节目',
     selectAll: '全选',
