@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Thumbnail } from './thumbnail'
 
 /** A browser that sends what the page draws, one picture after the other, for as long as it is to. */
@@ -49,4 +49,16 @@ test('a page that was moving sends one picture for each that is asked for, until
   expect(page.draw('three', 'three')).toBe(2)
   expect(String(await page.thumbnail.take(320))).toBe('three')
   expect(page.countRedrawn()).toBe(2)
+})
+
+test('a page that ends just then is one failure, and none that comes later', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const thumbnail = new Thumbnail(
+    () => Promise.reject(new Error('The called page has ended')),
+    () => {},
+  )
+  await expect(thumbnail.take(320)).rejects.toThrow('has ended')
+  // Whatever nobody hears of fails the whole run.
+  await vi.runAllTimersAsync()
+  vi.useRealTimers()
 })

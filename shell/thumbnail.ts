@@ -32,11 +32,12 @@ export class Thumbnail {
     if (this.#newest && this.#isFollowing && width === this.#width) return this.#newest
     this.#width = width
     const picture = this.#next()
-    if (!this.#isFollowing) {
-      this.#isFollowing = true
-      await this.#ask('Page.startScreencast', { format: 'png', maxWidth: width, maxHeight: ANY_HEIGHT })
-    }
-    return picture
+    if (this.#isFollowing) return picture
+    this.#isFollowing = true
+    const size = { maxWidth: width, maxHeight: ANY_HEIGHT }
+    const start = this.#ask('Page.startScreencast', { format: 'png', ...size })
+    // A page that ends now lets down both.
+    return (await Promise.all([picture, start]))[0]
   }
 
   /** The browser's next picture. */
