@@ -34,7 +34,8 @@ afterAll(async () => {
   screen.stop()
   bridgeServer.stop()
   await browser.stop()
-  rmSync(folder, { recursive: true, force: true })
+  // Its last processes may still write there.
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
 /** What an application would build: a script that publishes the bridge to its pages. */
@@ -273,7 +274,7 @@ test('a window fills the second display, and displays can come and go', async ()
   })
   await window.loadFile(pageFile)
   await eventually(() => window.getBounds()).toEqual(beamer.bounds)
-  expect(await ask(window, '[innerWidth, innerHeight]')).toEqual([1280, 720])
+  await eventually(() => ask(window, '[innerWidth, innerHeight]')).toEqual([1280, 720])
 
   const look = () => window.webContents.takeThumbnail(320)
   const first = await look()
@@ -294,17 +295,17 @@ test('a window fills a display between others, also when it is scaled', async ()
     await screen.simulateDisplay({ x: 3200, y: 0, width: 1920, height: 1080 }, 'Scaled', 1.5),
     await screen.simulateDisplay({ x: 5120, y: 0, width: 1024, height: 768 }, 'Stage'),
   ]
-  const sizes = ids.map(async (id) => {
+  const windows = ids.map(async (id) => {
     const { bounds } = screen.getAllDisplays().find((display) => display.id === id)!
     const window = new BrowserWindow({ ...bounds, frame: false, fullscreen: true })
     await window.loadFile(pageFile)
     await eventually(() => window.getBounds()).toEqual(bounds)
-    return ask(window, '[innerWidth, innerHeight, devicePixelRatio]')
+    return window
   })
-  expect(await Promise.all(sizes)).toEqual([
-    [1280, 720, 1.5],
-    [1024, 768, 1],
-  ])
+  const [scaled, stage] = await Promise.all(windows)
+  const size = '[innerWidth, innerHeight, devicePixelRatio]'
+  await eventually(() => ask(scaled, size)).toEqual([1280, 720, 1.5])
+  await eventually(() => ask(stage, size)).toEqual([1024, 768, 1])
   for (const id of ids) await screen.removeSimulatedDisplay(id)
 })
 

@@ -52,7 +52,7 @@ test('how words stand on a picture is drawn by hand, kept, and given back', asyn
   await editor.mouse.down()
   await editor.mouse.move(handle.x, handle.y + 40, { steps: 3 })
   await editor.mouse.up()
-  expect(Number(await top.inputValue())).toBeGreaterThan(before)
+  await expect.poll(async () => Number(await top.inputValue())).toBeGreaterThan(before)
   await dialog.getByRole('textbox', { name: '中文名称' }).fill('三个十字架')
   await dialog.getByRole('button', { name: '保存当前样式为预设' }).click()
   await dialog.getByRole('button', { name: '1920×1080 样式 ★' }).waitFor()
@@ -65,6 +65,8 @@ test('how words stand on a picture is drawn by hand, kept, and given back', asyn
   const again = await library.describes('三个十字架')
   await again.getByRole('button', { name: '恢复默认' }).click()
   await editor.getByRole('tooltip').getByRole('button', { name: '恢复默认' }).click()
+  // The dialog gives the focus back when it has gone.
+  await library.metadata().waitFor({ state: 'hidden' })
   await library.background('各各他').waitFor()
 })
 

@@ -141,7 +141,7 @@ test('a platform that fails, or a file that is damaged there, costs nothing', as
   await lydia.opens('坏了.qz')
   await lydia.editor.hears('第 1 项无法识别')
   await lydia.page.getByRole('button', { name: '返回编辑器' }).first().click()
-  expect(await lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
+  await expect.poll(() => lydia.editor.titles()).toEqual(['短宣照片', '晚堂'])
   // Nobody keeps the lock of a file that didn't open.
   const { lock } = await ben.ask('POST', `${files}/${place.fileId}/lock`, {})
   expect(lock.lockedBy.displayName).toBe('Ben')
@@ -276,20 +276,21 @@ test('they plan who serves, and are warned of whoever can’t', async () => {
   await dialog.getByRole('button', { name: '确定' }).click()
   await row.getByText('司琴/键盘').waitFor()
 
-  const today = await ben.page.evaluate(() => new Date().toLocaleDateString('sv'))
-  const { members } = await ben.ask('GET', `/api/teams/${team.teamId}/members`)
-  const { user_id } = members.find(({ role }: { role: string }) => role === 'editor')
-  await ben.ask('PUT', `/api/teams/${team.teamId}/members/${user_id}/availability`, { dates: [today] })
-
   await page.getByRole('tab', { name: '排班' }).click()
   await page.getByRole('button', { name: '新建排班' }).click()
+  // Today, or yesterday if it is midnight just now.
+  const day = await dialog.getByLabel('日期').inputValue()
+  const { members } = await ben.ask('GET', `/api/teams/${team.teamId}/members`)
+  const { user_id } = members.find(({ role }: { role: string }) => role === 'editor')
+  await ben.ask('PUT', `/api/teams/${team.teamId}/members/${user_id}/availability`, { dates: [day] })
+
   await dialog.getByLabel('标题').fill('感恩聚会')
   await dialog.getByRole('combobox', { name: '司琴/键盘' }).click()
   await page.locator('.ant-select-dropdown:visible').getByTitle('Ben').click()
   // Closes the list, and leaves what was entered.
   await pressKeys(page, 'Escape')
   await dialog.getByRole('button', { name: '保存' }).click()
-  await page.getByText(`Ben 在 ${today} 不可用`).waitFor()
+  await page.getByText(`Ben 在 ${day} 不可用`).waitFor()
   await page.getByRole('button', { name: /感恩聚会.*Ben/ }).waitFor()
 })
 

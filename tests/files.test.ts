@@ -6,6 +6,7 @@ import type { ProgramDocument, Slide } from '../bridge/records'
 import { DEFAULT_STYLE } from '../renderer/program/style'
 import { EditorPage } from './support/editor-page'
 import { letGo } from './support/let-go'
+import { chooseFromMenu } from './support/menu'
 import { writeProgram } from './support/sample-program'
 import { launch, Selvane } from './support/selvane'
 
@@ -67,15 +68,15 @@ test('a file that can’t be read leaves the open programme alone and says so', 
 
 test('a recent file that has gone meanwhile is reported and forgotten', async () => {
   const openList = () => editor.choosesInFileMenu('最近打开的文件')
-  const entry = editor.page.getByRole('menuitem', { name: '周三.qz' })
   await openList()
   await rm(at('周三.qz'))
-  await entry.click()
+  await chooseFromMenu(editor.page, '周三.qz')
   await editor.hears('文件打开失败，可能已被移动或删除')
   await shows('早堂', '主日.qz')
   await openList()
   await editor.page.getByRole('menuitem', { name: '主日.qz' }).waitFor()
-  expect(await entry.count()).toBe(0)
+  // What was known before stands there until the list has been read.
+  await expect.poll(() => editor.page.getByRole('menuitem', { name: '周三.qz' }).count()).toBe(0)
   await editor.press('Escape')
 })
 
@@ -109,14 +110,19 @@ test.each([
 })
 
 test('a place where nothing can be written keeps the programme unsaved and its file as it was', async () => {
-  const before = await stat(at('主日.qz'))
+  // Not when it was read last: that may change.
+  const signsOfWriting = async () => {
+    const { ino, mtimeMs, size } = await stat(at('主日.qz'))
+    return { ino, mtimeMs, size }
+  }
+  const before = await signsOfWriting()
   await editor.renames('九点早堂', '十点午堂')
   // The administrator may write into any folder, but not into this one.
   await program.answerDialogs({ filePath: '/sys/主日.qz' })
   await editor.pressForFile('ControlOrMeta+Shift+s')
   await Promise.all([/^打包失败: /, /^保存失败: /].map((failure) => editor.hears(failure)))
   expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
-  expect(await stat(at('主日.qz'))).toEqual(before)
+  expect(await signsOfWriting()).toEqual(before)
 })
 
 test('an edit made while the programme is being saved stays marked as unsaved', async () => {

@@ -88,7 +88,7 @@ test('a programme that has to make room unsaved is offered back, with the words 
   await editor.renames('早堂', '早堂（新）')
   await tab('通知')
   await field('公告标题').fill('洗礼')
-  await editor.press('ControlOrMeta+n')
+  await editor.pressForFile('ControlOrMeta+n')
   await editor.hears(/“主日\.qz”有未保存的修改/)
   await editor.page.getByText('流程单为空').waitFor()
   await expect.poll(() => field('公告标题').inputValue()).toBe('')

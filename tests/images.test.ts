@@ -59,9 +59,15 @@ const hasStoodAside = (position: number) =>
     /translate\((?!0px)/.test(photo.parentElement?.style.transform ?? ''),
   )
 
+/** Where photos stand, once their row has come to rest: it rolls to the newest one. */
+async function findPlaces(...positions: number[]) {
+  for (const position of positions) await thumbnail(position).click({ trial: true })
+  return Promise.all(positions.map((position) => thumbnail(position).boundingBox()))
+}
+
 async function drags(from: number, to: number): Promise<void> {
   const { mouse } = editor.page
-  const [start, end] = [await thumbnail(from).boundingBox(), await thumbnail(to).boundingBox()]
+  const [start, end] = await findPlaces(from, to)
   await mouse.move(start!.x + 30, start!.y + 24)
   await mouse.down()
   await mouse.move(end!.x + 34, end!.y + 24, { steps: 6 })
@@ -74,11 +80,8 @@ async function holdsAtTheEdge(position: number): Promise<void> {
   const { mouse } = editor.page
   const row = thumbnail(position).locator('xpath=ancestor::*[@data-dragging][last()]')
   const length = () => row.evaluate((element) => element.scrollWidth)
-  const [start, box, before] = [
-    await thumbnail(position).boundingBox(),
-    await row.boundingBox(),
-    await length(),
-  ]
+  const [start] = await findPlaces(position)
+  const [box, before] = [await row.boundingBox(), await length()]
   await mouse.move(start!.x + 30, start!.y + 24)
   await mouse.down()
   await mouse.move(box!.x + box!.width - 2, start!.y + 24, { steps: 6 })

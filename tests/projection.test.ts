@@ -160,22 +160,23 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   await expect.poll(async () => (await positions()).first).toBeGreaterThan(0.5)
   await expect.poll(async () => (await positions()).apart).toBeLessThan(1)
 
-  // It runs on while the operator looks at another item, and the button then pauses it where it has come to.
+  // It runs on while the operator looks at another item, and the button then pauses it where it has come to: within the
+  // second that players may be apart.
+  const left = (await positions()).first
   await operator.item('欢迎').click()
+  await expect.poll(async () => (await positions()).first).toBeGreaterThan(left + 3)
   await operator.item('山上的清晨').click()
-  const reached = (await positions()).first
   await operator.pausesFilm()
   const isPaused = () => hall.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.paused)
   await expect.poll(isPaused).toBe(true)
-  expect((await positions()).first).toBeGreaterThanOrEqual(reached)
+  expect((await positions()).first).toBeGreaterThan(left + 1)
 
   // It waits there, and goes on from there, also when something else was looked at meanwhile.
-  const paused = (await positions()).first
   const earliest = hall.page.$eval('.video-layer video', earliestPosition)
   await operator.item('欢迎').click()
   await operator.item('山上的清晨').click()
   await operator.startsFilm()
-  expect(await earliest).toBeGreaterThanOrEqual(paused)
+  expect(await earliest).toBeGreaterThan(left + 1)
   await operator.pausesFilm()
 
   await operator.startsCountdown()
@@ -250,7 +251,7 @@ test('an unplugged display takes its output with it, and has it again on the pag
   await program.plugsIn('Hall', 1600, 1920, 1080)
   hall = await operator.output(HALL, hall)
   await hall.shows({ header: '脚前的灯 2 / 3' })
-  expect(await hall.size()).toEqual({ width: 1920, height: 1080 })
+  await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
 })
 
 test('F7 clears the screens, F6 fills them again, and Escape goes back step by step before it closes them', async () => {

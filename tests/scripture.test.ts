@@ -14,20 +14,20 @@ test('the reader’s passages are found by typing, by reference and by their wor
   const picker = new ScripturePicker(await program.editor())
   await picker.opensWithKeys()
   await picker.types('yhfy', 'Enter', '3', 'Enter', '16-18', 'Enter', 'Control+Enter')
-  expect(await picker.gathered()).toEqual(['约翰福音 3:16-18'])
+  await expect.poll(() => picker.gathered()).toEqual(['约翰福音 3:16-18'])
   // Seen before it is added.
   const preview = picker.editor.getByRole('article', { name: /^预览/ })
   await preview.getByText('神爱世人').first().waitFor()
 
   await picker.typesReferences('詩 23；約三 1:16\n')
-  expect(await picker.gathered()).toEqual(['约翰福音 3:16-18', '诗篇 23:1-6'])
+  await expect.poll(() => picker.gathered()).toEqual(['约翰福音 3:16-18', '诗篇 23:1-6'])
 
   await picker.opens()
   await picker.searches('恒久忍耐')
   await picker.opensHit('林前 13:4')
   await picker.takesVerse(7)
   await picker.confirms()
-  expect((await picker.gathered()).at(-1)).toBe('哥林多前书 13:4,7')
+  await expect.poll(async () => (await picker.gathered()).at(-1)).toBe('哥林多前书 13:4,7')
 
   await picker.addsToProgram()
   const operator = await Operator.sitsDownAt(program)
@@ -44,5 +44,5 @@ test('an item is changed in place', async () => {
   await operator.item('约翰福音 3:16-18 等 2 段').waitFor()
   const preview = picker.editor.getByRole('article', { name: /^预览/ })
   await preview.getByText('神爱世人', { exact: true }).first().waitFor()
-  expect(await preview.getByText('诗 23').count()).toBe(0)
+  await expect.poll(() => preview.getByText('诗 23').count()).toBe(0)
 })

@@ -56,7 +56,9 @@ test('a page that was hidden is still hidden when its text comes back', async ()
   // What is typed without a pause is one step for the undo.
   await writer.isSaved()
 
-  await writer.writes('全没了')
+  // In one go: on a slow machine letters typed one by one become several steps.
+  await writer.text.press('ControlOrMeta+a')
+  await writer.page.keyboard.insertText('全没了')
   await expect.poll(pages).toEqual([])
   await writer.isSaved()
   await writer.text.press('ControlOrMeta+z')
@@ -84,6 +86,6 @@ test('a file opened by mistake is taken back whole', async () => {
   await writer.page.getByTitle(other).waitFor()
   await writer.text.press('ControlOrMeta+z')
   await expect.poll(title).toBe('在光中行走')
-  expect(await text()).toBe(before)
-  expect(await writer.page.getByTitle(other).count()).toBe(0)
+  await expect.poll(text).toBe(before)
+  await expect.poll(() => writer.page.getByTitle(other).count()).toBe(0)
 })

@@ -68,7 +68,7 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await operator.isSafeFromCrashes('"isRunning":true,"remainingTime":600')
   await program.losesEditorPage()
   await everybodyLooksAgain()
-  expect(await operator.currentItem.textContent()).toContain('脚前的灯')
+  await expect.poll(() => operator.currentItem.textContent()).toContain('脚前的灯')
   await operator.item('本周周报').waitFor()
   await countdownsAgree()
   await operator.press('ArrowDown')
@@ -79,7 +79,14 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
 test('when the system takes the memory of every page, all of them come back', async () => {
   await operator.isSafeFromCrashes('"currentSection":2')
   // Since this page was projected.
+  const restartedAt = Date.now()
   await operator.restartsCountdown()
+  await until('the countdown that runs anew, for the windows that come back', () =>
+    operator.editor.evaluate(
+      async (since) => (await workingCopy.recover())?.countdowns.some(({ startedAt }) => startedAt > since),
+      restartedAt,
+    ),
+  )
   await program.losesPages()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 3 / 3' })
@@ -100,10 +107,8 @@ test('when the browser itself is killed, every window comes back with its page',
   await stage.shows({ header: '脚前的灯 2 / 3' })
   await (await operator.output()).shows({ header: '脚前的灯 2 / 3' })
   await operator.editor.evaluate(() => church.closeProjector())
-  expect([await hall.size(), await stage.size()]).toEqual([
-    { width: 1920, height: 1080 },
-    { width: 1024, height: 768 },
-  ])
+  await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
+  await expect.poll(() => stage.size()).toEqual({ width: 1024, height: 768 })
   await operator.press('ArrowDown')
   await hall.shows({ header: '脚前的灯 3 / 3' })
   await stage.shows({ header: '脚前的灯 3 / 3' })

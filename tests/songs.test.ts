@@ -55,6 +55,7 @@ test('half a line is enough to find a song, in other characters too, and so are 
   // An author alone brings all of theirs.
   await library.searches('')
   await dialog.getByLabel('按音乐人筛选').fill('约翰·牛顿')
+  await editor.locator('.ant-select-dropdown:visible').getByTitle('约翰·牛顿').waitFor()
   await pressKeys(editor, 'Enter')
   await library.song('耶稣之名何等甘甜').waitFor()
   await dialog.getByRole('button', { name: '清除' }).last().click()
@@ -65,7 +66,7 @@ test('half a line is enough to find a song, in other characters too, and so are 
   await dialog.getByRole('region', { name: '相似歌曲' }).getByRole('button').first().click()
   const comparison = editor.getByRole('dialog', { name: '歌词对比' })
   await comparison.getByRole('region', { name: '有友如耶稣' }).waitFor()
-  expect(await comparison.getByRole('region').count()).toBe(2)
+  await expect.poll(() => comparison.getByRole('region').count()).toBe(2)
   await pressKeys(editor, 'Escape')
   await comparison.waitFor({ state: 'hidden' })
   expect(await dialog.isVisible()).toBe(true)
@@ -73,7 +74,8 @@ test('half a line is enough to find a song, in other characters too, and so are 
   await library.takesSong()
   expect(await editor.getByLabel('歌曲名称').inputValue()).toBe('有友如耶稣')
   await editor.getByRole('button', { name: '添加到流程单' }).click()
-  expect(await (await EditorPage.of(program)).titles()).toEqual(['有友如耶稣'])
+  const page = await EditorPage.of(program)
+  await expect.poll(() => page.titles()).toEqual(['有友如耶稣'])
 })
 
 test('the online catalogue answers too, and a bad day of the service is told in plain words', async () => {
@@ -151,10 +153,16 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   expect(chat.calls.at(-1)?.body.messages[1].content).toContain('1. 《圣哉 圣哉 圣哉》')
   await pressKeys(editor, 'Escape')
 
-  const files = await readdir(program.userData, { recursive: true, withFileTypes: true })
-  const texts = await Promise.all(
-    files.filter((file) => file.isFile()).map((file) => readFile(join(file.parentPath, file.name), 'latin1')),
-  )
+  const readFolder = async () => {
+    const files = await readdir(program.userData, { recursive: true, withFileTypes: true })
+    return Promise.all(
+      files
+        .filter((file) => file.isFile())
+        .map((file) => readFile(join(file.parentPath, file.name), 'latin1')),
+    )
+  }
+  // The browser's own files come and go meanwhile.
+  const texts = await until('all files of the program', () => readFolder().catch(() => null))
   expect([program.log, ...texts].some((text) => text.includes(KEY))).toBe(false)
 })
 
@@ -209,7 +217,7 @@ test('a whole service is arranged from a passage, and one undo takes it back', a
   await result.getByRole('button', { name: '添加 3 首到流程单' }).click()
 
   const page = await EditorPage.of(program)
-  expect(await page.titles()).toHaveLength(4)
+  await expect.poll(() => page.titles()).toHaveLength(4)
   await editor.keyboard.press('ControlOrMeta+z')
   await until('the running order as it was', async () => (await page.titles()).length === 1)
 })

@@ -45,7 +45,7 @@ const look = () =>
 test('the screens follow the hand on a slider, and one undo takes the whole movement back', async () => {
   await hall.shows({ header: '脚前的灯 1 / 3' })
   await panel.opens('文字')
-  expect(await panel.subject.textContent()).toBe('正在编辑 脚前的灯 的样式')
+  await expect.poll(() => panel.subject.textContent()).toBe('正在编辑 脚前的灯 的样式')
   const before = await look()
   await panel.drags('字间距', 60)
   await expect.poll(look).not.toMatchObject({ letterSpacing: before?.letterSpacing })
@@ -74,7 +74,7 @@ test('an imported font is drawn here and in the hall', async () => {
 test('a section keeps its own look beside the others', async () => {
   const before = await look()
   await panel.designsSection('你是灯')
-  expect(await panel.subject.textContent()).toBe('分项样式 - 第 3 项')
+  await expect.poll(() => panel.subject.textContent()).toBe('分项样式 - 第 3 项')
   await panel.opens('文字')
   await panel.types('字间距', '15')
   await panel.finishesSection()

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { approveInBrowser } from './support/approve-in-browser'
 import { EditorPage } from './support/editor-page'
+import { chooseFromMenu } from './support/menu'
 import { Operator } from './support/operator'
 import { OutputPage } from './support/output-page'
 import { writeDeck, writeLeaflet } from './support/sample-documents'
@@ -62,17 +63,17 @@ test('the first steps lead to a first page, and can be taken again', async () =>
   await page.getByText('请在「开始诗歌」（第 1 项）那一行').waitFor()
   await press('下一步')
   await page.getByText('歌词已填好了，你可以修改。').waitFor()
-  expect(await page.getByLabel('歌词内容').inputValue()).toMatch(/^奇异恩典 何其甘甜\n/)
+  await expect.poll(() => page.getByLabel('歌词内容').inputValue()).toMatch(/^奇异恩典 何其甘甜\n/)
   for (let step = 2; step < 6; step++) await press('下一步')
   await page.getByText('用方向键切换幻灯片').waitFor()
   // The arrows turn the pages of the service, as the step says, and not those of the tour.
   await page.keyboard.press('ArrowRight')
   await press('下一步')
   await press('结束导览')
-  expect(await editor.titles()).toContain('奇异恩典')
+  await expect.poll(() => editor.titles()).toContain('奇异恩典')
 
   await press('帮助')
-  await page.getByRole('menuitem', { name: '重新开始新手引导' }).click()
+  await chooseFromMenu(page, '重新开始新手引导')
   await press('立即开始')
   await program.skipsWelcome()
   expect(await editor.titles()).toEqual([])
@@ -94,14 +95,9 @@ test('the service is prepared from a template, pasted songs and files that peopl
     await writeDeck(folder, '圣餐礼文', ['Take and eat', 'Drink from it, all of you']),
   )
   await editor.imports('PDF', await writeLeaflet(folder, '周报', ['This week', 'Next week']))
-  expect(await editor.titles()).toEqual([
-    '诗篇 100:1-2',
-    ...SONGS.map(([title]) => title),
-    '在光中行走',
-    '本周公告',
-    '圣餐礼文',
-    '周报',
-  ])
+  await expect
+    .poll(() => editor.titles())
+    .toEqual(['诗篇 100:1-2', ...SONGS.map(([title]) => title), '在光中行走', '本周公告', '圣餐礼文', '周报'])
 
   await editor.addsCountdown('5分钟')
   await editor.addsOutput('主堂')
@@ -164,7 +160,7 @@ test('the next start knows the user, the file and where the service stopped', as
   const question = editor.page.getByRole('dialog', { name: '检测到上次播放进度' })
   await question.getByText('上次进度：山上的平安（第 2 段）').waitFor()
   await question.getByRole('button', { name: '继续上次播放' }).click()
-  expect(await editor.titles()).toEqual(prepared)
+  await expect.poll(() => editor.titles()).toEqual(prepared)
   expect(await editor.hasUnsavedChanges()).toBe(false)
 
   const operator = await Operator.sitsDownAt(program)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { EditorPage } from './support/editor-page'
+import { chooseFromMenu } from './support/menu'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import { STAGE, writeSampleProgram } from './support/sample-program'
@@ -94,7 +95,7 @@ test('the tour plays beside the file that was opened with it', async () => {
   const page = await program.editor()
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('帮助')
-  await page.getByRole('menuitem', { name: '重新开始新手引导' }).click()
+  await chooseFromMenu(page, '重新开始新手引导')
   await press('下次启动时开始')
   program = await program.restart([file])
   const editor = new EditorPage(program, await program.editor())

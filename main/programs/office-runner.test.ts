@@ -44,7 +44,8 @@ test('a run that takes too long is ended with everything it started', async () =
   expect(failure.message).toMatch(
     /^LibreOffice 转换超时（\d+\.\dms）。\ncmd=.*\nargs=\["--headless",.*\nprofileDir=/,
   )
-  expect(running()).toEqual([])
+  // The system takes a moment to clear them away.
+  await vi.waitFor(() => expect(running()).toEqual([]))
 })
 
 test('runs take turns, also between the two imports and after a failure', async () => {

@@ -188,9 +188,14 @@ test('the page opens without the computer, where the browser keeps it', async ()
   const phone = await open(ownAddress())
   await phone.getByText('你的话是我脚前的灯').waitFor()
   await phone.evaluate('navigator.serviceWorker.ready')
-  // Scripts and styles are kept as they are loaded once more.
+  // Scripts and styles are kept as they are loaded once more, which the page doesn't wait for.
   await phone.reload()
   await phone.getByText('你的话是我脚前的灯').waitFor()
+  await phone.waitForFunction(`(async () => {
+    const code = performance.getEntriesByType('resource').filter(({ name }) => /\\.(js|css)$/.test(name))
+    const kept = await Promise.all(code.map(({ name }) => caches.match(name)))
+    return kept.length > 0 && kept.every(Boolean)
+  })()`)
   await stopSyncServer()
   await phone.reload()
   await phone.getByText('连接已断开').waitFor()
@@ -253,7 +258,16 @@ test('a swipe turns pages, but looking closer or scrolling through the manuscrip
     return turned
   }
   await expect.poll(allTurned).toEqual([{ action: 'next' }])
-  await phone.getByRole('button', { name: '预览' }).click()
+  // The controls have gone again three seconds after the last touch, which a busy machine may have needed.
+  const switchToPreview = async () => {
+    await phone.touchscreen.tap(5, 5)
+    const click = phone.getByRole('button', { name: '预览' }).click({ timeout: 3000 })
+    return click.then(
+      () => true,
+      () => false,
+    )
+  }
+  await expect.poll(switchToPreview).toBe(true)
   await phone.getByText('第 1 段', { exact: true }).waitFor()
   await swipeUp()
   await phone.getByRole('button', { name: '下一页' }).click()

@@ -489,7 +489,12 @@ test('a flood from one phone reaches the editor at the pace of people, with its 
   expect(reached.length).toBeGreaterThan(1)
   // A dozen at once, and a busy machine takes its time for the others.
   expect(reached.length).toBeLessThan(14 + (performance.now() - begin) / 100)
-  await expect.poll(() => commands().at(-1)).toEqual({ action: 'goto', targetIndex: 200 })
+  const newest = () => {
+    // It may have been among the first.
+    reached.push(...commands())
+    return reached.at(-1)
+  }
+  await expect.poll(newest).toEqual({ action: 'goto', targetIndex: 200 })
   singer.send({ type: 'control', action: 'next' })
   await expect.poll(commands).toEqual([{ action: 'next' }])
 

@@ -20,7 +20,8 @@ const ROUND_MS = amount(10_000, 100)
 const PROGRAMME_BYTES = 100_000
 
 const PLATFORM = fileURLToPath(new URL('../platform.mjs', import.meta.url))
-const PORT = 8499
+/** Of its own: others may measure side by side. */
+const PORT = 10_000 + (process.pid % 8000)
 const SECRET = 'only-for-the-bench'
 const ADDRESS = `http://127.0.0.1:${PORT}`
 

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { EditorPage } from '../../tests/support/editor-page'
 import type { Picture } from '../../tests/support/output-page'
 import { STAGE } from '../../tests/support/sample-program'
 import { Selvane, until } from '../../tests/support/selvane'
@@ -92,6 +93,8 @@ export class Desk {
   presses = (key: string) => this.editor.page.keyboard.press(key)
 
   async choosesFile(path: string): Promise<void> {
+    // The key means nothing before that.
+    await new EditorPage(this.program, this.editor.page).isDoneWithFile()
     await this.editor.forgetNotices()
     await this.program.answerDialogs({ filePaths: [path] })
     await this.presses('ControlOrMeta+o')

@@ -15,7 +15,8 @@ import { readSettings } from './settings'
 import { type RunningServer, startServer } from './start'
 
 const SECRET = 'only-for-this-test'
-const PORT = 30_000 + (process.pid % 10_000)
+/** Below those that the system hands out to connections: here a taken port is an error. */
+const PORT = 10_000 + (process.pid % 8000)
 
 let folder: string
 let running: RunningServer[]
