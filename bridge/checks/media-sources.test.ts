@@ -47,6 +47,7 @@ describe('a programme that may be anybody’s', () => {
       'ht\r\ntp:/x.example',
     ],
     ...['ftp://x.example/a.png', 'blob:x', 'data:text/html,x', 'javascript:x', 'chrome://version'],
+    ...['assets/slides/a.svg', 'assets/slides/a.SVG/.', 'data:image/svg+xml,x', 'data:image/s\tvg+xml,x'],
   ])('may not name %j', (path) => {
     expect(fromOffice(path)).toBe(false)
   })
@@ -54,6 +55,7 @@ describe('a programme that may be anybody’s', () => {
 
 test.each([
   ['assets/slides/a/page-0.png', true],
+  ['assets/slides/a/page-0.svg', false],
   ['image/lake.jpg', true],
   ['user:video/sea.mp4', true],
   ['data:image/png;base64,iVBORw0KGgo=', true],

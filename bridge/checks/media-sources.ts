@@ -4,12 +4,20 @@ import { isBuiltinBackgroundPath, isPackagePath, isUserResourcePath } from '../r
 export type MayName = (path: string) => boolean
 
 /** Manuscripts of other programs often have their pictures inside. Nobody is asked for those. */
-const isPictureItself: MayName = (path) => /^data:image\//i.test(path)
+const isPictureItself: MayName = (path) => /^data:image\/(?!svg)[\w.+-]+[;,]/i.test(path)
+
+/**
+ * A drawing can repeat its own parts without end: a few lines of it take the browser all memory, and every screen stands
+ * still. Nobody can choose one here, so no honest programme brings one along.
+ */
+const isBroughtDrawing = (path: string) => isPackagePath(path) && /\.svgz?(?:[\\/]|$)/i.test(path)
 
 /** For a programme that a phone has sent: what it has brought itself, and the backgrounds that lie here anyway. */
 export const onlyBrought: MayName = (path) =>
   isPictureItself(path) ||
-  (isPlainWay(path) && (isPackagePath(path) || isBuiltinBackgroundPath(path) || isUserResourcePath(path)))
+  (isPlainWay(path) &&
+    !isBroughtDrawing(path) &&
+    (isPackagePath(path) || isBuiltinBackgroundPath(path) || isUserResourcePath(path)))
 
 /**
  * For a programme that may be anybody's: files of this computer, and of others in the network only from `hosts`. Asking
@@ -19,6 +27,7 @@ export const fromHosts =
   (hosts: ReadonlySet<string>): MayName =>
   (path) => {
     if (isPictureItself(path)) return true
+    if (isBroughtDrawing(path)) return false
     if (isUserResourcePath(path)) return isPlainWay(path)
     const host = hostOf(path)
     return host === undefined ? !isForeignAddress(path) && !isDevice(path) : hosts.has(host)

@@ -43,6 +43,12 @@ const id = v.pipe(
 )
 const number = v.pipe(v.number(), v.minValue(-LARGEST), v.maxValue(LARGEST))
 const amount = v.pipe(v.number(), v.minValue(0), v.maxValue(LARGEST))
+/** Pixels. The picture is drawn larger by its blur, so a thousand of them keep every screen busy for good. */
+const MOST_BLUR = 100
+const pictureBlur = v.pipe(
+  amount,
+  v.transform((blur) => Math.min(blur, MOST_BLUR)),
+)
 const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
 /** Where an item stands: anything that is no number means its beginning. */
 const cursor = v.fallback(v.optional(v.number(), 0), 0)
@@ -67,7 +73,7 @@ const background: Check<BackgroundConfig> = v.looseObject({
   overlay: v.optional(number),
   overlayColor: v.optional(text),
   brightness: v.optional(amount),
-  blur: v.optional(amount),
+  blur: v.optional(pictureBlur),
   glass: v.optional(flag),
   glassBlur: v.optional(amount),
   glassOpacity: v.optional(number),

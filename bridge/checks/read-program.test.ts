@@ -32,6 +32,11 @@ test.each<[string, object, object]>([
     { program: [{ ...song, mood: [1] }], mood: 1 },
     { program: [{ ...song, mood: [1] }] },
   ],
+  [
+    'a blur beyond anything that a screen can draw',
+    { program: [{ ...song, style: { background: { type: 'image', path: 'image/lake.jpg', blur: 1e6 } } }] },
+    { program: [{ style: { background: { blur: 100 } } }] },
+  ],
 ])('%s is no fault', (_name, fields, expected) => {
   const { document, warning } = readProgram({ program: [], ...fields })
   expect(document).toMatchObject(expected)
