@@ -49,6 +49,12 @@ const pictureBlur = v.pipe(
   amount,
   v.transform((blur) => Math.min(blur, MOST_BLUR)),
 )
+/** Pixels: as large as it can be made here. A drawing over many screens would take the browser minutes. */
+const LARGEST_DRAWING = 800
+const drawingLength = v.pipe(
+  amount,
+  v.transform((length) => Math.min(length, LARGEST_DRAWING)),
+)
 const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
 /** Where an item stands: anything that is no number means its beginning. */
 const cursor = v.fallback(v.optional(v.number(), 0), 0)
@@ -191,6 +197,8 @@ const widgets = {
   'svg-animation': v.looseObject({
     ...widgetEntries,
     type: v.literal('svg-animation'),
+    width: v.optional(drawingLength),
+    height: v.optional(drawingLength),
     svgContent: v.optional(text, ''),
   }),
   marquee: v.looseObject({

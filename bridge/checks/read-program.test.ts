@@ -37,6 +37,11 @@ test.each<[string, object, object]>([
     { program: [{ ...song, style: { background: { type: 'image', path: 'image/lake.jpg', blur: 1e6 } } }] },
     { program: [{ style: { background: { blur: 100 } } }] },
   ],
+  [
+    'a drawing larger than all screens',
+    { globalWidgets: [{ id: 'star', type: 'svg-animation', svgContent: '<svg/>', width: 1e5 }] },
+    { globalWidgets: [{ width: 800 }] },
+  ],
 ])('%s is no fault', (_name, fields, expected) => {
   const { document, warning } = readProgram({ program: [], ...fields })
   expect(document).toMatchObject(expected)
