@@ -133,13 +133,17 @@ export class Selvane {
     }
   }
 
-  /** Starts with the user signed in, as after any first start. */
+  /** Starts with the user signed in, as after any first start, and with the file open that was given along. */
   static async startSignedIn(options: StartOptions = {}): Promise<Selvane> {
     const userData = options.userData ?? mkdtempSync(join(tmpdir(), '.selvane-test-'))
     const template = process.env.SELVANE_SIGNED_IN_FOLDER
     if (template && !existsSync(join(userData, 'auth.enc'))) cpSync(template, userData, { recursive: true })
     const program = await Selvane.start({ ...options, userData })
-    await (await program.editor()).getByRole('tablist').first().waitFor()
+    const editor = await program.editor()
+    await editor.getByRole('tablist').first().waitFor()
+    // What is done before belongs to the programme that makes room for it.
+    if (options.args)
+      await editor.getByRole('list', { name: '流程单' }).getByRole('listitem').first().waitFor()
     return program
   }
 
