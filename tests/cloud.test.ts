@@ -192,7 +192,10 @@ test('a file that comes after one has gone back to the editor replaces nothing t
   await control.fail({ path: '/api/spaces/*/files/*/download', isHeld: true })
   await lydia.visits(TEAM)
   await lydia.opens('太慢.qz')
-  await lydia.editor.hears('正在获取云端文件')
+  const download = `${files}/${fileId}/download`
+  await until('the request for it', async () =>
+    (await control.requests()).some(({ path }) => path === download),
+  )
   await lydia.page.getByRole('button', { name: '返回编辑器' }).first().click()
   await control.reset()
   const { lock } = await until('the free file', async () => {

@@ -102,6 +102,7 @@ test('nobody elsewhere hears that his programme is shown', async () => {
   await writePackage(at('spy.qz'), manifest({ program }))
   await editor.opens(at('spy.qz'))
   await editor.hears(/^有 \d 个图片或视频不在流程单文件里，为安全起见没有载入/)
+  await editor.isDoneWithFile()
   for (const key of ['F6', 'ArrowDown', 'ArrowDown', 'ArrowDown']) await editor.page.keyboard.press(key)
   await editor.page.locator('li[aria-current]').getByText('终').waitFor()
   // Whatever the page itself may show, it shows none of the web.

@@ -46,7 +46,8 @@ export function useBible() {
   useEffect(() => {
     const loadVersions = async () => {
       const loaded = await orNull(bibleAPI.getVersions())
-      if (!loaded) return
+      // Nobody waits for the books of no version.
+      if (!loaded) return setAnsweredVersion((answered) => answered ?? '')
       setVersions(loaded)
       setSelectedVersion((current) => current || getDefaultVersion(loaded))
     }

@@ -1,6 +1,6 @@
 import { CloudUploadOutlined } from '@ant-design/icons'
 import { App, Form, Input, Modal, Progress, Radio } from 'antd'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
@@ -66,13 +66,15 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const chosen = spaces.find(({ id }) => id === chosenId)
 
   // The spaces are known only once somebody has looked at them, and others fill them meanwhile.
-  const needsSpaces = useRef(spaces.length === 0)
+  const [needsSpaces] = useState(spaces.length === 0)
+  const [isLooking, setLooking] = useState(needsSpaces)
   useEffect(() => {
     useAuthStore
       .getState()
       .loadSpaces()
-      .catch((error) => needsSpaces.current && message.error((error as Error).message))
-  }, [message])
+      .catch((error) => needsSpaces && message.error((error as Error).message))
+      .finally(() => setLooking(false))
+  }, [message, needsSpaces])
   // The one that was looked at last may belong to a team that the user has left, and so may the open file's.
   const likelySpaceId = (spaces.find(({ id }) => id === currentSpaceId) ?? spaces[0])?.id
   const firstSpaceId = file?.spaceId ?? likelySpaceId
@@ -112,7 +114,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
         </>
       }
       okText={t(texts[mode].ok)}
-      okButtonProps={{ loading: isSaving }}
+      okButtonProps={{ loading: isSaving, disabled: isLooking }}
       cancelText={t(isSaving ? 'saveToCloud.goOnBehind' : 'cancel')}
       onOk={submit}
       onCancel={close}

@@ -76,6 +76,19 @@ test('typed references are gathered, shown at once, and cut into items of a fitt
   expect(held()).toMatchObject({ currentIndex: 1, creationDraft: null })
 })
 
+test('a reference that is typed before the books are known waits for them', async () => {
+  let answer = (_books: typeof books) => {}
+  vi.stubGlobal('church', { ...church, getBibleBooks: () => new Promise((resolve) => (answer = resolve)) })
+  openProgram({})
+  await show(<Passages />)
+  await type(references, '约 3:16')
+  await press('Parse & Add')
+  expect(field(references)?.value).toBe('约 3:16')
+  await act(async () => answer(books))
+  expect(field(references)?.value).toBe('')
+  expect(held().creationDraft).toMatchObject({ title: '约翰福音 3:16' })
+})
+
 test('what can’t be read stays in the field', async () => {
   openProgram({})
   await show(<Passages />)

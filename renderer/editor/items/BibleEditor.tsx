@@ -112,8 +112,11 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     return () => window.removeEventListener('keydown', openPicker)
   }, [])
 
+  /** A reference that was to be added before the books were there to look it up. */
+  const [isAsked, setAsked] = useState(false)
   const addTyped = async () => {
     if (!manualInput.trim()) return
+    if (bible.booksLoading) return setAsked(true)
     // Free for the next reference while these are read; and a second Enter doesn't add them twice.
     setManualInput('')
     const isAwaited = expectAtForm(form.key)
@@ -140,6 +143,12 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
       message.warning(t('bible.notInVersion', { version: versionName, reference: missing.join('、') }))
     }
   }
+
+  useEffect(() => {
+    if (!isAsked || bible.booksLoading) return
+    setAsked(false)
+    void addTyped()
+  })
 
   const finishEdit = useEditContent(editingSlide, passages.length > 0 ? makeItem(passages) : null)
 
