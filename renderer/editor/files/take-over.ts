@@ -15,15 +15,28 @@ import { makeProgramFromStart } from './resume'
 import { setProgramAside } from './set-aside'
 import { goOnEditing, restoreWorkingCopy } from './unsaved-work'
 
+type Change = [enter: () => void, cloudFile?: CloudFileSession | null, isUnasked?: boolean]
+
+/** The last change that is still waiting for something. */
+let underWay: Promise<void> | null = null
+
 /**
  * The one door by which another programme takes the place of the one at hand, wherever it comes from. Whoever still has
  * words for the old one hands them over first. `isUnasked`: nobody at this computer has asked for the new one.
  */
-export async function changeProgram(
-  enter: () => void,
-  cloudFile: CloudFileSession | null = null,
-  isUnasked = false,
-): Promise<void> {
+export function changeProgram(...change: Change): Promise<void> {
+  // In turn: of two files opened in a hurry, the later one stays.
+  const ending = underWay ? underWay.then(() => makeChange(...change)) : makeChange(...change)
+  const waiting = ending
+    .catch(() => {})
+    .then(() => {
+      if (underWay === waiting) underWay = null
+    })
+  underWay = waiting
+  return ending
+}
+
+async function makeChange(...[enter, cloudFile = null, isUnasked = false]: Change): Promise<void> {
   while (isProgramHeld()) await untilProgramIsFree()
   if (useSermonWindow.getState().isOpen) await finishSermons()
   setProgramAside(isUnasked)

@@ -5,18 +5,17 @@ import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
-import { projectorAPI } from '../../system/projector'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { logFailure } from './on-air'
 import styles from './ProjectorPanel.module.css'
 import { withOperatorsLast } from './placement'
-import { type InstanceWarning, useProjectorStore } from './projector-store'
+import { type InstanceWarning, lookForDisplays, useProjectorStore } from './projector-store'
 import { isPlainWindow } from './succession'
 import { getAssignedOutputs, moveOutput, useProjector } from './use-projector'
 
 function refreshDisplays() {
-  projectorAPI.getDisplays().then(useProjectorStore.getState().setAvailableDisplays, logFailure)
+  void lookForDisplays()
 }
 
 /** All outputs at a glance: where each one goes, whether it runs, and the switches for one and for all. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData, ProjectorInstanceStatus } from '../../../bridge/records'
-import { initProjectorListeners, useProjectorStore } from './projector-store'
+import { initProjectorListeners, lookForDisplays, useProjectorStore } from './projector-store'
 
 const initial = useProjectorStore.getState()
 beforeEach(() => useProjectorStore.setState(initial, true))
@@ -79,4 +79,15 @@ test('the store follows the main process', async () => {
   expect(useProjectorStore.getState().isAnyOpen()).toBe(true)
   listeners.status(true)
   expect(useProjectorStore.getState().isOpen).toBe(true)
+})
+
+test('a cable that is plugged in while the displays are listed isn’t forgotten', async () => {
+  let answer = (_displays: object[]) => {}
+  vi.stubGlobal('church', { getDisplays: () => new Promise((resolve) => (answer = resolve)) })
+  const look = lookForDisplays()
+  const news = [{ id: 1 }, { id: 2 }] as never
+  useProjectorStore.getState().setAvailableDisplays(news)
+  answer([{ id: 1 }])
+  await look
+  expect(useProjectorStore.getState().availableDisplays).toBe(news)
 })

@@ -139,7 +139,16 @@ export function initProjectorListeners(): void {
   projectorAPI.onStatus(setProjectorOpen)
   projectorAPI.onInstanceStatus(updateInstanceStatus)
   projectorAPI.onDisplayChanged(setAvailableDisplays)
-  projectorAPI.getDisplays().then(setAvailableDisplays, (error) => {
+  void lookForDisplays()
+}
+
+/** What the system tells of itself meanwhile is newer than the answer. */
+export async function lookForDisplays(): Promise<void> {
+  const { availableDisplays, setAvailableDisplays } = useProjectorStore.getState()
+  try {
+    const found = await projectorAPI.getDisplays()
+    if (useProjectorStore.getState().availableDisplays === availableDisplays) setAvailableDisplays(found)
+  } catch (error) {
     console.error('The displays could not be listed', error)
-  })
+  }
 }
