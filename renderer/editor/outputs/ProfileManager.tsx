@@ -4,15 +4,14 @@ import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortabl
 import { Modal, Tooltip } from 'antd'
 import { useEffect, useRef, useState, type WheelEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { DisplayInfo } from '../../../bridge/records'
 import { DEFAULT_OUTPUT, type ProjectionProfile } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
-import { projectorAPI } from '../../system/projector'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { walkTabs } from '../../ui/input/walk-tabs'
 import { DraggedCopy } from '../../ui/sorting'
 import { Later } from '../startup/Later'
 import styles from './ProfileManager.module.css'
+import { lookForDisplays, useProjectorStore } from './projector-store'
 import { FrameBadge, SortableProfileTab } from './SortableProfileTab'
 import { useTabSorting } from './use-tab-sorting'
 
@@ -105,11 +104,12 @@ interface Opening {
 
 function useProfileDialog() {
   const [opening, setOpening] = useState<Opening>({ number: 0, profile: null, isOpen: false })
-  const [displays, setDisplays] = useState<readonly DisplayInfo[]>([])
+  // Known already: a dialog that grows would move its buttons from under the hand.
+  const displays = useProjectorStore((state) => state.availableDisplays)
 
   const openDialog = (profile: ProjectionProfile | null) => {
     setOpening(({ number }) => ({ number: number + 1, profile, isOpen: true }))
-    projectorAPI.getDisplays().then(setDisplays, (error) => console.warn('[displays]', error))
+    void lookForDisplays()
   }
   const close = () => setOpening((last) => ({ ...last, isOpen: false }))
 
