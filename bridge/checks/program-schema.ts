@@ -43,18 +43,15 @@ const id = v.pipe(
 )
 const number = v.pipe(v.number(), v.minValue(-LARGEST), v.maxValue(LARGEST))
 const amount = v.pipe(v.number(), v.minValue(0), v.maxValue(LARGEST))
+const amountUpTo = (most: number) =>
+  v.pipe(
+    amount,
+    v.transform((value) => Math.min(value, most)),
+  )
 /** Pixels. The picture is drawn larger by its blur, so a thousand of them keep every screen busy for good. */
-const MOST_BLUR = 100
-const pictureBlur = v.pipe(
-  amount,
-  v.transform((blur) => Math.min(blur, MOST_BLUR)),
-)
+const pictureBlur = amountUpTo(100)
 /** Pixels: as large as it can be made here. A drawing over many screens would take the browser minutes. */
-const LARGEST_DRAWING = 800
-const drawingLength = v.pipe(
-  amount,
-  v.transform((length) => Math.min(length, LARGEST_DRAWING)),
-)
+const drawingLength = amountUpTo(800)
 const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
 /** Where an item stands: anything that is no number means its beginning. */
 const cursor = v.fallback(v.optional(v.number(), 0), 0)

@@ -18,11 +18,11 @@ function readNumeral(numeral: string): number {
 
 const toDigits = (numeral: string) => String(readNumeral(numeral))
 
-const ENGLISH_DIGITS =
-  ' one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'
-const [TO_NINETEEN, TENS] = [ENGLISH_DIGITS, '  twenty thirty forty fifty sixty seventy eighty ninety'].map(
-  (words) => words.split(' '),
-)
+const TO_NINETEEN = [
+  ...['', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten', 'eleven', 'twelve'],
+  ...['thirteen', 'fourteen', 'fifteen', 'sixteen', 'seventeen', 'eighteen', 'nineteen'],
+]
+const TENS = ['', '', 'twenty', 'thirty', 'forty', 'fifty', 'sixty', 'seventy', 'eighty', 'ninety']
 const inEnglish = (number: number): string =>
   number >= 100
     ? `one hundred ${inEnglish(number - 100)}`.trim()
@@ -36,14 +36,14 @@ const ENGLISH_NUMBERS = Array.from({ length: 177 }, (_, number) => inEnglish(num
 const ENGLISH_NUMBER = new RegExp(`\\b(?:${ENGLISH_NUMBERS.slice(1).toReversed().join('|')})\\b`, 'gi')
 
 /** "John three sixteen" and "Psalm one hundred and twenty-one" with their numbers in digits. */
-const toEnglishDigits = (text: string) =>
+const wordsToDigits = (text: string) =>
   text
     .replace(/(?<=\bhundred)\s+and\b|(?<=ty)-(?=[a-z])/gi, (sign) => (sign === '-' ? ' ' : ''))
     .replace(ENGLISH_NUMBER, (words) => String(ENGLISH_NUMBERS.indexOf(words.toLowerCase())))
 
 /** "约3章16节", "诗篇第二十三篇" and "罗八28" in the short form that references are read in, with plain signs. */
 const toShortForm = (text: string) =>
-  toEnglishDigits(text.normalize('NFKC'))
+  wordsToDigits(text.normalize('NFKC'))
     .replaceAll('○', '〇')
     .replaceAll('廿', '二十')
     .replaceAll('卅', '三十')
