@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
-import { setDataFolders } from './resources/resource-paths'
+import { setDataFolders } from './own-folders'
 import { forgetSetAsideBy, setAside } from './set-aside'
 
 const copyOf = (mark: string, owner?: string) =>

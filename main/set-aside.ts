@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
 import { replaceSafely } from './files/replace-safely'
-import { getUserDataPath } from './resources/resource-paths'
+import { getUserDataPath } from './own-folders'
 
 interface SetAside {
   readonly copy: WorkingCopy

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
-import { setDataFolders } from './resources/resource-paths'
+import { setDataFolders } from './own-folders'
 import {
   findLeftWork,
   keepScreensOnAir,

@@ -6,7 +6,7 @@ import {
   type Route,
   type Sending,
 } from '../../bridge/platform/route'
-import { untilProgramEnds } from '../files/replace-safely'
+import { untilProgramEnds } from '../end-with-program'
 import { getAccessToken } from './auth'
 import { platformApiUrl } from './platform'
 import { noAnswer } from './platform-failure'

@@ -1,12 +1,8 @@
 import { realpath } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { hostOf } from '../../bridge/checks/media-sources'
-import {
-  getCloudCachePath,
-  getResourcePath,
-  getUserDataPath,
-  getUserResourcePath,
-} from '../resources/resource-paths'
+import { getResourcePath, getUserDataPath } from '../own-folders'
+import { getCloudCachePath, getUserResourcePath } from '../resources/resource-paths'
 import { isWithin } from './is-within'
 import { readStoredJson, writeStoredJson } from './stored-json'
 

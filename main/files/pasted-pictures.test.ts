@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { setDataFolders } from '../resources/resource-paths'
+import { setDataFolders } from '../own-folders'
 import { keepPastedPicture } from './pasted-pictures'
 
 let folder: string

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { hostOf } from '../../bridge/checks/media-sources'
-import { getUserDataPath } from '../resources/resource-paths'
+import { getUserDataPath } from '../own-folders'
 import { isWithin } from './is-within'
 import { replaceSafely } from './replace-safely'
 

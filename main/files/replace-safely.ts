@@ -1,10 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { setMaxListeners } from 'node:events'
 import { constants } from 'node:fs'
 import { access, type FileHandle, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { getUserDataPath } from '../resources/resource-paths'
+import { giveUpWaiting } from '../end-with-program'
+import { getUserDataPath } from '../own-folders'
 
 /** Short whatever the programme's name: file systems limit names, and Chinese ones are close to the limit soon. */
 const UNFINISHED_FILE = /^\.qz-[0-9a-f]{12}\.unfinished$/
@@ -44,16 +44,9 @@ export async function whenWritten(path: string): Promise<void> {
   await running.get(resolve(path))?.catch(() => {})
 }
 
-const ending = new AbortController()
-// A programme may fetch all of its pictures at a time.
-setMaxListeners(0, ending.signal)
-
-/** For writers that wait for a network: they are given up when the program ends, and can be asked for again. */
-export const untilProgramEnds = ending.signal
-
 /** Wait for this before the program ends, or the last save is lost. */
 export async function finishWriting(): Promise<void> {
-  ending.abort()
+  giveUpWaiting()
   while (running.size > 0) await Promise.allSettled(running.values())
 }
 

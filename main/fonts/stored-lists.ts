@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
 import type { FontInfo } from '../../bridge/records'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
-import { getUserDataPath } from '../resources/resource-paths'
+import { getUserDataPath } from '../own-folders'
 
 /** An imported font. */
 export interface CustomFontEntry {

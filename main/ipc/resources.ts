@@ -12,6 +12,7 @@ import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 
 import { analyzeBackground } from '../ai/background-analysis'
 import { getAIConfig, setAIConfig } from '../ai/image-analysis-config'
 import { getKnownHosts, noteChosenFiles } from '../files/chosen-files'
+import { getResourcePath } from '../own-folders'
 import {
   deleteUserResource,
   importBackgroundImage,
@@ -25,7 +26,7 @@ import {
   setResourceFavorite,
   updateResourceMetadata,
 } from '../resources/metadata'
-import { getResourcePath, getUserResourcePath } from '../resources/resource-paths'
+import { getUserResourcePath } from '../resources/resource-paths'
 import { getEditorWindow } from '../windows/current-editor'
 import { changing } from './catalogue'
 

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { getCloudResourceDir, getResourcePath } from '../resources/resource-paths'
+import { getResourcePath } from '../own-folders'
+import { getCloudResourceDir } from '../resources/resource-paths'
 
 const EXTENSION = '.db'
 

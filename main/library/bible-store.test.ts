@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BibleVerse } from '../../bridge/records'
 import { closeAllDbs } from '../db/gateway'
+import { setDataFolders } from '../own-folders'
 import { resourcesFolder } from '../page-locations'
 import {
   ensureCloudResourcesTable,
@@ -11,7 +12,6 @@ import {
   updateCloudResourceStatus,
   upsertCloudResources,
 } from '../resources/cloud-rows'
-import { setDataFolders } from '../resources/resource-paths'
 import { getBundledBibleDbPath, getDownloadedBibleDbPath } from './bible-files'
 import {
   deleteBibleVersion,

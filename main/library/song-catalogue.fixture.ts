@@ -7,7 +7,7 @@ import { json } from 'node:stream/consumers'
 import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { startPlatform } from '../cloud/platform'
 import { closeAllDbs } from '../db/gateway'
-import { setDataFolders } from '../resources/resource-paths'
+import { setDataFolders } from '../own-folders'
 import { buildWorkerForTests } from '../workers/build.fixture'
 import { disposeSongWorkers } from './song-workers'
 

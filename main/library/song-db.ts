@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { SongMode } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
-import { getUserDataPath } from '../resources/resource-paths'
+import { getUserDataPath } from '../own-folders'
 import { disposeSongWorkers } from './song-workers'
 
 export const SONGS_DB_FILENAME = 'synced-songs.db'

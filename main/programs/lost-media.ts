@@ -5,7 +5,7 @@ import type { CloudResourceRef, ProgramDocument, Slide } from '../../bridge/reco
 import { formatCloudRefPath } from '../../bridge/resource-paths'
 import { isWithin } from '../files/is-within'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
-import { getResourcePath, getUserDataPath } from '../resources/resource-paths'
+import { getResourcePath, getUserDataPath } from '../own-folders'
 import { getUnpackedFolder } from './unpacked-copies'
 import { extractOne, type PackedFile } from './zip/extract-zip'
 

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { setDataFolders } from '../resources/resource-paths'
+import { setDataFolders } from '../own-folders'
 import { makeDeck } from './import/documents.fixture'
 import { getLibreOfficeUserInstallationUrl, pdfRunner, presentationRunner } from './office-runner'
 

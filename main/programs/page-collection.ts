@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { SlidePage } from '../../bridge/records'
 import { explainFullDisk } from '../files/file-errors'
-import { getUserDataPath } from '../resources/resource-paths'
+import { getUserDataPath } from '../own-folders'
 
 /** Phones ask for page images by these names, the id of the file and the name of the image. */
 type PageCacheName = 'ppt-cache' | 'pdf-cache'

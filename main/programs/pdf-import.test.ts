@@ -37,7 +37,7 @@ beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => vi.unstubAllEnvs())
 
 async function keepDataInFolder() {
-  const { setDataFolders } = await import('../resources/resource-paths')
+  const { setDataFolders } = await import('../own-folders')
   setDataFolders({ userData: folder })
 }
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import type { ProgramDocument, Slide } from '../../bridge/records'
 import { DEFAULT_STYLE } from '../../bridge/records/defaults'
 import { noteChosenFiles } from '../files/chosen-files'
-import { setDataFolders } from '../resources/resource-paths'
+import { setDataFolders } from '../own-folders'
 
 export const plainStyle = DEFAULT_STYLE
 

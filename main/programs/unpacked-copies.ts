@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { getUserDataPath } from '../resources/resource-paths'
+import { getUserDataPath } from '../own-folders'
 import { getStartTime } from '../start-time'
 import { readUnsavedProgrammes } from './unsaved-programmes'
 

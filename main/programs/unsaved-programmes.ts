@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { getUserDataPath } from '../resources/resource-paths'
+import { getUserDataPath } from '../own-folders'
 
 /** What no file holds yet, as it was written to the disk: whatever is named in there is still needed. */
 export async function readUnsavedProgrammes(): Promise<string[]> {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { VideoImportProgress } from '../../bridge/records'
-import { setDataFolders } from '../resources/resource-paths'
+import { setDataFolders } from '../own-folders'
 import { lookAt } from './import/documents.fixture'
 import { getContentVideos, importVideo, parseFrameRate } from './video-import'
 
@@ -70,7 +70,7 @@ test.each([
 test('without the tools a video can still be used', async () => {
   vi.stubEnv('PATH', folder)
   vi.resetModules()
-  const { setDataFolders } = await import('../resources/resource-paths')
+  const { setDataFolders } = await import('../own-folders')
   setDataFolders({ userData: folder })
   const { importVideo } = await import('./video-import')
   await writeFile(at('plain.mp4'), '\0\0\0\x18ftypmp42')

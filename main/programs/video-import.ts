@@ -6,8 +6,8 @@ import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bri
 import { dialog } from '../../shell'
 import { checkIsFilm } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
+import { getUserDataPath } from '../own-folders'
 import { probeVideo, runMediaTool } from '../resources/media-tools'
-import { getUserDataPath } from '../resources/resource-paths'
 
 export const SUPPORTED_VIDEO_FORMATS = [
   { name: 'MP4 视频', extensions: ['mp4'] },

@@ -7,6 +7,7 @@ import type {
   CloudResourceType,
   ResourceType,
 } from '../../bridge/records'
+import { getResourcePath } from '../own-folders'
 import { getCloudResources } from './cloud-rows'
 import {
   type BuiltinSummaryItem,
@@ -14,7 +15,6 @@ import {
   rowToResource,
   summaryItemToResource,
 } from './records'
-import { getResourcePath } from './resource-paths'
 import { ensureUserResourceDb, loadFavoriteIds, type ResourceRow, readUserDb } from './user-db'
 
 const EXTENSIONS = {

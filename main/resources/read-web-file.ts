@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { untilProgramEnds } from '../files/replace-safely'
+import { untilProgramEnds } from '../end-with-program'
 import { openWebFile } from './web-request'
 
 const SILENCE_MS = 30_000

@@ -1,25 +1,6 @@
 import { join } from 'node:path'
 import { isAbsoluteFilePath, isUserResourcePath, stripUserPrefix } from '../../bridge/resource-paths'
-import { app } from '../../shell'
-import { resourcesFolder } from '../page-locations'
-
-interface DataFolders {
-  /** where this user's files are kept */
-  readonly userData: string
-  /** what ships with the program */
-  readonly resources: string
-}
-
-let ownFolders: Partial<DataFolders> = {}
-
-/** Tests and measurements work in folders of their own; without this the program's real ones are used. */
-export function setDataFolders(folders: Partial<DataFolders>): void {
-  ownFolders = folders
-}
-
-export const getUserDataPath = () => ownFolders.userData ?? app.getPath('userData')
-
-export const getResourcePath = () => ownFolders.resources ?? resourcesFolder
+import { getResourcePath, getUserDataPath } from '../own-folders'
 
 /** The user's own library of backgrounds. */
 export const getUserResourcePath = () => join(getUserDataPath(), 'user-resources')

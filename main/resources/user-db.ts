@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { MetadataSource, ResourceType } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
-import { getResourcePath, getUserResourceDbPath, getUserResourcePath } from './resource-paths'
+import { getResourcePath } from '../own-folders'
+import { getUserResourceDbPath, getUserResourcePath } from './resource-paths'
 
 /** A background that the user has imported. Lists and records are stored as JSON. */
 export interface ResourceRow {

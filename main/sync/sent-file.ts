@@ -1,9 +1,9 @@
 import { type FileHandle, mkdir, open, rm, statfs } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
+import { getUserDataPath } from '../own-folders'
 import { openArchive } from '../programs/zip/archive-file'
 import { MAX_ENTRIES } from '../programs/zip/extract-zip'
-import { getUserDataPath } from '../resources/resource-paths'
 
 const MAX_UPLOAD_SIZE = 500 * 1024 * 1024
 const KEPT_FREE_BYTES = 1024 * 1024 * 1024

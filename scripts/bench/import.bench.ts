@@ -5,12 +5,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
+import { setDataFolders } from '../../main/own-folders'
 import { makeDeck, makeSlowPdf } from '../../main/programs/import/documents.fixture'
 import { stopPdfThreads } from '../../main/programs/import/pdf-threads'
 import { presentationRunner } from '../../main/programs/office-runner'
 import { clearCache, importPDF } from '../../main/programs/pdf-import'
 import { importPPT } from '../../main/programs/slide-deck-import'
-import { setDataFolders } from '../../main/resources/resource-paths'
 import { amount, type BenchRow, medianSeconds } from './figures'
 
 const run = promisify(execFile)

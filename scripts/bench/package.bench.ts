@@ -7,9 +7,9 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { ProgramDocument, Slide, SlideStyle } from '../../bridge/records'
 import { noteChosenFiles } from '../../main/files/chosen-files'
+import { setDataFolders } from '../../main/own-folders'
 import { loadPackage } from '../../main/programs/package-reader'
 import { savePackage } from '../../main/programs/package-writer'
-import { setDataFolders } from '../../main/resources/resource-paths'
 import { amount, type BenchRow, medianSeconds } from './figures'
 
 const MB = 1024 * 1024

@@ -18,7 +18,7 @@ import {
   VEC_TYPES,
 } from '../../main/library/song-db'
 import { disposeSongWorkers, searchWorker, storingWorker } from '../../main/library/song-workers'
-import { setDataFolders } from '../../main/resources/resource-paths'
+import { setDataFolders } from '../../main/own-folders'
 import { DIMENSIONS } from '../../services/web/songs/vectors'
 import { Selvane } from '../../tests/support/selvane'
 import { setup } from '../../tests/support/sign-in-once'

@@ -10,8 +10,8 @@ import type {
   Slide,
 } from '../../bridge/records'
 import { noteChosenFiles } from '../../main/files/chosen-files'
+import { setDataFolders } from '../../main/own-folders'
 import { type PackageOptions, savePackage } from '../../main/programs/package-writer'
-import { setDataFolders } from '../../main/resources/resource-paths'
 import { DEFAULT_STYLE } from '../../renderer/program/style'
 
 const run = promisify(execFile)

@@ -10,7 +10,7 @@ import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
 import { takeEditIntoItem } from '../items/form-drafts'
-import { getNewestProgram } from '../startup/sermon-saves'
+import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
 import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
 import {

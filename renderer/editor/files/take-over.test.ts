@@ -4,7 +4,7 @@ import { held, notice, openProgram } from '../../program/samples.fixture'
 import { takeOver } from './take-over'
 
 const sermon = vi.hoisted(() => ({ isOpen: true, close: () => {} }))
-vi.mock('../startup/sermon-saves', () => ({
+vi.mock('../sermons/sermon-saves', () => ({
   useSermonWindow: { getState: () => sermon },
   finishSermons: () => {
     sermon.isOpen = false

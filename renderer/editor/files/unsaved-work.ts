@@ -9,7 +9,7 @@ import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { isStoredInCloud } from '../cloud/stored-content'
 import { readDrafts, restoreDrafts } from '../items/form-drafts'
 import { goOnWith } from '../preview/use-video-player'
-import { withLateSermons } from '../startup/put-sermon'
+import { withLateSermons } from '../sermons/put-sermon'
 import { useFileState } from './file-state'
 
 /** A programme with changes that no file holds, while the operator is asked about it. */

@@ -7,7 +7,7 @@ import { createPlaceholderSlide } from '../../program/records'
 import { held, openProgram, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { button, closeEditor, press, show } from '../../ui/form.fixture'
-import { useSermonSaves } from '../startup/sermon-saves'
+import { useSermonSaves } from '../sermons/sermon-saves'
 import { SermonEditor } from './SermonEditor'
 
 const MANUSCRIPT = '---\r\ntitle: Walking in Light\r\nauthor: Lydia\r\n---\r\n\r\n# One\r\n\r\n> John 1:5\r\n'

@@ -8,7 +8,7 @@ import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-ma
 import { useProgramStore } from '../../program/store'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
-import { openSermonWindow, useSermonWindow } from '../startup/sermon-saves'
+import { openSermonWindow, useSermonWindow } from '../sermons/sermon-saves'
 import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
 import { openManuscript } from './manuscript-file'

@@ -11,7 +11,7 @@ import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from '../files/unsav
 import { useFormDrafts } from '../items/form-drafts'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { useProjectorStore } from '../outputs/projector-store'
-import { takeSermonsAfter } from './sermon-saves'
+import { takeSermonsAfter } from '../sermons/sermon-saves'
 import { readRestart } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */

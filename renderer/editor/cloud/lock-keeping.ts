@@ -8,10 +8,10 @@ import { heartbeatCloudFileLock, releaseCloudFileLock } from '../../cloud/file-l
 import { failureCodeOf } from '../../cloud/platform-fetch'
 import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
-import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { useFileState } from '../files/file-state'
 import { changeProgram } from '../files/take-over'
 import { isProjecting } from '../outputs/on-air'
+import { giveLockBack, reclaimLock } from './reclaim-lock'
 
 const RENEWAL_MS = 5 * 60 * 1000
 
