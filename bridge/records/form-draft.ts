@@ -2,7 +2,7 @@
 export interface FormDraft {
   /** the form's own fields, as far as they were changed; the others show what the item holds */
   readonly fields: Readonly<Record<string, unknown>>
-  /** a save has put them into the item; the form still shows them as they were typed */
+  /** the programme's file has them, too */
   readonly isKept?: boolean
   /** a new item that has been taken off the preview, so that the service can go on; the next change shows it again */
   readonly isAside?: boolean

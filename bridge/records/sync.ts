@@ -7,6 +7,8 @@ export interface SyncServerStatus {
   /** where phones find the service; null while it is stopped */
   readonly serverUrl: string | null
   readonly connectedClients: number
+  /** whose projected pages phones show; the built-in one for those that have chosen none */
+  readonly followedOutputs: readonly string[]
   /** empty when phones need none */
   readonly password: string
 }

@@ -19,6 +19,7 @@ import type {
   VideoPlaybackState,
   WidgetRuntimeState,
 } from '../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../bridge/records/program'
 import { logDetail } from '../log-detail'
 import { pushToEditor } from '../windows/current-editor'
 import { getRunningCountdowns } from '../windows/running-countdowns'
@@ -78,6 +79,14 @@ const projector = new ShownPages<ProjectionData>('projector', nameMediaOfPage)
 const preview = new ShownPages<PreviewState>('preview', nameMediaOfPreview)
 
 export const countPhones = () => phones.size
+
+export const listFollowedOutputs = (): string[] => [
+  ...new Set(
+    [...phones.values()]
+      .filter(({ authenticated, mode }) => authenticated && mode === 'projector')
+      .map(({ profileId }) => profileId ?? DEFAULT_OUTPUT),
+  ),
+]
 
 /** Whether somebody is connected from there who may see the service. */
 export const hasTrustedPhone = (address: string | undefined) =>

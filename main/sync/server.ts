@@ -3,7 +3,14 @@ import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SyncServerStatus } from '../../bridge/records'
 import { logDetail } from '../log-detail'
-import { acceptPhone, callPhones, countPhones, dismissPhones, getTrustedConnections } from './hub'
+import {
+  acceptPhone,
+  callPhones,
+  countPhones,
+  dismissPhones,
+  getTrustedConnections,
+  listFollowedOutputs,
+} from './hub'
 import { getLocalIPAddress } from './lan-address'
 import { changePassword, getPassword, networkOf } from './password'
 import { createRoutes } from './routes'
@@ -34,6 +41,7 @@ export function getStatus(): SyncServerStatus {
     // Chosen anew each time: the computer may have changed its network.
     serverUrl: httpServer && `http://${getLocalIPAddress()}:${currentPort}`,
     connectedClients: countPhones(),
+    followedOutputs: listFollowedOutputs(),
     password: getPassword(),
   }
 }

@@ -226,6 +226,7 @@ test('the service says how it stands, and what it was shown outlives a stop', as
     port,
     serverUrl: `http://${getLocalIPAddress()}:${port}`,
     connectedClients: 1,
+    followedOutputs: [],
     password: 'lamp',
   })
   broadcastProjectorStateForProfile('hall', page('kept'))

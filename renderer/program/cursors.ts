@@ -3,13 +3,16 @@ import { getBibleLogicalCursor, getBibleMaxFrameCount, showBibleFrame, takeBible
 import { amend, clampIndex, without } from './plain-data'
 import type { SlideOf } from './records'
 
+/** A reading has more screens where its letters are larger. The places are those of the longest among these outputs. */
+type OutputKeys = readonly string[]
+
 /** Where the items of one kind keep the place they are at. Places are counted from 0. */
 interface Cursor<T extends Slide> {
   /** every field that says where an item stands, not what it holds */
   readonly fields: readonly (keyof T)[]
-  count(slide: T): number
-  read(slide: T): number
-  write(slide: T, place: number): Slide
+  count(slide: T, outputKeys?: OutputKeys): number
+  read(slide: T, outputKeys?: OutputKeys): number
+  write(slide: T, place: number, outputKeys?: OutputKeys): Slide
 }
 
 const sections: Cursor<SlideOf<'lyrics'>> = {
@@ -57,14 +60,16 @@ const cursors: { readonly [Type in SlideType]: Cursor<SlideOf<Type>> } = {
 const cursorOf = (slide: Slide) => (cursors[slide.type] ?? cursors.announcement) as Cursor<Slide>
 
 /** How many sections, pages or screens an item can be turned to. */
-export const countPlaces = (slide: Slide): number => cursorOf(slide).count(slide)
+export const countPlaces = (slide: Slide, outputKeys?: OutputKeys): number =>
+  cursorOf(slide).count(slide, outputKeys)
 
 /** The section, page or screen an item is at. */
-export const getPlace = (slide: Slide): number => cursorOf(slide).read(slide)
+export const getPlace = (slide: Slide, outputKeys?: OutputKeys): number =>
+  cursorOf(slide).read(slide, outputKeys)
 
 /** The item at another of its places; the same item when it is there already. */
-export const setPlace = <T extends Slide>(slide: T, place: number): T =>
-  cursorOf(slide).write(slide, place) as T
+export const setPlace = <T extends Slide>(slide: T, place: number, outputKeys?: OutputKeys): T =>
+  cursorOf(slide).write(slide, place, outputKeys) as T
 
 /** The item at the place that another state of it is at, as far as it has such a place. */
 export function takePlace(slide: Slide, other: Slide): Slide {

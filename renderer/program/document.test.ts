@@ -120,7 +120,7 @@ describe('opening a programme', () => {
     const stored = document({ program: [talk, bible('b', { x: screens(3, 2) })] })
     const places = () => {
       held().initBibleFrames('b', 'x', screens(3).frames)
-      return held().program.map(getPlace)
+      return held().program.map((slide) => getPlace(slide))
     }
     openProgram(readInterruptedDocument(stored))
     expect(places()).toEqual([1, 2])

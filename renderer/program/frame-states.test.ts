@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { getBibleLogicalCursor, stepBibleFrames, storeBibleFrames, takeBibleVerses } from './frame-states'
-import { bible, screens } from './samples.fixture'
+import { getBibleMaxFrameCount, showBibleFrame, storeBibleFrames, takeBibleVerses } from './frame-states'
+import { bible } from './samples.fixture'
 
 const places = ({ framesByProfile = {} }: ReturnType<typeof bible>) =>
   Object.values(framesByProfile).map((state) => state.currentFrame)
@@ -27,7 +27,7 @@ test('however many sizes are tried, the verse that was turned to stays on show',
     sizes.reduce((now, verses) => storeBibleFrames(now, 'hall', framesOf(verses)), start)
   expect(places(tried(slide, 3, 2, 6, 1))).toEqual([4])
   // From the next page on it is that page's verse.
-  expect(places(tried(stepBibleFrames(tried(slide, 3), -1), 2, 1))).toEqual([0])
+  expect(places(tried(showBibleFrame(tried(slide, 3), 0), 2, 1))).toEqual([0])
   // Undone, too, the change of size leaves it there.
   const past = bible('a', { hall: { frames: framesOf(2), currentFrame: 0, dirty: false } })
   expect(places(takeBibleVerses(past, tried(slide, 1)))).toEqual([2])
@@ -39,20 +39,15 @@ test('a verse that is taken out gives way to one before it, which then stays', (
   expect([shortened, storeBibleFrames(shortened, 'hall', framesOf(1))].map(places)).toEqual([[1], [1]])
 })
 
-test('outputs that have drifted apart leave out no screen, and the item ends when all are at their end', () => {
-  let slide = bible('a', { hall: screens(6, 3), stage: screens(5, 1) })
-  const seen = [places(slide)]
-  while (getBibleLogicalCursor(slide) < 5) {
-    slide = stepBibleFrames(slide, 1)
-    seen.push(places(slide))
+test('the output with the most screens leads, and every other shows its first verse', () => {
+  const state = (verses: number) => ({ frames: framesOf(verses), currentFrame: 0, dirty: false })
+  const slide = bible('a', { hall: state(3), stage: state(2), closed: state(1) })
+  const walk = (outputs: string[]) => {
+    const steps = [...Array(getBibleMaxFrameCount(slide, outputs)).keys()]
+    return steps.map((step) => places(showBibleFrame(slide, step, outputs)).join(''))
   }
-  expect(seen).toEqual([
-    [3, 1],
-    [4, 2],
-    [5, 3],
-    [5, 4],
-  ])
-  expect(places(stepBibleFrames(bible('b', { hall: screens(6, 5), stage: screens(2, 1) }), -1))).toEqual([
-    4, 1,
+  expect([walk(['hall', 'stage']), walk(['hall'])]).toEqual([
+    ['000', '012', '124'],
+    ['000', '113'],
   ])
 })

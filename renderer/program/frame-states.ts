@@ -6,37 +6,37 @@ function frameStates(slide: BibleSlide): BibleFrameState[] {
 }
 
 /**
- * The screen a Bible item is at. Outputs with larger text have more screens; all advance together, and one
- * that has run out of screens stays on its last. The item is at its end when no output has any left.
+ * The output whose screens are counted: of these, or of all when none is named, the one with the most. Each key press
+ * turns one of its screens, so nobody who watches misses a verse and no press is in vain.
  */
-export function getBibleLogicalCursor(slide: BibleSlide): number {
-  const left = frameStates(slide).map(({ frames, currentFrame = 0 }) => frames.length - 1 - currentFrame)
-  return Math.max(0, getBibleMaxFrameCount(slide) - 1 - Math.max(0, ...left))
+function findLeader(slide: BibleSlide, outputKeys: readonly string[] = []): BibleFrameState | undefined {
+  const named = outputKeys.flatMap((key) => slide.framesByProfile?.[key] ?? [])
+  const states = named.some(({ frames }) => frames.length > 0) ? named : frameStates(slide)
+  return states.toSorted((one, other) => other.frames.length - one.frames.length)[0]
 }
 
-export function getBibleMaxFrameCount(slide: BibleSlide): number {
-  return Math.max(0, ...frameStates(slide).map((state) => state.frames.length))
-}
+/** The screen that the leading output is at. */
+export const getBibleLogicalCursor = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
+  findLeader(slide, outputKeys)?.currentFrame ?? 0
 
-export function showBibleFrame(slide: BibleSlide, frameIndex: number): BibleSlide {
+export const getBibleMaxFrameCount = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
+  findLeader(slide, outputKeys)?.frames.length ?? 0
+
+/** The leading output turns to a screen, and every other to the one that holds the first verse there. */
+export function showBibleFrame(
+  slide: BibleSlide,
+  frameIndex: number,
+  outputKeys?: readonly string[],
+): BibleSlide {
+  const leader = findLeader(slide, outputKeys)
+  if (!leader) return slide
+  const target = clampIndex(frameIndex, leader.frames.length)
+  const first = leader.frames[target]
   return changeFrameStates(slide, (state) => {
-    const currentFrame = clampIndex(frameIndex, state.frames.length)
+    const holding =
+      first && state !== leader ? state.frames.findIndex((frame) => holdsVerse(frame, first)) : -1
+    const currentFrame = holding < 0 ? clampIndex(target, state.frames.length) : holding
     return state.currentFrame === currentFrame ? state : turnTo(state, currentFrame)
-  })
-}
-
-/**
- * One step, by which no output leaves out a screen: they may have drifted apart, since a change of the text's size moves
- * each one on its own.
- */
-export function stepBibleFrames(slide: BibleSlide, direction: 1 | -1): BibleSlide {
-  const cursor = getBibleLogicalCursor(slide)
-  return changeFrameStates(slide, (state) => {
-    const { frames, currentFrame } = state
-    const hasRunOut = currentFrame === frames.length - 1 && currentFrame < cursor
-    const target = hasRunOut ? cursor + direction : currentFrame + direction
-    const next = clampIndex(target, frames.length)
-    return next === currentFrame ? state : turnTo(state, next)
   })
 }
 
@@ -119,6 +119,17 @@ const verseOf = ({ passageIndex, startVerseIndex }: HeldVerse): HeldVerse => ({
 
 const holdsVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: HeldVerse) =>
   frame.passageIndex === passageIndex && frame.startVerseIndex <= first && first <= frame.endVerseIndex
+
+/** Whether an output begins with the same verse as before, however the passage is parted now. */
+export function isAtSameVerse(one: BibleSlide, other: BibleSlide): boolean {
+  const firstVerses = ({ framesByProfile = {} }: BibleSlide) =>
+    Object.entries(framesByProfile).map(([key, { heldVerse, frames, currentFrame }]) => {
+      const first = heldVerse ?? frames[currentFrame]
+      return JSON.stringify([key, first && verseOf(first)])
+    })
+  const [here, there] = [firstVerses(one), firstVerses(other)]
+  return here.length === 0 || there.length === 0 || here.some((verse) => there.includes(verse))
+}
 
 export function changeFrameStates(
   slide: BibleSlide,

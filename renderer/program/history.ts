@@ -1,7 +1,7 @@
 import type { ProjectionProfile, Slide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import { withoutPlace } from './cursors'
-import { sameJson, without } from './plain-data'
+import { sameJson } from './plain-data'
 
 export const MAX_UNDO_STEPS = 50
 
@@ -25,13 +25,6 @@ function contentOf(slide: Slide): Slide {
   const content = withoutPlace(slide)
   contents.set(slide, content)
   return content
-}
-
-/** Whether an edit has left the page itself as it was. Its cursor, its film and what lies over it don't count. */
-export function hasSamePage(before: Slide, now: Slide): boolean {
-  if (before === now) return true
-  const [old, current] = [before, now].map((slide) => without(contentOf(slide), 'widgets'))
-  return sameFields(old, current)
 }
 
 /** The content alone, wherever the cursors stand. */

@@ -37,7 +37,7 @@ test.each([
 ])('the section on the screens stays there when %s', (_name, before, shown, sections, place) => {
   const store = openProgram({ program: [song('s', before, shown)] })
   const words = () => held().getCurrentProjectionData()?.content
-  store.setOnAir(true, true)
+  store.setWatchers({ isOnAir: true, isFollowed: true })
   store.startEditing('s')
   store.updateEditingDraft({ title: 'Song s', sections })
   expect(words()).toBe(sections[place])
@@ -53,7 +53,7 @@ test.each([
 
 test('the section stays while the whole song is cut out and typed anew', () => {
   const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
-  store.setOnAir(true, true)
+  store.setWatchers({ isOnAir: true, isFollowed: true })
   store.startEditing('s')
   store.updateEditingDraft({ title: 'Song s', sections: [] })
   expect(held().getCurrentProjectionData()?.content).toBe('2')
@@ -61,7 +61,7 @@ test('the section stays while the whole song is cut out and typed anew', () => {
 
 test('a verse that is to be sung twice turns no page on the screens', () => {
   const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
-  store.setOnAir(true, false)
+  store.setWatchers({ isOnAir: true })
   store.duplicateSection('s', 0)
   expect(held().program).toMatchObject([{ sections: ['1', '1', '2'], currentSection: 2 }])
 })

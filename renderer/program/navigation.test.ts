@@ -115,9 +115,9 @@ describe('cursor actions', () => {
   })
 
   test.each([
-    [99, '0:2/4'],
+    [99, '0:2/2'],
     [-1, '0:0/0'],
-  ])('Bible screen %i is held inside each output', (index, expected) => {
+  ])('Bible screen %i of an output is one that it has, and the others follow it', (index, expected) => {
     held().setBibleFrame('b', 'x', index)
     expect(position()).toBe(expected)
   })

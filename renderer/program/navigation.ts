@@ -1,6 +1,5 @@
 import { DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from './cursors'
-import { stepBibleFrames } from './frame-states'
 import { isSlideOf, type RunningOrder } from './items'
 import { enterSermon, stepSermon } from './sermon'
 
@@ -10,10 +9,10 @@ interface SubPagePosition {
 }
 
 /** The position inside an item that has pages to turn. Sermons are stepped point by point instead. */
-function subPagePosition(slide: Slide): SubPagePosition | undefined {
-  const total = countPlaces(slide)
+function subPagePosition(slide: Slide, outputKeys?: readonly string[]): SubPagePosition | undefined {
+  const total = countPlaces(slide, outputKeys)
   if (slide.type === 'sermon' || total < 1 || (slide.type === 'bible' && total < 2)) return undefined
-  return { current: getPlace(slide), total }
+  return { current: getPlace(slide, outputKeys), total }
 }
 
 type ShowPage = (slideId: string, index: number) => void
@@ -37,27 +36,32 @@ export function getSubPageNav(
   activeProfileId: string | null,
   store: PageActions,
 ): SubPageNav | undefined {
-  const position = subPagePosition(slide)
+  const outputKey = activeProfileId ?? DEFAULT_OUTPUT
+  const position = subPagePosition(slide, [outputKey])
   if (!position) return undefined
   const turn: Partial<Record<Slide['type'], ShowPage>> = {
     lyrics: store.setCurrentSection,
     ppt: store.setCurrentPPTPage,
     pdf: store.setCurrentPDFPage,
     image: store.setCurrentImagePage,
-    bible: (id, index) => store.setBibleFrame(id, activeProfileId ?? DEFAULT_OUTPUT, index),
+    bible: (id, index) => store.setBibleFrame(id, outputKey, index),
   }
   return { ...position, setCurrent: (index) => turn[slide.type]?.(slide.id, index) }
 }
 
-/** Moves inside one item; nothing when it is at its end in that direction. */
-export function stepInside(slide: Slide, direction: 1 | -1): Slide | undefined {
+/** Moves inside one item; nothing when it is at its end in that direction, for whoever watches these outputs. */
+export function stepInside(
+  slide: Slide,
+  direction: 1 | -1,
+  outputKeys?: readonly string[],
+): Slide | undefined {
   if (slide.type === 'sermon') return stepSermon(slide, direction)
-  const position = subPagePosition(slide)
+  const position = subPagePosition(slide, outputKeys)
   if (!position) return undefined
   // A song shortened by an edit may have its cursor past the end: stepping back finds its last section.
   const target = direction === 1 ? position.current + 1 : Math.min(position.current, position.total) - 1
   if (target < 0 || target >= position.total) return undefined
-  return slide.type === 'bible' ? stepBibleFrames(slide, direction) : setPlace(slide, target)
+  return setPlace(slide, target, outputKeys)
 }
 
 /**
@@ -71,11 +75,15 @@ export function selectSlide({ program, currentIndex }: RunningOrder, index: numb
 }
 
 /** One step through the programme: inside the current item, else to its neighbour; nothing at either end. */
-export function stepProgram(order: RunningOrder, direction: 1 | -1): RunningOrder | undefined {
+export function stepProgram(
+  order: RunningOrder,
+  direction: 1 | -1,
+  outputKeys?: readonly string[],
+): RunningOrder | undefined {
   const { program, currentIndex } = order
   const slide = program[currentIndex]
   if (!slide) return undefined
-  const moved = stepInside(slide, direction)
+  const moved = stepInside(slide, direction, outputKeys)
   if (moved) return { program: program.with(currentIndex, moved), currentIndex }
   const neighbour = currentIndex + direction
   return neighbour in program ? selectSlide(order, neighbour) : undefined

@@ -14,12 +14,15 @@ import type { EditingDraft } from './state'
 import { applySectionStyle, computeEffectiveSlideStyle, withBibleDefaultAlignment } from './style'
 
 /** What a payload is made of beside the item itself. */
-interface PayloadSource {
-  readonly program: readonly Slide[]
-  readonly currentIndex: number
+export interface Looks {
   readonly defaultStyle: SlideStyle
   readonly globalWidgets: readonly Widget[]
   readonly widgetStates: WidgetStates
+}
+
+interface PayloadSource extends Looks {
+  readonly program: readonly Slide[]
+  readonly currentIndex: number
   readonly editingSlideId?: string | null
   readonly editingDraft?: EditingDraft | null
   readonly isFollowed?: boolean
@@ -51,19 +54,27 @@ export function buildProjectionData(
   outputKey: string,
 ): ProjectionData | null {
   const slide = getItemOnAir(source)
-  if (!slide) return null
+  return slide ? buildPage(slide, source, profile, outputKey) : null
+}
+
+export function buildPage(
+  slide: Slide,
+  { defaultStyle, globalWidgets, widgetStates }: Looks,
+  profile: ProjectionProfile | null,
+  outputKey: string,
+): ProjectionData {
   const page = describePage(slide, profile, outputKey)
-  const widgets = [...(slide.widgets ?? []), ...source.globalWidgets]
+  const widgets = [...(slide.widgets ?? []), ...globalWidgets]
   // Outputs compare payloads as text: the order of the fields is part of the record.
   return withoutMissing<ProjectionData>({
     type: slide.type,
     title: page.title ?? slide.title,
     content: page.content,
-    style: page.sectionStyles.reduce(applySectionStyle, getSlideStyle(source.defaultStyle, slide, profile)),
+    style: page.sectionStyles.reduce(applySectionStyle, getSlideStyle(defaultStyle, slide, profile)),
     canvasWidth: profile?.canvasWidth,
     canvasHeight: profile?.canvasHeight,
     ...page.fields,
-    ...(widgets.length > 0 && { widgets, widgetStates: source.widgetStates }),
+    ...(widgets.length > 0 && { widgets, widgetStates }),
   })
 }
 

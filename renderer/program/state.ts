@@ -4,6 +4,7 @@ import type { LyricsSection, ProjectionProfile, Slide } from '../../bridge/recor
 import type { ProgramMark } from '../../bridge/records/program-mark'
 import type { SlideStyle } from '../../bridge/records/style'
 import type { Widget, WidgetStates } from '../../bridge/records/widgets'
+import type { Hall } from './hall'
 import { type LayoutFlags, readLayoutFlags } from './layout-flags'
 import { DEFAULT_STYLE } from './style'
 
@@ -25,6 +26,12 @@ export interface ProgramState extends LayoutFlags {
   /** profile id or `DEFAULT_OUTPUT` to display id */
   readonly displayAssignments: Readonly<Record<string, number>>
 
+  /** Where the service stands for those who watch; null until something is shown to them. */
+  readonly hall: Hall | null
+  /** Some screen is open, or about to return. */
+  readonly hasScreens: boolean
+  /** The outputs that somebody sees: their pages are counted, and turned together. */
+  readonly seenOutputs: readonly string[]
   /** People watch: what the operator prepares meanwhile must not take the place of what is shown. */
   readonly isOnAir: boolean
   /** The outputs follow what is being typed, also before it is saved. */
@@ -73,6 +80,9 @@ export function createInitialState(): ProgramState {
     ...EMPTY_PROGRAM,
     mark: generateId(),
     ...readLayoutFlags(),
+    hall: null,
+    hasScreens: false,
+    seenOutputs: [],
     isOnAir: false,
     isFollowed: false,
     editingSlideId: null,

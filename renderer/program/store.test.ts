@@ -92,16 +92,16 @@ describe('the running order', () => {
   })
 
   test('new items leave a service that is on air where it is', () => {
-    const { addSlide, insertPlaceholderSlide, loadTemplate, setOnAir } = openProgram({
+    const { addSlide, insertPlaceholderSlide, loadTemplate, setWatchers } = openProgram({
       program: notices('ab'),
       currentIndex: 1,
     })
-    setOnAir(true, false)
+    setWatchers({ isOnAir: true })
     addSlide(notice('c'))
     insertPlaceholderSlide('video', 'Opening', 0)
     loadTemplate([{ type: 'lyrics', title: 'Praise' }], false)
     expect(held().program[held().currentIndex].id).toBe('b')
-    openProgram({ program: [] }).setOnAir(true, false)
+    openProgram({ program: [] }).setWatchers({ isOnAir: true })
     addSlide(notice('a'))
     expect(held().currentIndex).toBe(0)
   })

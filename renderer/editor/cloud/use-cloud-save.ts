@@ -9,7 +9,7 @@ import { platformAddress } from '../../cloud/platform-fetch'
 import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
-import { takeEditIntoItem } from '../items/form-drafts'
+import { writeOpenEdit } from '../items/form-drafts'
 import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
 import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
@@ -62,8 +62,7 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
   const save = async (target: SaveTarget) => {
     setProgress(10)
     notification.destroy(NOTICE)
-    takeEditIntoItem()
-    const programme = getNewestProgram()
+    const programme = getNewestProgram().then(writeOpenEdit())
     try {
       await afterLastSave(async () => send(await programme, target))
       useCloudFileStore.getState().countSave()

@@ -77,5 +77,5 @@ test.each([
   ]
   openProgram({ program: [] })
   await takeOver({ program: { ...held(), program }, filePath: '/church/sunday.qz' }, resumeIndex)
-  expect(held().program.map(getPlace)).toEqual(places)
+  expect(held().program.map((slide) => getPlace(slide))).toEqual(places)
 })

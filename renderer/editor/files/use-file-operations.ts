@@ -10,7 +10,7 @@ import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
 import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
-import { findIncompleteEdit, takeEditIntoItem } from '../items/form-drafts'
+import { findIncompleteEdit, writeOpenEdit } from '../items/form-drafts'
 import { useFileState } from './file-state'
 import {
   hasNewDocument,
@@ -36,9 +36,8 @@ const write = (kind: SaveKind, includeOriginals: boolean) => noteSave(writeProgr
 async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<void> {
   if (useFileState.getState().saving) return
   changeState({ saving: true })
-  takeEditIntoItem()
   const { getProgram, currentFilePath, mark } = useProgramStore.getState()
-  const written = getProgram()
+  const written = writeOpenEdit()(getProgram())
   const isUnchanged = watchContent()
   const options = { includeOriginals }
   const saved = await (kind === 'saveAs'

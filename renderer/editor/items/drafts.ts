@@ -109,7 +109,7 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
   )
   // The preview lets go of an unfinished item when its form goes away.
   useEffect(() => () => store().setCreationDraft(null), [])
-  const isTyped = draft !== undefined && !draft.isKept
+  const isTyped = draft !== undefined
   return { key, fields, isTyped, change, clear }
 }
 

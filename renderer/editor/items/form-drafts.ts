@@ -1,6 +1,8 @@
 import { create } from 'zustand'
 import type { FormDraft, FormDrafts, ProgramMark } from '../../../bridge/records'
-import type { Slide, SlideType } from '../../../bridge/records/program'
+import type { ProgramDocument, Slide, SlideType } from '../../../bridge/records/program'
+import { changeSlide } from '../../program/items'
+import { amend } from '../../program/plain-data'
 import type { SlideChanges } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 
@@ -77,25 +79,46 @@ export function noteContent(slideId: string, content: SlideChanges | null): void
 /** The item being edited, when there are words in its form that it doesn't hold yet. */
 function findLooseEdit(): Slide | null {
   const slide = programme().getEditingSlide()
-  const draft = slide && findDraft(slide.id)
-  return draft && !draft.isKept ? slide : null
+  return slide && findDraft(slide.id) ? slide : null
 }
 
-/**
- * Puts what is typed for the item being edited into it, since it is about to be saved. The form stays open. While
- * something is missing there, the item keeps the words it had.
- */
+/** Puts what is typed for the item being edited into it. While something is missing there, it keeps the words it had. */
 export function takeEditIntoItem(): void {
   const slide = findLooseEdit()
   const content = slide && contents.get(placeOf(slide.id))
-  if (!content) return
-  programme().updateSlide(slide.id, content)
-  changeDraft(slide.id, (typed) => ({ ...typed, isKept: true }))
+  if (content) programme().updateSlide(slide.id, content)
 }
 
-/** An edit has ended. What a save has put into the item needs no draft any more: the item may change from now on. */
+/** The edits whose words stand in a file, and not yet in their items. */
+const written = new Set<string>()
+
+type AddWords = (document: ProgramDocument) => ProgramDocument
+
+/**
+ * For a programme that is about to be saved: its file gets what is typed for the item being edited. The item itself
+ * changes when the edit is finished, or half a line would stand before the hall.
+ */
+export function writeOpenEdit(): AddWords {
+  const slide = findLooseEdit()
+  const content = slide && contents.get(placeOf(slide.id))
+  if (!content) return (document) => document
+  written.add(placeOf(slide.id))
+  changeDraft(slide.id, (typed) => ({ ...typed, isKept: true }))
+  return (document) => ({
+    ...document,
+    program: changeSlide(document.program, slide.id, (item) => amend(item, content as Partial<Slide>)),
+  })
+}
+
+/** For a save that nobody here has asked for: what stands in the file already stays there. */
+export function keepWrittenEdit(): AddWords {
+  const slide = programme().getEditingSlide()
+  return slide && written.has(placeOf(slide.id)) ? writeOpenEdit() : (document) => document
+}
+
+/** An edit has ended. Its file may hold other words than its item now. */
 export function endEdit(id: string): void {
-  if (findDraft(id)?.isKept) dropDraft(id)
+  if (written.delete(placeOf(id))) useProgramStore.setState({ isDirty: true })
 }
 
 /** The item being edited, when a save has to leave its words out. */

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isPageWaiting } from '../../program/hall'
 import { useProgramStore } from '../../program/store'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { isProjecting, projectSoon } from '../outputs/on-air'
@@ -22,10 +23,12 @@ function stepThroughService(direction: 1 | -1): void {
 }
 
 function goToItem(position: 'first' | 'last'): void {
-  const { program, editingSlideId, currentIndex, setCurrentIndex } = useProgramStore.getState()
+  const programme = useProgramStore.getState()
+  const { program, editingSlideId, currentIndex } = programme
   const target = position === 'first' ? 0 : program.length - 1
-  if (editingSlideId || program.length === 0 || target === currentIndex) return
-  setCurrentIndex(target)
+  const isThere = target === currentIndex && !isPageWaiting(programme)
+  if (editingSlideId || program.length === 0 || isThere) return
+  if (target !== currentIndex) programme.setCurrentIndex(target)
   if (isProjecting()) projectSoon()
 }
 

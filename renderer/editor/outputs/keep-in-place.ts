@@ -1,14 +1,23 @@
 import type { DisplayInfo } from '../../../bridge/records'
+import { sameJson } from '../../program/plain-data'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
-import { handOverWindows, isProjecting, liveOutputs, logFailure, showFinishedEdit } from './on-air'
+import {
+  bringUpToDate,
+  handOverWindows,
+  hasScreens,
+  isProjecting,
+  listSeenOutputs,
+  liveOutputs,
+  logFailure,
+} from './on-air'
 import { findPlace } from './placement'
 import { useProjectorStore } from './projector-store'
 import { moveOutput } from './use-projector'
 
 /** Every open window shows what belongs on its display, whatever happens to the programme and to the cables. */
 export function keepOutputsInPlace(): () => void {
-  const stopFollowing = [followProgram(), followEdits(), followDisplays(), tellWhetherOnAir()]
+  const stopFollowing = [followProgram(), followEdits(), followDisplays(), tellWhoWatches()]
   return () => {
     for (const stop of stopFollowing) stop()
   }
@@ -40,14 +49,22 @@ const listOutputs = ({ profiles }: ProgramState) =>
     .toSorted()
     .join()
 
+const EDITED = [
+  'program',
+  'editingDraft',
+  'defaultStyle',
+  'profiles',
+  'globalWidgets',
+] as const satisfies readonly (keyof ProgramState)[]
+
 /** What an edit has changed is on the screens when it is finished, and nothing of one that was given up. */
 function followEdits(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const unsubscribe = useProgramStore.subscribe((now, before) => {
-    if (now.program === before.program && now.editingDraft === before.editingDraft) return
+    if (EDITED.every((field) => now[field] === before[field])) return
     // Later, for whoever changes something and projects it himself.
     clearTimeout(timer)
-    timer = setTimeout(() => showFinishedEdit().catch(logFailure), 0)
+    timer = setTimeout(() => bringUpToDate().catch(logFailure), 0)
   })
   return () => {
     clearTimeout(timer)
@@ -55,11 +72,28 @@ function followEdits(): () => void {
   }
 }
 
-function tellWhetherOnAir(): () => void {
-  const tell = () =>
-    useProgramStore.getState().setOnAir(isProjecting(), useProjectorStore.getState().syncEnabled)
+function tellWhoWatches(): () => void {
+  const tell = () => {
+    const { setWatchers, seenOutputs } = useProgramStore.getState()
+    const seen = listSeenOutputs()
+    setWatchers({
+      isOnAir: isProjecting(),
+      isFollowed: useProjectorStore.getState().syncEnabled,
+      hasScreens: hasScreens(),
+      seenOutputs: sameJson(seen, seenOutputs) ? seenOutputs : seen,
+    })
+  }
   tell()
-  return useProjectorStore.subscribe(tell)
+  const stops = [
+    useProjectorStore.subscribe(tell),
+    useProgramStore.subscribe((now, before) => {
+      const isSame = now.activeProfileId === before.activeProfileId && now.profiles === before.profiles
+      if (!isSame || now.displayAssignments !== before.displayAssignments) tell()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }
 
 /** Monitors that are plugged in together, as with a dock, wake up one after another. */

@@ -1,9 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
-import { held, notice, openProgram, output, song } from '../../program/samples.fixture'
+import { generateId } from '../../program/records'
+import { held, notice, openProgram, output, sermon, song } from '../../program/samples.fixture'
+import type { ProgramState } from '../../program/state'
+import { useProgramStore } from '../../program/store'
 import { keepOutputsInPlace } from './keep-in-place'
-import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent } from './on-air'
+import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent, projectSoon } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { moveOutput } from './use-projector'
 
@@ -25,6 +28,10 @@ afterEach(() => {
   stop()
   vi.useRealTimers()
 })
+
+/** Another programme comes while people watch. */
+const replaceProgram = (fields: Partial<ProgramState>) =>
+  useProgramStore.setState({ mark: generateId(), currentIndex: 0, profiles: [], ...fields })
 
 /** The words that the screen gets after a change. */
 async function shownAfter(change: () => void | Promise<void>): Promise<string[]> {
@@ -71,6 +78,79 @@ test.each<[string, () => void | Promise<void>, string[]]>([
   expect(await shownAfter(change)).toEqual(expected)
 })
 
+/** A key that turns, wherever the operator is. */
+const turn = () => {
+  if (held().navigateNext()) projectSoon()
+}
+
+describe('the hall stays where the service stands', () => {
+  const songs = [song('a', ['a1', 'a2', 'a3'], 1), song('b', ['b1', 'b2']), song('c', ['c1', 'c2'])]
+  beforeEach(async () => {
+    openProgram({ program: songs })
+    held().setWatchers({ isOnAir: true, hasScreens: true })
+    await projectCurrent()
+    vi.clearAllMocks()
+  })
+
+  test.each<[string, () => void, string[]]>([
+    [
+      'the first key on another item shows the page chosen there',
+      () => held().setCurrentIndex(1),
+      ['b1', 'b2'],
+    ],
+    ['so it does when the item on the wall was left out', () => held().removeSlide('a'), ['b1', 'b2']],
+    [
+      'after an edit of a later item the next key turns the page on the wall',
+      () => {
+        held().setCurrentIndex(2)
+        held().startEditing('c')
+        held().updateSlide('c', { sections: ['see one', 'c2'] })
+        held().stopEditing()
+      },
+      ['a3', 'b1'],
+    ],
+    ['after a look at the overview, too', () => held().toggleOverviewMode(), ['a3', 'b1']],
+    ['back at the beginning, the first key shows it', () => held().resetToStart(), ['a1', 'a2']],
+  ])('%s', async (_name, look, pages) => {
+    expect(await shownAfter(look)).toEqual([])
+    await shownAfter(turn)
+    expect(await shownAfter(turn)).toEqual(pages)
+  })
+
+  test('points that people see don’t begin anew when their page is chosen again', async () => {
+    const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
+    openProgram({ program: [sermon('s', [points]), notice('n')] })
+    held().setWatchers({ isOnAir: true, hasScreens: true })
+    for (const _ of [1, 2]) await shownAfter(turn)
+    held().setCurrentIndex(1)
+    held().setCurrentIndex(0)
+    await shownAfter(turn)
+    expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(3)
+  })
+})
+
+test('looks that are tried come with the next step, and corrected words before them', async () => {
+  const red = { text: { color: 'red' } } as const
+  const colour = () => projectSlide.mock.lastCall?.[0].style.text.color
+  expect(await shownAfter(() => held().updateSlideStyle('a', red))).toEqual([])
+  expect(await shownAfter(() => held().updateSectionStyle('a', 1, red))).toEqual([])
+  expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual(['too'])
+  expect(colour()).toBe('#ffffff')
+  await shownAfter(projectCurrent)
+  expect(colour()).toBe('red')
+})
+
+test('a countdown that was deleted leaves the wall at once, one that was added or moved waits', async () => {
+  const widgets = () => projectSlide.mock.lastCall?.[0].widgets?.map(({ type }) => type)
+  expect(await shownAfter(() => held().addGlobalWidget({ type: 'countdown' } as never))).toEqual([])
+  await projectCurrent()
+  vi.clearAllMocks()
+  const [{ id }] = held().globalWidgets
+  expect(await shownAfter(() => held().updateGlobalWidget(id, { opacity: 0.5 }))).toEqual([])
+  expect(await shownAfter(() => held().removeGlobalWidget(id))).toEqual(['two'])
+  expect(widgets()).toBeUndefined()
+})
+
 test('with the live switch on, a cancelled edit leaves nothing on the screen', async () => {
   useProjectorStore.getState().setSyncEnabled(true)
   type('tw')
@@ -79,27 +159,29 @@ test('with the live switch on, a cancelled edit leaves nothing on the screen', a
   expect((await shownAfter(() => held().cancelEditing())).at(-1)).toBe('two')
 })
 
-test('after a look at an output of another shape, the built-in one fills the display again', async () => {
+test('the single window shows what belongs on its display, whichever output the operator looks at', async () => {
   openProgram({
     program: [notice('a')],
-    profiles: [{ ...output('Stage'), canvasWidth: 1024, canvasHeight: 768 }],
+    profiles: [output('Stage', { canvasWidth: 1024, canvasHeight: 768 }), output('Singers')],
+    activeProfileId: 'Singers',
   })
   const display = { id: 2, logicalWidth: 1280, logicalHeight: 720 } as DisplayInfo
   useProjectorStore.setState({ projectorPlace: 2, availableDisplays: [display] })
-  const canvasOf = async (outputId: string | null) => {
-    held().setActiveProfile(outputId)
+  const canvasOf = async (displayId: number) => {
+    held().updateDisplayAssignment('Stage', displayId)
     await projectCurrent()
     const page = projectSlide.mock.lastCall?.[0]
     return [page?.canvasWidth, page?.canvasHeight]
   }
-  expect([await canvasOf('Stage'), await canvasOf(null)]).toEqual([
+  // The built-in one fills the whole display again.
+  expect([await canvasOf(2), await canvasOf(3)]).toEqual([
     [1024, 768],
     [1280, 720],
   ])
 })
 
 test('another programme takes the screen, and an empty one clears it for the next', async () => {
-  const open = (program: Parameters<typeof openProgram>[0]['program']) => () => void openProgram({ program })
+  const open = (program: ProgramState['program']) => () => replaceProgram({ program })
   expect(await shownAfter(open([song('c', ['three'])]))).toEqual(['three'])
   await shownAfter(open([]))
   expect(clearProjector).toHaveBeenCalledOnce()
@@ -110,14 +192,14 @@ test('a programme that nobody here has asked for stays off the screen until some
   const { mark, program } = held()
   const arrive = () => {
     // The same service, with a word put right.
-    openProgram({ program: [notice('b'), song('a', ['won', 'too'])], profiles: [output('Stage')] })
+    replaceProgram({ program: [notice('b'), song('a', ['won', 'too'])], profiles: [output('Stage')] })
     keepPageOnAir()
   }
   expect(await shownAfter(arrive)).toEqual([])
   // Nor does a film in it steer the one that is running there.
   expect([isOnScreens('a'), isAnotherOnAir('a')]).toEqual([false, true])
   // Taken back, the old one is where it was for the hall, whatever the operator was looking at.
-  const takeBack = () => void openProgram({ mark, program, currentIndex: 1 })
+  const takeBack = () => replaceProgram({ mark, program, currentIndex: 1 })
   expect(await shownAfter(takeBack)).toEqual([])
 
   await shownAfter(arrive)
@@ -126,8 +208,8 @@ test('a programme that nobody here has asked for stays off the screen until some
 
   // From then on it is one like any other.
   const { mark: visitor, program: guests } = held()
-  await shownAfter(() => void openProgram({ program: [song('c', ['three'])] }))
-  const comeBack = () => void openProgram({ mark: visitor, program: guests, currentIndex: 1 })
+  await shownAfter(() => replaceProgram({ program: [song('c', ['three'])] }))
+  const comeBack = () => replaceProgram({ mark: visitor, program: guests, currentIndex: 1 })
   expect((await shownAfter(comeBack)).slice(-2)).toEqual(['three', 'won'])
 })
 
@@ -139,7 +221,7 @@ test('a window that moves to another display takes along its page, whatever has 
     openProjectorOnDisplay: async () => {},
   })
   useProjectorStore.setState({ isOpen: false, instances: { [DEFAULT_OUTPUT]: true } })
-  openProgram({ program: [song('a', ['won', 'too'])] })
+  replaceProgram({ program: [song('a', ['won', 'too'])] })
   keepPageOnAir()
   await vi.runAllTimersAsync()
   projectSlideTo.mockClear()

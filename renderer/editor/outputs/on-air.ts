@@ -1,9 +1,13 @@
 import type { ProgramMark, ProjectionData } from '../../../bridge/records'
-import { DEFAULT_OUTPUT, type Slide } from '../../../bridge/records/program'
-import { hasSameScreens } from '../../program/frame-states'
-import { hasSamePage } from '../../program/history'
-import { isSlideOf } from '../../program/items'
-import { buildProjectionData, getItemOnAir } from '../../program/payload'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import {
+  addOverlay,
+  buildHallPage,
+  followChanges,
+  type Hall,
+  hallAt,
+  takeFinishedEdit,
+} from '../../program/hall'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
@@ -18,9 +22,6 @@ export const logFailure = (error: unknown) => console.warn('[projection]', error
 const outputs = () => useProjectorStore.getState()
 const programme = () => useProgramStore.getState()
 
-const currentItem = ({ program, currentIndex }: Pick<ProgramState, 'program' | 'currentIndex'>) =>
-  program[currentIndex]
-
 // ---- Who is watching ----
 
 /** Open outputs, and those about to return: they start with what they were sent in the meantime. */
@@ -34,41 +35,74 @@ export const hasScreens = () => outputs().isOpen || liveOutputs().length > 0
 
 export const isProjecting = () => hasScreens() || outputs().syncRunning
 
+/** The outputs whose pages people see: on screens and phones, else the one in the preview. */
+export function listSeenOutputs(): string[] {
+  const { isOpen, isAway, instances, phoneOutputs } = outputs()
+  const windows = [
+    ...(isOpen && !isAway ? [null] : []),
+    ...Object.keys(instances).filter((id) => instances[id]),
+  ]
+  // Phones that have chosen none see what a window shows.
+  const onPhones = phoneOutputs.filter((id) => id !== DEFAULT_OUTPUT || windows.length === 0)
+  const seen = new Set([...windows.map(outputOf), ...onPhones])
+  return seen.size > 0 ? [...seen].toSorted() : [programme().activeProfileId ?? DEFAULT_OUTPUT]
+}
+
 // ---- What they see ----
 
-/** The programme as it was when it was last put on the screens. */
-let projected: ProgramState | undefined
 let onAirSince = 0
 /** A programme that nobody here has asked for, until something is projected. */
 let unasked: ProgramMark | undefined
+/** The programme as it was when the hall last saw something of it. */
+let lastShown: ProgramState | undefined
+
+/** The page on the screens; none before the first one and after they were cleared. */
+function getShown(): Hall | undefined {
+  const { hall } = programme()
+  return hall && !hall.isDark ? hall : undefined
+}
 
 /** When the item on the screens came there, as `performance.now` counts: nobody sets that clock. */
 export const getOnAirSince = () => onAirSince
 
 /** Another version of the service may have come from a phone: its items have the same ids. */
-const isOnAir = (slideId: string) =>
-  projected?.mark === programme().mark && currentItem(projected)?.id === slideId
+const isOnAir = (slideId: string) => {
+  const shown = getShown()
+  return shown?.mark === programme().mark && shown.slide?.id === slideId
+}
 
 /** Whether a screen in the room shows this item. */
 export const isOnScreens = (slideId: string) => hasScreens() && isOnAir(slideId)
 
 /** Whether people watch an item that isn't this one. */
-export const isAnotherOnAir = (slideId: string) => projected !== undefined && !isOnAir(slideId)
+export const isAnotherOnAir = (slideId: string) => getShown() !== undefined && !isOnAir(slideId)
 
-/** The page of one window. The single one, and those without an output, show what the operator works in. */
-function pageOf(state: ProgramState, windowId: string | null): ProjectionData | null {
-  const isActive = windowId === null || isPlainWindow(windowId)
-  const id = isActive ? (state.activeProfileId ?? DEFAULT_OUTPUT) : windowId
-  const profile = state.profiles.find((candidate) => candidate.id === id) ?? null
-  return profile || isActive || id === DEFAULT_OUTPUT ? buildProjectionData(state, profile, id) : null
+/** Whether the programme at hand came from a phone, and nobody here has shown anything of it yet. */
+export const isUnasked = () => programme().mark === unasked
+
+/** What a window shows. The single one, and those without an output of their own, take that of their display. */
+function outputOf(windowId: string | null): string {
+  if (windowId !== null && !isPlainWindow(windowId)) return windowId
+  const { projectorPlace, places } = outputs()
+  const place = windowId === null ? projectorPlace : places[windowId]
+  const plan = programme()
+  const owner = getOutputIds(plan).find((id) => plan.displayAssignments[id] === place)
+  return place === undefined ? DEFAULT_OUTPUT : (owner ?? DEFAULT_OUTPUT)
+}
+
+function pageOf(hall: Hall, windowId: string | null): ProjectionData | null {
+  const { mark, profiles, widgetStates } = programme()
+  // Countdowns run on since the page was put on air.
+  const now = hall.mark === mark ? { ...hall, widgetStates } : hall
+  return buildHallPage(now, outputOf(windowId), profiles)
 }
 
 /** Windows that have shown an output with a canvas of its own: they keep that shape. */
 const shaped = new Set<string | null>()
 
 /** The built-in output fills the whole display again after another one, and isn't left with black bars. */
-function pageFor(windowId: string | null, state: ProgramState): ProjectionData | null {
-  const page = pageOf(state, windowId)
+function pageFor(windowId: string | null, hall: Hall): ProjectionData | null {
+  const page = pageOf(hall, windowId)
   if (page?.canvasWidth) shaped.add(windowId)
   if (!page || page.canvasWidth || !shaped.has(windowId)) return page
   const { availableDisplays, places, projectorPlace } = outputs()
@@ -81,50 +115,52 @@ function pageFor(windowId: string | null, state: ProgramState): ProjectionData |
  * All windows get their pages in one go, and pages arrive in the order in which they were sent. To wait for an answer
  * would hold up the next screen until the editor has redrawn itself.
  */
-async function fillWindows(ids: readonly string[], state: ProgramState): Promise<void> {
+async function fillWindows(ids: readonly string[], hall: Hall): Promise<void> {
   await Promise.all(
     ids.map((id) => {
-      const page = pageFor(id, state)
+      const page = pageFor(id, hall)
       return page && projectorAPI.projectSlideTo(id, page)
     }),
   )
 }
 
-async function fillScreens(state: ProgramState): Promise<void> {
-  const page = outputs().isOpen ? pageFor(null, state) : null
+async function fillScreens(hall: Hall): Promise<void> {
+  const page = outputs().isOpen ? pageFor(null, hall) : null
   const single = page && projectorAPI.projectSlide(page)
-  await Promise.all([single, fillWindows(liveOutputs(), state)])
+  await Promise.all([single, fillWindows(liveOutputs(), hall)])
 }
 
 /** Phones never hold up the projection: they get the next page again. */
 const ignoreFailure = () => {}
 
 /** Phones get what no projector window has passed on already. */
-function feedPhones(state: ProgramState) {
-  const page = hasScreens() ? null : pageOf(state, null)
+function feedPhones(hall: Hall) {
+  const page = hasScreens() ? null : pageOf(hall, null)
   if (page) syncClientAPI.updateProjectorState(page).catch(ignoreFailure)
-  feedPhonesOfOutputs(state)
+  feedPhonesOfOutputs(hall)
 }
 
-function feedPhonesOfOutputs(state: ProgramState) {
-  for (const { id } of state.profiles) {
-    const page = pageOf(state, id)
+function feedPhonesOfOutputs(hall: Hall) {
+  for (const { id } of hall.profiles) {
+    const page = pageOf(hall, id)
     if (page) syncClientAPI.updateProjectorStateForProfile(id, page).catch(ignoreFailure)
   }
 }
 
-async function show(state: ProgramState): Promise<void> {
-  const previous = projected && currentItem(projected)?.id
-  projected = state
+/** The screens come first, then this window draws itself anew. */
+async function show(hall: Hall): Promise<void> {
+  const previous = getShown()?.slide?.id
   unasked = undefined
-  if (currentItem(state)?.id !== previous) onAirSince = performance.now()
-  const filled = fillScreens(state)
-  if (outputs().syncRunning) feedPhones(state)
+  if (hall.slide?.id !== previous) onAirSince = performance.now()
+  const filled = fillScreens(hall)
+  if (outputs().syncRunning) feedPhones(hall)
+  programme().setHall(hall)
+  lastShown = programme()
   await filled
 }
 
 /** Shows the current page on every open output, and to the phones. */
-export const projectCurrent = (): Promise<void> => show(programme())
+export const projectCurrent = (): Promise<void> => show(hallAt(programme()))
 
 /**
  * For the end of every step: the screens change first, then this window redraws itself. What the current event
@@ -132,29 +168,31 @@ export const projectCurrent = (): Promise<void> => show(programme())
  */
 export function projectSoon(): void {
   const project = () => projectCurrent().catch(logFailure)
-  const slide = currentItem(programme())
+  const { program, currentIndex } = programme()
+  const slide = program[currentIndex]
   // A passage that goes on air may first have to be divided into screens, which happens as the window redraws.
-  const mustWait = slide?.type === 'bible' && slide.id !== (projected && currentItem(projected)?.id)
+  const mustWait = slide?.type === 'bible' && slide.id !== getShown()?.slide?.id
   if (!mustWait) project()
   setTimeout(() => {
-    if (programme() !== projected) project()
+    if (programme() !== lastShown) project()
   }, 0)
 }
 
 /** An output that is about to open starts with its page, and not with black. */
 export const prepareWindow = (id: string): Promise<void> =>
-  fillWindows([id], (hasScreens() && projected) || programme())
+  fillWindows([id], (hasScreens() && getShown()) || hallAt(programme()))
 
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
   const areAlone = !outputs().isOpen && liveOutputs().every((id) => ids.includes(id))
-  if (areAlone) await show(programme())
-  else await fillWindows(ids, projected ?? programme())
+  if (areAlone) await projectCurrent()
+  else await fillWindows(ids, getShown() ?? hallAt(programme()))
 }
 
 /** The phones go dark with the screens, whichever output they follow. */
 export async function clearAll(): Promise<void> {
-  projected = undefined
+  const { hall, setHall } = programme()
+  if (hall) setHall({ ...hall, isDark: true })
   for (const { id } of programme().profiles) {
     syncClientAPI.updateProjectorStateForProfile(id, null).catch(ignoreFailure)
   }
@@ -163,41 +201,35 @@ export async function clearAll(): Promise<void> {
 
 /** Phones that find a service under way see its page at once, not only with the next step. */
 export function showPageToNewPhones(): void {
-  if (projected && hasScreens()) feedPhonesOfOutputs(projected)
+  const shown = getShown()
+  if (shown && hasScreens()) feedPhonesOfOutputs(shown)
 }
 
 // ---- What happens to it meanwhile ----
 
-/** The page on air as the programme has it now, wherever the operator has gone since. */
-export async function showAgain(): Promise<void> {
-  const shownId = projected && currentItem(projected)?.id
-  const now = programme()
-  if (projected?.mark !== now.mark) return
-  const currentIndex = now.program.findIndex(({ id }) => id === shownId)
-  if (currentIndex < 0 || !isProjecting()) return
-  await show(currentIndex === now.currentIndex ? now : { ...now, currentIndex })
-}
-
 /** A window that has moved to another display goes on with the page on air. */
 export async function showOnMovedWindow(id: string): Promise<void> {
-  if (projected && projected.mark !== programme().mark) await fillWindows([id], projected)
-  else await showAgain()
+  const shown = getShown()
+  if (shown) await fillWindows([id], shown)
 }
 
-/** Brings the item on air up to date when its words aren't those on the screens. */
-export async function showFinishedEdit(): Promise<void> {
-  const shown = projected && getItemOnAir(projected)
-  const { program, isFollowed, editingSlideId } = programme()
-  const now = program.find(({ id }) => id === shown?.id)
-  const isTyping = isFollowed && editingSlideId === shown?.id
-  if (shown && now && !isTyping && !isUpToDate(shown, now)) await showAgain()
+/**
+ * An edit has changed the programme. The hall sees corrected words when the edit is finished; with the live switch on,
+ * it sees every change of its page at once.
+ */
+export async function bringUpToDate(): Promise<void> {
+  const shown = getShown()
+  const now = programme()
+  if (!shown || !isProjecting()) return
+  const next = now.isFollowed ? followChanges(shown, now) : takeFinishedEdit(shown, now)
+  if (next !== shown) await show(next)
 }
 
-/** Verses that are still to be parted into screens are shown when that has happened. */
-function isUpToDate(shown: Slide, now: Slide): boolean {
-  if (!isSlideOf(shown, 'bible') || !isSlideOf(now, 'bible')) return hasSamePage(shown, now)
-  const isSame = hasSameScreens(shown, now, getOutputIds(programme()))
-  return isSame === undefined || (isSame && hasSamePage(shown, now))
+/** A countdown that has just been started is seen, also when it was made since the last step. */
+export async function showStarted(widgetId: string): Promise<void> {
+  const shown = getShown()
+  const next = shown && isProjecting() && addOverlay(shown, programme(), widgetId)
+  if (next && next !== shown) await show(next)
 }
 
 /** The programme at hand has come without anybody here asking for it: the hall goes on seeing what it saw. */
@@ -229,23 +261,23 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
   if (renamed.length > 0) await rename(names)
-  if (!projected) return
-  const now = programme()
-  const { profiles, activeProfileId } = now
+  const shown = getShown()
+  if (!shown) return
+  const { mark, profiles, program, currentIndex, setHall } = programme()
   if (!isNewProgram) {
-    await fillWindows(renamed, { ...projected, profiles, activeProfileId })
-  } else if (now.mark === unasked || now.mark === projected.mark) {
+    await fillWindows(renamed, shown)
+  } else if (mark === unasked || mark === shown.mark) {
     // It came from a phone, or it is back in its place after such a visit. The windows keep what they show, also a film
     // that runs. Phones may have to follow outputs that are new to them.
-    const known = new Set(projected.profiles.map(({ id }) => id))
-    projected = { ...projected, profiles, activeProfileId }
+    const known = new Set(shown.profiles.map(({ id }) => id))
+    setHall({ ...shown, profiles })
     if (outputs().syncRunning)
-      feedPhonesOfOutputs({ ...projected, profiles: profiles.filter(({ id }) => !known.has(id)) })
-  } else if (currentItem(now)) {
+      feedPhonesOfOutputs({ ...shown, profiles: profiles.filter(({ id }) => !known.has(id)) })
+  } else if (program[currentIndex]) {
     await projectCurrent()
   } else {
     await clearAll()
     // The next programme finds the screens in use.
-    projected = now
+    setHall(hallAt(programme()))
   }
 }

@@ -26,6 +26,8 @@ interface ProjectorState {
   readonly syncEnabled: boolean
   /** whether phones can connect */
   readonly syncRunning: boolean
+  /** the outputs that phones follow */
+  readonly phoneOutputs: readonly string[]
   /** by profile id; a closed window stays listed with false */
   readonly instances: Readonly<Record<string, boolean>>
   /** by profile id: true while a window is away after a crash or without its display, and will return by itself */
@@ -41,7 +43,7 @@ interface ProjectorActions {
   showSlide(slide: ProjectionData): void
   clearSlide(): void
   setSyncEnabled(enabled: boolean): void
-  setSyncRunning(running: boolean): void
+  setSyncRunning(running: boolean, phoneOutputs?: readonly string[]): void
   setAvailableDisplays(displays: readonly DisplayInfo[]): void
   setInstanceOpen(profileId: string, isOpen: boolean): void
   updateInstanceStatus(status: ProjectorInstanceStatus): void
@@ -60,6 +62,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   currentSlide: null,
   syncEnabled: false,
   syncRunning: false,
+  phoneOutputs: [],
   instances: {},
   recovering: {},
   places: {},
@@ -77,7 +80,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
     showOnPhones(null)
   },
   setSyncEnabled: (syncEnabled) => set({ syncEnabled }),
-  setSyncRunning: (syncRunning) => set({ syncRunning }),
+  setSyncRunning: (syncRunning, phoneOutputs = []) => set({ syncRunning, phoneOutputs }),
   setAvailableDisplays: (availableDisplays) => set({ availableDisplays }),
 
   setInstanceOpen: (profileId, isOpen) =>

@@ -1,3 +1,4 @@
+import { sameJson } from '../../program/plain-data'
 import { syncClientAPI } from '../../system/sync-client'
 import { showPageToNewPhones } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -8,11 +9,11 @@ const POLL_MS = 5000
 export function followPhoneService(): () => void {
   const poll = () =>
     syncClientAPI.getStatus().then(
-      ({ isRunning }) => {
-        const { syncRunning, setSyncRunning } = useProjectorStore.getState()
-        if (isRunning === syncRunning) return
-        setSyncRunning(isRunning)
-        if (isRunning) showPageToNewPhones()
+      ({ isRunning, followedOutputs }) => {
+        const { syncRunning, phoneOutputs, setSyncRunning } = useProjectorStore.getState()
+        if (isRunning === syncRunning && sameJson(followedOutputs, phoneOutputs)) return
+        setSyncRunning(isRunning, followedOutputs)
+        if (isRunning && !syncRunning) showPageToNewPhones()
       },
       // Asked again soon.
       () => {},

@@ -235,7 +235,14 @@ test('a password that is typed before the service has told its own stays', async
   const label = 'Set Access Password'
   await type(label, 'lamp')
   await act(async () =>
-    tell({ isRunning: false, port: 3456, serverUrl: null, connectedClients: 0, password: 'oil' }),
+    tell({
+      isRunning: false,
+      port: 3456,
+      serverUrl: null,
+      connectedClients: 0,
+      followedOutputs: [],
+      password: 'oil',
+    }),
   )
   expect(field(label)?.value).toBe('lamp')
 })

@@ -16,14 +16,17 @@ const noFrames: readonly BibleFrame[] = []
 export function BibleStrip({ slide }: { readonly slide: BibleSlide }) {
   const outputKey = useOutputKey()
   const { frames = noFrames, currentFrame = 0 } = slide.framesByProfile?.[outputKey] ?? {}
-  const total = getBibleMaxFrameCount(slide)
+  const seenOutputs = useProgramStore((state) => state.seenOutputs)
+  const total = getBibleMaxFrameCount(slide, seenOutputs)
   const row = useKeptInView(true, slide.id, currentFrame)
   if (total === 0) return null
   return (
     <footer className={strip.strip}>
       <header className={strip.heading}>
         <strong className={strip.title}>{slide.title}</strong>
-        <span className={strip.progress}>{`${getBibleLogicalCursor(slide) + 1} / ${total}`}</span>
+        <span
+          className={strip.progress}
+        >{`${getBibleLogicalCursor(slide, seenOutputs) + 1} / ${total}`}</span>
       </header>
       <div className={strip.row} ref={row}>
         {frames.map((frame, index) => {

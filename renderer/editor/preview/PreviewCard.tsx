@@ -21,7 +21,6 @@ import { ProjectorScreenshots } from './ProjectorScreenshots'
 import { SectionDialogs } from './SectionDialogs'
 import { SermonPreview } from './SermonPreview'
 import { useBibleFrames } from './use-bible-frames'
-import { useLiveFollow } from './use-live-follow'
 import { useProjectorScreenshots } from './use-projector-screenshots'
 import { VideoPreview } from './VideoPreview'
 import { ZoomedSurface } from './ZoomedSurface'
@@ -57,7 +56,6 @@ export const PreviewCard = memo(function PreviewCard() {
 /** Draws nothing, so that what it watches doesn't draw the card again. */
 function ProgrammeFollower() {
   usePreviewKeys()
-  useLiveFollow()
   useBibleFrames()
   return null
 }

@@ -9,6 +9,7 @@ import {
 } from '../../../bridge/records/program'
 import { countPlaces } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
+import { getHallIndex, isPageWaiting } from '../../program/hall'
 import { getSubPageNav, stepInside } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
@@ -34,10 +35,10 @@ export function gotoPage(slide: PagedSlide, pageIndex: number): void {
 }
 
 export function gotoBibleFrame(slide: BibleSlide, frameIndex: number): void {
-  const frameCount = getBibleMaxFrameCount(slide)
-  if (frameCount === 0) return
   const { creationDraft, activeProfileId, setCreationDraftBibleFrame, setBibleFrame } = programme()
   const outputKey = activeProfileId ?? DEFAULT_OUTPUT
+  const frameCount = getBibleMaxFrameCount(slide, [outputKey])
+  if (frameCount === 0) return
   const target = clampIndex(frameIndex, frameCount)
   if (slide.id === creationDraft?.id) setCreationDraftBibleFrame(outputKey, target)
   else setBibleFrame(slide.id, outputKey, target)
@@ -68,7 +69,9 @@ export function stepSideways(direction: 1 | -1): void {
   const { editingSlideId, overviewMode, program, currentIndex, setCurrentIndex } = programme()
   if (editingSlideId) return
   const slide = program[currentIndex]
-  if (overviewMode && !slide && program.length > 0) {
+  if (isPageWaiting(programme())) {
+    reproject()
+  } else if (overviewMode && !slide && program.length > 0 && getHallIndex(programme()) < 0) {
     setCurrentIndex(direction === 1 ? 0 : program.length - 1)
     reproject()
   } else if (overviewMode || slide?.type === 'sermon') {
@@ -81,7 +84,7 @@ export function stepSideways(direction: 1 | -1): void {
 function stepInItem(slide: Slide, direction: 1 | -1): void {
   if (slide.type === 'video' || slide.type === 'announcement') return
   // The programme's own step leaves an item only when there is nothing more inside it.
-  if (stepInside(slide, direction)) stepOn(direction)
+  if (stepInside(slide, direction, programme().seenOutputs)) stepOn(direction)
   // Pages are sent again at an item's end too; a song that stands still sends nothing.
   else if (slide.type !== 'lyrics') reproject()
 }
@@ -94,9 +97,10 @@ export function stepSermon(): void {
 
 /** Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. */
 export function jumpTo(number: number): void {
-  const { editingSlideId, program, currentIndex } = programme()
+  const { editingSlideId, program, currentIndex, activeProfileId } = programme()
   const slide = program[currentIndex]
-  if (editingSlideId || !slide || number > countPlaces(slide)) return
+  // The numbers are those that stand in the preview.
+  if (editingSlideId || !slide || number > countPlaces(slide, [activeProfileId ?? DEFAULT_OUTPUT])) return
   showInside(slide, number - 1)
   reproject()
 }

@@ -17,11 +17,12 @@ import {
 } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { useNumberBuffer, usePreviewKeys } from '../keyboard/use-preview-keys'
+import { keepOutputsInPlace } from '../outputs/keep-in-place'
+import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useDisplayedStyle } from './displayed'
 import { handleOverviewItemClick } from './navigation'
 import { useBibleFrames } from './use-bible-frames'
-import { useLiveFollow } from './use-live-follow'
 
 const projectSlide = vi.fn(async (_page: { content: string; slideIndex?: number }) => {})
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -36,7 +37,6 @@ const look = { fontSize: 0 }
 
 function Preview() {
   usePreviewKeys()
-  useLiveFollow()
   useBibleFrames()
   digits.shown = useNumberBuffer()
   look.fontSize = useDisplayedStyle().text.fontSize
@@ -118,7 +118,7 @@ describe('the keys', () => {
     ['zero is ignored', deck('d', 12, 3), '0 ↵', 3, 0],
     ['the last page can be typed', deck('d', 12), '1 2 ↵', 11, 1],
     ['outputs with fewer screens stay on their last', psalm(), '5 ↵', [4, 2, 3], 1],
-    ['and all step back together', psalm(), '5 ↵ ←', [3, 2, 3], 2],
+    ['and all step back together', psalm(), '5 ↵ ←', [3, 2, 3], 1],
     ['space reveals the points', talk(), '␣ ␣', [1, 1], 2],
     ['and then leaves hidden pages out', talk(), '␣ ␣ ␣ ␣', [3, 0], 4],
     ['a hidden page can be typed', talk(), '3 ↵', [2, 0], 1],
@@ -168,11 +168,15 @@ test('a click in the overview puts that part of that item on air', async () => {
 describe('with the live switch on', () => {
   const song1 = song('a', ['x', 'y'])
   const profiles = [{ ...output('Hall'), styleOverrides: { text: { fontSize: 90 } } }]
+  let stop = () => {}
   beforeEach(async () => {
+    stop = keepOutputsInPlace()
     await open([song1, notice('n')])
+    await act(projectCurrent)
     act(() => useProjectorStore.setState({ syncEnabled: true }))
     await settle()
   })
+  afterEach(() => stop())
 
   test.each<[name: string, change: () => void, sent: number]>([
     ['the words follow', () => held().updateSectionContent('a', 0, 'new'), 1],

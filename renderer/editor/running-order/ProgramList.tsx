@@ -2,6 +2,7 @@ import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design
 import { Button, Empty } from 'antd'
 import { type CSSProperties, Fragment, type RefObject, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { getIdOnScreens } from '../../program/hall'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { useFileState } from '../files/file-state'
@@ -88,6 +89,7 @@ function RunningOrder() {
   const items = useProgramStore(useState(createListedItems)[0])
   const currentIndex = useProgramStore((state) => state.currentIndex)
   const editingSlideId = useProgramStore((state) => state.editingSlideId)
+  const idOnScreens = useProgramStore(getIdOnScreens)
   const batchSelectMode = useProgramStore((state) => state.batchSelectMode)
   const selectedSlideIds = useProgramStore((state) => state.selectedSlideIds)
   const activeProfile = useProgramStore((state) => state.getActiveProfile())
@@ -118,6 +120,7 @@ function RunningOrder() {
                 isPlaceholder={slide.placeholder === true}
                 isCurrent={index === currentIndex && !batchSelectMode}
                 isEdited={slide.id === editingSlideId}
+                isOnAir={slide.id === idOnScreens}
                 isSelected={batchSelectMode ? selectedSlideIds.has(slide.id) : undefined}
                 overridingProfile={
                   activeProfile && hasProfileSlideOverride(activeProfile.id, slide.id)

@@ -37,6 +37,8 @@ interface ProgramRowProps {
   readonly isPlaceholder: boolean
   readonly isCurrent: boolean
   readonly isEdited: boolean
+  /** The hall sees it. */
+  readonly isOnAir: boolean
   /** undefined outside batch mode */
   readonly isSelected?: boolean
   /** the name of the active output when it has a look of its own for this item */
@@ -50,7 +52,7 @@ const programme = () => useProgramStore.getState()
 
 /** One item. It takes plain values, so that a step through a long service draws two rows and not hundreds. */
 export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
-  const { t, index, id, type, title, isPlaceholder, isCurrent, isEdited, isSelected } = props
+  const { t, index, id, type, title, isPlaceholder, isCurrent, isEdited, isOnAir, isSelected } = props
   const { message } = App.useApp()
   const row = useRef<HTMLLIElement>(null)
   const moreButton = useRef<HTMLButtonElement>(null)
@@ -125,6 +127,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
         data-kind={type}
         data-placeholder={isPlaceholder || undefined}
         data-edited={isEdited || undefined}
+        data-on-air={isOnAir || undefined}
         data-selected={isSelected || undefined}
         data-dragged={props.isDragged || undefined}
         data-drop-target={props.isDropTarget || undefined}
@@ -182,6 +185,7 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
               {kindLabel(t, type)}
               {isEdited && ` - ${t('list.editing')}`}
             </span>
+            {isOnAir && <span className={styles.onAir}>{t('common:titleBar.projecting')}</span>}
             {isPlaceholder && <span className={styles.pending}>{t('list.placeholderTag')}</span>}
           </div>
         </div>

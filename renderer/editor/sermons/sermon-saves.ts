@@ -21,6 +21,7 @@ import { noteSave, savesToEnd } from '../files/running-saves'
 import { watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
+import { keepWrittenEdit } from '../items/form-drafts'
 import { isOnScreens, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
@@ -141,7 +142,7 @@ async function saveIntoFile(): Promise<void> {
   const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
   if (!currentFilePath) return
   const isUnchanged = watchContent()
-  const document = getProgram()
+  const document = keepWrittenEdit()(getProgram())
   const saved = await programAPI.saveDirect(document, currentFilePath, {
     includeOriginals: includesOriginals(program),
   })

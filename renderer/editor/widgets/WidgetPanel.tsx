@@ -8,7 +8,7 @@ import { countUnseen } from '../../slides'
 import { projectorAPI } from '../../system/projector'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { EditorCard } from '../items/EditorCard'
-import { logFailure, showAgain } from '../outputs/on-air'
+import { logFailure, showStarted } from '../outputs/on-air'
 import { WidgetList } from './WidgetList'
 import styles from './widgets.module.css'
 
@@ -42,7 +42,7 @@ export function WidgetPanel() {
     programme.setWidgetState(widgetId, state)
     projectorAPI.broadcastWidgetState(widgetId, state, startedAt)
     // It may have been made since the page went on air.
-    if (state.isRunning) showAgain().catch(logFailure)
+    if (state.isRunning) showStarted(widgetId).catch(logFailure)
   }
 
   return (

@@ -1,6 +1,7 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
+import { isPageWaiting, returnToHall } from '../hall'
 import { changeSlideOf } from '../items'
 import { stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'
@@ -10,27 +11,35 @@ type TurnedType = 'lyrics' | 'ppt' | 'pdf' | 'image' | 'bible'
 
 /** Where the programme stands. Moving through it is neither a change to save nor a step to undo. */
 export const createCursorActions = ({ get, change }: Access) => {
-  const turnTo = (id: string, type: TurnedType, place: number) =>
+  const turnTo = (id: string, type: TurnedType, place: number, outputKeys?: readonly string[]) =>
     change(({ program }) => ({
-      program: changeSlideOf(program, id, type, (slide) => setPlace(slide, place)),
+      program: changeSlideOf(program, id, type, (slide) => setPlace(slide, place, outputKeys)),
     }))
 
   /** Steps inside the current item when it is of that kind, and never out of it. */
   const stepCurrent = (type: SlideType, direction: 1 | -1) =>
-    change(({ program, currentIndex }) => {
+    change(({ program, currentIndex, seenOutputs }) => {
       const slide = program[currentIndex]
-      const moved = slide?.type === type ? stepInside(slide, direction) : undefined
+      const moved = slide?.type === type ? stepInside(slide, direction, seenOutputs) : undefined
       return moved && { program: program.with(currentIndex, moved) }
     })
 
   const navigate = (direction: 1 | -1): boolean => {
-    const step = stepProgram(get(), direction)
+    const state = get()
+    if (isPageWaiting(state)) return true
+    const { program, currentIndex, seenOutputs } = state
+    // The overview has no current item: the service goes on from where it stands.
+    const start = currentIndex in program ? currentIndex : returnToHall(state).currentIndex
+    const step = stepProgram({ program, currentIndex: start }, direction, seenOutputs)
     change(() => step)
     return step !== undefined
   }
 
   return {
-    /** One step on from whatever is on show; false at the end of the programme. */
+    /**
+     * One step on from whatever is on show; false at the end of the programme. While people watch something else, the
+     * first step only shows them the page that was chosen.
+     */
     navigateNext: (): boolean => navigate(1),
     navigatePrev: (): boolean => navigate(-1),
 
@@ -45,9 +54,9 @@ export const createCursorActions = ({ get, change }: Access) => {
     nextImagePage: (): void => stepCurrent('image', 1),
     prevImagePage: (): void => stepCurrent('image', -1),
 
-    /** Moves all outputs together, whichever is named; each stays within its own screens. */
-    setBibleFrame: (id: string, _outputKey: string, frameIndex: number): void =>
-      turnTo(id, 'bible', frameIndex),
+    /** Turns the named output to one of its screens; all others go to the verse that it begins with. */
+    setBibleFrame: (id: string, outputKey: string, frameIndex: number): void =>
+      turnTo(id, 'bible', frameIndex, [outputKey]),
 
     nextBibleFrame: (_outputKey?: string): void => stepCurrent('bible', 1),
     prevBibleFrame: (_outputKey?: string): void => stepCurrent('bible', -1),

@@ -1,6 +1,7 @@
 import type { SlideType } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, TextStyle } from '../../../bridge/records/style'
 import { rewindPages } from '../cursors'
+import { getIdOnScreens } from '../hall'
 import {
   alignBibleSlide,
   changeSlide,
@@ -98,7 +99,11 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   },
 
   setCurrentIndex(index: number): void {
-    change((state) => selectSlide(state, index))
+    change((state) => {
+      // What people are looking at stays as they see it: its points don't begin anew.
+      const isShown = state.program[index] && state.program[index].id === getIdOnScreens(state)
+      return isShown ? { currentIndex: index } : selectSlide(state, index)
+    })
   },
 
   setDefaultStyle(defaultStyle: SlideStyle): void {

@@ -1,11 +1,14 @@
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
 import { changeFrameStates } from '../frame-states'
+import { type Hall, returnToHall } from '../hall'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
 import { clampIndex } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
 /** Some editors keep a draft beside the item. Left for a moment longer, it would pass for another item. */
 const NOT_EDITING = { editingSlideId: null, editingDraft: null, creationDraft: null } as const
+
+type Watchers = Pick<ProgramState, 'isOnAir' | 'isFollowed' | 'hasScreens' | 'seenOutputs'>
 
 /** What the operator is in the middle of. None of it is saved or undone. */
 export const createWorkspaceActions = ({ get, change }: Access) => {
@@ -14,8 +17,14 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
     storeLayoutFlags(get())
   }
 
+  const leaveEdit = () =>
+    change((state) => ({ ...NOT_EDITING, ...(state.editingSlideId !== null && returnToHall(state)) }))
+
   return {
-    setOnAir: (isOnAir: boolean, isFollowed: boolean): void => change(() => ({ isOnAir, isFollowed })),
+    /** Who watches, as far as the programme has to know. */
+    setWatchers: (watchers: Partial<Watchers>): void => change(() => watchers),
+
+    setHall: (hall: Hall | null): void => change(() => ({ hall })),
 
     startEditing(id: string): void {
       change(({ program }) => {
@@ -30,8 +39,8 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       })
     },
 
-    stopEditing: (): void => change(() => NOT_EDITING),
-    cancelEditing: (): void => change(() => NOT_EDITING),
+    stopEditing: leaveEdit,
+    cancelEditing: leaveEdit,
     isEditing: (): boolean => Boolean(get().editingSlideId),
 
     getEditingSlide(): Slide | null {

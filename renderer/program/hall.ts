@@ -1,0 +1,195 @@
+import type { ProjectionData } from '../../bridge/records/payload'
+import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../bridge/records/program'
+import type { ProgramMark } from '../../bridge/records/program-mark'
+import type { Widget } from '../../bridge/records/widgets'
+import { getPlace, withoutPlace } from './cursors'
+import { hasSameScreens, isAtSameVerse } from './frame-states'
+import { isSlideOf } from './items'
+import { buildPage, getItemOnAir, type Looks } from './payload'
+import { sameJson, without, withoutMissing } from './plain-data'
+import { getSectionContent, getSectionLabel, getSectionStyle } from './sections'
+import type { ProgramState } from './state'
+
+/**
+ * Where the service stands for the people who watch, with all that their pages are made of. Meanwhile the operator looks
+ * at other items, corrects them and tries looks: nothing of that moves the hall.
+ */
+export interface Hall extends Looks {
+  /** the programme that the item is from; another one may have come since */
+  readonly mark: ProgramMark
+  /** with the section, page or screen that it is at; none of an empty programme */
+  readonly slide: Slide | undefined
+  readonly profiles: readonly ProjectionProfile[]
+  /** The screens were cleared. The service still stands here. */
+  readonly isDark: boolean
+}
+
+type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | 'hasScreens'>
+
+/** The hall as it sees the current item, with what is being typed there when the outputs follow that. */
+export function hallAt(state: ProgramState): Hall {
+  const { mark, defaultStyle, globalWidgets, widgetStates, profiles } = state
+  return {
+    mark,
+    slide: getItemOnAir(state),
+    defaultStyle,
+    globalWidgets,
+    widgetStates,
+    profiles,
+    isDark: false,
+  }
+}
+
+export const buildHallPage = (
+  { slide, profiles, ...looks }: Hall,
+  outputId: string,
+  newest: readonly ProjectionProfile[],
+): ProjectionData | null => {
+  // An output may have been made since the last step.
+  const profile = [...profiles, ...newest].find(({ id }) => id === outputId)
+  return slide && (profile || outputId === DEFAULT_OUTPUT)
+    ? buildPage(slide, looks, profile ?? null, outputId)
+    : null
+}
+
+// ---- Where it stands in the running order ----
+
+/** -1 while the hall sees something that isn't in the programme, or nothing at all. */
+export const getHallIndex = ({ program, mark, hall }: Omit<Place, 'currentIndex'>): number =>
+  hall?.mark === mark ? program.findIndex(({ id }) => id === hall.slide?.id) : -1
+
+/** The item that people see on a screen. */
+export const getIdOnScreens = ({ hall, hasScreens, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
+  hasScreens && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
+
+/** After a look at something else the running order stands where the service stands. */
+export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> => {
+  const index = state.hasScreens ? getHallIndex(state) : -1
+  return { currentIndex: index < 0 ? state.currentIndex : index }
+}
+
+/**
+ * Whether the operator has chosen a page that the people on the other side don't see yet. It comes before its neighbours:
+ * the first key shows it, and only the next one turns.
+ */
+export function isPageWaiting({ program, currentIndex, mark, hall, hasScreens }: Place): boolean {
+  const chosen = program[currentIndex]
+  if (!chosen || !hasScreens || !hall?.slide) return false
+  if (hall.mark !== mark || hall.slide.id !== chosen.id) return true
+  return isSlideOf(chosen, 'bible') && isSlideOf(hall.slide, 'bible')
+    ? !isAtSameVerse(chosen, hall.slide)
+    : getPlace(chosen) !== getPlace(hall.slide)
+}
+
+// ---- What of an edit reaches it ----
+
+/** The hall as it follows the operator's every change of what it sees; the same one when nothing has changed for it. */
+export function followChanges(hall: Hall, state: ProgramState): Hall {
+  const currentIndex = getHallIndex({ ...state, hall })
+  if (currentIndex < 0) return withoutDeleted(hall, state)
+  const now = hallAt({ ...state, currentIndex })
+  return hasSameContent(hall, now) && hasSameLooks(hall, now) ? hall : now
+}
+
+/**
+ * The hall with the corrected words of what it sees, and without the overlays that were deleted. Looks that the operator
+ * tries meanwhile come with the next step.
+ */
+export function takeFinishedEdit(hall: Hall, state: ProgramState): Hall {
+  const { slide: shown } = hall
+  const item = state.program[getHallIndex({ ...state, hall })]
+  if (!shown || !item) return withoutDeleted(hall, state)
+  const now = { ...hallAt(state), slide: item }
+  if (hasSameContent(hall, now)) return withoutDeleted(hall, state)
+  // Its verses are parted for the looks that it has now.
+  if (item.type === 'bible') return now
+  const isInPlace = getPlace(item) === getPlace(shown)
+  // Looks that single outputs have for a section are found by its number.
+  const profiles = isInPlace ? hall.profiles : state.profiles
+  return withoutDeleted({ ...hall, profiles, slide: keepLooks(item, shown) }, state)
+}
+
+function hasSameContent(hall: Hall, now: Hall): boolean {
+  const { slide: shown } = hall
+  const { slide } = now
+  if (!shown || !slide || shown === slide) return shown === slide
+  const hasSameWords = sameJson(wordsOf(shown), wordsOf(slide))
+  if (!isSlideOf(shown, 'bible') || !isSlideOf(slide, 'bible')) return hasSameWords
+  const hasScreens = hasSameScreens(shown, slide, [DEFAULT_OUTPUT, ...now.profiles.map(({ id }) => id)])
+  // Verses that are still to be parted into screens are shown when that has happened. They are parted anew when a font
+  // has come, but also for looks that are only being tried.
+  return hasScreens === undefined || (hasSameWords && (hasScreens || !hasSameLooks(hall, now)))
+}
+
+/** What stands on the pages of an item, however it looks. */
+function wordsOf(slide: Slide): object {
+  const content = without(withoutPlace(slide), 'widgets', 'style')
+  if (isSlideOf(slide, 'lyrics')) {
+    const sections = slide.sections.map((section) => [getSectionContent(section), getSectionLabel(section)])
+    return { ...content, sections }
+  }
+  if (isSlideOf(slide, 'sermon')) {
+    return { ...content, projectionSlides: slide.projectionSlides.map((page) => without(page, 'style')) }
+  }
+  return content
+}
+
+const looksOf = ({ defaultStyle, profiles, globalWidgets, slide }: Hall) => [
+  ...[defaultStyle, profiles, globalWidgets, slide?.style, slide?.widgets],
+  isSlideOf(slide, 'lyrics') && slide.sections.map(getSectionStyle),
+  isSlideOf(slide, 'sermon') && slide.projectionSlides.map(({ style }) => style),
+]
+
+const hasSameLooks = (hall: Hall, now: Hall) => sameJson(looksOf(hall), looksOf(now))
+
+/** An item with its new words, on the background and in the letters that people have before them. */
+function keepLooks(item: Slide, shown: Slide): Slide {
+  const slide = withoutMissing({ ...item, style: shown.style, widgets: shown.widgets }) as Slide
+  const place = getPlace(slide)
+  if (isSlideOf(slide, 'lyrics') && isSlideOf(shown, 'lyrics') && place in slide.sections) {
+    const section = slide.sections[place]
+    const style = getSectionStyle(shown.sections[getPlace(shown)] ?? '')
+    const dressed = withoutMissing({
+      content: getSectionContent(section),
+      label: getSectionLabel(section),
+      style,
+    })
+    return { ...slide, sections: slide.sections.with(place, dressed) }
+  }
+  if (isSlideOf(slide, 'sermon') && isSlideOf(shown, 'sermon') && place in slide.projectionSlides) {
+    const { style } = shown.projectionSlides[getPlace(shown)] ?? {}
+    const page = withoutMissing({ ...slide.projectionSlides[place], style })
+    return { ...slide, projectionSlides: slide.projectionSlides.with(place, page) }
+  }
+  return slide
+}
+
+// ---- What lies over the page ----
+
+/** An overlay that was deleted goes at once: nobody could stop its countdown any more. */
+function withoutDeleted(hall: Hall, state: ProgramState): Hall {
+  if (hall.mark !== state.mark) return hall
+  const item = state.program[getHallIndex({ ...state, hall })]
+  const isLeft = (widgets: readonly Widget[] = []) => {
+    const ids = new Set(widgets.map(({ id }) => id))
+    return ({ id }: Widget) => ids.has(id)
+  }
+  const globalWidgets = hall.globalWidgets.filter(isLeft(state.globalWidgets))
+  const own = hall.slide?.widgets ?? []
+  const widgets = item ? own.filter(isLeft(item.widgets)) : own
+  if (globalWidgets.length === hall.globalWidgets.length && widgets.length === own.length) return hall
+  return { ...hall, globalWidgets, slide: hall.slide && { ...hall.slide, widgets } }
+}
+
+/** The hall with a countdown that was made since the last step and begins now. */
+export function addOverlay(hall: Hall, state: ProgramState, widgetId: string): Hall {
+  const { widgetStates } = state
+  const isIt = ({ id }: Widget) => id === widgetId
+  const shown = [...hall.globalWidgets, ...(hall.slide?.widgets ?? [])]
+  if (hall.mark !== state.mark || shown.some(isIt)) return hall
+  const ofAll = state.globalWidgets.find(isIt)
+  if (ofAll) return { ...hall, widgetStates, globalWidgets: [...hall.globalWidgets, ofAll] }
+  const own = state.program[getHallIndex({ ...state, hall })]?.widgets?.find(isIt)
+  if (!own || !hall.slide) return hall
+  return { ...hall, widgetStates, slide: { ...hall.slide, widgets: [...(hall.slide.widgets ?? []), own] } }
+}
