@@ -1,5 +1,6 @@
 import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
+import { returnToHall } from '../../program/hall'
 import { readInterruptedDocument } from '../../program/load'
 import { generateId } from '../../program/records'
 import { useProgramStore } from '../../program/store'
@@ -26,7 +27,8 @@ export function readWorkingCopy(): WorkingCopy {
   return {
     mark: state.mark,
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
-    currentIndex: state.currentIndex,
+    // In the middle of a service the next page goes on where people are, whatever the operator was looking at.
+    ...returnToHall(state),
     activeProfileId: state.activeProfileId,
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,

@@ -1,0 +1,182 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Dice } from '../scripts/torture/dice'
+import { EditorPage } from './support/editor-page'
+import { Operator } from './support/operator'
+import type { OutputPage } from './support/output-page'
+import { HALL, STAGE, writeSampleProgram } from './support/sample-program'
+import { Selvane } from './support/selvane'
+
+/** What operators do on a Sunday while people are looking at the wall. */
+
+let folder: string
+let program: Selvane
+let editor: EditorPage
+let operator: Operator
+let hall: OutputPage
+let stage: OutputPage
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'selvane-hall-'))
+  const { file } = await writeSampleProgram(folder)
+  program = await Selvane.startSignedIn({ args: [file] })
+  editor = await EditorPage.of(program)
+  operator = await Operator.sitsDownAt(program)
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.opensOutput('领唱返送', 'Stage')
+  hall = await operator.output(HALL)
+  stage = await operator.output(STAGE)
+  await Promise.all([hall, stage].map(({ page }) => page.evaluate(countPages)))
+})
+afterAll(async () => {
+  await program?.dispose()
+  await rm(folder, { recursive: true, force: true })
+})
+
+declare global {
+  /** how many pages a screen was sent */
+  var pagesShown: number
+}
+
+/** Runs in the page of an output. */
+function countPages(): void {
+  globalThis.pagesShown = 0
+  church.onShowSlide(() => {
+    pagesShown++
+  })
+}
+
+const countShown = async () =>
+  (await Promise.all([hall, stage].map(({ page }) => page.evaluate(() => pagesShown)))).join()
+
+/** Long enough for a page that nobody meant to be seen. */
+const GLANCE_MS = 80
+
+/** Whatever the operator does there, no screen gets anything. */
+async function nobodySees(what: string, act: () => Promise<unknown>): Promise<void> {
+  const before = await countShown()
+  await act()
+  await new Promise((resolve) => setTimeout(resolve, GLANCE_MS))
+  expect(await countShown(), what).toBe(before)
+}
+
+const onAir = () =>
+  operator.runningOrder.getByRole('listitem').filter({ hasText: '投影中' }).locator('span[title]')
+
+test('a corrected announcement leaves the service at its song, and the list tells where that is', async () => {
+  await operator.choosesItem('脚前的灯')
+  await operator.press('2', 'Enter')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await nobodySees('a corrected word', () => editor.fills('欢迎', { 公告内容: '崇拜十点半开始' }))
+  expect(await onAir().allTextContents()).toEqual(['脚前的灯'])
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 3 / 3' })
+})
+
+test('a song that was looked up begins with its first verse, also when the one on the wall was left out', async () => {
+  await operator.choosesItem('圣餐礼文')
+  await hall.shows({ header: '圣餐礼文 1 / 2' })
+  await nobodySees('a look at the next song', () => operator.item('脚前的灯').click())
+  await operator.press('1', 'Enter')
+  await hall.shows({ header: '脚前的灯 1 / 3' })
+
+  await operator.choosesItem('欢迎')
+  await hall.shows({ text: '欢迎\n崇拜十点半开始' })
+  await nobodySees('the item that is left out', () => editor.deletes('欢迎'))
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 1 / 3' })
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await editor.press('ControlOrMeta+z')
+  await expect.poll(() => editor.titles()).toContain('欢迎')
+})
+
+test('half a line that is saved stays with the operator until the edit is finished', async () => {
+  await operator.startsEditing('脚前的灯')
+  const lyrics = editor.page.getByLabel('歌词内容')
+  const before = await lyrics.inputValue()
+  await nobodySees('a save in the middle of a word', async () => {
+    await lyrics.fill(before.replace('使我看见', '使我看'))
+    await editor.press('ControlOrMeta+s')
+    const question = editor.page.getByRole('dialog', { name: '保存流程单' })
+    await question.getByRole('button', { name: /保\s?存/ }).click()
+    await editor.hears('保存成功')
+  })
+  await nobodySees('an edit that is given up', () =>
+    editor.page
+      .getByRole('button', { name: /取\s?消/ })
+      .first()
+      .click(),
+  )
+  await operator.startsEditing('脚前的灯')
+  expect(await lyrics.inputValue()).toBe(before)
+  await operator.press('Escape')
+})
+
+test('a countdown that is deleted leaves every wall at once', async () => {
+  await operator.startsCountdown()
+  const clock = hall.page.locator('.widget-countdown-time')
+  await clock.waitFor()
+  const widgets = editor.page.getByRole('region', { name: '全局小组件' })
+  await widgets.getByRole('button', { name: '删除' }).first().click()
+  const confirm = editor.page.getByRole('button', { name: /^确\s?[定认]$/ })
+  if (await confirm.isVisible()) await confirm.click()
+  await clock.waitFor({ state: 'detached' })
+  await stage.page.locator('.widget-countdown-time').waitFor({ state: 'detached' })
+})
+
+test('looks, edits, tabs and styles at random never change the wall; only keys and buttons that are meant to do', async () => {
+  const dice = new Dice(Number(process.env.SELVANE_SEED ?? 7))
+  const titles = ['欢迎', '脚前的灯', '诗篇 23:1-6', '在光中行走', '圣餐礼文', '周报', '短宣照片']
+  const isShown = async (title: string) => (await onAir().allTextContents()).includes(title)
+  const someOther = async () => {
+    const others = []
+    for (const title of titles) if (!(await isShown(title))) others.push(title)
+    return dice.pick(others)
+  }
+  const { page } = editor
+  const looks: Record<string, () => Promise<unknown>> = {
+    'a click on an item': async () => operator.item(dice.pick(titles)).click(),
+    'a look at an output': () => editor.looksAt(dice.pick(['默认', '主堂', '领唱返送'])),
+    'an edit that is left': async () => {
+      const title = dice.pick(titles.slice(0, 2))
+      await operator.startsEditing(title)
+      await operator.press('Escape')
+      await expect.poll(() => operator.isEditing()).toBe(false)
+    },
+    'another name for another item': async () => {
+      const title = await someOther()
+      await operator.renames(title, `${title}。`)
+      await operator.renames(`${title}。`, title)
+    },
+    'the overview': async () => {
+      await page.getByRole('button', { name: '全览流程单' }).click()
+      await operator.press('Escape')
+    },
+    'an undone edit': async () => {
+      await operator.renames(await someOther(), '改')
+      await operator.press('ControlOrMeta+z')
+    },
+    'a form for something new': () =>
+      page.getByRole('tab', { name: dice.pick(['歌词', '经文', 'PDF']) }).click(),
+  }
+  const turns: Record<string, () => Promise<unknown>> = {
+    'a key': () => operator.press(dice.pick(['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowRight'])),
+    'the button of an item': () => operator.choosesItem(dice.pick(titles)),
+  }
+  const played: string[] = []
+  for (let step = 0; step < 40; step++) {
+    const isLook = dice.below(4) > 0
+    const [what, act] = dice.pick(Object.entries(isLook ? looks : turns))
+    played.push(what)
+    if (isLook) {
+      await nobodySees(played.slice(-6).join(', then '), act)
+    } else {
+      await act()
+      await hall.settled()
+      await stage.settled()
+    }
+  }
+})
