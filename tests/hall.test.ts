@@ -100,8 +100,6 @@ test('half a line that is saved stays with the operator until the edit is finish
   await nobodySees('a save in the middle of a word', async () => {
     await lyrics.fill(before.replace('使我看见', '使我看'))
     await editor.press('ControlOrMeta+s')
-    const question = editor.page.getByRole('dialog', { name: '保存流程单' })
-    await question.getByRole('button', { name: /保\s?存/ }).click()
     await editor.hears('保存成功')
   })
   await nobodySees('an edit that is given up', () =>
@@ -121,8 +119,10 @@ test('a countdown that is deleted leaves every wall at once', async () => {
   await clock.waitFor()
   const widgets = editor.page.getByRole('region', { name: '全局小组件' })
   await widgets.getByRole('button', { name: '删除' }).first().click()
-  const confirm = editor.page.getByRole('button', { name: /^确\s?[定认]$/ })
-  if (await confirm.isVisible()) await confirm.click()
+  await editor.page
+    .getByRole('tooltip')
+    .getByRole('button', { name: /^删\s?除$/ })
+    .click()
   await clock.waitFor({ state: 'detached' })
   await stage.page.locator('.widget-countdown-time').waitFor({ state: 'detached' })
 })
@@ -160,7 +160,7 @@ test('looks, edits, tabs and styles at random never change the wall; only keys a
       await operator.press('ControlOrMeta+z')
     },
     'a form for something new': () =>
-      page.getByRole('tab', { name: dice.pick(['歌词', '经文', 'PDF']) }).click(),
+      page.getByRole('tab', { name: dice.pick(['诗歌', '圣经', 'PDF']) }).click(),
   }
   const turns: Record<string, () => Promise<unknown>> = {
     'a key': () => operator.press(dice.pick(['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowRight'])),

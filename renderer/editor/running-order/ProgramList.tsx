@@ -104,7 +104,11 @@ function RunningOrder() {
     // A disabled group switches off the buttons of all rows without drawing the rows anew.
     <fieldset ref={order} className={styles.order} disabled={editingSlideId !== null} {...dragHandlers}>
       {batchSelectMode && <BatchHeader />}
-      <ol className={styles.rows} aria-label={t('title')}>
+      <ol
+        className={styles.rows}
+        aria-label={t('title')}
+        data-projecting={idOnScreens !== undefined || undefined}
+      >
         {drawn.map((index, nth) => {
           const slide = items[index]
           return (
