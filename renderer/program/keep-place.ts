@@ -26,6 +26,21 @@ export const keepShownWords = (slide: Slide, shown: Slide): Slide =>
     ? followBiblePassages(slide, shown)
     : keepSection(slide, shown)
 
+/** Where the sections of a song stand after it was rewritten; -1 for those that went. Nothing when all are in place. */
+export function followSections(before: Slide, now: Slide): ((index: number) => number) | undefined {
+  if (before.type !== 'lyrics' || now.type !== 'lyrics' || before.sections === now.sections) return undefined
+  const [old, current] = [before, now].map(({ sections }) => sections.map(getSectionContent))
+  if (sameJson(old, current)) return undefined
+  const places = findPlaces(old, current)
+  // One whose words were corrected stands in the place of the old one.
+  const isFree = (index: number) => index in current && !places.includes(index)
+  return (index) => {
+    if (places[index] >= 0) return places[index]
+    const expected = (index === 0 ? -1 : (places[index - 1] ?? -1)) + 1
+    return isFree(expected) && isLike(current[expected], old[index]) ? expected : -1
+  }
+}
+
 function keepSection(slide: Slide, shown: Slide): Slide {
   if (slide.type !== 'lyrics' || shown.type !== 'lyrics' || slide.sections === shown.sections) return slide
   const [now, before] = [slide, shown].map(({ sections }) => sections.map(getSectionContent))

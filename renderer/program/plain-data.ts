@@ -54,3 +54,9 @@ export function rememberLast<A extends readonly unknown[], R>(compute: (...args:
     return result
   }
 }
+
+/** As `map`, but the same list when no entry changed. */
+export function mapList<T>(list: readonly T[], change: (entry: T) => T): readonly T[] {
+  const changed = list.map(change)
+  return changed.some((entry, index) => entry !== list[index]) ? changed : list
+}

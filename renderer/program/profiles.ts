@@ -115,6 +115,17 @@ export function moveSectionOverrides(
   })
 }
 
+/** The copy of a section looks on each output like the one that it stands behind. */
+export function copySectionOverride(
+  profile: ProjectionProfile,
+  slideId: string,
+  index: number,
+): ProjectionProfile {
+  const moved = moveSectionOverrides(profile, slideId, (page) => (page > index ? page + 1 : page))
+  const style = getSlideOverride(profile, slideId)?.sectionOverrides?.[index]
+  return style ? setSectionOverride(moved, slideId, index + 1, structuredClone(style)) : moved
+}
+
 export function resetProfileParts(profile: ProjectionProfile, parts: readonly string[]): ProjectionProfile {
   if (!profile.styleOverrides) return profile
   const { slideOverrides, ...profileWide } = profile.styleOverrides

@@ -173,6 +173,26 @@ describe('lyrics sections', () => {
   })
 })
 
+test.each<[string, (store: ReturnType<typeof held>) => void, string]>([
+  ['moved', (store) => store.moveSection('a', 1, 0), 'b!ac'],
+  ['copied', (store) => store.duplicateSection('a', 1), 'ab!b!c'],
+  ['made room for', (store) => store.duplicateSection('a', 0), 'aab!c'],
+  ['left alone while another goes', (store) => store.deleteSection('a', 0), 'b!c'],
+  ['deleted', (store) => store.deleteSection('a', 1), 'ac'],
+  ['written into a longer song', (store) => store.updateSlide('a', { sections: [...'xyabc'] }), 'xyab!c'],
+])('the look that an output has for a section goes with it when it is %s', (_name, edit, expected) => {
+  const style = { text: { color: 'red' } }
+  const styleOverrides = { slideOverrides: { a: { sectionOverrides: { 1: style } } } }
+  openProgram({ program: [song('a', [...'abc'])], profiles: [output('Hall', { styleOverrides })] })
+  edit(held())
+  const { program, profiles } = held()
+  const looks = profiles[0].styleOverrides?.slideOverrides?.a?.sectionOverrides ?? {}
+  const sections = (program[0] as LyricsSlide).sections.map((text, index) =>
+    index in looks ? `${text}!` : text,
+  )
+  expect(sections.join('')).toBe(expected)
+})
+
 test('the parts of a long passage share one style', () => {
   const part = { projectionType: 'verse', pmPos: 7, splitPageTotal: 3 } as const
   const pages = [{}, part, { ...part, pmPos: 8 }, part, part, { ...part, splitPageTotal: undefined }]

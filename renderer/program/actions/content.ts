@@ -1,9 +1,14 @@
-import type { LyricsSlide, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
+import type {
+  LyricsSlide,
+  ProjectionProfile,
+  SermonSlide,
+  VideoPlaybackState,
+} from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { changeSlideOf, isSlideOf } from '../items'
+import { changeSlideOf, followMove, isSlideOf } from '../items'
 import { keepShownWords } from '../keep-place'
-import { amend, clamp, layOver } from '../plain-data'
-import { moveSectionOverrides } from '../profiles'
+import { amend, clamp, layOver, mapList } from '../plain-data'
+import { copySectionOverride, moveSectionOverrides } from '../profiles'
 import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
 import { getLinkedSermonVerseSplitIndexes, stylePages, togglePageHidden } from '../sermon'
 import type { Access } from '../state'
@@ -12,6 +17,17 @@ import type { Access } from '../state'
 export const createContentActions = ({ get, change, edit }: Access) => {
   const editLyrics = (id: string, update: (slide: LyricsSlide) => LyricsSlide) =>
     edit(({ program }) => ({ program: changeSlideOf(program, id, 'lyrics', update) }))
+
+  /** As `editLyrics`, for a change of the order, which the looks of single outputs follow. */
+  const reorderLyrics = (
+    id: string,
+    update: (slide: LyricsSlide) => LyricsSlide,
+    follow: (profile: ProjectionProfile) => ProjectionProfile,
+  ) =>
+    edit(({ program, profiles }) => {
+      const changed = changeSlideOf(program, id, 'lyrics', update)
+      return { program: changed, profiles: changed === program ? profiles : mapList(profiles, follow) }
+    })
 
   const editSermon = (id: string, update: (slide: SermonSlide) => SermonSlide) =>
     edit(({ program }) => ({ program: changeSlideOf(program, id, 'sermon', update) }))
@@ -40,20 +56,33 @@ export const createContentActions = ({ get, change, edit }: Access) => {
     },
 
     moveSection(id: string, fromIndex: number, toIndex: number): void {
-      editLyrics(id, (slide) => moveSection(slide, fromIndex, toIndex))
+      reorderLyrics(
+        id,
+        (slide) => moveSection(slide, fromIndex, toIndex),
+        (profile) => moveSectionOverrides(profile, id, (index) => followMove(index, fromIndex, toIndex)),
+      )
     },
 
     duplicateSection(id: string, index: number): void {
       const { isOnAir } = get()
-      editLyrics(id, (slide) => {
-        const longer = duplicateSection(slide, index)
-        // The number of the current section stays. While people watch, its words do.
-        return isOnAir ? (keepShownWords(longer, slide) as LyricsSlide) : longer
-      })
+      reorderLyrics(
+        id,
+        (slide) => {
+          const longer = duplicateSection(slide, index)
+          // The number of the current section stays. While people watch, its words do.
+          return isOnAir ? (keepShownWords(longer, slide) as LyricsSlide) : longer
+        },
+        (profile) => copySectionOverride(profile, id, index),
+      )
     },
 
     deleteSection(id: string, index: number): void {
-      editLyrics(id, (slide) => deleteSection(slide, index))
+      const leave = (page: number) => (page === index ? -1 : page > index ? page - 1 : page)
+      reorderLyrics(
+        id,
+        (slide) => deleteSection(slide, index),
+        (profile) => moveSectionOverrides(profile, id, leave),
+      )
     },
 
     /** Puts a sermon's new text and pages in place of its old ones; `findPage` tells where an old page is now. */

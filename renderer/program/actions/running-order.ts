@@ -11,10 +11,10 @@ import {
   withNewId,
   withTextStyle,
 } from '../items'
-import { keepShownWords } from '../keep-place'
+import { followSections, keepShownWords } from '../keep-place'
 import { selectSlide } from '../navigation'
-import { amend, unlessEmpty, withoutMissing } from '../plain-data'
-import { clearSlideOverride, copySlideOverride } from '../profiles'
+import { amend, mapList, unlessEmpty, withoutMissing } from '../plain-data'
+import { clearSlideOverride, copySlideOverride, moveSectionOverrides } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
 import type { Access, ProgramState } from '../state'
 
@@ -87,11 +87,18 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
-    edit(({ program }) => ({
-      program: changeSlide(program, id, (slide) =>
-        keepShownWords(amend(slide, { ...changes, id: slide.id }), slide),
-      ),
-    }))
+    edit(({ program, profiles }) => {
+      const before = program.find((slide) => slide.id === id)
+      if (!before) return { program }
+      const now = keepShownWords(amend(before, { ...changes, id }), before)
+      const findPage = followSections(before, now)
+      return {
+        program: changeSlide(program, id, () => now),
+        profiles: findPage
+          ? mapList(profiles, (profile) => moveSectionOverrides(profile, id, findPage))
+          : profiles,
+      }
+    })
   },
 
   moveSlide(fromIndex: number, toIndex: number): void {
@@ -136,10 +143,4 @@ function placeAfterInsertion(
 ): number {
   if (!isOnAir || !(currentIndex in program)) return index
   return index <= currentIndex ? currentIndex + 1 : currentIndex
-}
-
-/** As `map`, but the same list when no entry changed. */
-function mapList<T>(list: readonly T[], change: (entry: T) => T): readonly T[] {
-  const changed = list.map(change)
-  return changed.some((entry, index) => entry !== list[index]) ? changed : list
 }
