@@ -7,6 +7,7 @@ import { EditorPage } from './support/editor-page'
 import { chooseFromMenu } from './support/menu'
 import { writeProgram } from './support/sample-program'
 import { Selvane } from './support/selvane'
+import { SongLibrary } from './support/song-library'
 
 let folder: string
 let program: Selvane
@@ -103,6 +104,65 @@ test('a programme that has to make room unsaved is offered back, with the words 
   await expect
     .poll(() => editor.state())
     .toEqual({ titles: ['早堂（新）', '野餐'], file: '主日.qz', hasUnsavedChanges: true })
+})
+
+test('marks that are taken out, and a song from the library, can be taken back like typed words', async () => {
+  await tab('诗歌')
+  await field('歌曲名称').fill('清晨')
+  await field('歌词内容').fill('清晨，我来到你面前。\n\n求你使我听见！')
+  await editor.page.getByRole('button', { name: '去标点' }).click()
+  await expect.poll(() => field('歌词内容').inputValue()).toBe('清晨 我来到你面前\n\n求你使我听见')
+  const titles = await editor.titles()
+  await editor.page.keyboard.press('ControlOrMeta+z')
+  await expect.poll(() => field('歌词内容').inputValue()).toBe('清晨，我来到你面前。\n\n求你使我听见！')
+
+  const library = await SongLibrary.of(program)
+  await library.opens()
+  await library.searches('奇异恩典')
+  await library.dialog.getByRole('listitem').first().getByRole('button').click()
+  await library.takesSong()
+  await expect.poll(() => field('歌词内容').inputValue()).not.toContain('求你使我听见')
+  for (const label of ['歌词内容', '歌曲名称']) await field(label).press('ControlOrMeta+z')
+  await expect.poll(() => field('歌词内容').inputValue()).toBe('清晨，我来到你面前。\n\n求你使我听见！')
+  await expect.poll(() => field('歌曲名称').inputValue()).toBe('清晨')
+  expect(await editor.titles()).toEqual(titles)
+  await editor.page.getByRole('button', { name: '添加到流程单' }).click()
+})
+
+test('an edit that was left earlier takes back nothing that was corrected meanwhile', async () => {
+  await opensItem('清晨')
+  await field('歌词内容').fill('清晨，我来到你面前。\n\n求你使我听见你的声音！')
+  await editor.press('Escape')
+  const card = editor.page.getByRole('article', { name: '预览' }).getByRole('button', { name: /清晨，/ })
+  const dialog = editor.page.getByRole('dialog', { name: '编辑第 1 段内容' })
+  const opensSection = async () => {
+    await card.hover()
+    await editor.page
+      .getByRole('article', { name: '预览' })
+      .getByRole('button', { name: '操作' })
+      .first()
+      .click()
+    await chooseFromMenu(editor.page, '编辑内容')
+    await dialog.waitFor()
+  }
+  await opensSection()
+  await dialog.getByRole('textbox').fill('清晨，我来到主面前。')
+
+  // It belongs to this programme, and waits for it.
+  await editor.pressForFile('ControlOrMeta+n')
+  await dialog.waitFor({ state: 'hidden' })
+  await editor.page.getByRole('button', { name: /^恢\s?复$/ }).click()
+  await dialog.waitFor()
+  expect(await dialog.getByRole('textbox').inputValue()).toBe('清晨，我来到主面前。')
+  await dialog.getByRole('button', { name: /保\s?存/ }).click()
+  await dialog.waitFor({ state: 'hidden' })
+
+  await opensItem('清晨')
+  await expect
+    .poll(() => field('歌词内容').inputValue())
+    .toBe('清晨，我来到主面前。\n\n求你使我听见你的声音！')
+  await editor.page.getByRole('button', { name: '完成修改' }).click()
+  await editor.deletes('清晨')
 })
 
 test('words in forms survive a power cut', async () => {

@@ -70,7 +70,7 @@ function followSection(before: readonly string[], now: readonly string[], place:
 }
 
 /** Where each section stands now, as many as possible in the order that they had; -1 for the others. */
-function findPlaces(before: readonly string[], now: readonly string[]): readonly number[] {
+export function findPlaces(before: readonly string[], now: readonly string[]): readonly number[] {
   const shorter = Math.min(before.length, now.length)
   let head = 0
   while (head < shorter && before[head] === now[head]) head++

@@ -73,6 +73,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
         {(id) => (
           <Input
             id={id}
+            name="title"
             placeholder={t('announcement.titlePlaceholder')}
             value={fields.title}
             onChange={(event) => change({ title: event.target.value })}
@@ -83,6 +84,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
         {(id) => (
           <Input.TextArea
             id={id}
+            name="content"
             rows={8}
             placeholder={t('announcement.contentPlaceholder')}
             value={fields.content}
@@ -91,7 +93,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
         )}
       </Field>
       <div className={styles.tools}>
-        <ScriptButtons fields={{ title: fields.title, content: fields.content }} onChange={change} />
+        <ScriptButtons texts={{ title: fields.title, content: fields.content }} />
       </div>
     </EditorCard>
   )

@@ -1,5 +1,5 @@
 import { Button, Input } from 'antd'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSection, LyricsSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
@@ -7,6 +7,7 @@ import { sameJson } from '../../program/plain-data'
 import { getSectionContent, parseLyricsToSections } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
 import { Field } from '../../ui/Field'
+import { typeInto } from '../../ui/input/type-into'
 import { ArrangementResultView } from '../songs/ArrangementResultView'
 import { arrangeSongs } from '../songs/arrange-songs'
 import { SongSelector } from '../songs/SongSelector'
@@ -54,9 +55,11 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     if (!title.trim() || sections.length === 0) return null
     return { type: 'lyrics', title: title.trim(), sections, currentSection: 0 } as const
   }
-  const keepStyles = (texts: readonly string[], { replaced }: SongFields) => {
+  const keepStyles = (texts: readonly string[], { replaced, lyrics }: SongFields) => {
     const sections = editingSlide?.sections ?? []
-    return mergeSectionsWithOriginalStyles(texts, replaced && sameJson(replaced, sections) ? [] : sections)
+    // Taken back, the other song has never been there.
+    const isOther = sameJson(replaced, sections) && editingSlide && lyrics !== fieldsOf(editingSlide).lyrics
+    return mergeSectionsWithOriginalStyles(texts, isOther ? [] : sections)
   }
 
   const { fields, isTyped, change, clear } = useTextForm({
@@ -85,6 +88,16 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     }
   }
 
+  const tools = useRef<HTMLDivElement>(null)
+  const chosen = useRef<Pick<SongFields, 'title' | 'lyrics'>>(undefined)
+  /** While the dialog is there, it keeps the cursor. */
+  const takeChosen = () => {
+    if (!chosen.current) return
+    change({ replaced: editingSlide?.sections })
+    typeInto(tools.current?.closest('form') ?? null, chosen.current)
+    chosen.current = undefined
+  }
+
   const form = (
     <EditorCard
       title={t(isEditing ? 'lyrics.editTitle' : 'lyrics.createTitle')}
@@ -104,6 +117,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
         {(id) => (
           <Input
             id={id}
+            name="title"
             placeholder={t('lyrics.songNamePlaceholder')}
             value={fields.title}
             onChange={(event) => change({ title: event.target.value })}
@@ -114,6 +128,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
         {(id) => (
           <Input.TextArea
             id={id}
+            name="lyrics"
             aria-describedby={`${id}-hint`}
             rows={10}
             placeholder={t('lyrics.lyricsPlaceholder')}
@@ -122,12 +137,14 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
           />
         )}
       </Field>
-      <div className={styles.tools}>
-        <ScriptButtons fields={{ title: fields.title, lyrics: fields.lyrics }} onChange={change} />
+      <div ref={tools} className={styles.tools}>
+        <ScriptButtons texts={{ title: fields.title, lyrics: fields.lyrics }} />
         <Button
           size="small"
           disabled={!fields.lyrics.trim()}
-          onClick={() => change({ lyrics: removePunctuation(fields.lyrics) })}
+          onClick={({ currentTarget }) =>
+            typeInto(currentTarget.closest('form'), { lyrics: removePunctuation(fields.lyrics) })
+          }
         >
           {t('lyrics.removePunctuation')}
         </Button>
@@ -140,7 +157,10 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
       <SongSelector
         open={isSelecting}
         onClose={() => setSelecting(false)}
-        onSelect={(chosen) => change({ ...chosen, replaced: editingSlide?.sections })}
+        onSelect={(song) => {
+          chosen.current = song
+        }}
+        onClosed={takeChosen}
         onStartArrangement={arrangeSongs}
       />
     </>

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
+import type { FormDraft } from '../../../bridge/records'
 import type { Slide, SlideType } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { sameJson } from '../../program/plain-data'
@@ -15,6 +16,7 @@ import {
   noteContent,
   useFormDrafts,
 } from './form-drafts'
+import { joinEdits } from './join-edits'
 
 /** Long enough that the preview isn't drawn at every key, short enough that nobody waits for it. */
 const TYPING_DELAY = 50
@@ -35,6 +37,16 @@ export function useEditorReset(isEditing: boolean, clear: () => void): void {
 interface ItemFields {
   /** the look that the item was given in the preview while its form was open */
   readonly style?: PartialSlideStyle
+}
+
+/** The fields of a form, where what was typed lies over what the item holds now. */
+function layTypedOver<Fields extends object>(held: Fields, draft: FormDraft | undefined): Fields {
+  const { fields = {}, before = {} } = draft ?? {}
+  const typed = Object.entries(fields).map(([name, value]) => {
+    const now = held[name as keyof Fields]
+    return [name, name in before ? joinEdits(before[name], value, now) : value]
+  })
+  return { ...held, ...Object.fromEntries(typed) }
 }
 
 interface ItemFormOptions<Kind extends SlideType, Fields extends ItemFields> {
@@ -79,21 +91,19 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
     if (!sameJson(lastStored.current, now)) lastStored.current = now
     return lastStored.current as Fields
   }, [slide, read, empty])
-  const fields = useMemo(
-    () => ({ ...stored, ...(draft?.fields as Partial<Fields>) }),
-    [stored, draft?.fields],
-  )
+  const fields = useMemo(() => layTypedOver(stored, draft), [stored, draft])
 
   const change = useCallback<ItemForm<Fields>['change']>(
     (update) =>
       changeDraft(key, (before) => {
         const held = lastStored.current as Fields
-        const current = { ...held, ...(before.fields as Partial<Fields>) }
+        const current = layTypedOver(held, before)
         const changes = typeof update === 'function' ? update(current) : update
-        const typed = Object.entries({ ...before.fields, ...changes }).filter(
+        const typed = Object.entries({ ...current, ...changes }).filter(
           ([name, value]) => !sameJson(value, held[name as keyof Fields]),
         )
-        return { fields: Object.fromEntries(typed) }
+        const replaced = typed.map(([name]) => [name, held[name as keyof Fields]])
+        return { fields: Object.fromEntries(typed), before: Object.fromEntries(replaced) }
       }),
     [key],
   )

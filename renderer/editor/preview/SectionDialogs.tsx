@@ -3,31 +3,35 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
-import { closeSectionDialog, type SectionDialog, useSectionDialog } from './section-dialog'
+import {
+  closeSectionDialog,
+  type SectionDialog,
+  typeInSectionDialog,
+  useSectionDialog,
+} from './section-dialog'
 
 /** Asks for the words of a section, or for who sings it. */
 export function SectionDialogs() {
   const { t } = useTranslation(['editor', 'common'])
-  const dialog = useSectionDialog((state) => state.dialog)
-  const [text, setText] = useState('')
+  const dialog = useSectionDialog()
   // What was asked stays readable while the dialog fades out.
   const [shown, setShown] = useState<SectionDialog | null>(null)
   useEffect(() => {
-    if (!dialog) return
-    setShown(dialog)
-    setText(dialog.text)
+    if (dialog) setShown(dialog)
   }, [dialog])
 
   useEscapeToClose(dialog !== null, closeSectionDialog, ESCAPE_PRIORITY.MODAL)
 
   const apply = () => {
     if (!dialog) return
+    const { asksFor, slideId, sectionIndex, text } = dialog
     const { updateSectionContent, updateSectionLabel } = useProgramStore.getState()
-    if (dialog.asksFor === 'content') updateSectionContent(dialog.slideId, dialog.sectionIndex, text)
-    else updateSectionLabel(dialog.slideId, dialog.sectionIndex, text || undefined)
+    if (asksFor === 'content') updateSectionContent(slideId, sectionIndex, text)
+    else updateSectionLabel(slideId, sectionIndex, text || undefined)
     closeSectionDialog()
   }
 
+  const text = (dialog ?? shown)?.text ?? ''
   const asksForContent = shown?.asksFor === 'content'
   const index = (shown?.sectionIndex ?? 0) + 1
   return (
@@ -47,14 +51,14 @@ export function SectionDialogs() {
           rows={8}
           value={text}
           placeholder={t('stylePanel.inputContentPlaceholder')}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => typeInSectionDialog(event.target.value)}
         />
       ) : (
         <Input
           autoFocus
           value={text}
           placeholder={t('stylePanel.customLabelPlaceholder')}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => typeInSectionDialog(event.target.value)}
           onPressEnter={apply}
         />
       )}

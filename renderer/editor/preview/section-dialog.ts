@@ -1,4 +1,6 @@
 import { create } from 'zustand'
+import type { ProgramMark } from '../../../bridge/records'
+import { without } from '../../program/plain-data'
 import { getSectionContent, getSectionLabel } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
 
@@ -6,12 +8,27 @@ export interface SectionDialog {
   readonly asksFor: 'content' | 'label'
   readonly slideId: string
   readonly sectionIndex: number
-  /** what the section had when the dialog opened */
+  /** what the section has, and then what is typed in place of it */
   readonly text: string
 }
 
-/** Kept beside the cards: a page turned from a phone must not take away what the operator is typing. */
-export const useSectionDialog = create<{ readonly dialog: SectionDialog | null }>(() => ({ dialog: null }))
+type Dialogs = Readonly<Record<ProgramMark, SectionDialog>>
+
+/**
+ * Kept beside the cards: a page turned from a phone must not take away what the operator is typing. Each belongs to its
+ * programme, and is there again with it.
+ */
+const useDialogs = create<{ readonly dialogs: Dialogs }>(() => ({ dialogs: {} }))
+
+const currentMark = () => useProgramStore.getState().mark
+
+export function useSectionDialog(): SectionDialog | null {
+  const mark = useProgramStore((state) => state.mark)
+  return useDialogs(({ dialogs }) => dialogs[mark] ?? null)
+}
+
+const put = (dialog: SectionDialog) =>
+  useDialogs.setState(({ dialogs }) => ({ dialogs: { ...dialogs, [currentMark()]: dialog } }))
 
 export function openSectionDialog(
   asksFor: SectionDialog['asksFor'],
@@ -22,7 +39,13 @@ export function openSectionDialog(
   const section = slide?.type === 'lyrics' ? slide.sections[sectionIndex] : undefined
   if (section === undefined) return
   const text = asksFor === 'content' ? getSectionContent(section) : (getSectionLabel(section) ?? '')
-  useSectionDialog.setState({ dialog: { asksFor, slideId, sectionIndex, text } })
+  put({ asksFor, slideId, sectionIndex, text })
 }
 
-export const closeSectionDialog = () => useSectionDialog.setState({ dialog: null })
+export function typeInSectionDialog(text: string): void {
+  const dialog = useDialogs.getState().dialogs[currentMark()]
+  if (dialog) put({ ...dialog, text })
+}
+
+export const closeSectionDialog = () =>
+  useDialogs.setState(({ dialogs }) => ({ dialogs: without(dialogs, currentMark()) }))

@@ -22,6 +22,8 @@ import { type SearchKind, useSongSearch } from './use-song-search'
 interface SongSelectorProps {
   readonly open: boolean
   onClose(): void
+  /** The dialog has faded away. */
+  onClosed?(): void
   onSelect(song: { readonly title: string; readonly lyrics: string }): void
   /** Takes the request for a whole service's songs; the dialog closes then. */
   onStartArrangement?(request: ArrangementRequest): void
@@ -32,7 +34,7 @@ type SelectorTab = 'search' | 'arrangement'
 const NO_AUTHORS: readonly string[] = []
 
 /** Finds a song in the catalogue by its words, its meaning or its author, and looks at it before it is taken. */
-export function SongSelector({ open, onClose, onSelect, onStartArrangement }: SongSelectorProps) {
+export function SongSelector({ open, onClose, onClosed, onSelect, onStartArrangement }: SongSelectorProps) {
   const { t } = useTranslation(['editor', 'common'])
   const [tab, setTab] = useState<SelectorTab>('search')
   const [text, setText] = useState('')
@@ -144,6 +146,7 @@ export function SongSelector({ open, onClose, onSelect, onStartArrangement }: So
         title={t('songSelector.title')}
         footer={footer}
         onCancel={close}
+        afterClose={onClosed}
       >
         <div className={styles.toolbar}>
           <Tabs

@@ -115,11 +115,19 @@ export function startFieldUndo(): () => void {
 }
 
 /** As if it had been typed: the page hears of it, and the cursor stands where it stood. */
-function show(field: TextField, { text, start, end }: Moment): void {
+function show(field: TextField, { text, start, end }: Moment, inputType = 'historyUndo'): void {
   const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {}
   set?.call(field, text)
   field.setSelectionRange(start, end)
-  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'historyUndo' }))
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }))
+}
+
+/** Puts a text into a field as one step, and the cursor with it: the keys for undo take it back. */
+export function replaceText(field: TextField, text: string): void {
+  const inputType = 'insertReplacementText'
+  field.focus()
+  field.dispatchEvent(new InputEvent('beforeinput', { bubbles: true, inputType }))
+  show(field, { text, start: 0, end: 0 }, inputType)
 }
 
 function listen<Name extends keyof WindowEventMap>(
