@@ -2,6 +2,7 @@ import { existsSync, renameSync } from 'node:fs'
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LeftWork, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
+import { say } from '../bridge/say'
 import { explainFileError } from './files/file-errors'
 import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
@@ -109,8 +110,8 @@ async function writeCopy(left: LeftOnDisk): Promise<void> {
 }
 
 function tellOfFailure(error: unknown): void {
-  const message = `未保存的内容无法备份，请尽快保存: ${explainFileError(error).message}`
-  isFailureTold = pushToEditor('onSaveProgress', { stage: 'error', percent: 0, message })
+  const notice = say('backup-failed', { reason: explainFileError(error) })
+  isFailureTold = pushToEditor('onSaveProgress', { stage: 'error', percent: 0, ...notice })
 }
 
 /** At the start, before this run has work of its own: what lies there belongs to an earlier one. */

@@ -47,6 +47,13 @@ test('a reply reaches only the document that asked', async () => {
   expect(await answer).toBe('for this one')
 })
 
+test('a failure keeps its code, and what it has said for pages', async () => {
+  const said = { code: 'disk-full' }
+  ipcMain.handle('fail', () => Promise.reject(Object.assign(new Error('full'), { code: 'ENOSPC', said })))
+  const request = openTransport(admitPage().start).invoke('fail')
+  await expect(request).rejects.toMatchObject({ message: 'full', code: 'ENOSPC', said })
+})
+
 test('a large array cut off on its way fails its request and does no harm to the next one', async () => {
   ipcMain.handle('sum', (_event, bytes: Uint8Array) => bytes.reduce((sum, byte) => sum + byte, 0))
   const { link, start } = admitPage()

@@ -1,6 +1,7 @@
 // The page's side of the bridge. A preload program bundles this file; the shell starts that program with the
 // address and secret of its window in a closure of its own.
 import {
+  type Failure,
   type Hello,
   type MainMessage,
   MORE_FOLLOWS,
@@ -15,8 +16,8 @@ type Listener = (...args: unknown[]) => void
 /** For a preload program: everything a page can say to the main process and hear from it. */
 export interface Transport {
   /**
-   * Completes with the handler's reply; fails with an Error that carries the handler's message. Byte arrays are read
-   * while they travel, here and in `send`: don't write to one you have handed over.
+   * Completes with the handler's reply; fails with an Error that has the message of the handler's, its code and what
+   * else it has said for pages. Byte arrays are read while they travel, here and in `send`: don't write to one you have handed over.
    */
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, ...args: unknown[]): void
@@ -97,7 +98,7 @@ export function openTransport(start: TransportStart = __shell): Transport {
     }
     const request = requests.get(message.id)
     requests.delete(message.id)
-    if (message.type === 'failure') request?.reject(new Error(message.message))
+    if (message.type === 'failure') request?.reject(toError(message))
     else request?.resolve(unpack(message, streams.take))
   }
 
@@ -149,6 +150,9 @@ export function openTransport(start: TransportStart = __shell): Transport {
     off: (channel) => void listeners.delete(channel),
   }
 }
+
+const toError = ({ message, code, said }: Failure) =>
+  Object.assign(new Error(message), code !== undefined && { code }, said !== undefined && { said })
 
 /** Long messages come in parts. */
 function joinParts(take: (text: string) => void): (data: unknown) => void {

@@ -1,2 +1,4 @@
+import { KnownFailure } from '../say'
+
 /** Why a programme can't be opened, in the operator's words. */
-export class DamagedProgram extends Error {}
+export class DamagedProgram extends KnownFailure {}

@@ -1,3 +1,4 @@
+import { say } from '../say'
 import { DamagedProgram } from './damaged-program'
 
 /** A service of many hours with long sermons stays far below each of these. */
@@ -7,13 +8,13 @@ const MAX_VALUES = 2_000_000
 
 /** Reads text that somebody else may have written to bring a reader to its knees. Throws `DamagedProgram` then. */
 export function parseForeignJson(text: string): unknown {
-  if (text.length > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大')
+  if (text.length > MAX_JSON_BYTES) throw new DamagedProgram(say('program-too-large'))
   refuseCostly(text)
   try {
     // Some editors begin their files with an unseen mark.
     return JSON.parse(text.replace(/^\ufeff/, ''))
   } catch (cause) {
-    throw new DamagedProgram('流程单内容已损坏', { cause })
+    throw new DamagedProgram(say('program-damaged'), { cause })
   }
 }
 
@@ -28,13 +29,13 @@ function refuseCostly(text: string): void {
     } else if (character === OPEN_LIST || character === OPEN_RECORD) {
       depth += 1
       values += 1
-      if (depth > MAX_DEPTH) throw new DamagedProgram('流程单内容嵌套过深')
+      if (depth > MAX_DEPTH) throw new DamagedProgram(say('program-too-deep'))
     } else if (character === CLOSE_LIST || character === CLOSE_RECORD) {
       depth -= 1
     } else if (character === COMMA) {
       values += 1
     }
-    if (values > MAX_VALUES) throw new DamagedProgram('流程单内容过大')
+    if (values > MAX_VALUES) throw new DamagedProgram(say('program-too-large'))
   }
 }
 

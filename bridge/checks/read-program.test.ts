@@ -65,7 +65,7 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
   ])('%s', (_name, fields, expected) => {
     const data = item(fields)
     expect(second(data)).toStrictEqual({ ...song, id: 'other', ...expected })
-    expect(readProgram(data).warning).toMatch(/^有 [12] 处内容无法识别，已略过：第 2 项/)
+    expect(readProgram(data).warning?.message).toMatch(/^有 [12] 处内容无法识别，已略过：第 2 项/)
   })
 
   test('nothing is nothing, and needs no word', () => {
@@ -77,7 +77,7 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
   test('the places are named once, and not all of them', () => {
     const broken = { ...song, title: '歌', style: { text: 1, layout: 2 } }
     const program = [broken, broken, broken, broken]
-    expect(readProgram({ program, profiles: 7 }).warning).toBe(
+    expect(readProgram({ program, profiles: 7 }).warning?.message).toBe(
       '有 9 处内容无法识别，已略过：第 1 项“歌”、第 2 项“歌”、第 3 项“歌”等',
     )
   })
@@ -96,7 +96,9 @@ test('files that may not be named are left out, and the operator hears of it', (
     style: { background: { type: 'image' } },
   })
   expect(JSON.stringify(document)).not.toMatch(/nas|example/)
-  expect(warning).toBe('有 2 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：第 2 项“奇异恩典”')
+  expect(warning?.message).toBe(
+    '有 2 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：第 2 项“奇异恩典”',
+  )
 })
 
 test('a verse that has lost its number follows the one before', () => {

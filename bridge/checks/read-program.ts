@@ -1,5 +1,6 @@
 import { generateId } from '../generate-id'
 import type { ProgramDocument } from '../records/program'
+import { type Filling, type Said, say } from '../say'
 import { DamagedProgram } from './damaged-program'
 import { fromHosts, type MayName } from './media-sources'
 import { type DataPath, mend } from './mend'
@@ -10,7 +11,7 @@ import { refuseOversize } from './refuse-oversize'
 interface ReadProgram {
   readonly document: ProgramDocument
   /** what the operator should know of a programme that was mended; absent when nothing was lost */
-  readonly warning?: string
+  readonly warning?: Required<Said>
 }
 
 /**
@@ -21,19 +22,20 @@ interface ReadProgram {
  */
 export function readProgram(data: unknown, mayName: MayName = fromHosts(new Set())): ReadProgram {
   refuseOversize(data, (path, what) => {
-    throw new DamagedProgram(`${nameList(data, path)}的${what}过多，无法打开`)
+    throw new DamagedProgram(say('too-much-to-open', { places: nameList(data, path), what: say(what) }))
   })
   const { data: own, refused } = refuseMedia(data, mayName)
   const mended = mendProgram(own)
   if (refused.length === 0) return mended
-  const refusal = `有 ${refused.length} 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：${nameItems(data, refused)}`
-  return { ...mended, warning: mended.warning ? `${mended.warning}\n${refusal}` : refusal }
+  const refusal = say('media-refused', { count: refused.length, places: nameItems(data, refused) })
+  const { warning: first } = mended
+  return { ...mended, warning: first ? say('both-lines', { first, second: refusal }) : refusal }
 }
 
 /** Throws `DamagedProgram` for a programme that `readProgram` would refuse: once saved, its work would be lost. */
 export function checkOpensAgain(programme: ProgramDocument): void {
   refuseOversize(programme, (path, what) => {
-    throw new DamagedProgram(`${nameList(programme, path)}的${what}过多，保存后将无法打开，请先删减`)
+    throw new DamagedProgram(say('too-much-to-save', { places: nameList(programme, path), what: say(what) }))
   })
 }
 
@@ -49,27 +51,29 @@ export function mendProgram(data: unknown): ReadProgram {
       profiles: withOwnIds(document.profiles),
     },
     ...(dropped.length > 0 && {
-      warning: `有 ${dropped.length} 处内容无法识别，已略过：${nameItems(data, dropped)}`,
+      warning: say('parts-dropped', { count: dropped.length, places: nameItems(data, dropped) }),
     }),
   }
 }
 
 /** The lists that an item or a passage consists of. */
-const CONTENTS: Readonly<Record<string, string>> = {
-  sections: '歌词',
-  pages: '页面',
-  passages: '经文',
-  verses: '经文',
-  projectionSlides: '讲章页面',
+const CONTENTS: Readonly<Record<string, 'lyrics' | 'pages' | 'verses' | 'sermon-pages'>> = {
+  sections: 'lyrics',
+  pages: 'pages',
+  passages: 'verses',
+  verses: 'verses',
+  projectionSlides: 'sermon-pages',
 }
 
 function refuseWithoutContent(data: unknown, path: DataPath, value: unknown): void {
   const [list, index] = path
   if (list !== 'program' && path.length > 0) return
-  if (typeof index !== 'number') throw new DamagedProgram('文件中没有流程单')
-  if (path.length === 2) throw new DamagedProgram(`${nameItem(data, index)}无法识别`)
+  if (typeof index !== 'number') throw new DamagedProgram(say('no-program'))
+  if (path.length === 2) throw new DamagedProgram(say('item-unreadable', { place: nameItem(data, index) }))
   const lost = CONTENTS[path.at(-1)!]
-  if (lost && value !== null) throw new DamagedProgram(`${nameItem(data, index)}的${lost}不完整`)
+  if (lost && value !== null) {
+    throw new DamagedProgram(say('item-incomplete', { place: nameItem(data, index), what: say(lost) }))
+  }
 }
 
 /** Items and outputs are told apart by their ids, so none may stand twice. */
@@ -83,20 +87,27 @@ function withOwnIds<T extends { readonly id: string }>(list: readonly T[]): read
 }
 
 const nameList = (data: unknown, path: DataPath) =>
-  path.join() === 'program' ? '流程单' : nameItems(data, [path])
+  path.join() === 'program' ? say('the-program') : nameItems(data, [path])
 
 const MAX_NAMED = 3
 
-function nameItems(data: unknown, found: readonly DataPath[]): string {
-  const places = new Set(
+function nameItems(data: unknown, found: readonly DataPath[]): Filling {
+  // Of several things in one place, the place is named once.
+  const places = new Map<unknown, Said>(
     found.map(([list, index]) =>
-      list === 'program' && typeof index === 'number' ? nameItem(data, index) : '样式与投影设置',
+      list === 'program' && typeof index === 'number'
+        ? [index, nameItem(data, index)]
+        : ['', say('the-styles')],
     ),
   )
-  return [...places].slice(0, MAX_NAMED).join('、') + (places.size > MAX_NAMED ? '等' : '')
+  const names = [...places.values()].slice(0, MAX_NAMED)
+  return places.size > MAX_NAMED ? say('names-and-more', { names }) : names
 }
 
-function nameItem(data: unknown, index: number): string {
+function nameItem(data: unknown, index: number): Said {
   const { title } = ((data as ProgramDocument).program[index] ?? {}) as { readonly title?: unknown }
-  return `第 ${index + 1} 项${typeof title === 'string' && title ? `“${title.slice(0, 20)}”` : ''}`
+  const number = index + 1
+  return typeof title === 'string' && title
+    ? say('item-with-title', { number, title: title.slice(0, 20) })
+    : say('item-number', { number })
 }

@@ -1,19 +1,33 @@
 import type { DataPath } from './mend'
 
+/** What there is too much of. */
+type Part =
+  | 'items'
+  | 'outputs'
+  | 'lyrics'
+  | 'verses'
+  | 'pages'
+  | 'sermon-pages'
+  | 'points'
+  | 'widgets'
+  | 'content'
+  | 'text'
+  | 'text-and-pictures'
+
 /** Longer than anybody's service, and short enough that the window stays quick. */
-const LONGEST: Readonly<Record<string, readonly [length: number, name: string]>> = {
-  program: [5000, '项目'],
-  profiles: [50, '屏幕配置'],
-  sections: [5000, '歌词'],
-  passages: [1000, '经文'],
-  verses: [5000, '经文'],
-  pages: [5000, '页面'],
-  projectionSlides: [5000, '讲章页面'],
-  items: [2000, '要点'],
-  widgets: [500, '小组件'],
-  globalWidgets: [500, '小组件'],
+const LONGEST: Readonly<Record<string, readonly [length: number, name: Part]>> = {
+  program: [5000, 'items'],
+  profiles: [50, 'outputs'],
+  sections: [5000, 'lyrics'],
+  passages: [1000, 'verses'],
+  verses: [5000, 'verses'],
+  pages: [5000, 'pages'],
+  projectionSlides: [5000, 'sermon-pages'],
+  items: [2000, 'points'],
+  widgets: [500, 'widgets'],
+  globalWidgets: [500, 'widgets'],
 }
-const ANYTHING_ELSE = [20_000, '内容'] as const
+const ANYTHING_ELSE = [20_000, 'content'] as const
 /** Of each kind the whole programme may hold more than one list could. */
 const LISTS = 10
 
@@ -28,7 +42,7 @@ const MAX_LINES = 300_000
 const MAX_MEASURED_VERSES = 8000
 
 /** Lists and texts of a length that no service has freeze the editor first, and then the hall. */
-export function refuseOversize(programme: unknown, refuse: (path: DataPath, what: string) => never): void {
+export function refuseOversize(programme: unknown, refuse: (path: DataPath, what: Part) => never): void {
   if (typeof programme !== 'object' || programme === null) return
   const totals = new Map<string, number>()
 
@@ -37,9 +51,9 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
     if (typeof value === 'string') {
       const longest = name === 'svgContent' ? MAX_LETTERS_OF_DRAWING : MAX_LETTERS
       const mayHavePictures = /^(manuscript|imagePath)$/.test(name)
-      if (mayHavePictures && value.length > MAX_LETTERS_WITH_PICTURES) refuse(path, '文字和图片')
+      if (mayHavePictures && value.length > MAX_LETTERS_WITH_PICTURES) refuse(path, 'text-and-pictures')
       const letters = mayHavePictures && value.length > longest ? value.replace(PICTURE, '') : value
-      if (letters.length > longest || countLines(value) > MAX_LINES) refuse(path, '文字')
+      if (letters.length > longest || countLines(value) > MAX_LINES) refuse(path, 'text')
       return
     }
     if (typeof value !== 'object' || value === null) return
@@ -62,7 +76,7 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
       (sum: number, passage) => sum + listOf(passage?.verses).length,
       0,
     )
-    if (verses * outputs > MAX_MEASURED_VERSES) refuse(['program', index], '经文')
+    if (verses * outputs > MAX_MEASURED_VERSES) refuse(['program', index], 'verses')
   }
 }
 

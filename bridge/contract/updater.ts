@@ -1,4 +1,5 @@
 import type { UpdateDownloadProgress, UpdateInfo } from '../records'
+import type { Sentence } from '../say'
 import { push, request } from './rows'
 
 /** Newer versions of the program; pages reach it as `updater`. */
@@ -13,5 +14,5 @@ export const updater = {
   onUpdateNotAvailable: push<[current: UpdateInfo]>('UPDATE_NOT_AVAILABLE'),
   onDownloadProgress: push<[progress: UpdateDownloadProgress]>('DOWNLOAD_PROGRESS'),
   onUpdateDownloaded: push<[update: UpdateInfo]>('UPDATE_DOWNLOADED'),
-  onUpdateError: push<[message: string]>('UPDATE_ERROR'),
+  onUpdateError: push<[message: string, said?: Sentence]>('UPDATE_ERROR'),
 }

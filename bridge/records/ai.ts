@@ -1,3 +1,4 @@
+import type { Refused } from '../say'
 import type { ReasoningLevel } from './settings'
 
 /** Which service describes background pictures, and its access. */
@@ -15,8 +16,7 @@ export interface AIModelsRequest {
 }
 
 export type AIModelsResult =
-  | { readonly success: true; readonly models: readonly string[] }
-  | { readonly success: false; readonly error: string }
+  { readonly success: true; readonly models: readonly string[] } | ({ readonly success: false } & Refused)
 
 interface ChatMessage {
   readonly role: 'system' | 'user' | 'assistant'
@@ -40,9 +40,9 @@ export type SermonChatChunk = Pick<SermonChatRequest, 'requestId'> &
   (
     | { readonly type: 'delta'; readonly content?: string; readonly reasoning?: string }
     | { readonly type: 'done'; readonly content: string; readonly reasoning?: string }
-    | { readonly type: 'error'; readonly error: string }
+    | ({ readonly type: 'error' } & Refused)
   )
 
 export type SermonChatResult =
   | { readonly success: true; readonly content: string; readonly reasoning?: string }
-  | { readonly success: false; readonly error: string }
+  | ({ readonly success: false } & Refused)

@@ -1,4 +1,5 @@
 import type { RequestFailure } from '../platform/failures'
+import type { Said } from '../say'
 import type { ProgramDocument } from './program'
 
 export interface OpenedProgram {
@@ -41,10 +42,8 @@ type FileProgressStage =
   'collecting' | 'packing' | 'writing' | 'reading' | 'extracting' | 'resolving' | 'done' | 'error'
 
 /** One step of saving or opening a programme file. */
-export interface FileProgress {
+export interface FileProgress extends Said {
   readonly stage: FileProgressStage
-  /** shown to the user */
-  readonly message: string
   /** 0 to 100 */
   readonly percent: number
   readonly totalFiles?: number

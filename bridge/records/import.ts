@@ -1,14 +1,14 @@
+import type { Said } from '../say'
+
 type DocumentImportStage = 'start' | 'ppt->pdf' | 'pdf-lib' | 'pdf->png' | 'collect' | 'done' | 'error'
 
 export type PageRenderer = 'pdfium' | 'mutool' | 'poppler' | 'libreoffice' | 'cache'
 
 /** One step of turning a slide deck or PDF file into page images. */
-export interface DocumentImportProgress {
+export interface DocumentImportProgress extends Said {
   /** the imported file; tells imports apart that run side by side */
   readonly filePath: string
   readonly stage: DocumentImportStage
-  /** shown to the user */
-  readonly message: string
   readonly percent?: number
   readonly pageIndex?: number
   readonly pageCount?: number
@@ -24,10 +24,9 @@ export interface ImportTimings {
   readonly totalMs?: number
 }
 
-export interface VideoImportProgress {
+export interface VideoImportProgress extends Said {
   readonly filePath: string
   readonly stage: 'start' | 'metadata' | 'thumbnail' | 'done' | 'error'
-  readonly message: string
   readonly percent?: number
 }
 

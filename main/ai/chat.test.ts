@@ -23,11 +23,8 @@ async function ask(reply: Reply, apiKey = KEY) {
     reasoningLevel: 'low' as const,
   }
   const result = await sermonAIChat(request, (chunk) => chunks.push(chunk))
-  expect(chunks.at(-1)).toEqual(
-    result.success
-      ? { type: 'done', content: result.content, reasoning: result.reasoning }
-      : { type: 'error', error: result.error },
-  )
+  const { success, ...told } = result
+  expect(chunks.at(-1)).toEqual({ type: success ? 'done' : 'error', ...told })
   return { result, deltas: chunks.slice(0, -1).map(({ type: _type, ...delta }) => delta) }
 }
 
@@ -77,12 +74,12 @@ test.each<[string, Reply, string | RegExp]>([
   ['is a web site', { status: 200, body: '<h1>Hi</h1>' }, '请求失败: 该地址返回的是网页，请检查 Base URL'],
 ])('a service that %s is told as a failure', async (_name, reply, error) => {
   const { result } = await ask(reply)
-  expect(result).toEqual({ success: false, error: expect.stringMatching(error) })
+  expect(result).toMatchObject({ success: false, error: expect.stringMatching(error) })
 })
 
 test('a refused key is not repeated', async () => {
   const { result } = await ask(['never'], 'sk-mistyped')
-  expect(result).toEqual({ success: false, error: '请求失败: Incorrect API key provided: ***' })
+  expect(result).toMatchObject({ success: false, error: '请求失败: Incorrect API key provided: ***' })
 })
 
 test('a service that is not there is told in words that lead somewhere', async () => {
@@ -133,6 +130,6 @@ test('models are listed for whoever has the key', async () => {
   })
   for (const baseUrl of ['localhost:11434', 'no address', 'http://127.0.0.1:9']) {
     const answer = await fetchAIModels({ providerId: 'ollama', apiKey: '', baseUrl })
-    expect(answer).toEqual({ success: false, error: '无法连接到该地址，请检查 Base URL 和网络' })
+    expect(answer).toMatchObject({ success: false, error: '无法连接到该地址，请检查 Base URL 和网络' })
   }
 })

@@ -1,5 +1,6 @@
 import { getDefaultModelName } from '../../bridge/ai/providers'
 import type { SermonChatChunk, SermonChatRequest, SermonChatResult } from '../../bridge/records'
+import { asAnswer, KnownFailure, type Said, say } from '../../bridge/say'
 import { getChatParameters } from './chat-parameters'
 import { readEventStream } from './event-stream'
 import { callProvider, completeBaseUrl, explainFailure, readError } from './provider-call'
@@ -19,9 +20,10 @@ export async function sermonAIChat(
   { messages, providerId, apiKey, baseUrl, model, reasoningLevel }: SermonChatRequest,
   sendChunk: (chunk: SermonChatChunk) => void,
 ): Promise<SermonChatResult> {
-  const fail = (error: string): SermonChatResult => {
-    sendChunk({ type: 'error', error })
-    return { success: false, error }
+  const fail = (reason: Said): SermonChatResult => {
+    const refusal = asAnswer(reason)
+    sendChunk({ type: 'error', ...refusal })
+    return { success: false, ...refusal }
   }
 
   let content = ''
@@ -44,7 +46,8 @@ export async function sermonAIChat(
     })
     // Some say in a plain answer that they refuse.
     if (response.headers.get('content-type')?.includes('application/json')) {
-      throw new Error(readError(await response.json()) || 'AI 返回了空回复')
+      const refusal = readError(await response.json())
+      throw refusal ? new Error(refusal) : new KnownFailure(say('ai-said-nothing'))
     }
     for await (const data of readEventStream(response.body!)) {
       if (data === '[DONE]') break
@@ -59,9 +62,9 @@ export async function sermonAIChat(
       }
     }
   } catch (error) {
-    return fail(`请求失败: ${explainFailure(error, apiKey)}`)
+    return fail(say('request-failed', { reason: explainFailure(error, apiKey) }))
   }
-  if (!content) return fail('AI 返回了空回复')
+  if (!content) return fail(say('ai-said-nothing'))
 
   const answer = { content, ...(reasoning && { reasoning }) }
   sendChunk({ type: 'done', ...answer })

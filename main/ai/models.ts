@@ -1,4 +1,5 @@
 import type { AIModelsRequest, AIModelsResult } from '../../bridge/records'
+import { asAnswer } from '../../bridge/say'
 import { callProvider, completeBaseUrl, explainFailure, readError } from './provider-call'
 
 const LONGEST_WAIT_MS = 20_000
@@ -27,7 +28,7 @@ export async function fetchAIModels({
       models: data?.map(({ id }) => id) ?? models?.map(({ name }) => name.replace(/^models\//, '')) ?? [],
     }
   } catch (error) {
-    return { success: false, error: explainFailure(error, apiKey) }
+    return { success: false, ...asAnswer(explainFailure(error, apiKey)) }
   }
 }
 

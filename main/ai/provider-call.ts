@@ -1,6 +1,7 @@
 import { AI_PROVIDERS } from '../../bridge/ai/providers'
 import { joinAddress } from '../../bridge/join-address'
 import { messageOf } from '../../bridge/message-of'
+import { describe, KnownFailure, type Said, say } from '../../bridge/say'
 
 /**
  * The address under which a provider understands the common chat requests. Some give their service's root as their
@@ -20,7 +21,7 @@ export async function callProvider(base: string, path: string, init: RequestInit
   if (!response.ok) throw new Error(await explainRefusal(response))
   if (response.headers.get('content-type')?.includes('text/html')) {
     await response.body?.cancel()
-    throw new Error('该地址返回的是网页，请检查 Base URL')
+    throw new KnownFailure(say('base-url-of-page'))
   }
   return response
 }
@@ -45,14 +46,14 @@ export function readError(answer: unknown): string {
 /**
  * What went wrong, for people. The address was typed by hand, and a service on this computer may not have been started.
  */
-export function explainFailure(error: unknown, apiKey: string): string {
+export function explainFailure(error: unknown, apiKey: string): Said {
   const { name, message } = error as Error
-  if (name === 'TimeoutError') return '连接超时，请检查网络后重试'
-  if (/^(fetch failed|Failed to parse URL)/.test(message)) return '无法连接到该地址，请检查 Base URL 和网络'
-  if (message === 'terminated') return '连接中断，请检查网络后重试'
+  if (name === 'TimeoutError') return say('answer-too-late')
+  if (/^(fetch failed|Failed to parse URL)/.test(message)) return say('base-url-unreachable')
+  if (message === 'terminated') return say('connection-broke-off')
   // Neither an answer nor a refusal in words.
-  if (name === 'SyntaxError' || name === 'TypeError') return '服务返回了无效数据，请检查 Base URL'
-  return describeFailure(error, apiKey)
+  if (name === 'SyntaxError' || name === 'TypeError') return say('base-url-nonsense')
+  return error instanceof KnownFailure ? describe(error) : { message: describeFailure(error, apiKey) }
 }
 
 /** Providers like to repeat the key that they refuse, which nobody else shall read. */

@@ -1,5 +1,6 @@
 import { accounts } from '../../bridge/platform/accounts'
 import type { AuthState, DeviceAuthorization } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { logDetail } from '../log-detail'
 import { installationId } from './installation'
 import { callPlatform } from './platform-call'
@@ -43,10 +44,11 @@ export async function initiateLogin(givenName?: string | null): Promise<DeviceAu
     deviceName,
     installation: installationId(),
   })
-  if (!answer.accepted) throw new Error(answer.error ?? '请求失败')
+  if (!answer.accepted)
+    throw answer.error ? new Error(answer.error) : new KnownFailure(say('sign-in-refused'))
   const authorization = answer.body
   // Whatever answered there, nobody could sign in with it: the user would wait for a code that never comes.
-  if (!authorization.userCode || !authorization.deviceCode) throw new Error('请求失败')
+  if (!authorization.userCode || !authorization.deviceCode) throw new KnownFailure(say('sign-in-refused'))
   return authorization as DeviceAuthorization
 }
 
@@ -62,9 +64,9 @@ export function pollForAuthorization(deviceCode: string): Promise<boolean> {
 async function pollOnce(deviceCode: string): Promise<boolean> {
   const signOutsBefore = signOuts
   const answer = await callPlatform(accounts.claimDevice, { deviceCode })
-  if (!answer.accepted) throw new Error('轮询失败')
+  if (!answer.accepted) throw new KnownFailure(say('sign-in-broke-off'))
   const reply = answer.body
-  if (reply.status === 'expired') throw new Error('授权码已过期')
+  if (reply.status === 'expired') throw new KnownFailure(say('sign-in-expired'))
   if (reply.status !== 'authorized' || signOuts !== signOutsBefore) return false
   const { session, deviceToken } = reply
   if (!session?.user || !deviceToken) return false
@@ -87,9 +89,9 @@ async function pollOnce(deviceCode: string): Promise<boolean> {
 export async function verifyDevice(): Promise<void> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
-  if (!deviceToken) throw new Error('未登录')
+  if (!deviceToken) throw new KnownFailure(say('not-signed-in'))
   const answer = await callPlatform(accounts.verifyDevice, { deviceToken })
-  if (!answer.accepted) throw new Error(answer.error ?? '验证失败')
+  if (!answer.accepted) throw answer.error ? new Error(answer.error) : new KnownFailure(say('not-verified'))
   const reply = answer.body
   const isStillSignedIn = currentAuth?.deviceToken === deviceToken
   if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return

@@ -1,15 +1,16 @@
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { parseAnswer } from './parse-answer'
 
 /** Turned down by the platform or its storage, or never answered. Judge by `code`; the message is for people. */
-export class PlatformFailure extends Error {
+export class PlatformFailure extends KnownFailure {
   constructor(
-    message: string,
+    told: Said,
     readonly code: RequestFailure,
     readonly status?: number,
     options?: ErrorOptions,
   ) {
-    super(message, options)
+    super(told, options)
     this.name = 'PlatformFailure'
   }
 }
@@ -19,16 +20,13 @@ export async function readRefusal(response: Response): Promise<PlatformFailure> 
   const text = await response.text().catch(() => '')
   const body = parseAnswer(text)
   const said = body?.error || body?.message || text || `HTTP ${response.status}`
-  return new PlatformFailure(String(said), codeOf(response.status, body), response.status)
+  return new PlatformFailure({ message: String(said) }, codeOf(response.status, body), response.status)
 }
 
 export const noAnswer = (cause: unknown, hasWaited: boolean) =>
-  new PlatformFailure(
-    hasWaited ? '连接超时，请检查网络后重试' : '无法连接到服务器，请检查网络连接',
-    'no-answer',
-    undefined,
-    { cause },
-  )
+  new PlatformFailure(say(hasWaited ? 'answer-too-late' : 'server-unreachable'), 'no-answer', undefined, {
+    cause,
+  })
 
 /** The code of the platform's failure that an error comes from, however often it was wrapped on its way. */
 export function failureCodeOf(error: unknown): RequestFailure | undefined {

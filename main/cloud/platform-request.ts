@@ -6,6 +6,7 @@ import {
   type Route,
   type Sending,
 } from '../../bridge/platform/route'
+import { KnownFailure, say } from '../../bridge/say'
 import { untilProgramEnds } from '../end-with-program'
 import { getAccessToken } from './auth'
 import { platformApiUrl } from './platform'
@@ -14,7 +15,7 @@ import { noAnswer } from './platform-failure'
 /** The token of whoever is signed in; fails with what to do when nobody is. */
 export async function requireAccessToken(): Promise<string> {
   const token = await getAccessToken()
-  if (!token) throw new Error('请先登录')
+  if (!token) throw new KnownFailure(say('sign-in-first'))
   return token
 }
 

@@ -1,8 +1,9 @@
 import { open, stat } from 'node:fs/promises'
+import { KnownFailure, say } from '../../bridge/say'
 
 /** Fails for what is no file: reading from a pipe or a device may never end. */
 export async function checkIsFile(path: string): Promise<void> {
-  if (!(await stat(path)).isFile()) throw new Error('这不是一个文件')
+  if (!(await stat(path)).isFile()) throw new KnownFailure(say('not-a-file'))
 }
 
 const SAMPLE = 1024
@@ -15,8 +16,8 @@ export async function checkIsFilm(path: string): Promise<void> {
   const file = await open(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(SAMPLE), 0, SAMPLE, 0)
-    if (bytesRead === 0) throw new Error('文件是空的，可能还没有下载完')
-    if (!NOT_TEXT.test(buffer.toString('latin1', 0, bytesRead))) throw new Error('这不是视频文件')
+    if (bytesRead === 0) throw new KnownFailure(say('file-empty'))
+    if (!NOT_TEXT.test(buffer.toString('latin1', 0, bytesRead))) throw new KnownFailure(say('not-a-film'))
   } finally {
     await file.close()
   }

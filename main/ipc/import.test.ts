@@ -36,7 +36,11 @@ test('the page that asked hears of its import alone, from its start to its numbe
     expect(new Set(heard.map(({ channel, record }) => `${channel} ${record.filePath}`))).toEqual(
       new Set([`pdf-import-progress ${files[index]}`]),
     )
-    expect(heard[0].record).toEqual({ filePath: files[index], stage: 'start', message: '开始导入 PDF...' })
+    expect(heard[0].record).toMatchObject({
+      filePath: files[index],
+      stage: 'start',
+      message: '开始导入 PDF...',
+    })
     expect(heard.at(-1)?.record).toMatchObject({
       stage: 'done',
       message: `导入完成：${index + 1} 页`,

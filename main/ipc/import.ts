@@ -1,8 +1,8 @@
 import type { documentImport, videoImport } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
-import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
 import type { DocumentImportProgress, SlidePage } from '../../bridge/records'
+import { describe, KnownFailure, say } from '../../bridge/say'
 import type { WebContents } from '../../shell'
 import { explainFileError } from '../files/file-errors'
 import { ToolFailure } from '../programs/import/tool-failure'
@@ -39,8 +39,8 @@ export const videoImportHandlers: Handlers<typeof videoImport, WebContents> = {
     try {
       return await importVideo(filePath, (progress) => push(sender, 'onVideoImportProgress', progress))
     } catch (error) {
-      const message = messageOf(error, '视频导入失败')
-      push(sender, 'onVideoImportProgress', { filePath, stage: 'error', message })
+      const notice = describe(error, 'video-import-failed')
+      push(sender, 'onVideoImportProgress', { filePath, stage: 'error', ...notice })
       throw error
     }
   },
@@ -61,16 +61,22 @@ async function importDocument(
     send({ filePath, ...progress })
   }
   try {
-    report({ stage: 'start', message: `开始导入 ${kind}...` })
+    report({ stage: 'start', ...say('import-begins', { kind }) })
     const pages = await importFile(filePath, report)
-    report({ stage: 'done', message: `导入完成：${pages.length} 页`, pageCount: pages.length, ...latest })
+    report({
+      stage: 'done',
+      ...say('import-done', { count: pages.length }),
+      pageCount: pages.length,
+      ...latest,
+    })
     return pages
   } catch (error) {
     const isToolFailure = error instanceof ToolFailure
     // A command line and what the tool has said last help nobody in the middle of a service.
     if (isToolFailure) console.error(`[import] ${filePath}:`, error)
-    const message = isToolFailure ? error.reason : messageOf(explainFileError(error), `${kind} 导入失败`)
-    send({ filePath, stage: 'error', message })
-    throw new Error(message, { cause: error })
+    const silent = kind === 'PPT' ? 'deck-import-failed' : 'pdf-import-failed'
+    const reason = isToolFailure ? error.reason : describe(explainFileError(error), silent)
+    send({ filePath, stage: 'error', ...reason })
+    throw new KnownFailure(reason, { cause: error })
   }
 }

@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import type { system } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
+import { say } from '../../bridge/say'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
 import { untilProgramEnds } from '../end-with-program'
 import { explainFileError } from '../files/file-errors'
@@ -39,8 +40,8 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
       const explained = explainFileError(error)
       // The page can't tell this answer from a cancelled dialog, and a film takes long enough to be forgotten.
       if (!untilProgramEnds.aborted) {
-        const reason = explained === error ? '下载中断，请检查网络后重试' : explained.message
-        pushToEditor('onSaveProgress', { stage: 'error', percent: 0, message: `保存失败: ${reason}` })
+        const reason = explained === error ? say('download-broke-off') : explained
+        pushToEditor('onSaveProgress', { stage: 'error', percent: 0, ...say('save-failed', { reason }) })
       }
       return false
     }

@@ -1,5 +1,5 @@
-import { messageOf } from '../../bridge/message-of'
 import type { CloudProgramPayload, CloudProgramRef, ProgramDocument } from '../../bridge/records'
+import { describe, KnownFailure, say } from '../../bridge/say'
 import type { PackageResource } from './asset-collection'
 import {
   buildPackageArtifacts,
@@ -28,8 +28,9 @@ export async function prepareCloudProgramPayload(
   } = artifacts
   if (cloudUploadFailures > 0) {
     // The reason decides what helps: more room, signing in again, or a better line.
-    const text = `有 ${cloudUploadFailures} 个资源上传云端失败，请稍后重试\n${messageOf(cloudUploadError)}`
-    throw new Error(text, { cause: cloudUploadError })
+    const reason = describe(cloudUploadError)
+    const notice = say('media-not-in-cloud', { count: cloudUploadFailures, reason })
+    throw new KnownFailure(notice, { cause: cloudUploadError })
   }
 
   if (leftOut.size > 0) onProgress?.(describeLeftOut(leftOut))

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { crc32 } from 'node:zlib'
 import type { Entry, ZipFile } from 'yauzl'
 import { hostOf } from '../../bridge/checks/media-sources'
+import { KnownFailure, say } from '../../bridge/say'
 import { getKnownHosts } from '../files/chosen-files'
 import { openArchive } from './zip/archive-file'
 import { refuseBombs } from './zip/extract-zip'
@@ -59,7 +60,7 @@ function isForeign(address: string, knownHosts: ReadonlySet<string>): boolean {
 
 async function cutInPackage(deck: FileHandle, copy: string): Promise<boolean> {
   const { archive, entries, cutParts } = await readPackage(deck).catch((cause) => {
-    throw new Error('此文件已损坏，或不是演示文稿', { cause })
+    throw new KnownFailure(say('deck-damaged'), { cause })
   })
   if (cutParts.size === 0) return false
   await refuseBombs(archive, entries, path.dirname(copy))

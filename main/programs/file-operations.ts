@@ -1,5 +1,5 @@
-import { messageOf } from '../../bridge/message-of'
 import type { FileProgress, OpenedProgram, ProgramDocument } from '../../bridge/records'
+import { describe, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
 import { QZ_PACKAGE } from './package-format'
 import { loadPackage } from './package-reader'
@@ -19,7 +19,7 @@ export async function saveProgramDirect(
     return targetPath
   } catch (error) {
     console.error('保存流程单失败:', error)
-    onProgress?.({ stage: 'error', percent: 0, message: `保存失败: ${messageOf(error, '未知错误')}` })
+    onProgress?.({ stage: 'error', percent: 0, ...say('save-failed', { reason: describe(error) }) })
     return false
   }
 }
@@ -81,7 +81,7 @@ export async function loadProgram(
 export const describeLoadFailure = (error: unknown): FileProgress => ({
   stage: 'error',
   percent: 0,
-  message: `加载失败: ${messageOf(error, '未知错误')}`,
+  ...say('open-failed', { reason: describe(error) }),
 })
 
 const proposeFileName = () => getNextSundayDateString() + QZ_PACKAGE.EXTENSION

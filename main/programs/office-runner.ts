@@ -3,6 +3,7 @@ import { mkdirSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { endWithProgram } from '../end-with-program'
 import { getUserDataPath } from '../own-folders'
 import { profileLog } from './import/profile-log'
@@ -135,9 +136,9 @@ function createRunner(settings: RunnerSettings) {
     const elapsed = () => (performance.now() - started).toFixed(1)
     let stdout = ''
     let stderr = ''
-    const describe = (reason: string, ...more: string[]) => {
+    const describe = (reason: Required<Said>, ...more: string[]) => {
       const details = [
-        reason,
+        reason.message,
         `cmd=${program}`,
         `args=${JSON.stringify(args)}`,
         ...more,
@@ -171,8 +172,10 @@ function createRunner(settings: RunnerSettings) {
       }
       endWithProgram(child, kill)
       const timer = setTimeout(() => {
-        const message = `LibreOffice 转换超时（${elapsed()}ms）`
-        overrun = settings.detailed ? describe(`${message}。`) : new Error(message)
+        const time = elapsed()
+        overrun = settings.detailed
+          ? describe(say('deck-too-slow', { time }))
+          : new KnownFailure(say('pages-too-slow', { time }))
         kill()
         // Told when the process has let go of the profile, which the next run needs; that takes a moment at most.
         setTimeout(() => finish(overrun), 5000).unref()
@@ -188,8 +191,8 @@ function createRunner(settings: RunnerSettings) {
         if (label) profileLog(`${label} done`, { elapsedMs: Number(elapsed()) })
         if (overrun || code === 0) return finish(overrun)
         const times = settings.detailed ? [`elapsedMs=${elapsed()}`] : []
-        const { message } = describe(`LibreOffice 退出码异常: code=${code}`, ...times)
-        finish(new ToolFailure('LibreOffice 无法转换此文件，文件可能已损坏', message))
+        const { message } = describe(say('office-ended-badly', { code: String(code) }), ...times)
+        finish(new ToolFailure(say('office-failed'), message))
       })
     })
   }

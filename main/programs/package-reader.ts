@@ -8,6 +8,7 @@ import { generateId } from '../../bridge/generate-id'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
 import { isBuiltinBackgroundPath, isCloudRefPath, isPackagePath } from '../../bridge/resource-paths'
+import { KnownFailure, say } from '../../bridge/say'
 import { checkIsFile } from '../files/check-file'
 import { getKnownHosts } from '../files/chosen-files'
 import { explainFileError } from '../files/file-errors'
@@ -31,26 +32,26 @@ export async function loadPackage(
 ): Promise<ProgramDocument> {
   const extractDir = join(getUnpackedFolder(), generateId())
   try {
-    onProgress?.({ stage: 'reading', percent: 0, message: '正在读取包文件...' })
+    onProgress?.({ stage: 'reading', percent: 0, ...say('reading') })
     await whenWritten(filePath)
     await checkIsFile(filePath)
     await mkdir(extractDir, { recursive: true })
 
-    onProgress?.({ stage: 'extracting', percent: 20, message: '正在解压...' })
+    onProgress?.({ stage: 'extracting', percent: 20, ...say('unpacking') })
     const damaged = await extractZip(filePath, extractDir, (percentDone) => {
-      onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, message: '正在解压...' })
+      onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, ...say('unpacking') })
     })
 
-    onProgress?.({ stage: 'resolving', percent: 80, message: '正在解析流程单...' })
+    onProgress?.({ stage: 'resolving', percent: 80, ...say('resolving') })
     const { document, warning } = readProgram(await readManifest(extractDir), mayName)
     // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
-    for (const message of [damaged.length > 0 && describeDamage(damaged), warning]) {
-      if (!message) continue
-      console.warn('[QZ Load]', message)
-      onProgress?.({ stage: 'error', percent: 80, message })
+    for (const notice of [damaged.length > 0 && describeDamage(damaged), warning]) {
+      if (!notice) continue
+      console.warn('[QZ Load]', notice.message)
+      onProgress?.({ stage: 'error', percent: 80, ...notice })
     }
     const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(document, extractDir))
-    onProgress?.({ stage: 'done', percent: 100, message: '加载完成' })
+    onProgress?.({ stage: 'done', percent: 100, ...say('opened') })
     // Not waited for: a drive of the network may take its time to say that it isn't there.
     void tellMissingMedia(programme, onProgress)
     return programme
@@ -65,9 +66,9 @@ export async function loadPackage(
 export async function tellMissingMedia(programme: ProgramDocument, onProgress?: SendProgress): Promise<void> {
   const missing = await findMissingMedia(programme)
   if (missing.length === 0) return
-  const message = `这台电脑上找不到以下图片或视频，请重新选择：${nameSome(missing)}`
-  console.warn('[QZ Load]', message)
-  onProgress?.({ stage: 'error', percent: 100, message })
+  const notice = say('media-missing', { names: nameSome(missing) })
+  console.warn('[QZ Load]', notice.message)
+  onProgress?.({ stage: 'error', percent: 100, ...notice })
 }
 
 /** Where the file itself lies, its media may lie, too. */
@@ -78,14 +79,14 @@ function maySitBeside(filePath: string): MayName {
 }
 
 const describeDamage = (entryNames: readonly string[]) =>
-  `文件已部分损坏，请检查以下内容：${nameSome(entryNames)}`
+  say('file-damaged-in-part', { names: nameSome(entryNames) })
 
 async function readManifest(extractDir: string): Promise<unknown> {
   const path = join(extractDir, QZ_PACKAGE.MANIFEST_FILE)
   const { size } = await stat(path).catch((cause) => {
-    throw new Error('无效的 .qz 文件：缺少 manifest.json', { cause })
+    throw new KnownFailure(say('no-manifest'), { cause })
   })
-  if (size > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大')
+  if (size > MAX_JSON_BYTES) throw new DamagedProgram(say('program-too-large'))
   return parseForeignJson(await readFile(path, 'utf8'))
 }
 

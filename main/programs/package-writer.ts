@@ -6,6 +6,7 @@ import { checkOpensAgain } from '../../bridge/checks/read-program'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { formatCloudRefPath, isBuiltinBackgroundPath, isCloudRefPath } from '../../bridge/resource-paths'
+import { say } from '../../bridge/say'
 import { app } from '../../shell'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
@@ -53,7 +54,7 @@ export async function buildPackageArtifacts(
   sendProgress?: SendProgress,
 ): Promise<PackageArtifacts> {
   const { includeOriginals = false, cloudRefs } = options
-  sendProgress?.({ stage: 'collecting', percent: 0, message: '正在收集资源文件...' })
+  sendProgress?.({ stage: 'collecting', percent: 0, ...say('collecting') })
   const programme = await replaceLostMedia(asShown, includeOriginals, cloudRefs?.spaceId)
   const collected = await collectAllResourcePaths(
     programme,
@@ -76,10 +77,9 @@ export async function buildPackageArtifacts(
   sendProgress?.({
     stage: 'collecting',
     percent: 10,
-    message:
-      cloudUploadFailures > 0
-        ? `⚠️ ${cloudUploadFailures} 个资源上传云端失败，已回退到嵌入模式`
-        : `找到 ${resources.length} 个资源文件`,
+    ...(cloudUploadFailures > 0
+      ? say('collected-without-cloud', { count: cloudUploadFailures })
+      : say('collected', { count: resources.length })),
     totalFiles,
   })
 
@@ -215,25 +215,24 @@ async function collectAndWrite(
   const { manifestData: manifest, meta, totalFiles, strippedResourcesSize } = artifacts
   if (isDevMode()) await writeDebugJsonSidecar(savePath, { manifest, meta, originalProgram: programme })
 
-  onProgress?.({ stage: 'packing', percent: 20, message: '正在打包...', totalFiles, processedFiles: 0 })
+  onProgress?.({ stage: 'packing', percent: 20, ...say('packing'), totalFiles, processedFiles: 0 })
   try {
     const packed = await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
     const archive = resolve(savePath)
     noteSavedMedia(packed.map(([path, file]) => [path, { packed: { archive, ...file } }]))
   } catch (cause) {
     const error = explainFileError(cause)
-    onProgress?.({ stage: 'error', percent: 0, message: `打包失败: ${error.message}` })
+    onProgress?.({ stage: 'error', percent: 0, ...say('pack-failed', { reason: error }) })
     throw error
   }
   if (artifacts.leftOut.size > 0) onProgress?.(describeLeftOut(artifacts.leftOut))
-  onProgress?.({ stage: 'done', percent: 100, message: '保存完成', totalFiles, processedFiles: totalFiles })
+  onProgress?.({ stage: 'done', percent: 100, ...say('saved'), totalFiles, processedFiles: totalFiles })
   return strippedResourcesSize
 }
 
 export function describeLeftOut(leftOut: ReadonlySet<string>): FileProgress {
-  const names = nameSome([...leftOut])
-  const message = `有 ${leftOut.size} 个文件找不到或不是你选择的，没有存入流程单：${names}`
-  return { stage: 'error', percent: 90, message }
+  const notice = say('files-left-out', { count: leftOut.size, names: nameSome([...leftOut]) })
+  return { stage: 'error', percent: 90, ...notice }
 }
 
 /** Answers which files went into it, each with its entry. */
@@ -247,8 +246,8 @@ async function writeArchive(
   const reportEntry = () => {
     processedFiles += 1
     const percent = Math.floor(20 + (70 * processedFiles) / totalFiles)
-    const message = `正在打包... (${processedFiles}/${totalFiles})`
-    onProgress?.({ stage: 'packing', percent, message, totalFiles, processedFiles })
+    const step = say('packing-file', { done: processedFiles, count: totalFiles })
+    onProgress?.({ stage: 'packing', percent, ...step, totalFiles, processedFiles })
   }
 
   const archive = new ZipWriter(target)
@@ -258,7 +257,7 @@ async function writeArchive(
   ] as const) {
     const data = Buffer.from(JSON.stringify(content, null, 2))
     // Nobody could open it again. Only pictures inside of texts take so much.
-    if (data.length > MAX_JSON_BYTES) throw new DamagedProgram('流程单内容过大，请删去或缩小讲章文字中的图片')
+    if (data.length > MAX_JSON_BYTES) throw new DamagedProgram(say('program-texts-too-large'))
     await archive.addData(name, data)
     reportEntry()
   }
@@ -291,7 +290,7 @@ async function writeArchive(
     await copies.end()
   }
 
-  onProgress?.({ stage: 'writing', percent: 90, message: '正在写入文件...', totalFiles, processedFiles })
+  onProgress?.({ stage: 'writing', percent: 90, ...say('writing'), totalFiles, processedFiles })
   await archive.finish()
   return packed
 }

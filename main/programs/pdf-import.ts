@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { ImportTimings, PageRenderer, SlidePage } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
 import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
@@ -34,10 +35,10 @@ export async function importPDF(
   filePath: string,
   onProgress: ProgressListener = () => {},
 ): Promise<readonly SlidePage[]> {
-  onProgress({ stage: 'start', message: '开始导入 PDF...' })
+  onProgress({ stage: 'start', ...say('import-begins', { kind: 'PDF' }) })
   const outputDir = path.join(getCacheDir('pdf-cache'), await generatePageCacheId(filePath))
   return importInto(outputDir, async (workFolder) => {
-    if (!existsSync(filePath)) throw new Error('PDF 文件不存在')
+    if (!existsSync(filePath)) throw new KnownFailure(say('pdf-missing'))
     await checkIsFile(filePath)
     return renderPages({ filePath, outputDir, workFolder, onProgress })
   })
@@ -55,10 +56,10 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
   const total = stopwatch()
 
   const step1 = stopwatch()
-  onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
+  onProgress({ stage: 'pdf-lib', ...say('counting-pages') })
   const { pageCount, damage } = await countPdfPages(filePath)
   const step1Ms = step1()
-  onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms } })
+  onProgress({ stage: 'pdf-lib', ...say('pages-counted', { count: pageCount }), timings: { step1Ms } })
   const isComplete = (pages: readonly SlidePage[]) => pageCount > 0 && pages.length === pageCount
 
   const cacheCheck = stopwatch()
@@ -66,7 +67,7 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
   if (isComplete(cached)) {
     onProgress({
       stage: 'done',
-      message: `导入完成（命中缓存，${pageCount} 页）`,
+      ...say('import-known', { count: pageCount }),
       rendererUsed: 'cache',
       timings: { step1Ms, step3Ms: cacheCheck(), totalMs: total() },
     })
@@ -76,7 +77,7 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
   const step2 = stopwatch()
   onProgress({
     stage: 'pdf->png',
-    message: `正在生成图片（0/${pageCount}）...`,
+    ...say('drawing-page', { done: 0, count: pageCount }),
     percent: 0,
     pageCount,
     timings: { step1Ms },
@@ -90,18 +91,18 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
   ).catch((error) => {
     // The operator can mend a damaged file, but not the tool that stumbled over it.
     console.error('PDF 绘制失败:', error)
-    throw new Error(damage ?? '此 PDF 文件有页面无法显示，可能已损坏', { cause: error })
+    throw new KnownFailure(damage ?? say('pdf-pages-undrawable'), { cause: error })
   })
   if (!rendererUsed && (await drawWithOffice(rendering, pageCount))) rendererUsed = 'libreoffice'
   let step2Ms = step2()
   onProgress({
     stage: 'pdf->png',
-    message: `图片生成完成（${step2Ms}ms）`,
+    ...say('pages-drawn', { time: step2Ms }),
     ...(rendererUsed && { rendererUsed }),
     timings: { step1Ms, step2Ms },
   })
 
-  onProgress({ stage: 'collect', message: '正在收集页面...', timings: { step1Ms, step2Ms } })
+  onProgress({ stage: 'collect', ...say('collecting-pages'), timings: { step1Ms, step2Ms } })
   const step3 = stopwatch()
   let pages = await collectPngPagesFromDir(workFolder, pageCount)
   const step3Ms = step3()
@@ -110,7 +111,7 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
     rendererUsed = 'libreoffice'
     onProgress({
       stage: 'pdf->png',
-      message: '检测到缺页，正在使用 LibreOffice 重试...',
+      ...say('drawing-again'),
       rendererUsed,
       timings: { step1Ms },
     })
@@ -126,10 +127,11 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
     outputDir,
     placed.map(({ imageUrl }) => imageUrl),
   )
-  const timings: ImportTimings = { step1Ms, step2Ms, step3Ms, totalMs: total() }
+  const totalMs = total()
+  const timings: ImportTimings = { step1Ms, step2Ms, step3Ms, totalMs }
   onProgress({
     stage: 'done',
-    message: `导入完成（${timings.totalMs}ms）`,
+    ...say('import-took', { time: totalMs }),
     ...(rendererUsed && { rendererUsed }),
     timings,
   })
@@ -145,7 +147,7 @@ async function drawWithOffice(
   if (!program) return false
   onProgress({
     stage: 'pdf->png',
-    message: `正在拆分 PDF（${pageCount} 页）...`,
+    ...say('splitting-pages', { count: pageCount }),
     rendererUsed: 'libreoffice',
   })
   const pageFiles = await splitPdf(filePath, workFolder)
@@ -157,9 +159,7 @@ async function incompleteError(found: number, pageCount: number, folder: string)
   const names = await listGeneratedPngNames(folder)
   const more = names.length > SAMPLE_NAMES ? '...' : ''
   const sample = names.length > 0 ? `\n输出示例: ${names.slice(0, SAMPLE_NAMES).join(', ')}${more}` : ''
-  return new Error(
-    `PDF 转换完成但未生成完整图片（已生成 ${found}/${pageCount}）。请检查 PDF 文件或渲染器依赖。${sample}`,
-  )
+  return new KnownFailure(say('pdf-incomplete', { found, count: pageCount, sample }))
 }
 
 export async function selectPDFFile(parentWindow: BrowserWindow): Promise<string | null> {

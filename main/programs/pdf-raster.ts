@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { DocumentImportProgress, PageRenderer } from '../../bridge/records'
+import { say } from '../../bridge/say'
 import { endWithProgram } from '../end-with-program'
 import { drawPdfPages, type PageSize, preparePdfThreads } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
@@ -141,7 +142,7 @@ async function drawInThreads(
       log('pdfium page timing', { page: index + 1, ...page, encodePct, encoderUsed: 'canvas' })
       onProgress({
         stage: 'pdf->png',
-        message: `正在生成图片（PDFium，${written}/${pageCount}）...`,
+        ...say('drawing-page-with', { tool: 'PDFium', done: written, count: pageCount }),
         percent: Math.round((written / pageCount) * 100),
         pageIndex: written - 1,
         pageCount,
@@ -233,7 +234,7 @@ export async function runExternal(
         ...(stderr ? ['stderrTail:', stderr.slice(-4000)] : []),
         '',
       ]
-      reject(new ToolFailure('文件有页面无法显示，可能已损坏', lines.join('\n')))
+      reject(new ToolFailure(say('pages-undrawable'), lines.join('\n')))
     })
     endWithProgram(child)
   })
@@ -248,9 +249,10 @@ export async function convertSinglePagePdfsToPngWithLibreOffice(
 ): Promise<void> {
   for (let start = 0; start < pageFiles.length; start += OFFICE_BATCH) {
     const batch = pageFiles.slice(start, start + OFFICE_BATCH)
+    const done = start + batch.length
     onProgress({
       stage: 'pdf->png',
-      message: `正在生成图片（LibreOffice，${start + batch.length}/${pageFiles.length}）...`,
+      ...say('drawing-page-with', { tool: 'LibreOffice', done, count: pageFiles.length }),
       rendererUsed: 'libreoffice',
     })
     await pdfRunner.runLibreOffice(program, ['--convert-to', 'png', '--outdir', outputDir, ...batch])

@@ -2,6 +2,7 @@ import { constants, existsSync } from 'node:fs'
 import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
 import { noteChosenFiles } from '../files/chosen-files'
 import { cutForeignLinks } from './deck-links'
@@ -34,17 +35,17 @@ export async function importPPT(
   onProgress: ProgressListener = () => {},
 ): Promise<readonly SlidePage[]> {
   const soffice = await presentationRunner.findLibreOffice()
-  if (!soffice) throw new Error('未找到 LibreOffice')
-  if (!existsSync(filePath)) throw new Error(`文件不存在: ${filePath}`)
+  if (!soffice) throw new KnownFailure(say('office-missing'))
+  if (!existsSync(filePath)) throw new KnownFailure(say('file-missing', { path: filePath }))
   // The office suite makes a blank slide of it.
-  if ((await stat(filePath)).size === 0) throw new Error('文件是空的，可能还没有下载完')
-  if (await hasPassword(filePath)) throw new Error('此文件需要密码才能打开，请先另存为没有密码的文件')
+  if ((await stat(filePath)).size === 0) throw new KnownFailure(say('file-empty'))
+  if (await hasPassword(filePath)) throw new KnownFailure(say('deck-has-password'))
 
   const pptId = await generatePageCacheId(filePath)
   const outputDir = path.join(getCacheDir('ppt-cache'), pptId)
   return importInto(outputDir, async (workFolder) => {
     profileLog('import start', { filePath, pptId, outputDir, soffice })
-    onProgress({ stage: 'start', message: '准备转换...' })
+    onProgress({ stage: 'start', ...say('getting-ready') })
     return convertDeck({ filePath, soffice, outputDir, workFolder, onProgress })
   })
 }
@@ -61,7 +62,7 @@ async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conv
   const total = stopwatch()
   const filePath = await cutForeignLinks(await underShortName(conversion.filePath, workFolder), workFolder)
 
-  onProgress({ stage: 'ppt->pdf', message: '正在将 PPT 转为 PDF（LibreOffice）...' })
+  onProgress({ stage: 'ppt->pdf', ...say('reading-deck') })
   const step1 = stopwatch()
   const makingPdf = presentationRunner.runLibreOffice(
     soffice,
@@ -71,20 +72,24 @@ async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conv
   prepareRendering(presentationRaster)
   await makingPdf
   const step1Ms = step1()
-  onProgress({ stage: 'ppt->pdf', message: `PPT→PDF 完成（${step1Ms}ms）`, timings: { step1Ms } })
+  onProgress({ stage: 'ppt->pdf', ...say('deck-read', { time: step1Ms }), timings: { step1Ms } })
 
   const pdfName = (await readdir(workFolder)).find((name) => /\.pdf$/i.test(name))
-  if (!pdfName) throw new Error('PPT 转换为 PDF 失败')
+  if (!pdfName) throw new KnownFailure(say('deck-unreadable'))
   const pdfPath = path.join(workFolder, pdfName)
 
-  onProgress({ stage: 'pdf-lib', message: '正在解析 PDF 页数...' })
+  onProgress({ stage: 'pdf-lib', ...say('counting-pages') })
   const step2 = stopwatch()
   const { pageCount } = await countPdfPages(pdfPath)
   const step2Ms = step2()
   profileLog('step2 page count', { pageCount, step2Ms })
-  onProgress({ stage: 'pdf-lib', message: `已识别 ${pageCount} 页`, timings: { step1Ms, step2Ms } })
+  onProgress({
+    stage: 'pdf-lib',
+    ...say('pages-counted', { count: pageCount }),
+    timings: { step1Ms, step2Ms },
+  })
 
-  onProgress({ stage: 'pdf->png', message: '正在将 PDF 转为图片...' })
+  onProgress({ stage: 'pdf->png', ...say('drawing-pages') })
   const step3 = stopwatch()
   // Apart from the PDF file: a deck may be called "page-1" too.
   const imageFolder = path.join(workFolder, 'images')
@@ -93,35 +98,35 @@ async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conv
   const fast = await renderPdfToPngFast(presentationRaster, pdfPath, imageFolder, pageCount, onProgress)
   if (fast) {
     rendererUsed = fast
-    onProgress({ stage: 'pdf->png', message: `正在将 PDF 转为图片（${fast}）...`, rendererUsed })
+    onProgress({ stage: 'pdf->png', ...say('drawing-pages-with', { tool: fast }), rendererUsed })
   } else {
     rendererUsed = 'libreoffice'
     await drawWithOffice(soffice, pdfPath, imageFolder, pageCount, onProgress)
   }
   const step3Ms = step3()
   const timings = { step1Ms, step2Ms, step3Ms }
-  onProgress({ stage: 'pdf->png', message: `图片生成完成（${step3Ms}ms）`, rendererUsed, timings })
+  onProgress({ stage: 'pdf->png', ...say('pages-drawn', { time: step3Ms }), rendererUsed, timings })
 
-  onProgress({ stage: 'collect', message: '正在整理输出图片...' })
+  onProgress({ stage: 'collect', ...say('arranging-pages') })
   const step4 = stopwatch()
   const drawn = (await collectPngPagesFromDir(imageFolder, pageCount)).filter(
     (page, position, pages) => pages.findIndex(({ index }) => index === page.index) === position,
   )
   const pages = await placePages(drawn, outputDir)
   const step4Ms = step4()
-  onProgress({ stage: 'collect', message: `已生成 ${pages.length}/${pageCount} 张图片` })
+  onProgress({ stage: 'collect', ...say('pages-made', { made: pages.length, count: pageCount }) })
   const step5 = stopwatch()
   await rm(pdfPath, { force: true })
   const step5Ms = step5()
   if (pages.length === 0) {
-    throw new Error('PPT 转换完成但未生成任何图片，请检查文件是否为有效的 PPT 文件。')
+    throw new KnownFailure(say('deck-without-pages'))
   }
 
   const totalMs = total()
   profileLog('import done', { pageCount, ...timings, step4Ms, step5Ms, rendererUsed, totalMs })
   onProgress({
     stage: 'done',
-    message: `导入完成（${totalMs}ms）`,
+    ...say('import-took', { time: totalMs }),
     rendererUsed,
     timings: { ...timings, totalMs },
   })
@@ -145,11 +150,15 @@ async function drawWithOffice(
   onProgress: ProgressListener,
 ): Promise<void> {
   const rendererUsed = 'libreoffice'
-  onProgress({ stage: 'pdf->png', message: `正在拆分 PDF（${pageCount} 页）...`, rendererUsed })
+  onProgress({ stage: 'pdf->png', ...say('splitting-pages', { count: pageCount }), rendererUsed })
   const split = stopwatch()
   const pageFiles = await splitPdf(pdfPath, imageFolder)
   profileLog('step3 fallback split done', { elapsedMs: split(), pageCount })
-  onProgress({ stage: 'pdf->png', message: `正在生成图片（LibreOffice，${pageCount} 页）...`, rendererUsed })
+  onProgress({
+    stage: 'pdf->png',
+    ...say('drawing-all-with', { tool: 'LibreOffice', count: pageCount }),
+    rendererUsed,
+  })
   await presentationRunner.runLibreOffice(
     soffice,
     ['--convert-to', 'png', '--outdir', imageFolder, ...pageFiles],

@@ -96,7 +96,7 @@ test('a missing video fails and says so', async () => {
   await expect(importVideo(at('gone.mp4'), (record) => progress.push(record))).rejects.toThrow(
     '视频文件不存在',
   )
-  expect(progress).toEqual([{ filePath: at('gone.mp4'), stage: 'error', message: '文件不存在' }])
+  expect(progress).toMatchObject([{ filePath: at('gone.mp4'), stage: 'error', message: '文件不存在' }])
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { ContentVideo, ImportedVideo, VideoImportProgress } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { dialog } from '../../shell'
 import { checkIsFilm } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
@@ -35,21 +36,21 @@ export async function importVideo(
 ): Promise<ImportedVideo> {
   const report = (progress: Omit<VideoImportProgress, 'filePath'>) => onProgress({ filePath, ...progress })
   if (!existsSync(filePath)) {
-    report({ stage: 'error', message: '文件不存在' })
-    throw new Error(`视频文件不存在: ${filePath}`)
+    report({ stage: 'error', ...say('no-file') })
+    throw new KnownFailure(say('video-missing', { path: filePath }))
   }
   await checkIsFilm(filePath)
-  report({ stage: 'start', message: '开始导入视频...', percent: 0 })
+  report({ stage: 'start', ...say('opening-video'), percent: 0 })
   const thumbnailPath = path.join(await ensureCacheDir(), `${await generateVideoId(filePath)}.jpg`)
 
-  report({ stage: 'metadata', message: '读取视频元数据...', percent: 20 })
+  report({ stage: 'metadata', ...say('reading-video'), percent: 20 })
   const metadata = await getVideoMetadataWithFfprobe(filePath)
 
-  report({ stage: 'thumbnail', message: '生成视频缩略图...', percent: 50 })
+  report({ stage: 'thumbnail', ...say('drawing-thumbnail'), percent: 50 })
   const isShort = metadata.duration !== undefined && metadata.duration > 0 && metadata.duration < 2
   const hasThumbnail = await generateThumbnailWithFfmpeg(filePath, thumbnailPath, isShort ? 0 : 1)
 
-  report({ stage: 'done', message: '视频导入完成', percent: 100 })
+  report({ stage: 'done', ...say('video-ready'), percent: 100 })
   return {
     duration: 0,
     width: 0,

@@ -100,7 +100,7 @@ export async function sendContent(
       signal: untilProgramEnds,
     })
     if (!ok) {
-      const cause = code && new PlatformFailure(error ?? '', code)
+      const cause = code && new PlatformFailure({ message: error ?? '' }, code)
       throw new Error(texts.broken(error, debug), { cause })
     }
   }

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { KnownFailure, say } from '../../bridge/say'
 
 const run = promisify(execFile)
 
@@ -20,7 +21,7 @@ export async function installVersion(root: string, version: string, archive: str
   try {
     await run('tar', ['-xzf', archive, '-C', unfinished], { timeout: LONGEST_UNPACKING_MS })
     const unpacked = join(unfinished, 'selvane/versions', version)
-    if (!existsSync(join(unpacked, 'dist/main/app.js'))) throw new Error('更新文件不完整')
+    if (!existsSync(join(unpacked, 'dist/main/app.js'))) throw new KnownFailure(say('update-incomplete'))
     await rm(join(versions, version), { recursive: true, force: true })
     await rename(unpacked, join(versions, version))
     await writeFile(join(root, 'next.new'), `${version}\n`)

@@ -2,6 +2,7 @@ import { createPublicKey, verify } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import * as v from 'valibot'
+import { KnownFailure, say } from '../../bridge/say'
 import { isThisComputer } from '../../bridge/this-computer'
 
 /** What an installed copy knows of itself; the packing writes it. */
@@ -54,12 +55,12 @@ export const packedPlatform = () => (existsSync(releaseFile()) ? readInstalledRe
 export async function readAnnouncement({ feed, publicKey }: InstalledRelease): Promise<AnnouncedRelease> {
   const address = new URL(`${feed}/latest.json`)
   if (address.protocol !== 'https:' && !isThisComputer(address.hostname))
-    throw new Error('更新地址必须使用 HTTPS')
+    throw new KnownFailure(say('update-address-insecure'))
   const response = await fetch(address, { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   const { content, signature } = v.parse(signed, await response.json())
   if (!verify(null, Buffer.from(content), createPublicKey(publicKey), Buffer.from(signature, 'base64'))) {
-    throw new Error('更新信息的签名无效')
+    throw new KnownFailure(say('update-forged'))
   }
   return v.parse(announced, JSON.parse(content))
 }

@@ -62,7 +62,11 @@ test('a damaged update is told in one sentence, and one that was put off is offe
   archive = Buffer.from('no archive')
   await updater.checkForUpdates()
   await expect(updater.downloadUpdate()).rejects.toThrow()
-  expect(told.at(-1)).toEqual(['onUpdateError', '更新文件已损坏或没有下载完整，请再试一次'])
+  expect(told.at(-1)).toEqual([
+    'onUpdateError',
+    '更新文件已损坏或没有下载完整，请再试一次',
+    { code: 'update-damaged' },
+  ])
 
   const program = join(root, 'selvane/versions/2.0.0/dist/main')
   mkdirSync(program, { recursive: true })

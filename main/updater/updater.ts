@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PushName, PushPayload } from '../../bridge/push'
 import type { DownloadProgress, UpdateInfo } from '../../bridge/records'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { app, type BrowserWindow, dialog } from '../../shell'
 import { explainFileError } from '../files/file-errors'
 import { downloadManager } from '../resources/download-manager'
@@ -28,10 +29,11 @@ async function waitForEndOfProjection(): Promise<void> {
   while (hasOpenScreens()) await wait(PATIENCE_MS, undefined, { ref: false })
 }
 
-/** What is said in the user's language is meant for the user. The system's own words are for the log. */
-function explain(error: unknown, sentence: string): string {
-  const { message } = explainFileError(error)
-  return /\p{Script=Han}/u.test(message) ? message : sentence
+/** The words of the system and of servers are for the log. */
+function explain(error: unknown, otherwise: 'update-server-unreachable' | 'update-damaged'): Required<Said> {
+  const explained = explainFileError(error)
+  const { message, said } = explained as Said
+  return said ? { message, said } : say(otherwise)
 }
 
 /** Looks for newer versions and brings them, when the user wants them. */
@@ -46,9 +48,13 @@ export class UpdaterService {
     safeSendToWindow(this.mainWindow, name, ...payload)
   }
 
-  private fail(error: unknown, sentence: string): never {
+  private tellFailure({ message, said }: Required<Said>): void {
+    this.push('onUpdateError', message, said)
+  }
+
+  private fail(error: unknown, otherwise: Parameters<typeof explain>[1]): never {
     console.error('更新检查失败:', error)
-    this.push('onUpdateError', explain(error, sentence))
+    this.tellFailure(explain(error, otherwise))
     throw error
   }
 
@@ -77,7 +83,7 @@ export class UpdaterService {
       void this.offerDownload(info)
       return info
     } catch (error) {
-      return this.fail(error, '无法检查更新，请确认网络后再试')
+      return this.fail(error, 'update-server-unreachable')
     }
   }
 
@@ -105,7 +111,7 @@ export class UpdaterService {
   /** Fetches the found update, checks it and lays it ready. Asked twice, there is still one download. */
   downloadUpdate(): Promise<void> {
     this.download ??= this.fetchUpdate()
-      .catch((error) => this.fail(error, '更新文件已损坏或没有下载完整，请再试一次'))
+      .catch((error) => this.fail(error, 'update-damaged'))
       .finally(() => {
         this.download = undefined
       })
@@ -113,10 +119,10 @@ export class UpdaterService {
   }
 
   private async fetchUpdate(): Promise<void> {
-    if (!this.found) throw new Error('没有可下载的更新')
+    if (!this.found) throw new KnownFailure(say('no-update'))
     const { version, releaseDate, releaseNotes, files } = this.found
     const file = files[`${process.platform}-${process.arch}`]
-    if (!file) throw new Error('此系统没有可用的更新')
+    if (!file) throw new KnownFailure(say('no-update-for-system'))
     const archive = join(app.getPath('userData'), 'updates', file.path)
     const id = `update-${version}`
     const began = Date.now()
@@ -166,7 +172,7 @@ export class UpdaterService {
   /** The new version lies ready; whichever start comes next takes it. */
   quitAndInstall(): void {
     if (hasOpenScreens()) {
-      this.push('onUpdateError', '正在投影，请在聚会结束后安装')
+      this.tellFailure(say('update-after-service'))
       return
     }
     app.on('will-quit', () => {

@@ -5,6 +5,7 @@ import path from 'node:path'
 import { parentPort } from 'node:worker_threads'
 import type { Canvas } from '@napi-rs/canvas'
 import type { PDFDocumentLoadingTask, PDFPageProxy } from 'pdfjs-dist'
+import { describe, KnownFailure, say } from '../../bridge/say'
 import { explainFileError } from '../files/file-errors'
 import type {
   CountedPages,
@@ -31,7 +32,7 @@ parentPort?.on('message', async ({ id, task }: PdfRequest) => {
   try {
     answer = { id, value: await perform(task) }
   } catch (error) {
-    answer = { id, error: explainFileError(error).message }
+    answer = { id, error: describe(explainFileError(error)) }
   }
   parentPort?.postMessage(answer)
 })
@@ -117,7 +118,7 @@ async function countPages(job: number, file: string): Promise<CountedPages> {
       .catch(() => 0)
     const unreadable = explainUnreadable(error)
     if (pageCount === 0) throw unreadable
-    return { pageCount, damage: unreadable.message }
+    return { pageCount, damage: describe(unreadable) }
   }
 }
 
@@ -127,11 +128,11 @@ function explainUnreadable(error: unknown): Error {
   if (typeof code === 'string') return explainFileError(error)
   const explanation =
     name === 'PasswordException'
-      ? '此 PDF 需要密码才能打开，请先另存为没有密码的文件'
+      ? 'pdf-has-password'
       : name === 'InvalidPDFException'
-        ? '此文件已损坏，或不是 PDF 文件'
-        : '此 PDF 文件无法读取，可能已损坏'
-  return new Error(explanation, { cause: error })
+        ? 'pdf-damaged'
+        : 'pdf-unreadable'
+  return new KnownFailure(say(explanation), { cause: error })
 }
 
 async function drawPage({ job, file, index, scale, target }: DrawTask): Promise<DrawnPage> {

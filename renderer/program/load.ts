@@ -24,7 +24,7 @@ export function readInterruptedDocument(data: unknown): Required<ProgramDocument
 
 function tidyDocument(data: unknown): Required<ProgramDocument> {
   const { document, warning } = mendProgram(data)
-  if (warning) console.warn('[program]', warning)
+  if (warning) console.warn('[program]', warning.message)
   return {
     ...document,
     program: document.program.map(tidyItem),

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { UpdateInfo } from '../../bridge/records'
-import { sayInInterfaceLanguage } from '../texts/from-main'
+import { putIntoWords } from '../texts/from-main'
 
 interface UpdateState {
   readonly checking: boolean
@@ -61,8 +61,8 @@ export function followUpdates(listener: UpdateListener): () => void {
       change({ ...now, progress: 100, newVersion: update.version })
       listener.onDownloaded?.(update)
     }),
-    updater.onUpdateError((message) => {
-      const error = sayInInterfaceLanguage(message)
+    updater.onUpdateError((message, said) => {
+      const error = putIntoWords({ message, said })
       change({ checking: false, downloading: false, error })
       listener.onError?.(error)
     }),

@@ -1,51 +1,62 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { KnownFailure, say, says } from '../../bridge/say'
+import { SENTENCES } from '../../bridge/sentences'
+import { inWords } from '../system/in-words'
 import i18n, { changeLanguage } from '.'
-import { sayInInterfaceLanguage } from './from-main'
-import book from './from-main?raw'
+import { putIntoWords } from './from-main'
 
 beforeAll(() => changeLanguage('en'))
 afterAll(() => changeLanguage('zh-CN'))
 
+const song = say('item-with-title', { number: 2, title: '国度' })
+
 test.each([
-  ['加载失败: 第 2 项“诗篇”的经文不完整', 'Could not open the file: item 2 “诗篇” is incomplete (verses)'],
-  ['保存失败: 磁盘空间不足 (ENOSPC)', 'Could not save: The disk is full (ENOSPC)'],
   [
-    '有 4 处内容无法识别，已略过：第 1 项“歌”、第 2 项、样式与投影设置等',
-    'Left out, because it couldn’t be read (4): item 1 “歌”, item 2, styles and outputs and others',
+    say('open-failed', { reason: say('item-incomplete', { place: song, what: say('verses') }) }),
+    '加载失败: 第 2 项“国度”的经文不完整',
+    'Could not open the file: item 2 “国度” is incomplete (verses)',
   ],
   [
-    '加载失败: 样式与投影设置的屏幕配置过多，无法打开',
-    'Could not open the file: Too much to open: styles and outputs (outputs)',
+    say('parts-dropped', {
+      count: 4,
+      places: say('names-and-more', { names: [song, say('item-number', { number: 3 }), say('the-styles')] }),
+    }),
+    '有 4 处内容无法识别，已略过：第 2 项“国度”、第 3 项、样式与投影设置等',
+    'Left out, because it couldn’t be read (4): item 2 “国度”, item 3, styles and outputs and others',
   ],
-  [
-    '无法连接到该地址，请检查 Base URL 和网络',
-    'This address can’t be reached. Please check the Base URL and the network',
-  ],
-  ['正在打包... (3/12)', 'Packing the files (3/12)...'],
-  ['正在生成图片（LibreOffice，12 页）...', 'Drawing the pages (LibreOffice, 12)...'],
-  ['something new', 'something new'],
-])('%s', (chinese, english) => {
-  expect(sayInInterfaceLanguage(chinese)).toBe(english)
+  [{ message: '服务器说的' }, '服务器说的', '服务器说的'],
+])('%o', (said, chinese, english) => {
+  expect(said.message).toBe(chinese)
+  expect(putIntoWords(said)).toBe(english)
 })
 
-test('the other languages hear it as it was said', async () => {
+test('Traditional changes the sentence, and no letter of what people wrote', async () => {
   await changeLanguage('zh-TW')
-  expect(sayInInterfaceLanguage('加载失败: 磁盘空间不足')).toBe('加載失敗: 磁盤空間不足')
+  expect(putIntoWords(say('open-failed', { reason: say('item-unreadable', { place: song }) }))).toBe(
+    '加載失敗: 第 2 項“国度”無法識別',
+  )
   await i18n.changeLanguage('en')
 })
 
-test('every sentence is one that the main process says', () => {
-  const sources = Object.values(
-    import.meta.glob<string>(['/{main,bridge}/**/*.ts', '!/**/*.test.ts'], {
-      query: '?raw',
-      import: 'default',
-      eager: true,
-    }),
-  ).join('\n')
-  const sentences = [...book.matchAll(/^ {2,4}\[?'(.*?\p{Script=Han}.*?)',/gmu)].map(
-    ([, sentence]) => sentence,
-  )
-  expect(sentences.length).toBeGreaterThan(50)
-  const parts = sentences.flatMap((sentence) => sentence.split(/\{\w+\}/))
-  expect(parts.filter((part) => !sources.includes(part))).toEqual([])
+test('English fills in nothing that Chinese doesn’t have', () => {
+  const fieldsOf = (text: string) => text.match(/\{\w+\}/g) ?? []
+  for (const [chinese, english] of Object.values(SENTENCES)) {
+    expect(fieldsOf(chinese)).toEqual(expect.arrayContaining(fieldsOf(english)))
+  }
+})
+
+test('whatever comes over the bridge speaks the page’s language, and keeps its code', async () => {
+  const failure = new KnownFailure(say('disk-full'))
+  const caught = await inWords(() => Promise.reject(failure))().catch((error) => error)
+  expect(caught.message).toBe('The disk is full')
+  expect(says(caught, 'disk-full')).toBe(true)
+
+  const { message: error, said } = say('ai-said-nothing')
+  const answer = await inWords(async () => ({ success: false, error, said }))()
+  expect(answer.error).toBe('The AI service gave an empty answer')
+
+  const heard: string[] = []
+  const listen = inWords((listener: (progress: { message: string }) => void) => listener(say('saved')))
+  listen(({ message }) => heard.push(message))
+  expect(heard).toEqual(['Saved'])
 })

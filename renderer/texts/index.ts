@@ -1,5 +1,7 @@
 import i18n from 'i18next'
 import { initReactI18next } from 'react-i18next'
+import { speakWith } from '../system/in-words'
+import { putIntoWords } from './from-main'
 import { getInitialLanguage } from './language'
 import { namespaces, resources } from './resources'
 import { loadCharacters, markValue, traditionalChinesePlugin } from './traditional'
@@ -25,6 +27,7 @@ i18n
   })
 
 if (i18n.language === 'zh-TW') await loadCharacters()
+speakWith(putIntoWords)
 
 /** Changes this page's language, with the characters that it needs. */
 export async function changeLanguage(language: string): Promise<void> {

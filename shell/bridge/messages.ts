@@ -18,9 +18,18 @@ export type PageMessage =
   | ({ readonly type: 'request'; readonly id: number; readonly channel: string } & Packed)
   | ({ readonly type: 'send'; readonly channel: string } & Packed)
 
+/** What a page gets to know of an error. */
+export interface Failure {
+  readonly message: string
+  /** what the system or a library calls it */
+  readonly code?: string
+  /** what the program's own errors have for its pages, as plain data */
+  readonly said?: unknown
+}
+
 export type MainMessage =
   | ({ readonly type: 'reply'; readonly id: number } & Packed)
-  | { readonly type: 'failure'; readonly id: number; readonly message: string }
+  | ({ readonly type: 'failure'; readonly id: number } & Failure)
   | ({ readonly type: 'push'; readonly channel: string } & Packed)
 
 /** What a preload program is started with. Only its own closure ever holds the secret. */

@@ -2,7 +2,14 @@ import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import type { WebContents } from '../web-contents'
 import { answerRequest, deliverMessage } from './ipc-main'
-import { type Hello, type MainMessage, MORE_FOLLOWS, type PageMessage, PIECE_TAKEN } from './messages'
+import {
+  type Failure,
+  type Hello,
+  type MainMessage,
+  MORE_FOLLOWS,
+  type PageMessage,
+  PIECE_TAKEN,
+} from './messages'
 import { ByteStreams, pack, unpack } from './wire'
 
 const TEXT_PART_LENGTH = 100_000
@@ -94,8 +101,8 @@ export class PageLink {
     answerRequest(this.#page, channel, args)
       .then((result) => answer(() => this.#write({ type: 'reply', id }, result)))
       .catch((error) => {
-        const text = error instanceof Error ? error.message : String(error)
-        answer(() => JSON.stringify({ type: 'failure', id, message: text } satisfies MainMessage))
+        const failure = describeFailure(error)
+        answer(() => JSON.stringify({ type: 'failure', id, ...failure } satisfies MainMessage))
       })
   }
 
@@ -108,6 +115,13 @@ export class PageLink {
     )
     return JSON.stringify({ ...message, ...packed })
   }
+}
+
+/** Pages decide by the code: a message is for people, and worded for them. */
+function describeFailure(error: unknown): Failure {
+  if (!(error instanceof Error)) return { message: String(error) }
+  const { message, code, said } = error as Error & Partial<Failure>
+  return { message, ...(typeof code === 'string' && { code }), ...(said !== undefined && { said }) }
 }
 
 /** The browser reads a text in one go, and the page stands still meanwhile: a long one comes in parts. */

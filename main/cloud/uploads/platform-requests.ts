@@ -1,5 +1,6 @@
 import { files } from '../../../bridge/platform/files'
 import type { PlaceOf, ReplyOf, Route, Sending } from '../../../bridge/platform/route'
+import { say } from '../../../bridge/say'
 import { getAccessToken } from '../auth'
 import { PlatformFailure, readRefusal } from '../platform-failure'
 import { askPlatform } from '../platform-request'
@@ -42,6 +43,6 @@ async function ask<R extends Route>(
   if (!answer.ok) throw await readRefusal(answer)
   // A guest network's log-in page answers in the platform's place, and says that all is well.
   return answer.json().catch((cause) => {
-    throw new PlatformFailure('云端服务没有应答', 'no-answer', undefined, { cause })
+    throw new PlatformFailure(say('platform-silent'), 'no-answer', undefined, { cause })
   })
 }

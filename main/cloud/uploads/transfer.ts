@@ -1,6 +1,7 @@
 import { Agent as HttpAgent } from 'node:http'
 import { Agent as HttpsAgent } from 'node:https'
 import { DefaultHttpStack, Upload } from 'tus-js-client'
+import { say } from '../../../bridge/say'
 import { PlatformFailure } from '../platform-failure'
 import { openPieces } from './file-pieces'
 import { getBucketName, getTaskFingerprint, type UploadTask } from './task'
@@ -46,7 +47,7 @@ export function startTransfer(
     clearTimeout(silence)
     silence = setTimeout(() => {
       void upload.abort()
-      end.reject(new PlatformFailure('云端服务没有应答', 'no-answer'))
+      end.reject(new PlatformFailure(say('platform-silent'), 'no-answer'))
     }, LONGEST_SILENCE_MS)
   }
   const ended = outcome.finally(() => clearTimeout(silence))

@@ -346,7 +346,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       )
     }
     const text = error || '直传上传失败'
-    if (!ok) throw code ? new PlatformFailure(text, code) : new Error(text)
+    if (!ok) throw code ? new PlatformFailure({ message: text }, code) : new Error(text)
   }
 
   async #refreshSignedUpload(task: UploadTask): Promise<void> {

@@ -215,7 +215,7 @@ test('only copies of its own are ever deleted, whatever the list says', async ()
 })
 
 const refused = (status: number, body?: object) =>
-  new PlatformFailure('平台说的原因', codeOf(status, body), status)
+  new PlatformFailure({ message: '平台说的原因' }, codeOf(status, body), status)
 /** As the transfer client tells of it. */
 const cutOff = (causingError: Error) =>
   Object.assign(new Error('tus: failed'), { originalRequest: {}, causingError })

@@ -2,6 +2,7 @@ import { rename, stat } from 'node:fs/promises'
 import { availableParallelism, freemem, totalmem } from 'node:os'
 import { setImmediate, setTimeout as wait } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
+import { KnownFailure, type Said, say } from '../../../bridge/say'
 import { workerUrl } from '../../workers/worker-url'
 
 export interface PdfRequest {
@@ -44,13 +45,13 @@ export interface DrawnPage extends PageSize {
 export interface CountedPages {
   readonly pageCount: number
   /** why the library can't open the file; command-line tools can often draw its pages all the same */
-  readonly damage?: string
+  readonly damage?: Said
 }
 
 export interface PdfAnswer {
   readonly id: number
   readonly value?: PageSize | DrawnPage | CountedPages | readonly string[]
-  readonly error?: string
+  readonly error?: Said
 }
 
 /** One core stays free for the windows: an import may run in the middle of a service. */
@@ -291,15 +292,17 @@ function perform(thread: Thread, task: PdfTask): Promise<unknown> {
   const { worker } = thread
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
-      settle(() => reject(new Error(`PDF 处理超时（${TASK_TIMEOUT_MS}ms）`)))
+      settle(() => reject(new KnownFailure(say('pdf-too-slow', { time: TASK_TIMEOUT_MS }))))
       void end(thread)
     }, TASK_TIMEOUT_MS)
     const onMessage = (answer: PdfAnswer) => {
       if (answer.id !== id) return
-      settle(() => (answer.error !== undefined ? reject(new Error(answer.error)) : resolve(answer.value)))
+      settle(() =>
+        answer.error !== undefined ? reject(new KnownFailure(answer.error)) : resolve(answer.value),
+      )
     }
     const onError = (error: Error) => settle(() => reject(error))
-    const onExit = () => settle(() => reject(new Error('PDF 处理线程意外结束')))
+    const onExit = () => settle(() => reject(new KnownFailure(say('pdf-thread-ended'))))
     const settle = (finish: () => void) => {
       clearTimeout(timer)
       worker.off('message', onMessage).off('error', onError).off('exit', onExit)

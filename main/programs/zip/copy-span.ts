@@ -1,4 +1,5 @@
 import { crc32 } from 'node:zlib'
+import { KnownFailure, say } from '../../../bridge/say'
 
 /** As `cp` does it: calls cost little then, and the system finds memory for each write at once. */
 export const BUFFER_SIZE = 128 * 1024
@@ -34,7 +35,7 @@ export async function copySpan(
     const room = BUFFER_SIZE - ((span.toPosition + done) % BUFFER_SIZE)
     const wanted = Math.min(buffer.length, room, span.length - done)
     const received = await read(span.from, buffer, 0, wanted, span.fromPosition + done)
-    if (received === 0) throw new Error('文件在读取时变短了')
+    if (received === 0) throw new KnownFailure(say('file-shrank'))
     checksum = crc32(buffer.subarray(0, received), checksum)
     for (let written = 0; written < received; ) {
       written += await write(span.to, buffer, written, received - written, span.toPosition + done + written)

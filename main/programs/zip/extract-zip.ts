@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { crc32 } from 'node:zlib'
 import type { Entry, ZipFile } from 'yauzl'
+import { KnownFailure, say } from '../../../bridge/say'
 import { isWithin } from '../../files/is-within'
 import { openArchive } from './archive-file'
 import { copyBytes } from './copy-bytes'
@@ -103,13 +104,13 @@ async function openWhole(file: FileHandle): Promise<ZipFile> {
     return await openArchive(file)
   } catch (cause) {
     // The directory stands at the end, so this is what becomes of a copy or download that was cut off.
-    throw new Error('无法打开ZIP文件：文件不完整或已损坏', { cause })
+    throw new KnownFailure(say('archive-cut-off'), { cause })
   }
 }
 
 /** The entries by their place on the disk. Of two with one place the later one counts. */
 async function readDirectory(archive: ZipFile, destDir: string): Promise<Map<string, Entry>> {
-  if (archive.entryCount > MAX_ENTRIES) throw new Error('无法读取ZIP条目：数量过多')
+  if (archive.entryCount > MAX_ENTRIES) throw new KnownFailure(say('archive-too-many'))
   const entries = new Map<string, Entry>()
   try {
     for await (const entry of archive.eachEntry()) {
@@ -117,17 +118,17 @@ async function readDirectory(archive: ZipFile, destDir: string): Promise<Map<str
     }
   } catch (cause) {
     // The library says it in its own words, and names places that mean nothing to the operator.
-    throw new Error('无法读取ZIP条目：文件已损坏', { cause })
+    throw new KnownFailure(say('archive-damaged'), { cause })
   }
-  if (entries.has('')) throw new Error('无法读取ZIP条目：有内容要写到文件夹之外')
+  if (entries.has('')) throw new KnownFailure(say('archive-writes-outside'))
   for (const entry of entries.values()) refuseUnreadable(entry)
   return entries
 }
 
 function refuseUnreadable(entry: Entry): void {
-  if (entry.isEncrypted()) throw new Error('无法读取ZIP条目：文件有密码，请先另存为没有密码的文件')
+  if (entry.isEncrypted()) throw new KnownFailure(say('archive-has-password'))
   if (![STORED, DEFLATED].includes(entry.compressionMethod)) {
-    throw new Error('无法读取ZIP条目：压缩方式无法识别，请重新打包为普通的 ZIP 格式')
+    throw new KnownFailure(say('archive-packed-oddly'))
   }
 }
 
@@ -138,7 +139,7 @@ export async function refuseBombs(
 ): Promise<void> {
   const total = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0)
   if (total > ALWAYS_ALLOWED_BYTES && total > archive.fileSize * MAX_EXPANSION) {
-    throw new Error('无法读取ZIP条目：解压后的内容异常庞大')
+    throw new KnownFailure(say('archive-too-large'))
   }
   const disk = await statfs(destDir).catch(() => undefined)
   if (disk && total > disk.bavail * disk.bsize) {

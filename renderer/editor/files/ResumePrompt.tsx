@@ -1,8 +1,8 @@
 import { App, Button, Modal } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { messageOf } from '../../../bridge/message-of'
+import { describe, say } from '../../../bridge/say'
 import { fileNameOf } from '../../system/file-name'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
+import { putIntoWords } from '../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
@@ -30,7 +30,7 @@ function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
   const take = () =>
     takeUnsavedWork(work).catch((error) => {
       console.error('[files] the unsaved work could not be restored:', error)
-      message.error(sayInInterfaceLanguage(`加载失败: ${messageOf(error)}`))
+      message.error(putIntoWords(say('open-failed', { reason: describe(error) })))
     })
 
   return (

@@ -1,7 +1,6 @@
 import { Button, Checkbox, Modal, Progress } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
@@ -58,7 +57,7 @@ export function SaveDialog() {
       {saving && saveProgress && (
         <div className={styles.progress}>
           <Progress size="small" percent={saveProgress.percent ?? 0} />
-          <span>{sayInInterfaceLanguage(saveProgress.message)}</span>
+          <span>{saveProgress.message}</span>
         </div>
       )}
     </Modal>

@@ -8,7 +8,6 @@ import { readDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { findIncompleteEdit, writeOpenEdit } from '../items/form-drafts'
 import { useFileState } from './file-state'
@@ -178,7 +177,7 @@ export function FileNotices(): null {
         const item = findIncompleteEdit()
         if (item) message.warning(t('titleBar.editNotSaved', { name: item.title }), FAILURE_SECONDS)
       }
-      if (progress.stage === 'error') message.error(sayInInterfaceLanguage(progress.message), FAILURE_SECONDS)
+      if (progress.stage === 'error') message.error(progress.message, FAILURE_SECONDS)
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })
@@ -186,7 +185,7 @@ export function FileNotices(): null {
     const stopLoadProgress = programAPI.onLoadProgress((progress) => {
       if (progress.stage !== 'error') return
       // Each page of a service may have the same to say.
-      const content = sayInInterfaceLanguage(progress.message)
+      const { message: content } = progress
       onceSignedIn(() => message.error({ key: content, content, duration: FAILURE_SECONDS }))
       changeState({ failureTold: true })
     })

@@ -2,7 +2,6 @@ import { Progress, Spin } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DocumentImportProgress, ImportTimings } from '../../../bridge/records/import'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { Notice } from '../../ui/Notice'
 import styles from './DocumentEditor.module.css'
 
@@ -32,7 +31,7 @@ interface RunningImportProps {
 /** What is happening to the file, and how far it is. */
 export function RunningImport({ kind, startedAt, progress }: RunningImportProps) {
   const { t } = useTranslation('editor')
-  const text = sayInInterfaceLanguage(progress?.message ?? '') || t(`${kind}.converting`)
+  const text = progress?.message || t(`${kind}.converting`)
   const percent = progress?.percent === undefined ? undefined : Math.round(progress.percent)
   const reached = useFurthest(percent)
 

@@ -10,7 +10,6 @@ import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { titleFromPath } from '../../system/file-name'
 import { mediaAPI } from '../../system/media'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { Field } from '../../ui/Field'
 import { DropArea } from './DropArea'
 import { useEditContent, useFileItemDraft, useItemForm } from './drafts'
@@ -149,7 +148,7 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
         {run ? (
           <output className={styles.importing}>
             <Spin />
-            <span>{sayInInterfaceLanguage(run.progress?.message ?? '') || t('video.importing')}</span>
+            <span>{run.progress?.message || t('video.importing')}</span>
           </output>
         ) : fields.filePath ? (
           <>

@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { ImportProgress } from '../../../bridge/records/import'
 import { getPathForFile } from '../../system/given-file'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { expectAtForm } from './form-drafts'
 import { useFormTask } from './form-tasks'
@@ -71,7 +70,7 @@ export function useFileImport<Progress extends ImportProgress, Result>(
       }
     } catch (error) {
       if (!task.isAwaited()) return
-      const reason = sayInInterfaceLanguage(messageOf(error, failureText))
+      const reason = messageOf(error, failureText)
       onFailed?.()
       // The reason outlives its toast: a long import may fail while nobody is looking.
       // A tool's own words may fill pages; below the button there is room for them.

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
+import { says } from '../../../bridge/say'
 import { useAuthStore } from '../../cloud/auth'
 import { systemAPI } from '../../system/system'
 import i18n from '../../texts'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 
 const POLL_DELAY = 5000
 
@@ -42,9 +42,8 @@ export function useDeviceSignIn() {
           else pollLater(current, deviceCode)
         } catch (reason) {
           if (attempt.current !== current) return
-          const text = messageOf(reason, '')
-          if (text.includes('过期')) fail(i18n.t('login.codeExpired'))
-          else fail(sayInInterfaceLanguage(text) || i18n.t('login.waitingFailed'))
+          if (says(reason, 'sign-in-expired')) fail(i18n.t('login.codeExpired'))
+          else fail(messageOf(reason, i18n.t('login.waitingFailed')))
         }
       }, POLL_DELAY)
     }
@@ -64,8 +63,7 @@ export function useDeviceSignIn() {
         })
         pollLater(current, deviceCode)
       } catch (reason) {
-        if (attempt.current === current)
-          fail(sayInInterfaceLanguage(messageOf(reason, '')) || i18n.t('login.startFailed'))
+        if (attempt.current === current) fail(messageOf(reason, i18n.t('login.startFailed')))
       }
     }
 

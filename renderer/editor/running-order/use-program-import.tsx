@@ -1,11 +1,11 @@
 import { App } from 'antd'
 import { useState } from 'react'
-import { messageOf } from '../../../bridge/message-of'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
+import { describe, say } from '../../../bridge/say'
 import { readItems } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
+import { putIntoWords } from '../../texts/from-main'
 import { Later } from '../startup/Later'
 
 /** Takes items out of another programme file, beside the programme that stays open. */
@@ -24,7 +24,7 @@ export function useProgramImport() {
       if (opened) setLoaded({ ...opened.program, program: readItems(opened.program) })
     } catch (error) {
       console.error('[import]', error)
-      message.error(sayInInterfaceLanguage(`加载失败: ${messageOf(error)}`))
+      message.error(putIntoWords(say('open-failed', { reason: describe(error) })))
     } finally {
       setReading(false)
     }

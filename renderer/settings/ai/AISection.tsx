@@ -5,7 +5,6 @@ import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { AIProviderConfig } from '../../../bridge/records/settings'
 import { aiAPI } from '../../system/ai'
-import { sayInInterfaceLanguage } from '../../texts/from-main'
 import { Field } from '../../ui/Field'
 import { usePopup } from '../../ui/use-popup'
 import { useSettingsStore } from '../store/settings'
@@ -143,7 +142,7 @@ function ModelChoice({ provider, config, onChange }: ModelChoiceProps) {
         const [first] = answer.models
         if (first && !preferences.aiProviders[providerId].model)
           updateAIProvider(providerId, { model: first })
-      } else message.error(sayInInterfaceLanguage(answer.error) || t('ai.fetchModelsFailed'))
+      } else message.error(answer.error || t('ai.fetchModelsFailed'))
     } catch (error) {
       message.error(t('ai.fetchModelsFailedDetail', { message: messageOf(error) }))
     }

@@ -6,11 +6,13 @@ import { readProgram } from '../../../../bridge/checks/read-program'
 import { listCloudReferences } from '../../../../bridge/cloud-references'
 import { type CloudFile, files as cloudFiles } from '../../../../bridge/platform/files'
 import type { CloudFileSession, ProgramDocument } from '../../../../bridge/records'
+import type { Said } from '../../../../bridge/say'
 import { askWithToken, requireToken } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
 import { findOpenCloudFile, useCloudFileStore } from '../../../cloud/cloud-file'
 import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../../cloud/file-lock'
 import { cloudAPI } from '../../../system/cloud'
+import { putIntoWords } from '../../../texts/from-main'
 import { useQuestion } from '../../../ui/use-question'
 import { describeLock } from '../files/describe-lock'
 import { resolveCloudRefsInProgram } from './resolve-cloud-refs'
@@ -40,7 +42,7 @@ interface LoadedProgram {
   readonly version: number
   readonly isFromCache: boolean
   /** what the operator should know of a programme that was mended */
-  readonly warning?: string
+  readonly warning?: Said
   /** how many of its media could not be brought */
   readonly missing: number
 }
@@ -131,7 +133,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
     try {
       const { isFromCache, warning, missing } = await open(file, tell)
       message.success({ key, content: t(`fileList.${isFromCache ? 'openedFromCache' : 'loadedFromCloud'}`) })
-      if (warning) message.warning(warning)
+      if (warning) message.warning(putIntoWords(warning))
       if (missing > 0)
         message.warning({ content: t('fileList.mediaMissing', { count: missing }), duration: 8 })
     } catch (error) {
@@ -146,7 +148,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
           okCancel: false,
         })
       } else {
-        const { message: text } = error as Partial<Error>
+        const text = putIntoWords(error as Error)
         message.error({ key, content: text || t('fileList.loadFailedShort') })
       }
     } finally {

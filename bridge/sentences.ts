@@ -1,0 +1,267 @@
+/**
+ * What the main process says to people, under the codes that the program judges by: in Chinese, and in English.
+ * Traditional Chinese is made from the first. Names in braces are filled in; English may leave some of them out.
+ */
+export const SENTENCES = {
+  unknown: ['未知错误', 'Something went wrong'],
+  'with-code': ['{reason} ({code})', '{reason} ({code})'],
+  'both-lines': ['{first}\n{second}', '{first}\n{second}'],
+  'names-and-more': ['{names}等', '{names} and others'],
+  'some-files': ['{names} 等{count}个', '{names} and others ({count} in all)'],
+
+  // What the system says of a disk or a file.
+  'disk-full': ['磁盘空间不足', 'The disk is full'],
+  'no-permission': ['没有访问权限', 'You have no permission for this place'],
+  'disk-read-only': ['磁盘或文件夹是只读的', 'The disk or folder is write-protected'],
+  'file-in-use': ['文件正被其他程序使用', 'Another program is using the file'],
+  'file-gone': [
+    '找不到文件或文件夹，磁盘可能已移除',
+    'The file or folder can’t be found. The disk may have been removed',
+  ],
+  'disk-fault': ['磁盘读写出错', 'The disk has a fault'],
+  'name-too-long': ['文件名太长', 'The file name is too long'],
+  'file-too-large-for-disk': ['文件超过此磁盘允许的大小', 'The file is larger than this disk allows'],
+  'no-file': ['文件不存在', 'The file is no longer there'],
+  'file-missing': ['文件不存在: {path}', 'The file is no longer there: {path}'],
+  'not-a-file': ['这不是一个文件', 'This is not a file'],
+  'not-a-film': ['这不是视频文件', 'This is not a video file'],
+  'file-empty': [
+    '文件是空的，可能还没有下载完',
+    'The file is empty. It may not have been downloaded completely',
+  ],
+  'file-shrank': ['文件在读取时变短了', 'The file became shorter while it was read'],
+
+  // Programmes as files.
+  'open-failed': ['加载失败: {reason}', 'Could not open the file: {reason}'],
+  'save-failed': ['保存失败: {reason}', 'Could not save: {reason}'],
+  'pack-failed': ['打包失败: {reason}', 'Could not write the file: {reason}'],
+  'backup-failed': [
+    '未保存的内容无法备份，请尽快保存: {reason}',
+    'Your unsaved changes can’t be backed up. Please save soon: {reason}',
+  ],
+  'download-broke-off': [
+    '下载中断，请检查网络后重试',
+    'The download broke off. Please check the network and try again',
+  ],
+  'files-left-out': [
+    '有 {count} 个文件找不到或不是你选择的，没有存入流程单：{names}',
+    'Files not saved with the programme, because they are missing or weren’t chosen by you ({count}): {names}',
+  ],
+  'file-damaged-in-part': [
+    '文件已部分损坏，请检查以下内容：{names}',
+    'The file is damaged in part. Please check: {names}',
+  ],
+  'media-missing': [
+    '这台电脑上找不到以下图片或视频，请重新选择：{names}',
+    'These pictures or videos are not on this computer. Please choose them again: {names}',
+  ],
+  'media-not-in-cloud': [
+    '有 {count} 个资源上传云端失败，请稍后重试\n{reason}',
+    'Files that couldn’t be sent to the cloud: {count}. Please try again later\n{reason}',
+  ],
+  'no-manifest': ['无效的 .qz 文件：缺少 manifest.json', 'There is no programme in this file'],
+  'archive-cut-off': ['无法打开ZIP文件：文件不完整或已损坏', 'The file is incomplete or damaged'],
+  'archive-damaged': ['无法读取ZIP条目：文件已损坏', 'The file is damaged'],
+  'archive-too-many': ['无法读取ZIP条目：数量过多', 'There are too many files inside'],
+  'archive-writes-outside': [
+    '无法读取ZIP条目：有内容要写到文件夹之外',
+    'The file wants to write outside of its folder, so it wasn’t opened',
+  ],
+  'archive-has-password': [
+    '无法读取ZIP条目：文件有密码，请先另存为没有密码的文件',
+    'The file has a password. Please save it without one first',
+  ],
+  'archive-packed-oddly': [
+    '无法读取ZIP条目：压缩方式无法识别，请重新打包为普通的 ZIP 格式',
+    'The file is compressed in an unknown way. Please pack it again as a plain ZIP file',
+  ],
+  'archive-too-large': ['无法读取ZIP条目：解压后的内容异常庞大', 'Unpacked, the file would be far too large'],
+  collecting: ['正在收集资源文件...', 'Collecting the files...'],
+  collected: ['找到 {count} 个资源文件', 'Files found: {count}'],
+  'collected-without-cloud': [
+    '⚠️ {count} 个资源上传云端失败，已回退到嵌入模式',
+    '⚠️ Files that couldn’t be sent to the cloud are saved with the programme ({count})',
+  ],
+  packing: ['正在打包...', 'Packing the files...'],
+  'packing-file': ['正在打包... ({done}/{count})', 'Packing the files ({done}/{count})...'],
+  writing: ['正在写入文件...', 'Writing the file...'],
+  saved: ['保存完成', 'Saved'],
+  reading: ['正在读取包文件...', 'Reading the file...'],
+  unpacking: ['正在解压...', 'Unpacking the file...'],
+  resolving: ['正在解析流程单...', 'Reading the programme...'],
+  opened: ['加载完成', 'Opened'],
+
+  // What is inside of a programme.
+  'program-too-large': ['流程单内容过大', 'The programme is too large'],
+  'program-texts-too-large': [
+    '流程单内容过大，请删去或缩小讲章文字中的图片',
+    'The programme is too large. Please remove or shrink pictures in the text of its sermons',
+  ],
+  'program-too-deep': ['流程单内容嵌套过深', 'The programme is damaged'],
+  'program-damaged': ['流程单内容已损坏', 'The programme is damaged'],
+  'no-program': ['文件中没有流程单', 'There is no programme in this file'],
+  'too-much-to-open': ['{places}的{what}过多，无法打开', 'Too much to open: {places} ({what})'],
+  'too-much-to-save': [
+    '{places}的{what}过多，保存后将无法打开，请先删减',
+    'Too much in {places} ({what}): the file could not be opened again. Please shorten it first',
+  ],
+  'item-unreadable': ['{place}无法识别', '{place} can’t be read'],
+  'item-incomplete': ['{place}的{what}不完整', '{place} is incomplete ({what})'],
+  'parts-dropped': [
+    '有 {count} 处内容无法识别，已略过：{places}',
+    'Left out, because it couldn’t be read ({count}): {places}',
+  ],
+  'media-refused': [
+    '有 {count} 个图片或视频不在流程单文件里，为安全起见没有载入，可重新选择：{places}',
+    'Pictures or videos that aren’t inside the file were left out for your safety ({count}). You can choose them again: {places}',
+  ],
+  'the-program': ['流程单', 'the programme'],
+  'the-styles': ['样式与投影设置', 'styles and outputs'],
+  'item-number': ['第 {number} 项', 'item {number}'],
+  'item-with-title': ['第 {number} 项“{title}”', 'item {number} “{title}”'],
+  items: ['项目', 'items'],
+  outputs: ['屏幕配置', 'outputs'],
+  lyrics: ['歌词', 'lyrics'],
+  verses: ['经文', 'verses'],
+  pages: ['页面', 'pages'],
+  'sermon-pages': ['讲章页面', 'sermon pages'],
+  points: ['要点', 'points'],
+  widgets: ['小组件', 'widgets'],
+  content: ['内容', 'content'],
+  text: ['文字', 'text'],
+  'text-and-pictures': ['文字和图片', 'text and pictures'],
+
+  // Decks, PDF files and videos on their way into the running order.
+  'office-missing': ['未找到 LibreOffice', 'LibreOffice is not installed'],
+  'deck-has-password': [
+    '此文件需要密码才能打开，请先另存为没有密码的文件',
+    'The file has a password. Please save it without one first',
+  ],
+  'deck-damaged': ['此文件已损坏，或不是演示文稿', 'The file is damaged, or isn’t a slide deck'],
+  'deck-unreadable': ['PPT 转换为 PDF 失败', 'The slide deck couldn’t be read. It may be damaged'],
+  'deck-without-pages': [
+    'PPT 转换完成但未生成任何图片，请检查文件是否为有效的 PPT 文件。',
+    'No slide could be drawn. Please check that the file is a slide deck',
+  ],
+  'office-failed': [
+    'LibreOffice 无法转换此文件，文件可能已损坏',
+    'LibreOffice can’t convert the file. It may be damaged',
+  ],
+  'deck-too-slow': ['LibreOffice 转换超时（{time}ms）。', 'LibreOffice took too long for this file'],
+  'pages-too-slow': ['LibreOffice 转换超时（{time}ms）', 'LibreOffice took too long for this file'],
+  'office-ended-badly': ['LibreOffice 退出码异常: code={code}', 'LibreOffice ended with a fault ({code})'],
+  'deck-import-failed': ['PPT 导入失败', 'The slide deck couldn’t be imported'],
+  'pages-undrawable': [
+    '文件有页面无法显示，可能已损坏',
+    'Some pages can’t be shown. The file may be damaged',
+  ],
+  'pdf-missing': ['PDF 文件不存在', 'The PDF file is no longer there'],
+  'pdf-has-password': [
+    '此 PDF 需要密码才能打开，请先另存为没有密码的文件',
+    'The PDF file has a password. Please save it without one first',
+  ],
+  'pdf-damaged': ['此文件已损坏，或不是 PDF 文件', 'The file is damaged, or isn’t a PDF file'],
+  'pdf-unreadable': ['此 PDF 文件无法读取，可能已损坏', 'The PDF file can’t be read. It may be damaged'],
+  'pdf-pages-undrawable': [
+    '此 PDF 文件有页面无法显示，可能已损坏',
+    'Some pages of the PDF file can’t be shown. It may be damaged',
+  ],
+  'pdf-incomplete': [
+    'PDF 转换完成但未生成完整图片（已生成 {found}/{count}）。请检查 PDF 文件或渲染器依赖。{sample}',
+    'Only {found} of {count} pages could be drawn. The PDF file may be damaged',
+  ],
+  'pdf-too-slow': ['PDF 处理超时（{time}ms）', 'A page of the PDF file took too long to draw'],
+  'pdf-thread-ended': ['PDF 处理线程意外结束', 'The PDF file couldn’t be read. Please try again'],
+  'pdf-import-failed': ['PDF 导入失败', 'The PDF file couldn’t be imported'],
+  'video-missing': ['视频文件不存在: {path}', 'The video is no longer there: {path}'],
+  'video-import-failed': ['视频导入失败', 'The video couldn’t be imported'],
+  'getting-ready': ['准备转换...', 'Getting ready...'],
+  'import-begins': ['开始导入 {kind}...', 'Getting ready...'],
+  'reading-deck': ['正在将 PPT 转为 PDF（LibreOffice）...', 'Reading the slides (LibreOffice)...'],
+  'deck-read': ['PPT→PDF 完成（{time}ms）', 'The slides are read'],
+  'counting-pages': ['正在解析 PDF 页数...', 'Counting the pages...'],
+  'pages-counted': ['已识别 {count} 页', 'Pages: {count}'],
+  'splitting-pages': ['正在拆分 PDF（{count} 页）...', 'Taking the pages apart ({count})...'],
+  'drawing-pages': ['正在将 PDF 转为图片...', 'Drawing the pages...'],
+  'drawing-pages-with': ['正在将 PDF 转为图片（{tool}）...', 'Drawing the pages ({tool})...'],
+  'drawing-page': ['正在生成图片（{done}/{count}）...', 'Drawing the pages ({done}/{count})...'],
+  'drawing-page-with': [
+    '正在生成图片（{tool}，{done}/{count}）...',
+    'Drawing the pages ({tool}, {done}/{count})...',
+  ],
+  'drawing-all-with': ['正在生成图片（{tool}，{count} 页）...', 'Drawing the pages ({tool}, {count})...'],
+  'pages-drawn': ['图片生成完成（{time}ms）', 'The pages are drawn'],
+  'drawing-again': [
+    '检测到缺页，正在使用 LibreOffice 重试...',
+    'Pages are missing. Trying again with LibreOffice...',
+  ],
+  'arranging-pages': ['正在整理输出图片...', 'Collecting the pages...'],
+  'collecting-pages': ['正在收集页面...', 'Collecting the pages...'],
+  'pages-made': ['已生成 {made}/{count} 张图片', 'Pages drawn: {made}/{count}'],
+  'import-took': ['导入完成（{time}ms）', 'Done'],
+  'import-known': ['导入完成（命中缓存，{count} 页）', 'Done'],
+  'import-done': ['导入完成：{count} 页', 'Done'],
+  'opening-video': ['开始导入视频...', 'Opening the video...'],
+  'reading-video': ['读取视频元数据...', 'Reading the video...'],
+  'drawing-thumbnail': ['生成视频缩略图...', 'Making a small picture of it...'],
+  'video-ready': ['视频导入完成', 'Done'],
+
+  // Signing in.
+  'server-unreachable': [
+    '无法连接到服务器，请检查网络连接',
+    'The server can’t be reached. Please check your network',
+  ],
+  'answer-too-late': [
+    '连接超时，请检查网络后重试',
+    'No answer came in time. Please check the network and try again',
+  ],
+  'platform-silent': ['云端服务没有应答', 'The cloud doesn’t answer'],
+  'sign-in-refused': ['请求失败', 'Something went wrong. Please try again'],
+  'sign-in-broke-off': ['轮询失败', 'The sign-in broke off. Please try again'],
+  'sign-in-expired': ['授权码已过期', 'The code has expired'],
+  'not-verified': ['验证失败', 'The sign-in couldn’t be confirmed'],
+  'not-signed-in': ['未登录', 'You are not signed in'],
+  'sign-in-first': ['请先登录', 'Please sign in first'],
+
+  // Services for texts and pictures by AI.
+  'base-url-unreachable': [
+    '无法连接到该地址，请检查 Base URL 和网络',
+    'This address can’t be reached. Please check the Base URL and the network',
+  ],
+  'base-url-of-page': [
+    '该地址返回的是网页，请检查 Base URL',
+    'This is the address of a web page. Please check the Base URL',
+  ],
+  'base-url-nonsense': [
+    '服务返回了无效数据，请检查 Base URL',
+    'The service’s answer makes no sense. Please check the Base URL',
+  ],
+  'connection-broke-off': [
+    '连接中断，请检查网络后重试',
+    'The connection broke off. Please check the network and try again',
+  ],
+  'request-failed': ['请求失败: {reason}', 'The request failed: {reason}'],
+  'ai-said-nothing': ['AI 返回了空回复', 'The AI service gave an empty answer'],
+
+  // Newer versions of the program.
+  'update-server-unreachable': [
+    '无法检查更新，请确认网络后再试',
+    'The update server can’t be reached. Please check your network and try again',
+  ],
+  'update-damaged': [
+    '更新文件已损坏或没有下载完整，请再试一次',
+    'The update is damaged or was not downloaded completely. Please try again',
+  ],
+  'update-incomplete': ['更新文件不完整', 'The update is incomplete. Please try again later'],
+  'update-forged': [
+    '更新信息的签名无效',
+    'The update does not come from the makers of Selvane, so it was not installed',
+  ],
+  'update-address-insecure': ['更新地址必须使用 HTTPS', 'The address for updates is not secure'],
+  'no-update': ['没有可下载的更新', 'There is no update to download'],
+  'no-update-for-system': ['此系统没有可用的更新', 'There is no update for this system'],
+  'update-after-service': [
+    '正在投影，请在聚会结束后安装',
+    'A service is on the screens. Please install the update after it',
+  ],
+} as const satisfies Readonly<Record<string, readonly [chinese: string, english: string]>>

@@ -1,0 +1,37 @@
+import type { Said, Sentence } from '../../bridge/say'
+
+let putIntoWords: ((said: Said) => string) | undefined
+
+/** Called by pages that have texts. The others, as the screens of a service, say nothing to anybody. */
+export function speakWith(speaker: (said: Said) => string): void {
+  putIntoWords = speaker
+}
+
+/** An operation of the bridge whose answers, events and failures say what they say in the language of this page. */
+export const inWords =
+  <Args extends unknown[], Answer>(operation: (...args: Args) => Answer) =>
+  (...args: Args): Answer => {
+    const answer = operation(...(args.map(withWords) as Args))
+    if (!(answer instanceof Promise)) return answer
+    const fail = (error: unknown) => {
+      throw translate(error)
+    }
+    return answer.then(translate, fail) as Answer
+  }
+
+/** What hears events. */
+const withWords = (argument: unknown) =>
+  typeof argument === 'function' ? (...payload: unknown[]) => argument(...payload.map(translate)) : argument
+
+function translate(answer: unknown): unknown {
+  if (!putIntoWords || typeof answer !== 'object' || answer === null) return answer
+  if (answer instanceof Error) {
+    answer.message = putIntoWords(answer)
+    return answer
+  }
+  if (!('said' in answer)) return answer
+  // An answer has its words as its error, and what is told along the way has a message.
+  const field = 'error' in answer ? 'error' : 'message'
+  const record = answer as { readonly said?: Sentence; readonly error: string; readonly message: string }
+  return { ...record, [field]: putIntoWords({ message: record[field], said: record.said }) }
+}
