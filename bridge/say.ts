@@ -74,7 +74,7 @@ export const asAnswer = ({ message, said }: Said): Refused => ({ error: message,
 
 /** Whether this is what an error, or a record that came over the bridge, says. */
 export const says = (source: unknown, code: SentenceCode): boolean =>
-  (source as Partial<Said> | null | undefined)?.said?.code === code
+  (source as { readonly said?: Sentence } | null | undefined)?.said?.code === code
 
 const FIELD = /\{(\w+)\}/g
 

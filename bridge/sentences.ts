@@ -206,7 +206,7 @@ export const SENTENCES = {
   'drawing-thumbnail': ['生成视频缩略图...', 'Making a small picture of it...'],
   'video-ready': ['视频导入完成', 'Done'],
 
-  // Signing in.
+  // Servers, and signing in.
   'server-unreachable': [
     '无法连接到服务器，请检查网络连接',
     'The server can’t be reached. Please check your network',
@@ -215,13 +215,82 @@ export const SENTENCES = {
     '连接超时，请检查网络后重试',
     'No answer came in time. Please check the network and try again',
   ],
-  'platform-silent': ['云端服务没有应答', 'The cloud doesn’t answer'],
+  offline: ['网络连接已断开，云端资源不可用', 'Network disconnected, cloud resources unavailable'],
+  'service-unavailable': [
+    '服务暂时不可用，请稍后重试',
+    'The service isn’t available right now. Please try again later',
+  ],
+  'answer-damaged': [
+    '服务返回了无效数据，请稍后重试',
+    'The service’s answer makes no sense. Please try again later',
+  ],
   'sign-in-refused': ['请求失败', 'Something went wrong. Please try again'],
   'sign-in-broke-off': ['轮询失败', 'The sign-in broke off. Please try again'],
   'sign-in-expired': ['授权码已过期', 'The code has expired'],
   'not-verified': ['验证失败', 'The sign-in couldn’t be confirmed'],
   'not-signed-in': ['未登录', 'You are not signed in'],
   'sign-in-first': ['请先登录', 'Please sign in first'],
+
+  // The songs on this computer.
+  songs: ['歌曲', 'the songs'],
+  'search-data': ['智能搜索数据', 'the search data'],
+  'sync-runs': [
+    '当前正在同步{target}，请稍后再试',
+    'An update of {target} is under way. Please try again later',
+  ],
+  'song-sync-begins': ['开始同步歌曲曲库...', 'Updating the songs...'],
+  'songs-synced': ['已同步 {count} 首歌曲', 'Songs updated: {count}'],
+  'song-sync-done': ['歌曲曲库同步完成', 'The songs are up to date'],
+  'search-data-sync-begins': ['开始下载离线智能搜索数据...', 'Downloading the search data...'],
+  'vectors-synced': ['已同步 {count} 首向量', 'Songs with search data: {count}'],
+  'search-data-sync-done': ['离线智能搜索数据下载完成', 'The search data is up to date'],
+
+  // Files on their way into a cloud space.
+  'version-needs-sign-in': [
+    '当前登录状态已失效，无法确认云端版本',
+    'You are no longer signed in, so the cloud version couldn’t be confirmed',
+  ],
+  'only-failed-uploads': [
+    '只有失败的上传任务才可以手动重试',
+    'Only uploads that have failed can be tried again',
+  ],
+  'upload-source-gone': [
+    '本地上传源文件不存在，请重新选择文件后再试',
+    'The file on this computer is gone. Please choose it again',
+  ],
+  'upload-needs-sign-in': [
+    '当前登录状态已失效，无法刷新上传凭证',
+    'You are no longer signed in, so the upload can’t go on',
+  ],
+
+  // Files of the cloud that a programme shows.
+  'cloud-reference-invalid': ['云端资源引用无效', 'The file in the cloud can’t be found'],
+  'file-not-given': ['下载失败: {status}', 'The file couldn’t be downloaded ({status})'],
+  'download-address-invalid': ['下载地址无效', 'The file couldn’t be downloaded: its address is wrong'],
+  'nothing-to-download': ['缺少可下载的流程单内容', 'There is no programme to download'],
+  'no-window': ['无可用窗口', 'There is no window to ask in'],
+  'no-download-address': ['获取下载 URL 失败: {status}', 'The cloud doesn’t give out the file ({status})'],
+  'download-failed': ['下载资源失败', 'The file couldn’t be downloaded'],
+  'download-damaged': [
+    '下载数据校验失败: 期望 {expected}，实际 {actual}',
+    'The file arrived damaged. Please try again',
+  ],
+  'not-announced': ['upload-shared 失败: {reason}', 'The cloud didn’t take the file: {reason}'],
+  'not-sent': ['上传资源失败: {reason}', 'The file couldn’t be sent to the cloud: {reason}'],
+  'not-placed': ['确认上传失败: {reason}', 'The cloud didn’t take the file: {reason}'],
+  'background-not-announced': ['上传失败: {reason}', 'The cloud didn’t take the background: {reason}'],
+  'background-not-sent': ['上传文件失败: {reason}', 'The background couldn’t be sent to the cloud: {reason}'],
+  'background-not-placed': ['注册背景失败: {reason}', 'The cloud didn’t take the background: {reason}'],
+  'presets-need-published': [
+    '仅平台已发布背景支持保存样式预设',
+    'Presets can only be saved for backgrounds that everybody has',
+  ],
+  'presets-stay-published': [
+    '仅平台已发布背景支持删除样式预设',
+    'Presets can only be deleted for backgrounds that everybody has',
+  ],
+  'type-unsupported': ['不支持的文件类型: {type}', 'Files of this type can’t be used: {type}'],
+  'status-and-reason': ['{status} {reason}', '{reason}'],
 
   // Services for texts and pictures by AI.
   'base-url-unreachable': [
@@ -241,7 +310,85 @@ export const SENTENCES = {
     'The connection broke off. Please check the network and try again',
   ],
   'request-failed': ['请求失败: {reason}', 'The request failed: {reason}'],
+  'ai-answered-in-prose': [
+    'AI 没有按要求的格式回复，请重试，或换一个模型',
+    'The AI service didn’t answer in the form that was asked for. Please try again, or choose another model',
+  ],
+  'ai-named-no-questions': [
+    'AI 的回复中没有检索内容，请重试',
+    'The AI service didn’t say what to look for. Please try again',
+  ],
+  'ai-arranged-no-songs': [
+    'AI 的回复中没有歌曲安排，请重试',
+    'The AI service proposed no songs. Please try again',
+  ],
+  'template-missing': ['崇拜模板不存在: {id}', 'This kind of service isn’t known: {id}'],
+  'arrangement-cancelled': ['编排已取消', 'The arrangement was cancelled'],
+  'analysis-failed': ['分析失败', 'The picture couldn’t be analysed'],
+  'ai-key-missing': ['{provider} API Key 未配置', 'There is no API key for {provider}'],
+  'azure-incomplete': ['Azure OpenAI 配置不完整', 'The settings for Azure OpenAI are incomplete'],
   'ai-said-nothing': ['AI 返回了空回复', 'The AI service gave an empty answer'],
+
+  // Fonts, backgrounds and texts from files.
+  'import-failed': ['导入失败', 'The import failed'],
+  'font-unsupported': [
+    '不支持的字体格式，请使用 .ttf, .otf, .woff 或 .woff2 文件',
+    'Fonts of this kind can’t be used. Please choose a .ttf, .otf, .woff or .woff2 file',
+  ],
+  'font-known': ['同名字体文件已存在', 'There is a font file of this name already'],
+  'importing-picture': ['开始导入图片...', 'Opening the picture...'],
+  'importing-pasted-picture': ['开始导入剪贴板图片...', 'Taking the pasted picture...'],
+  copying: ['正在复制文件...', 'Copying the file...'],
+  'looking-at-picture': ['正在分析图片...', 'Reading the picture...'],
+  'looking-at-video': ['正在分析视频...', 'Reading the video...'],
+  'drawing-small-picture': ['正在生成缩略图...', 'Making a small picture of it...'],
+  imported: ['导入完成', 'Done'],
+  'not-a-text': ['这不是文本文件', 'This is not a text file'],
+  'sermon-unsaved': [
+    '编辑窗口不在，讲章还没有保存',
+    'The editor window isn’t there, so the sermon isn’t saved yet',
+  ],
+  'phone-service-runs': ['服务器已在运行', 'The service for phones runs already'],
+
+  // Which program the system opens programme files with.
+  'association-unknown-here': [
+    '当前平台不支持自动检测 .qz 文件关联',
+    'On this system Selvane can’t tell which program opens .qz files',
+  ],
+  'association-impossible-here': ['当前平台不支持此操作', 'This can’t be done on this system'],
+  'association-needs-installation': [
+    '开发环境仅支持检测流程，自动注册请在打包版本中使用',
+    'Only an installed copy of Selvane can register itself for .qz files',
+  ],
+  'association-check-failed': ['检测失败: {reason}', 'The check failed: {reason}'],
+  'association-chosen': ['当前系统默认由 Selvane 打开 .qz 文件', 'Selvane opens .qz files on this computer'],
+  'association-chosen-other': [
+    '当前系统默认应用不是 Selvane',
+    'Another program opens .qz files on this computer',
+  ],
+  'association-missing': ['.qz 扩展尚未建立系统关联', 'No program is registered for .qz files yet'],
+  'association-found': ['检测到 .qz 关联指向 Selvane', 'Selvane is registered for .qz files'],
+  'association-found-other': [
+    '检测到 .qz 关联，但未指向当前 Selvane',
+    'Another program, or another copy of Selvane, is registered for .qz files',
+  ],
+  'association-done': ['已完成 .qz 文件关联', 'Selvane opens .qz files from now on'],
+  'association-settings-open': [
+    '开发环境不支持自动关联，已打开系统默认应用设置',
+    'This copy can’t register itself. Please choose Selvane in the system’s settings, which are open now',
+  ],
+  'association-by-hand': [
+    '开发环境不支持自动关联，请手动在系统默认应用中设置 .qz 的打开方式',
+    'This copy can’t register itself. Please choose Selvane for .qz files in the system’s settings',
+  ],
+  'association-failed-settings-open': [
+    '自动关联未生效，已打开系统默认应用设置',
+    'The system kept its choice. Please choose Selvane in its settings, which are open now',
+  ],
+  'association-failed-by-hand': [
+    '自动关联未生效，请手动在系统默认应用中设置 .qz 的打开方式',
+    'The system kept its choice. Please choose Selvane for .qz files in its settings',
+  ],
 
   // Newer versions of the program.
   'update-server-unreachable': [

@@ -1,5 +1,5 @@
-import { messageOf } from '../bridge/message-of'
 import type { FileAssociationFixResult, FileAssociationStatus } from '../bridge/records/files'
+import { describe, KnownFailure, say } from '../bridge/say'
 import { app, shell } from '../shell'
 import { queryRegistryDefaultValue, queryRegistryNamedValue, upsertRegistryString } from './windows-registry'
 
@@ -13,16 +13,16 @@ const userChoiceKey =
 export async function checkQzFileAssociation(): Promise<FileAssociationStatus> {
   const unsupported = { associated: false, source: 'unsupported' } as const
   if (process.platform !== 'win32') {
-    return { ...unsupported, supported: false, message: '当前平台不支持自动检测 .qz 文件关联' }
+    return { ...unsupported, supported: false, ...say('association-unknown-here') }
   }
   if (!app.isPackaged) {
-    return { ...unsupported, supported: true, message: '开发环境仅支持检测流程，自动注册请在打包版本中使用' }
+    return { ...unsupported, supported: true, ...say('association-needs-installation') }
   }
   try {
     return { supported: true, ...(await findAssociation()) }
   } catch (error) {
-    const message = `检测失败: ${messageOf(error)}`
-    return { supported: true, associated: false, source: 'error', message }
+    const failure = say('association-check-failed', { reason: describe(error) })
+    return { supported: true, associated: false, source: 'error', ...failure }
   }
 }
 
@@ -31,14 +31,14 @@ async function findAssociation(): Promise<Omit<FileAssociationStatus, 'supported
   const chosen = await queryRegistryNamedValue(userChoiceKey, 'ProgId')
   if (chosen) {
     const associated = isCommandForCurrentExe(await getOpenCommandByProgId(chosen))
-    const message = associated ? '当前系统默认由 Selvane 打开 .qz 文件' : '当前系统默认应用不是 Selvane'
-    return { associated, source: 'userChoice', message }
+    const finding = say(associated ? 'association-chosen' : 'association-chosen-other')
+    return { associated, source: 'userChoice', ...finding }
   }
   const registered = await queryRegistryDefaultValue('HKCR\\.qz')
-  if (!registered) return { associated: false, source: 'not-found', message: '.qz 扩展尚未建立系统关联' }
+  if (!registered) return { associated: false, source: 'not-found', ...say('association-missing') }
   const associated = isCommandForCurrentExe(await getOpenCommandByProgId(registered))
-  const message = associated ? '检测到 .qz 关联指向 Selvane' : '检测到 .qz 关联，但未指向当前 Selvane'
-  return { associated, source: 'classRoot', message }
+  const finding = say(associated ? 'association-found' : 'association-found-other')
+  return { associated, source: 'classRoot', ...finding }
 }
 
 /** Registers this program for programme files; where Windows keeps another choice, the user is led to its settings. */
@@ -49,15 +49,13 @@ export async function fixQzFileAssociation(): Promise<FileAssociationFixResult> 
       ...failed,
       requiresManualAction: false,
       openedSystemSettings: false,
-      message: '当前平台不支持此操作',
+      ...say('association-impossible-here'),
     }
   }
   if (!app.isPackaged) {
     const openedSystemSettings = await openQzAssociationSettings()
-    const message = openedSystemSettings
-      ? '开发环境不支持自动关联，已打开系统默认应用设置'
-      : '开发环境不支持自动关联，请手动在系统默认应用中设置 .qz 的打开方式'
-    return { ...failed, requiresManualAction: true, openedSystemSettings, message }
+    const advice = say(openedSystemSettings ? 'association-settings-open' : 'association-by-hand')
+    return { ...failed, requiresManualAction: true, openedSystemSettings, ...advice }
   }
 
   const associated = await applyCurrentUserQzAssociation().then(
@@ -65,14 +63,12 @@ export async function fixQzFileAssociation(): Promise<FileAssociationFixResult> 
     () => false,
   )
   if (associated) {
-    const message = '已完成 .qz 文件关联'
-    return { success: true, associated, requiresManualAction: false, openedSystemSettings: false, message }
+    const done = { success: true, associated, requiresManualAction: false, openedSystemSettings: false }
+    return { ...done, ...say('association-done') }
   }
   const openedSystemSettings = await openQzAssociationSettings()
-  const message = openedSystemSettings
-    ? '自动关联未生效，已打开系统默认应用设置'
-    : '自动关联未生效，请手动在系统默认应用中设置 .qz 的打开方式'
-  return { ...failed, requiresManualAction: true, openedSystemSettings, message }
+  const advice = say(openedSystemSettings ? 'association-failed-settings-open' : 'association-failed-by-hand')
+  return { ...failed, requiresManualAction: true, openedSystemSettings, ...advice }
 }
 
 /** True when one of Windows' settings pages could be opened. */
@@ -90,7 +86,7 @@ export async function openQzAssociationSettings(): Promise<boolean> {
 }
 
 async function applyCurrentUserQzAssociation(): Promise<void> {
-  if (!app.isPackaged) throw new Error('开发环境不支持自动注册 .qz 文件关联')
+  if (!app.isPackaged) throw new KnownFailure(say('association-needs-installation'))
   await upsertRegistryString(`${userClasses}\\.qz`, QZ_PROG_ID)
   await upsertRegistryString(`${userClasses}\\${QZ_PROG_ID}`, 'Selvane Program')
   await upsertRegistryString(`${userClasses}\\${QZ_PROG_ID}\\DefaultIcon`, `"${process.execPath}",0`)

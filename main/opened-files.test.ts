@@ -47,7 +47,7 @@ test('a listening editor gets later files at once, and hears of a damaged one', 
   openHandedOverFile('/damaged.qz')
   openHandedOverFile('/later.qz')
   await vi.waitFor(() =>
-    expect(editor.webContents.received).toEqual([
+    expect(editor.webContents.received).toMatchObject([
       ['load-progress', failure],
       ['file-opened', opened('/later.qz')],
     ]),
@@ -65,6 +65,6 @@ test('of files opened in a row the last one stays, and a double click opens it o
 test('a damaged file that waited is reported and forgotten', async () => {
   openHandedOverFile('/damaged.qz')
   expect(await takePendingFile(page())).toBeNull()
-  expect(editor.webContents.received).toEqual([['load-progress', failure]])
+  expect(editor.webContents.received).toMatchObject([['load-progress', failure]])
   expect(await takePendingFile(page())).toBeNull()
 })

@@ -6,6 +6,7 @@ import {
   type ObjectSchema,
   object,
 } from 'valibot'
+import { KnownFailure, say } from '../say'
 
 /**
  * One route of the cloud platform. The services answer it and the program asks for it by the same row, so that what is
@@ -122,6 +123,6 @@ export function pathOfRoute<R extends Route>(route: R, place: PlaceOf<R>): strin
 /** Ids come out of other people's files, too: whatever one holds, it stays one segment. */
 function asSegment(id: string | number | undefined): string {
   const text = String(id ?? '')
-  if (!text || text === '.' || text === '..') throw new Error('云端资源引用无效')
+  if (!text || text === '.' || text === '..') throw new KnownFailure(say('cloud-reference-invalid'))
   return encodeURIComponent(text)
 }

@@ -1,3 +1,4 @@
+import type { Refused } from '../say'
 export interface WorshipTemplate {
   readonly id: string
   readonly name: string
@@ -38,11 +39,9 @@ export interface ArrangementAIConfig {
 
 export type ArrangementStep = 'intent' | 'search' | 'arrange' | 'assemble'
 
-export interface ArrangementProgress {
+export interface ArrangementProgress extends Partial<Refused> {
   readonly currentStep: ArrangementStep
   readonly completedSteps: readonly ArrangementStep[]
-  /** set when the arrangement failed */
-  readonly error?: string
 }
 
 export interface ArrangementResult {

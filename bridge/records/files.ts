@@ -21,21 +21,18 @@ export interface RecentFile {
 }
 
 /** Whether the system opens programme files with this program. */
-export interface FileAssociationStatus {
+export interface FileAssociationStatus extends Said {
   readonly supported: boolean
   readonly associated: boolean
   readonly source: 'userChoice' | 'classRoot' | 'not-found' | 'error' | 'unsupported'
-  /** shown to the user */
-  readonly message: string
 }
 
-export interface FileAssociationFixResult {
+export interface FileAssociationFixResult extends Said {
   readonly success: boolean
   readonly associated: boolean
   /** the user has to choose in the system's settings */
   readonly requiresManualAction: boolean
   readonly openedSystemSettings: boolean
-  readonly message: string
 }
 
 type FileProgressStage =

@@ -1,3 +1,4 @@
+import type { Refused } from '../say'
 export interface FontInfo {
   readonly family: string
   readonly label: string
@@ -13,4 +14,4 @@ export interface FontInfo {
 }
 
 export type FontImportResult =
-  { readonly success: true; readonly font: FontInfo } | { readonly success: false; readonly error: string }
+  { readonly success: true; readonly font: FontInfo } | ({ readonly success: false } & Refused)

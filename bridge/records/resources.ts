@@ -1,3 +1,4 @@
+import type { Refused, Said } from '../say'
 import type {
   BackgroundConfig,
   HorizontalAlign,
@@ -135,16 +136,13 @@ export interface BackgroundFilter {
 export type BackgroundSort =
   'favorite-desc' | 'score-desc' | 'score-asc' | 'name-asc' | 'name-desc' | 'recent' | 'oldest'
 
-export interface BackgroundImportProgress {
+export interface BackgroundImportProgress extends Said {
   readonly stage: 'start' | 'copy' | 'analyze' | 'thumbnail' | 'done'
-  /** shown to the user */
-  readonly message: string
   readonly percent: number
 }
 
 export type BackgroundAnalysisResult =
-  | { readonly success: true; readonly metadata: ResourceMetadata }
-  | { readonly success: false; readonly error: string }
+  { readonly success: true; readonly metadata: ResourceMetadata } | ({ readonly success: false } & Refused)
 
 /** A style that the editors of a published background found right for it at one canvas size. */
 export interface StylePreset {

@@ -1,3 +1,4 @@
+import type { Sentence } from '../say'
 export interface SongAuthor {
   readonly name: string
   readonly songCount: number
@@ -58,4 +59,5 @@ export interface SongSyncProgress {
   readonly progress: number
   /** shown to the user */
   readonly detail: string
+  readonly said?: Sentence
 }

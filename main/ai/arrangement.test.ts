@@ -88,7 +88,7 @@ test('the model reads the request, the catalogue is searched, the model chooses'
 })
 
 test.each<[string, Reply, string]>([
-  ['no JSON', ['当然可以！'], '不是有效的 JSON'],
+  ['no JSON', ['当然可以！'], '没有按要求的格式回复'],
   ['something else', ['{}'], '没有检索内容'],
   ['nothing', [], 'AI 返回了空回复'],
   ['a refusal', { status: 500, body: 'x' }, '请求失败: HTTP 500'],

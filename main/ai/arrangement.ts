@@ -1,4 +1,3 @@
-import { messageOf } from '../../bridge/message-of'
 import type {
   ArrangedSong,
   ArrangementAIConfig,
@@ -10,6 +9,7 @@ import type {
   SongInfo,
   WorshipTemplate,
 } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { getSongDetail, semanticSearchSongs } from '../library/song-service'
 import { type Prompt, writeChoicePrompt, writeIntentPrompt } from './arrangement-prompts'
 import { sermonAIChat } from './chat'
@@ -54,7 +54,7 @@ export async function startArrangement(
   const run = new AbortController()
   activeRun = run
   const template = getWorshipTemplate(request.templateId)
-  if (!template) throw new Error(`崇拜模板不存在: ${request.templateId}`)
+  if (!template) throw new KnownFailure(say('template-missing', { id: request.templateId }))
 
   const completed: ArrangementStep[] = []
   const take = async <T>(currentStep: ArrangementStep, work: () => Promise<T>): Promise<T> => {
@@ -87,7 +87,7 @@ export function cancelArrangement(): void {
 }
 
 function checkRunning({ signal }: AbortController): void {
-  if (signal.aborted) throw new Error('编排已取消')
+  if (signal.aborted) throw new KnownFailure(say('arrangement-cancelled'))
 }
 
 async function parseIntent(
@@ -96,7 +96,7 @@ async function parseIntent(
   config: ArrangementAIConfig,
 ): Promise<ArrangementIntent> {
   const intent = (await askForJson(writeIntentPrompt(request, template), config)) as ArrangementIntent
-  if (!Array.isArray(intent?.search_queries)) throw new Error('AI 的回复中没有检索内容，请重试')
+  if (!Array.isArray(intent?.search_queries)) throw new KnownFailure(say('ai-named-no-questions'))
   return intent
 }
 
@@ -136,7 +136,7 @@ async function arrangeSongs(
   config: ArrangementAIConfig,
 ): Promise<WorshipPlan> {
   const plan = (await askForJson(writeChoicePrompt(intent, template, candidates), config)) as WorshipPlan
-  if (!Array.isArray(plan?.worship_plan)) throw new Error('AI 的回复中没有歌曲安排，请重试')
+  if (!Array.isArray(plan?.worship_plan)) throw new KnownFailure(say('ai-arranged-no-songs'))
   return plan
 }
 
@@ -199,10 +199,10 @@ async function askForJson({ system, user }: Prompt, config: ArrangementAIConfig)
     },
     () => {},
   )
-  if (!reply.success) throw new Error(reply.error || 'AI 返回空结果')
+  if (!reply.success) throw new KnownFailure({ message: reply.error, said: reply.said })
   try {
     return JSON.parse(unwrapJson(reply.content))
   } catch (error) {
-    throw new Error(`AI 的回复不是有效的 JSON（${messageOf(error)}）`)
+    throw new KnownFailure(say('ai-answered-in-prose'), { cause: error })
   }
 }

@@ -88,9 +88,15 @@ test.each([
 
 test('without a service the picture is named after its file, and missing settings are told', async () => {
   await setAIConfig({ provider: 'azure', azureDeployment: '' })
-  expect(await analyzeBackground('image/a.jpg')).toEqual({ success: false, error: 'Azure OpenAI 配置不完整' })
+  expect(await analyzeBackground('image/a.jpg')).toMatchObject({
+    success: false,
+    error: 'Azure OpenAI 配置不完整',
+  })
   await setAIConfig({ provider: 'openai', apiKey: '' })
-  expect(await analyzeBackground('image/a.jpg')).toEqual({ success: false, error: 'OpenAI API Key 未配置' })
+  expect(await analyzeBackground('image/a.jpg')).toMatchObject({
+    success: false,
+    error: 'OpenAI API Key 未配置',
+  })
   await setAIConfig({ provider: 'builtin' })
   expect(await analyzeBackground('image/sunrise_0a1b.jpg')).toMatchObject({
     metadata: { nameZh: 'sunrise_0a1b', overallScore: 5, contentArea: { safeZone: { top: '15%' } } },

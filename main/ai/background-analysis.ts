@@ -3,6 +3,7 @@ import { parse } from 'node:path'
 import { lookup } from 'mime-types'
 import { joinAddress } from '../../bridge/join-address'
 import type { BackgroundAnalysisResult, ImageAnalysisConfig, ResourceMetadata } from '../../bridge/records'
+import { asAnswer, KnownFailure, say } from '../../bridge/say'
 import { getDefaultTextColors } from '../resources/records'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { parseAIResponse } from './analysis-answer'
@@ -18,9 +19,10 @@ export async function analyzeBackground(imagePath: string): Promise<BackgroundAn
   try {
     return { success: true, metadata: await analyze(imagePath && toAbsolutePath(imagePath), config) }
   } catch (error) {
-    const message = describeFailure(error, config.apiKey ?? '') || '分析失败'
+    const { said } = error as Partial<KnownFailure>
+    const message = describeFailure(error, config.apiKey ?? '')
     console.error('AI analyze error:', message)
-    return { success: false, error: message }
+    return { success: false, ...asAnswer(message ? { message, said } : say('analysis-failed')) }
   }
 }
 
@@ -28,13 +30,13 @@ function analyze(path: string, config: ImageAnalysisConfig): Promise<ResourceMet
   const { provider, apiKey, azureEndpoint, azureDeployment } = config
   switch (provider) {
     case 'openai':
-      if (!apiKey) throw new Error('OpenAI API Key 未配置')
+      if (!apiKey) throw new KnownFailure(say('ai-key-missing', { provider: 'OpenAI' }))
       return analyzeWithOpenAI(path, apiKey)
     case 'azure':
-      if (!apiKey || !azureEndpoint || !azureDeployment) throw new Error('Azure OpenAI 配置不完整')
+      if (!apiKey || !azureEndpoint || !azureDeployment) throw new KnownFailure(say('azure-incomplete'))
       return analyzeWithAzure(path, apiKey, azureEndpoint, azureDeployment)
     case 'gemini':
-      if (!apiKey) throw new Error('Gemini API Key 未配置')
+      if (!apiKey) throw new KnownFailure(say('ai-key-missing', { provider: 'Gemini' }))
       return analyzeWithGemini(path, apiKey)
     default:
       return analyzeWithBuiltin(path)

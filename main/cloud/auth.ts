@@ -1,9 +1,11 @@
 import { accounts } from '../../bridge/platform/accounts'
+import { ask, type PlatformFailure } from '../../bridge/platform/ask'
+import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
 import type { AuthState, DeviceAuthorization } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
 import { logDetail } from '../log-detail'
 import { installationId } from './installation'
-import { callPlatform } from './platform-call'
+import { platformApiUrl, programHeaders } from './platform'
 import { clearAuth, type DeviceSession, loadAuth, saveAuth } from './session-file'
 
 const VERIFY_INTERVAL_MS = 7 * 24 * 60 * 60 * 1000
@@ -40,13 +42,11 @@ export async function restoreSession(): Promise<AuthState> {
 
 export async function initiateLogin(givenName?: string | null): Promise<DeviceAuthorization> {
   const deviceName = givenName || DEFAULT_DEVICE_NAME
-  const answer = await callPlatform(accounts.authorizeDevice, {
+  const installation = installationId()
+  const authorization = await askForSignIn('sign-in-refused', accounts.authorizeDevice, {
     deviceName,
-    installation: installationId(),
+    installation,
   })
-  if (!answer.accepted)
-    throw answer.error ? new Error(answer.error) : new KnownFailure(say('sign-in-refused'))
-  const authorization = answer.body
   // Whatever answered there, nobody could sign in with it: the user would wait for a code that never comes.
   if (!authorization.userCode || !authorization.deviceCode) throw new KnownFailure(say('sign-in-refused'))
   return authorization as DeviceAuthorization
@@ -63,9 +63,7 @@ export function pollForAuthorization(deviceCode: string): Promise<boolean> {
 
 async function pollOnce(deviceCode: string): Promise<boolean> {
   const signOutsBefore = signOuts
-  const answer = await callPlatform(accounts.claimDevice, { deviceCode })
-  if (!answer.accepted) throw new KnownFailure(say('sign-in-broke-off'))
-  const reply = answer.body
+  const reply = await askForSignIn('sign-in-broke-off', accounts.claimDevice, { deviceCode })
   if (reply.status === 'expired') throw new KnownFailure(say('sign-in-expired'))
   if (reply.status !== 'authorized' || signOuts !== signOutsBefore) return false
   const { session, deviceToken } = reply
@@ -90,9 +88,7 @@ export async function verifyDevice(): Promise<void> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
   if (!deviceToken) throw new KnownFailure(say('not-signed-in'))
-  const answer = await callPlatform(accounts.verifyDevice, { deviceToken })
-  if (!answer.accepted) throw answer.error ? new Error(answer.error) : new KnownFailure(say('not-verified'))
-  const reply = answer.body
+  const reply = await askForSignIn('not-verified', accounts.verifyDevice, { deviceToken })
   const isStillSignedIn = currentAuth?.deviceToken === deviceToken
   if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return
   await changeSession({
@@ -116,7 +112,7 @@ export async function unbindDevice(): Promise<void> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
   if (deviceToken) {
-    await callPlatform(accounts.revokeDevice, { deviceToken }).catch((error) =>
+    await askForSignIn('unknown', accounts.revokeDevice, { deviceToken }).catch((error) =>
       console.warn('[auth] 解绑请求未送达:', error),
     )
   }
@@ -147,6 +143,25 @@ export function onAuthStateChange(listener: Listener): () => void {
   stateChangeCallbacks = [...stateChangeCallbacks, listener]
   return () => {
     stateChangeCallbacks = stateChangeCallbacks.filter((registered) => registered !== listener)
+  }
+}
+
+const PATIENCE_MS = 15_000
+
+/** Asks in the program's own name. Where the platform says nothing to people, `silent` is said. */
+async function askForSignIn<R extends Route>(
+  silent: 'sign-in-refused' | 'sign-in-broke-off' | 'not-verified' | 'unknown',
+  route: R,
+  ...body: Sending<R>
+): Promise<Partial<ReplyOf<R>>> {
+  const program = { server: platformApiUrl(), headers: programHeaders(), patience: PATIENCE_MS }
+  try {
+    return await ask(program, route, {} as PlaceOf<R>, ...body)
+  } catch (error) {
+    const { status, body: refusal } = error as PlatformFailure
+    // What a poll is refused with says nothing to people.
+    const hasReason = status === undefined || (refusal?.error && route !== accounts.claimDevice)
+    throw hasReason ? error : new KnownFailure(say(silent), { cause: error })
   }
 }
 

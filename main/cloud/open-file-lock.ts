@@ -1,6 +1,7 @@
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { ask, isAccepted } from '../../bridge/platform/ask'
 import { files } from '../../bridge/platform/files'
 import type { CloudFileSession } from '../../bridge/records'
 import { inTurn, replaceSafely } from '../files/replace-safely'
@@ -8,7 +9,7 @@ import { getOpenProgram } from '../open-program'
 import { getUserDataPath } from '../own-folders'
 import { findLeftWork } from '../unsaved-work'
 import { getAccessToken } from './auth'
-import { askPlatform } from './platform-request'
+import { inNameOf } from './platform-request'
 
 /** Nobody waits longer for a platform that doesn't answer: the lock lapses by itself. */
 const PATIENCE_MS = 2000
@@ -60,7 +61,7 @@ export async function giveLeftLockBack(): Promise<void> {
 
 async function release({ spaceId, fileId }: HeldFile): Promise<boolean> {
   const token = await getAccessToken()
-  return token !== null && (await askPlatform({ token }, files.releaseLock, { spaceId, fileId })).ok
+  return token !== null && isAccepted(ask(inNameOf(token), files.releaseLock, { spaceId, fileId }))
 }
 
 const tellFailure = (error: unknown) => console.warn('[auth] 编辑锁未能归还:', error)

@@ -1,6 +1,5 @@
+import { parseAnswer, SLOW_LINE, wordsOf } from '../../bridge/platform/ask'
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
-import { parseAnswer } from './parse-answer'
-import { SLOW_LINE } from './platform-request'
 
 const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
 const DEFAULT_TIMEOUT_MS = 30_000
@@ -58,9 +57,10 @@ export async function uploadToSupabaseSignedUrl(upload: SignedUpload): Promise<S
     const object = [bucket, ...storagePath.split('/')].map(encodeURIComponent).join('/')
     const response = await sendInTime(`${baseUrl}${SIGNED_UPLOAD_PATH}${object}`, upload, note)
     if (!response.ok) {
-      const { error, statusCode, code } = await readRefusal(response)
-      note(`upload=error status=${response.status} code=${statusCode}`)
-      return fail(error, code)
+      const text = await response.text().catch(() => '')
+      const body = parseAnswer(text)
+      note(`upload=error status=${response.status} code=${body?.statusCode ?? ''}`)
+      return fail(wordsOf(response.status, text).message, codeOf(response.status, body))
     }
     note('upload=ok')
     return { ok: true, uploadedBytes: fileBody.size, debug }
@@ -110,16 +110,6 @@ async function sendInTime(
   } catch (cause) {
     const reason = timeout.aborted ? `上传超时（>${limit}ms）` : (cause as Error).message
     throw new NoAnswer(reason, { cause })
-  }
-}
-
-async function readRefusal(response: Response) {
-  const text = await response.text().catch(() => '')
-  const body = parseAnswer(text)
-  return {
-    error: String((body ? body.message || body.error : text) || `HTTP ${response.status}`),
-    statusCode: String(body?.statusCode ?? ''),
-    code: codeOf(response.status, body),
   }
 }
 

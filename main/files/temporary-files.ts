@@ -3,6 +3,7 @@ import { mkdtemp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { KnownFailure, say } from '../../bridge/say'
 
 /** A path in a new folder that nobody else can foresee or write to. Remove that folder afterwards. */
 export async function makeTemporaryPath(name: string): Promise<string> {
@@ -13,9 +14,10 @@ export function isWebAddress(address: string): boolean {
   return URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 }
 
-/** Fails with `refusal` and the status when the server has no such file. */
-export async function fetchToFile(address: string, path: string, refusal: string): Promise<void> {
+/** Fails with the status when the server has no such file. */
+export async function fetchToFile(address: string, path: string): Promise<void> {
   const response = await fetch(address)
-  if (!response.ok || !response.body) throw new Error(refusal + response.status)
+  if (!response.ok || !response.body)
+    throw new KnownFailure(say('file-not-given', { status: response.status }))
   await pipeline(response.body, createWriteStream(path))
 }

@@ -2,8 +2,8 @@ import { createReadStream, existsSync, rmSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import { toFileUrl } from '../../bridge/file-url'
-import { messageOf } from '../../bridge/message-of'
 import type { FontImportResult } from '../../bridge/records'
+import { asAnswer, describe, say } from '../../bridge/say'
 import { explainFileError } from '../files/file-errors'
 import { replaceSafely } from '../files/replace-safely'
 import { detectCategory } from './font-tables'
@@ -23,18 +23,18 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
   const fileName = basename(filePath)
   const { name, ext } = parse(fileName)
   if (!IMPORTED_FORMATS.includes(ext.toLowerCase())) {
-    return { success: false, error: '不支持的字体格式，请使用 .ttf, .otf, .woff 或 .woff2 文件' }
+    return { success: false, ...asAnswer(say('font-unsupported')) }
   }
   const copy = join(getCustomFontsDir(), fileName)
   // A file that isn't in the list was left behind when the program ended in the middle of an import.
   const isThisFile = (entry: CustomFontEntry) => entry.fileName.toLowerCase() === fileName.toLowerCase()
   if (existsSync(copy) && loadCustomFontsConfig().some(isThisFile))
-    return { success: false, error: '同名字体文件已存在' }
+    return { success: false, ...asAnswer(say('font-known')) }
   try {
     await mkdir(getCustomFontsDir(), { recursive: true })
     await replaceSafely(copy, (file) => writeFile(file, createReadStream(filePath)))
   } catch (error) {
-    return { success: false, error: messageOf(explainFileError(error), '导入失败') }
+    return { success: false, ...asAnswer(describe(explainFileError(error), 'import-failed')) }
   }
 
   const family = name.replace(/[-_]/g, ' ')
@@ -45,7 +45,7 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
   } catch (error) {
     // Left behind, the copy would refuse every later import of the same file.
     rmSync(copy, { force: true })
-    return { success: false, error: messageOf(explainFileError(error), '导入失败') }
+    return { success: false, ...asAnswer(describe(explainFileError(error), 'import-failed')) }
   }
   const font = { family, label: family, source: 'custom', category, available: true, filePath: copy } as const
   return { success: true, font: { ...font, isFavorite: false } }

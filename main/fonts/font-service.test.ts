@@ -65,7 +65,7 @@ test('an imported font is copied, listed and drawn, until it is deleted', async 
     font: { family: "O'Hara Serif Bold", source: 'custom', available: true, filePath: stored },
   })
   expect(await readFile(stored)).toEqual(await readFile(file))
-  expect(await importCustomFont(file)).toEqual({ success: false, error: '同名字体文件已存在' })
+  expect(await importCustomFont(file)).toMatchObject({ success: false, error: '同名字体文件已存在' })
   expect(await getCustomFontFaces()).toEqual([
     `@font-face { font-family: 'O\\27 Hara Serif Bold'; src: url('file:///${stored.replace("'", '%27')}'); }`,
   ])

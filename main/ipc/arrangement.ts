@@ -1,7 +1,7 @@
 import type { arrangement } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
-import { messageOf } from '../../bridge/message-of'
 import { push } from '../../bridge/push'
+import { asAnswer, describe } from '../../bridge/say'
 import { cancelArrangement, startArrangement } from '../ai/arrangement'
 import { getWorshipTemplates } from '../ai/worship-templates'
 
@@ -18,7 +18,7 @@ export const arrangementHandlers: Handlers<typeof arrangement> = {
       push(sender, 'onArrangementProgress', {
         currentStep: 'intent',
         completedSteps: [],
-        error: messageOf(error),
+        ...asAnswer(describe(error)),
       })
     }
   },

@@ -4,10 +4,10 @@ import { dirname, join } from 'node:path'
 import type { cloudPrograms, programFiles } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { messageOf } from '../../bridge/message-of'
+import { failureCodeOf } from '../../bridge/platform/ask'
 import { push } from '../../bridge/push'
 import type { PackageSaveOptions, ProgramDocument } from '../../bridge/records'
 import { dialog, type WebContents } from '../../shell'
-import { failureCodeOf } from '../cloud/platform-failure'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
@@ -112,7 +112,7 @@ export function createCloudProgramHandlers({
       if (!isWebAddress(address)) return null
       return loadTemporary(
         `qz-download-${Date.now()}.qz`,
-        (path) => fetchToFile(address, path, 'HTTP '),
+        (path) => fetchToFile(address, path),
         '从 URL 加载流程单失败:',
       )
     },

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { sermon, sermonDesk } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
+import { KnownFailure, say } from '../../bridge/say'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
 import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
@@ -61,7 +62,7 @@ export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
  */
 function decodeText(bytes: Uint8Array): string {
   // No text has it. A picture or a slide deck would become a page of signs without end.
-  if (bytes.includes(0)) throw new Error('这不是文本文件')
+  if (bytes.includes(0)) throw new KnownFailure(say('not-a-text'))
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

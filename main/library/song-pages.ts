@@ -1,14 +1,15 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
+import { damagedAnswer, type Question, send } from '../../bridge/platform/ask'
 import type { CataloguePage, SongRow, SongVector, SongVectors } from '../../bridge/platform/songs'
 import type { SongSyncTarget } from '../../bridge/records'
+import { KnownFailure } from '../../bridge/say'
 import { openDb } from '../db/gateway'
-import { type ServiceRequest, sendRequest } from './service-request'
 import { type SyncCursor, setCursor, VEC_TYPES } from './song-db'
 
 /** A page of the catalogue that is to be fetched, and where it goes. */
 export interface WantedPage {
   readonly entity: SongSyncTarget
-  readonly request: ServiceRequest
+  readonly request: Question
   /** behind which the page was asked for */
   readonly after: SyncCursor
   readonly dbPath: string
@@ -44,9 +45,8 @@ const SONG_COLUMNS = [
 
 /** The page is checked whole before anything of it is written, and its cursor is written with it. */
 export async function takePage({ entity, request, after, dbPath }: WantedPage): Promise<StoredPage> {
-  const { data, pagination } = (await sendRequest<Partial<Page>>(request)) ?? {}
-  if (!Array.isArray(data) || !pagination)
-    throw new Error(`Sync API /sync/${entity}: the answer is not the expected JSON`)
+  const { data, pagination } = (await send<Partial<Page>>(request)) ?? {}
+  if (!Array.isArray(data) || !pagination) throw new KnownFailure(damagedAnswer(request))
   const idOf = entity === 'songs' ? 'id' : 'song_id'
   assertSafeCursorPagination(data, pagination, (row) => row[idOf], entity)
   if (data.length === 0) return { count: 0, next: null }

@@ -1,8 +1,9 @@
+import { damagedAnswer, type Question } from '../../bridge/platform/ask'
 import { songs } from '../../bridge/platform/songs'
 import type { SongSyncProgress, SongSyncTarget } from '../../bridge/records'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { closeDb } from '../db/gateway'
 import { logDetail } from '../log-detail'
-import type { ServiceRequest } from './service-request'
 import {
   checkDimensions,
   deleteDbFiles,
@@ -49,7 +50,8 @@ export async function syncSongs(onProgress?: ReportProgress): Promise<{ synced: 
     dbPath,
     start: getCursor(dbPath, 'songs_version', 'songs_cursor_id'),
     askFor: (cursor) => prepareRequest(songs.page, { ...behind(cursor), limit: SONGS_PER_PAGE }),
-    report: (count) => onProgress?.({ phase: 'songs', progress: -1, detail: `已同步 ${count} 首歌曲` }),
+    report: (count) =>
+      onProgress?.({ phase: 'songs', progress: -1, ...detail(say('songs-synced', { count })) }),
   })
   setMetadata(dbPath, 'last_sync_at', new Date().toISOString())
   logDetail(`[SongSync] Songs synced: ${synced} new/updated`)
@@ -64,7 +66,7 @@ export async function syncEmbeddings(
   const storedModel = getMetadata(dbPath, 'embedding_model') ?? ''
   const firstRow = { ...behind({ version: 0, id: 0 }), model: storedModel, limit: 1 }
   const { model_info } = await askWebService(songs.vectors, firstRow)
-  if (!model_info) throw new Error('Sync API /sync/embeddings: the answer is not the expected JSON')
+  if (!model_info) throw new KnownFailure(damagedAnswer({ serverName: 'Sync API', path: songs.vectors.path }))
   const { dimensions = 1024, current_model: model, requires_full_resync: fullResync } = model_info
   // Before anything is deleted for it.
   checkDimensions(dimensions)
@@ -81,11 +83,14 @@ export async function syncEmbeddings(
     dbPath,
     start: getCursor(dbPath, 'embeddings_version', 'embeddings_cursor_id'),
     askFor: (cursor) => prepareRequest(songs.vectors, { ...behind(cursor), model, limit: VECTORS_PER_PAGE }),
-    report: (count) => onProgress?.({ phase: 'embeddings', progress: -1, detail: `已同步 ${count} 首向量` }),
+    report: (count) =>
+      onProgress?.({ phase: 'embeddings', progress: -1, ...detail(say('vectors-synced', { count })) }),
   })
   logDetail(`[SongSync] Embeddings synced: ${synced} new/updated`)
   return { synced, fullResync }
 }
+
+const detail = ({ message, said }: Said) => ({ detail: message, said })
 
 const behind = ({ version, id }: SyncCursor) => ({ since_version: version, since_id: id })
 
@@ -93,7 +98,7 @@ interface Taking {
   readonly entity: SongSyncTarget
   readonly dbPath: string
   readonly start: SyncCursor
-  readonly askFor: (cursor: SyncCursor) => Promise<ServiceRequest>
+  readonly askFor: (cursor: SyncCursor) => Promise<Question>
   readonly report: (count: number) => void
 }
 
@@ -121,7 +126,8 @@ async function takePages({ entity, dbPath, start, askFor, report }: Taking): Pro
 export async function runExclusiveSync<T>(phase: SongSyncTarget, task: () => Promise<T>): Promise<T> {
   if (currentSyncTarget) {
     logDetail(`[SongSync] ${phase} sync requested while ${currentSyncTarget} sync is in progress, skipping`)
-    throw new Error(`当前正在同步${currentSyncTarget === 'songs' ? '歌曲' : '智能搜索数据'}，请稍后再试`)
+    const target = say(currentSyncTarget === 'songs' ? 'songs' : 'search-data')
+    throw new KnownFailure(say('sync-runs', { target }))
   }
   currentSyncTarget = phase
   const sync = task()
@@ -135,16 +141,16 @@ export async function runExclusiveSync<T>(phase: SongSyncTarget, task: () => Pro
 
 export const syncSongCatalog = (onProgress?: ReportProgress) =>
   runExclusiveSync('songs', async () => {
-    onProgress?.({ phase: 'songs', progress: 0, detail: '开始同步歌曲曲库...' })
+    onProgress?.({ phase: 'songs', progress: 0, ...detail(say('song-sync-begins')) })
     await syncSongs(onProgress)
-    onProgress?.({ phase: 'songs', progress: 100, detail: '歌曲曲库同步完成' })
+    onProgress?.({ phase: 'songs', progress: 100, ...detail(say('song-sync-done')) })
   })
 
 export const syncEmbeddingsCatalog = (onProgress?: ReportProgress) =>
   runExclusiveSync('embeddings', async () => {
-    onProgress?.({ phase: 'embeddings', progress: 0, detail: '开始下载离线智能搜索数据...' })
+    onProgress?.({ phase: 'embeddings', progress: 0, ...detail(say('search-data-sync-begins')) })
     await syncEmbeddings(onProgress)
-    onProgress?.({ phase: 'embeddings', progress: 100, detail: '离线智能搜索数据下载完成' })
+    onProgress?.({ phase: 'embeddings', progress: 100, ...detail(say('search-data-sync-done')) })
   })
 
 /** Whether the songs on this computer are missing or out of date. Who searches online needs none. */

@@ -5,6 +5,7 @@ import { readProgram } from '../../bridge/checks/read-program'
 import { listCloudReferences, replaceCloudReferences } from '../../bridge/cloud-references'
 import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
 import { formatCloudRefPath } from '../../bridge/resource-paths'
+import { KnownFailure, say } from '../../bridge/say'
 import { BrowserWindow, dialog } from '../../shell'
 import { getKnownHosts } from '../files/chosen-files'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
@@ -30,7 +31,7 @@ export async function downloadPortableQZ(
     })
 
     const window = BrowserWindow.getFocusedWindow()
-    if (!window) throw new Error('无可用窗口')
+    if (!window) throw new KnownFailure(say('no-window'))
     const choice = await dialog.showSaveDialog(window, {
       title: '保存可移植 QZ 文件',
       defaultPath: suggestedName,
@@ -49,13 +50,13 @@ export async function downloadPortableQZ(
 
 async function obtainProgramme(source: PortableSource): Promise<ProgramDocument> {
   if (source.url === undefined) {
-    if (!source.content) throw new Error('缺少可下载的流程单内容')
+    if (!source.content) throw new KnownFailure(say('nothing-to-download'))
     return readProgram(source.content, fromHosts(getKnownHosts())).document
   }
-  if (!isWebAddress(source.url)) throw new Error('下载地址无效')
+  if (!isWebAddress(source.url)) throw new KnownFailure(say('download-address-invalid'))
   const slimFile = await makeTemporaryPath(`qz-slim-${Date.now()}.qz`)
   try {
-    await fetchToFile(source.url, slimFile, '下载失败: ')
+    await fetchToFile(source.url, slimFile)
     return await loadPackage(slimFile)
   } finally {
     await rm(dirname(slimFile), { recursive: true, force: true }).catch(() => {})

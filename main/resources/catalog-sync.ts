@@ -1,9 +1,11 @@
 import { joinAddress } from '../../bridge/join-address'
+import { ask, unlessRefused } from '../../bridge/platform/ask'
 import { bibles, type PublishedBackground, publishedBackgrounds } from '../../bridge/platform/catalogues'
-import type { ReplyOf, Route } from '../../bridge/platform/route'
+import type { ReplyOf } from '../../bridge/platform/route'
 import type { ResourceSyncResult } from '../../bridge/records'
 import { webServiceUrl } from '../cloud/platform'
-import { askPlatform } from '../cloud/platform-request'
+import { inNameOf } from '../cloud/platform-request'
+import { askWebService } from '../library/web-service'
 import { logDetail } from '../log-detail'
 import { downloadVideoThumbnails, resetBrokenDownloads } from './catalog-downloads'
 import {
@@ -16,7 +18,6 @@ import {
   upsertCloudResources,
 } from './cloud-rows'
 import { syncAllSpaceBackgrounds } from './space-backgrounds'
-import { fetchJson } from './web-request'
 
 const RESOURCE_SYNC_INTERVAL_MS = 6 * 60 * 60 * 1000
 
@@ -41,13 +42,11 @@ export async function syncResources(accessToken: string | null): Promise<Resourc
 }
 
 async function syncPublishedBackgrounds(token: string): Promise<'updated' | 'unchanged' | 'refused'> {
-  const answer = await askPlatform({ token }, publishedBackgrounds.list, {})
-  const { version, catalog }: Partial<ReplyOf<typeof publishedBackgrounds.list>> = answer.ok
-    ? await answer.json()
-    : {}
+  const reply = await unlessRefused(ask(inNameOf(token), publishedBackgrounds.list, {}))
+  const { version, catalog }: Partial<ReplyOf<typeof publishedBackgrounds.list>> = reply ?? {}
   // Whatever isn't a catalogue mustn't empty ours, and with it what the user has written about the backgrounds.
   if (typeof version !== 'number' || !Array.isArray(catalog)) {
-    console.error(`[ResourceSync] 拉取 platform 已发布背景失败: ${answer.status}`)
+    console.error('[ResourceSync] 拉取 platform 已发布背景失败')
     return 'refused'
   }
   const offered = new Set(catalog.map(({ id }) => id))
@@ -83,10 +82,10 @@ function toRow(entry: PublishedBackground, version: number): CatalogueRow {
 }
 
 async function syncBibles(): Promise<boolean> {
-  const { bible } = await askWebService(bibles.manifest)
+  const { bible } = await askWebService(bibles.manifest, {})
   const version = bible?.catalogVersion ?? 0
   if (version <= storedVersion('bible')) return false
-  const offered = await askWebService(bibles.list)
+  const offered = await askWebService(bibles.list, {})
   upsertCloudResources(
     offered.catalog.map(({ code, filename, downloadUrl, checksum, size, ...more }) => ({
       id: `bible-${code}`,
@@ -114,10 +113,6 @@ async function syncBibles(): Promise<boolean> {
 }
 
 const onWebService = (path: string) => joinAddress(webServiceUrl(), path)
-
-/** Needs no sign-in. */
-const askWebService = <R extends Route>(route: R) =>
-  fetchJson(onWebService(route.path)) as Promise<ReplyOf<R>>
 
 const storedVersion = (catalogue: 'backgrounds' | 'bible') => Number(getSyncState(catalogue).cursor) || 0
 

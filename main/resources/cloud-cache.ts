@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { ask, type PlatformFailure } from '../../bridge/platform/ask'
 import { files } from '../../bridge/platform/files'
 import type { CloudResourceRef } from '../../bridge/records'
-import { askPlatform } from '../cloud/platform-request'
+import { KnownFailure, say } from '../../bridge/say'
+import { inNameOf } from '../cloud/platform-request'
 import { replaceSafely } from '../files/replace-safely'
 import { logDetail } from '../log-detail'
 import { readWebFile } from './read-web-file'
@@ -33,7 +35,7 @@ export async function downloadCloudResource(
 ): Promise<string> {
   const { checksum, fileId = '', spaceId = '' } = ref
   const path = cachePathOf(ref)
-  if (path === undefined) throw new Error('云端资源引用无效')
+  if (path === undefined) throw new KnownFailure(say('cloud-reference-invalid'))
   if (await touch(path)) {
     logDetail(`[cloud-cache] 命中: checksum=${checksum} -> ${path}`)
     return path
@@ -41,11 +43,13 @@ export async function downloadCloudResource(
 
   logDetail(`[cloud-cache] 未命中，开始下载: checksum=${checksum}, fileId=${fileId}`)
   const started = Date.now()
-  const answer = await askPlatform({ token, platformUrl }, files.download, { spaceId, fileId })
-  if (!answer.ok) throw new Error(`获取下载 URL 失败: ${answer.status}`)
-  const { url } = await answer.json()
-
-  if (!url) throw new Error('下载资源失败')
+  const { url } = await ask(inNameOf(token, platformUrl), files.download, { spaceId, fileId }).catch(
+    (error: PlatformFailure) => {
+      const { status } = error
+      throw status ? new KnownFailure(say('no-download-address', { status }), { cause: error }) : error
+    },
+  )
+  if (!url) throw new KnownFailure(say('download-failed'))
   let size = 0
   const bytes = checked(readWebFile(url), checksum, (byteCount) => {
     size += byteCount
@@ -74,7 +78,7 @@ async function* checked(
   }
   const actual = hash.digest('hex')
   if (actual !== expected.toLowerCase()) {
-    throw new Error(`下载数据校验失败: 期望 ${expected}，实际 ${actual}`)
+    throw new KnownFailure(say('download-damaged', { expected, actual }))
   }
 }
 

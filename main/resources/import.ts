@@ -10,6 +10,7 @@ import type {
   ResourceType,
 } from '../../bridge/records'
 import { getVideoThumbnailPath } from '../../bridge/resource-paths'
+import { KnownFailure, say } from '../../bridge/say'
 import { checkIsFile, checkIsFilm } from '../files/check-file'
 import { explainFileError } from '../files/file-errors'
 import { calculateFileHash } from '../files/file-hash'
@@ -38,33 +39,33 @@ export async function importBackgroundImage(
   isForShow = false,
 ): Promise<ImportedBackground> {
   ensureUserResourceDb()
-  report({ stage: 'start', message: '开始导入图片...', percent: 0 })
+  report({ stage: 'start', ...say('importing-picture'), percent: 0 })
   const copied = await copyIntoLibrary(isForShow ? 'show' : 'image', filePath, () =>
-    report({ stage: 'copy', message: '正在复制文件...', percent: 30 }),
+    report({ stage: 'copy', ...say('copying'), percent: 30 }),
   )
-  report({ stage: 'analyze', message: '正在分析图片...', percent: 60 })
+  report({ stage: 'analyze', ...say('looking-at-picture'), percent: 60 })
   const dimensions = await getImageDimensions(copied.filePath)
   const resource = await describe('image', copied, { thumbnailPath: copied.localPath, ...dimensions })
   if (!isForShow) addToLibrary(resource)
-  report({ stage: 'done', message: '导入完成', percent: 100 })
+  report({ stage: 'done', ...say('imported'), percent: 100 })
   return resource
 }
 
 export async function importBackgroundVideo(filePath: string, report: Report): Promise<ImportedBackground> {
   ensureUserResourceDb()
-  report({ stage: 'start', message: '开始导入视频...', percent: 0 })
+  report({ stage: 'start', ...say('opening-video'), percent: 0 })
   const copied = await copyIntoLibrary('video', filePath, () =>
-    report({ stage: 'copy', message: '正在复制文件...', percent: 20 }),
+    report({ stage: 'copy', ...say('copying'), percent: 20 }),
   )
-  report({ stage: 'analyze', message: '正在分析视频...', percent: 40 })
+  report({ stage: 'analyze', ...say('looking-at-video'), percent: 40 })
   const metadata = await getVideoMetadata(copied.filePath)
 
-  report({ stage: 'thumbnail', message: '正在生成缩略图...', percent: 50 })
+  report({ stage: 'thumbnail', ...say('drawing-small-picture'), percent: 50 })
   const thumbnailPath = thumbnailPathOf(copied.localPath)
   await generateVideoThumbnail(copied.filePath, toAbsolutePath(thumbnailPath))
   const resource = await describe('video', copied, { thumbnailPath, ...metadata })
   addToLibrary(resource)
-  report({ stage: 'done', message: '导入完成', percent: 100 })
+  report({ stage: 'done', ...say('imported'), percent: 100 })
   return resource
 }
 
@@ -74,7 +75,7 @@ export async function importClipboardImage(
   report: Report,
 ): Promise<ImportedBackground> {
   ensureUserResourceDb()
-  report({ stage: 'start', message: '开始导入剪贴板图片...', percent: 0 })
+  report({ stage: 'start', ...say('importing-pasted-picture'), percent: 0 })
   const bytes = Buffer.from(buffer)
   // The name comes from outside and may hold the folders of another system.
   const { name, ext } = parse((fileName || 'pasted-image.png').split(/[\\/]/).at(-1) ?? '')
@@ -137,7 +138,8 @@ async function copyIntoLibrary(
     return { filename, localPath, filePath, checksum }
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
-    throw code === 'ENOENT' ? new Error(`文件不存在: ${original}`, { cause: error }) : explainFileError(error)
+    if (code !== 'ENOENT') throw explainFileError(error)
+    throw new KnownFailure(say('file-missing', { path: original }), { cause: error })
   }
 }
 

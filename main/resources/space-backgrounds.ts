@@ -1,9 +1,11 @@
 import { rmSync } from 'node:fs'
 import { basename, extname } from 'node:path'
+import { ask, isAccepted, type PlatformFailure, unlessRefused } from '../../bridge/platform/ask'
 import { spaces } from '../../bridge/platform/files'
 import { spaceBackgrounds } from '../../bridge/platform/shared-files'
 import type { ResourceMetadata, SpaceSyncResult, UploadedBackground } from '../../bridge/records'
-import { askPlatform, requireAccessToken } from '../cloud/platform-request'
+import { KnownFailure, say } from '../../bridge/say'
+import { inNameOf, requireAccessToken } from '../cloud/platform-request'
 import { calculateFileHash } from '../files/file-hash'
 import { logDetail } from '../log-detail'
 import { isShownInProgram } from '../open-program'
@@ -27,15 +29,12 @@ export async function syncSpaceBackgrounds(spaceId: string, token: string): Prom
     .prepare(`INSERT OR IGNORE INTO sync_state (id, status, updated_at) VALUES (?, 'idle', ?)`)
     .run(syncId, Date.now())
   const { cursor } = getSyncState(syncId)
-  const answer = await askPlatform({ token }, spaceBackgrounds.list, {
-    spaceId,
-    cursor: cursor || undefined,
-  })
-  if (!answer.ok) {
-    console.error(`[ResourceSync] syncSpaceBackgrounds ${spaceId} 失败: ${answer.status}`)
+  const place = { spaceId, cursor: cursor || undefined }
+  const page = await unlessRefused(ask(inNameOf(token), spaceBackgrounds.list, place))
+  if (!page) {
+    console.error(`[ResourceSync] syncSpaceBackgrounds ${spaceId} 失败`)
     return { updated: 0, failed: true }
   }
-  const page = await answer.json()
   upsertCloudResources(
     page.catalog.map(({ id, resourceType, filename, downloadUrl = '', checksum, size, metadata }) => ({
       id,
@@ -58,9 +57,9 @@ export async function syncSpaceBackgrounds(spaceId: string, token: string): Prom
 
 /** All spaces of the signed-in person. Where one fails, the others still come. */
 export async function syncAllSpaceBackgrounds(token: string): Promise<void> {
-  const answer = await askPlatform({ token }, spaces.list, {}).catch(() => undefined)
-  if (!answer?.ok) return
-  const { personal = [], team = [] } = await answer.json()
+  const mine = await ask(inNameOf(token), spaces.list, {}).catch(() => undefined)
+  if (!mine) return
+  const { personal = [], team = [] } = mine
   for (const { id } of [...personal, ...team]) {
     await syncSpaceBackgrounds(id, token).catch((error) =>
       console.warn(`[ResourceSync] syncSpaceBackgrounds ${id} 失败:`, error),
@@ -76,16 +75,17 @@ export async function uploadUserBackground(filePath: string, spaceId: string): P
   const token = await requireAccessToken()
   const ext = extname(filePath).toLowerCase()
   const isVideo = UPLOADED_VIDEOS.includes(ext)
-  if (!isVideo && !UPLOADED_IMAGES.includes(ext)) throw new Error(`不支持的文件类型: ${ext}`)
+  if (!isVideo && !UPLOADED_IMAGES.includes(ext))
+    throw new KnownFailure(say('type-unsupported', { type: ext }))
 
   const space = { spaceId, token }
   const checksum = await calculateFileHash(filePath)
   await sendContent(filePath, checksum, space, {
-    refused: '上传失败',
-    broken: (error) => `上传文件失败: ${error}`,
+    refused: 'background-not-announced',
+    broken: (reason) => say('background-not-sent', { reason }),
   })
   const registered = await accepted(
-    '注册背景失败',
+    'background-not-placed',
     space,
     spaceBackgrounds.add,
     { spaceId },
@@ -108,13 +108,8 @@ export async function saveSpaceBackgroundMetadata(
 ): Promise<boolean> {
   const token = await requireAccessToken()
   saveUserBgMetadata(backgroundId, metadata)
-  const answer = await askPlatform(
-    { token },
-    spaceBackgrounds.describe,
-    { spaceId, backgroundId },
-    { metadata },
-  )
-  return answer.ok
+  const place = { spaceId, backgroundId }
+  return isAccepted(ask(inNameOf(token), spaceBackgrounds.describe, place, { metadata }))
 }
 
 function saveUserBgMetadata(backgroundId: string, metadata: ResourceMetadata): void {
@@ -134,10 +129,14 @@ function saveUserBgMetadata(backgroundId: string, metadata: ResourceMetadata): v
 /** False when the platform refuses; one that is gone there already goes here too. */
 export async function deleteSpaceBackground(backgroundId: string, spaceId: string): Promise<boolean> {
   const token = await requireAccessToken()
-  const answer = await askPlatform({ token }, spaceBackgrounds.delete, { spaceId, backgroundId })
-  if (!answer.ok && answer.status !== 404) return false
+  const deleting = ask(inNameOf(token), spaceBackgrounds.delete, { spaceId, backgroundId })
+  if (!(await isAccepted(deleting.catch(unlessGone)))) return false
   deleteLocalBg(backgroundId)
   return true
+}
+
+function unlessGone(error: unknown): void {
+  if ((error as Partial<PlatformFailure>).status !== 404) throw error
 }
 
 function deleteLocalBg(backgroundId: string): void {

@@ -1,11 +1,12 @@
 import { openAsBlob } from 'node:fs'
 import { basename, extname } from 'node:path'
+import { ask, PlatformFailure } from '../../bridge/platform/ask'
 import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
 import { sharedFiles } from '../../bridge/platform/shared-files'
 import type { CloudResourceRef } from '../../bridge/records'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { getAccessToken } from '../cloud/auth'
-import { PlatformFailure, readRefusal } from '../cloud/platform-failure'
-import { type Access, askPlatform } from '../cloud/platform-request'
+import { inNameOf } from '../cloud/platform-request'
 import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
 import { untilProgramEnds } from '../end-with-program'
 import { calculateFileHash } from '../files/file-hash'
@@ -15,7 +16,10 @@ import { getUserResourceMimeType } from './import'
 const UPLOAD_TIMEOUT_MS = 120_000
 
 /** Where a file is sent, and in whose name. */
-interface Space extends Access {
+interface Space {
+  readonly token: string
+  /** when it isn't this program's own */
+  readonly platformUrl?: string
   readonly spaceId: string
 }
 
@@ -38,12 +42,12 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   // The files before this one may have outlasted the token, and so may its own bytes.
   const findSpace = async () => ({ spaceId, platformUrl, token: (await getAccessToken()) ?? token })
   const { ext, size } = await sendContent(absolutePath, checksum, await findSpace(), {
-    refused: 'upload-shared 失败',
-    broken: (error, debug) => [`上传资源失败: ${error}`, ...debug].join('\n'),
+    refused: 'not-announced',
+    broken: (error, debug) => say('not-sent', { reason: [error, ...debug].join('\n') }),
   })
   const filename = basename(absolutePath)
   const { fileId } = await accepted(
-    '确认上传失败',
+    'not-placed',
     await findSpace(),
     sharedFiles.place,
     {},
@@ -58,9 +62,11 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   return ref
 }
 
+type Refusal = 'not-announced' | 'not-placed' | 'background-not-announced' | 'background-not-placed'
+
 interface FailureTexts {
-  readonly refused: string
-  broken(error: string | undefined, debug: readonly string[]): string
+  readonly refused: Refusal
+  broken(error: string, debug: readonly string[]): Said
 }
 
 /** Sees to it that the platform holds a file's bytes. Those that it has already are not sent again. */
@@ -101,7 +107,7 @@ export async function sendContent(
     })
     if (!ok) {
       const cause = code && new PlatformFailure({ message: error ?? '' }, code)
-      throw new Error(texts.broken(error, debug), { cause })
+      throw new KnownFailure(texts.broken(error ?? '', debug), { cause })
     }
   }
   return { ext, size }
@@ -109,18 +115,20 @@ export async function sendContent(
 
 /** Asks and fails with `refusal` and what the platform said when it says no. */
 export async function accepted<R extends Route>(
-  refusal: string,
-  access: Access,
+  refusal: Refusal,
+  { token, platformUrl }: Space,
   route: R,
   place: PlaceOf<R>,
   ...body: Sending<R>
 ): Promise<ReplyOf<R>> {
-  const answer = await askPlatform(access, route, place, ...body)
-  if (!answer.ok) {
-    const cause = await readRefusal(answer)
-    throw new Error(`${refusal}: ${cause.status} ${cause.message}`, { cause })
+  try {
+    return await ask(inNameOf(token, platformUrl), route, place, ...body)
+  } catch (error) {
+    const { status } = error as PlatformFailure
+    if (status === undefined) throw error
+    const reason = say('status-and-reason', { status, reason: error as PlatformFailure })
+    throw new KnownFailure(say(refusal, { reason }), { cause: error })
   }
-  return answer.json()
 }
 
 /** Whoever opens the programme looks for the file by this ending, and takes none but plain ones. */

@@ -1,6 +1,8 @@
+import { ask, type PlatformFailure, unlessRefused } from '../../bridge/platform/ask'
 import { publishedBackgrounds } from '../../bridge/platform/catalogues'
 import type { StylePreset, StylePresetDraft, StylePresetKey } from '../../bridge/records'
-import { askPlatform, requireAccessToken } from '../cloud/platform-request'
+import { KnownFailure, say } from '../../bridge/say'
+import { inNameOf, requireAccessToken } from '../cloud/platform-request'
 import { ensureCloudResourcesTable, getCloudResource } from './cloud-rows'
 import { readStylePresets } from './records'
 import { writeUserDb } from './user-db'
@@ -8,10 +10,8 @@ import { writeUserDb } from './user-db'
 /** Stores a style for everybody who uses a published background. Answers what the platform says of it. */
 export async function saveStylePreset(backgroundId: string, preset: StylePresetDraft): Promise<unknown> {
   const token = await requireAccessToken()
-  requirePublished(backgroundId, '仅平台已发布背景支持保存样式预设')
-  const answer = await askPlatform({ token }, publishedBackgrounds.savePreset, { backgroundId }, preset)
-  if (!answer.ok) throw new Error(await readRefusal(answer))
-  const stored = await answer.json()
+  requirePublished(backgroundId, 'presets-need-published')
+  const stored = await ask(inNameOf(token), publishedBackgrounds.savePreset, { backgroundId }, preset)
   await refreshPresets(token, backgroundId)
   return stored
 }
@@ -22,26 +22,34 @@ export async function deleteStylePreset(
   given: StylePresetKey | string,
 ): Promise<boolean> {
   const token = await requireAccessToken()
-  requirePublished(backgroundId, '仅平台已发布背景支持删除样式预设')
+  requirePublished(backgroundId, 'presets-stay-published')
   const preset = typeof given === 'string' ? { id: given } : given
   const remove = (presetId: string) =>
-    askPlatform({ token }, publishedBackgrounds.deletePreset, { backgroundId, presetId })
+    ask(inNameOf(token), publishedBackgrounds.deletePreset, { backgroundId, presetId })
 
-  let answer = preset.id ? await remove(preset.id) : undefined
-  // Only then: after any other refusal, another preset would go in the place of the one that is meant.
-  const isUnknown = answer === undefined || answer.status === 404
-  if (isUnknown && preset.name) {
-    const same = (await listPresets(token, backgroundId))?.find((other) => matches(other, preset))
-    if (same) answer = await remove(same.id)
-  }
-  if (!answer?.ok) {
+  try {
+    await (preset.id ? remove(preset.id) : removeNamesake()).catch((error) => {
+      // Only then: after any other refusal, another preset would go in the place of the one that is meant.
+      if (!isUnknown(error)) throw error
+      return removeNamesake(error)
+    })
+  } catch (error) {
     // Somebody else has deleted it: it would stay here for good.
-    if (answer?.status === 404) await refreshPresets(token, backgroundId)
-    throw new Error(answer ? await readRefusal(answer) : 'HTTP 500')
+    if (isUnknown(error)) await refreshPresets(token, backgroundId)
+    throw error
   }
   await refreshPresets(token, backgroundId)
   return true
+
+  async function removeNamesake(reason: Error = new Error('HTTP 500')): Promise<void> {
+    const others = preset.name ? await listPresets(token, backgroundId) : undefined
+    const same = others?.find((other) => matches(other, preset))
+    if (!same) throw reason
+    await remove(same.id)
+  }
 }
+
+const isUnknown = (error: unknown) => (error as Partial<PlatformFailure>).status === 404
 
 function matches(
   other: StylePreset,
@@ -56,9 +64,12 @@ function matches(
 }
 
 /** One that the catalogue here doesn't know counts as published. */
-function requirePublished(backgroundId: string, refusal: string): void {
+function requirePublished(
+  backgroundId: string,
+  refusal: 'presets-need-published' | 'presets-stay-published',
+): void {
   ensureCloudResourcesTable()
-  if (getCloudResource(backgroundId)?.spaceId) throw new Error(refusal)
+  if (getCloudResource(backgroundId)?.spaceId) throw new KnownFailure(say(refusal))
 }
 
 /** The catalogue's version doesn't change with its presets, so the next sync would leave the old ones here. */
@@ -72,18 +83,10 @@ async function refreshPresets(token: string, backgroundId: string): Promise<void
 
 /** Undefined when the platform refuses. */
 async function listPresets(token: string, backgroundId: string): Promise<StylePreset[] | undefined> {
-  const answer = await askPlatform({ token }, publishedBackgrounds.presets, { backgroundId })
-  if (!answer.ok) return undefined
+  const asking = ask(inNameOf(token), publishedBackgrounds.presets, { backgroundId })
   // An older platform answers the bare list.
-  const body: { readonly presets?: unknown } | null = await answer.json()
+  const body: { readonly presets?: unknown } | undefined = await unlessRefused(asking)
+  if (!body) return undefined
   const presets = readStylePresets(Array.isArray(body) ? body : body?.presets)
   return (presets ?? []).filter(({ id }) => id)
-}
-
-async function readRefusal(answer: Pick<Response, 'json' | 'status' | 'statusText'>): Promise<string> {
-  const error = await answer.json().then(
-    (body) => (body as { error?: string } | null)?.error,
-    () => answer.statusText,
-  )
-  return error || `HTTP ${answer.status}`
 }

@@ -1,9 +1,7 @@
 import { get as getPlain, type IncomingMessage } from 'node:http'
 import { get as getSecure } from 'node:https'
-import { text } from 'node:stream/consumers'
 
 const MOST_REDIRECTS = 5
-const JSON_TIMEOUT_MS = 15_000
 
 export interface WebRequest {
   readonly url: string
@@ -46,16 +44,6 @@ export async function openWebFile(request: WebRequest): Promise<WebAnswer> {
       // The file has changed and no longer fits what the caller holds, or the caller holds all of it.
       offset = 0
     } else throw Object.assign(new Error(`HTTP ${status}`), { status })
-  }
-}
-
-export async function fetchJson(url: string): Promise<unknown> {
-  const { body } = await openWebFile({ url, idleTimeoutMs: JSON_TIMEOUT_MS })
-  const content = await text(body)
-  try {
-    return JSON.parse(content)
-  } catch (cause) {
-    throw new Error('Invalid JSON response', { cause })
   }
 }
 

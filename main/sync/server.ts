@@ -2,6 +2,7 @@ import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
 import type { SyncServerStatus } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { logDetail } from '../log-detail'
 import {
   acceptPhone,
@@ -48,7 +49,7 @@ export function getStatus(): SyncServerStatus {
 
 /** Lets phones in. Fails when the service runs already, or with the system's reason when the port can't be had. */
 export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promise<SyncServerStatus> {
-  if (httpServer) throw new Error('服务器已在运行')
+  if (httpServer) throw new KnownFailure(say('phone-service-runs'))
   currentPort = port
   changePassword(password)
   const patience = { headersTimeout: HEADERS_MS, connectionsCheckingInterval: HEADERS_MS / 2 }

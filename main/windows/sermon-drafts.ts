@@ -1,4 +1,5 @@
 import type { SermonSavePayload } from '../../bridge/records'
+import { KnownFailure, say } from '../../bridge/say'
 import { keepUnsavedSermons } from '../unsaved-work'
 import { pushToEditor } from './current-editor'
 
@@ -27,7 +28,7 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
 
 /** Hands a sermon to the running order. */
 export function saveSermon(sermon: SermonSavePayload): void {
-  if (!pushToEditor('onSermonWindowSave', sermon)) throw new Error('编辑窗口不在，讲章还没有保存')
+  if (!pushToEditor('onSermonWindowSave', sermon)) throw new KnownFailure(say('sermon-unsaved'))
   // The page may also save one that it has left.
   const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
   if (written ? written.draftId === sermon.draftId : !isLeft) written = sermon

@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads'
-import { messageOf } from '../../bridge/message-of'
+import { describe } from '../../bridge/say'
 import type { WorkerReply } from './query-worker'
 
 /** Makes this thread answer each question with the function's results, or with what went wrong. */
@@ -11,7 +11,7 @@ export function answerQueries<Query>(
     try {
       reply({ seq, ok: true, results: await find(query as Query) })
     } catch (error) {
-      reply({ seq, ok: false, error: messageOf(error) })
+      reply({ seq, ok: false, error: describe(error) })
     }
   })
 }

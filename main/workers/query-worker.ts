@@ -1,9 +1,10 @@
 import { Worker } from 'node:worker_threads'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { workerUrl } from './worker-url'
 
 export type WorkerReply =
   | { readonly seq: number; readonly ok: true; readonly results?: readonly unknown[] }
-  | { readonly seq: number; readonly ok: false; readonly error?: string }
+  | { readonly seq: number; readonly ok: false; readonly error: Said }
 
 interface Pending {
   readonly resolve: (results: readonly never[]) => void
@@ -35,7 +36,7 @@ export class QueryWorker<Query, Result> {
         this.#pending.delete(seq)
         // What hangs in one question would never come to the next.
         this.dispose()
-        reject(new Error(`${this.name} worker timed out`))
+        reject(new KnownFailure({ ...say('answer-too-late'), message: `${this.name} worker timed out` }))
       }, this.timeoutMs)
       this.#pending.set(seq, { resolve, reject, timer })
       worker.postMessage({ ...query, seq })
@@ -75,7 +76,7 @@ export class QueryWorker<Query, Result> {
     this.#pending.delete(reply.seq)
     clearTimeout(pending.timer)
     if (reply.ok) pending.resolve((reply.results ?? []) as never[])
-    else pending.reject(new Error(reply.error ?? 'Unknown worker error'))
+    else pending.reject(new KnownFailure(reply.error))
   }
 
   #rejectAll(error: Error): void {

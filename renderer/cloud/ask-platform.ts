@@ -1,13 +1,8 @@
+import { type Asker, ask } from '../../bridge/platform/ask'
 import { spaces } from '../../bridge/platform/files'
-import {
-  type PlaceOf,
-  pathOfRoute,
-  type ReplyOf,
-  type Route,
-  type Sending,
-} from '../../bridge/platform/route'
+import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
 import { authAPI } from '../system/auth'
-import { platformFetch } from './platform-fetch'
+import { inWords } from '../system/in-words'
 
 /**
  * Asks the platform as the signed-in person, with a token fetched for this call. Answers undefined, without asking,
@@ -33,15 +28,18 @@ export async function requireToken(): Promise<string> {
   return token ?? ''
 }
 
-/** The same with a token that the caller has already. */
+const PATIENCE_MS = 15_000
+
+export const inNameOf = (token: string): Asker => ({
+  server: environment.platformApiUrl,
+  headers: token ? { Authorization: `Bearer ${token}` } : {},
+  patience: PATIENCE_MS,
+})
+
+/** The same with a token that the caller has already. A refusal comes in words that are ready to be shown. */
 export const askWithToken = <R extends Route>(
   token: string,
   route: R,
   place: PlaceOf<R>,
-  ...[body]: Sending<R>
-): Promise<ReplyOf<R>> =>
-  platformFetch<ReplyOf<R>>(pathOfRoute(route, place), {
-    token,
-    method: route.method,
-    ...(body !== undefined && { body: JSON.stringify(body) }),
-  })
+  ...body: Sending<R>
+): Promise<ReplyOf<R>> => inWords(() => ask(inNameOf(token), route, place, ...body))()

@@ -1,7 +1,7 @@
+import { ask, isAccepted, type PlatformFailure } from '../../bridge/platform/ask'
 import { files } from '../../bridge/platform/files'
-import { pathOfRoute } from '../../bridge/platform/route'
 import type { CloudFileLock } from '../../bridge/records'
-import { PlatformRefusal, requestPlatform } from './platform-fetch'
+import { askWithToken, inNameOf } from './ask-platform'
 
 type LooseRecord = Readonly<Record<string, unknown>>
 
@@ -24,15 +24,14 @@ export async function acquireCloudFileLock(
   deviceName?: string,
 ): Promise<CloudFileLock | null> {
   try {
-    const reply = await requestPlatform(pathOfRoute(files.lock, { spaceId, fileId }), token, {
-      method: 'POST',
-      body: JSON.stringify(deviceName ? { deviceName } : {}),
-    })
-    return normalizeCloudFileLock(reply)
+    const wish = deviceName ? { deviceName } : {}
+    return normalizeCloudFileLock(await askWithToken(token, files.lock, { spaceId, fileId }, wish))
   } catch (error) {
-    const lock =
-      error instanceof PlatformRefusal && error.status === 403 ? normalizeCloudFileLock(error.body) : null
-    throw lock ? new CloudFileLockedError(lock, (error as PlatformRefusal).message) : error
+    const { status = 0, message, body } = error as PlatformFailure
+    // An older platform grants it without a record.
+    if (status >= 200 && status < 300) return null
+    const lock = status === 403 ? normalizeCloudFileLock(body) : null
+    throw lock ? new CloudFileLockedError(lock, message) : error
   }
 }
 
@@ -42,9 +41,7 @@ export async function heartbeatCloudFileLock(
   fileId: string,
   token: string,
 ): Promise<string> {
-  const reply = asRecord(
-    await requestPlatform(pathOfRoute(files.keepLock, { spaceId, fileId }), token, { method: 'POST' }),
-  )
+  const reply = asRecord(await askWithToken(token, files.keepLock, { spaceId, fileId }))
   const expiresAt = reply?.expiresAt ?? reply?.expires_at
   if (typeof expiresAt !== 'string' || !expiresAt) throw new Error('锁续租响应无效')
   return expiresAt
@@ -61,11 +58,7 @@ export async function releaseCloudFileLock(
   keepalive = false,
 ): Promise<boolean> {
   try {
-    await requestPlatform(pathOfRoute(files.releaseLock, { spaceId, fileId }), token, {
-      method: 'DELETE',
-      keepalive,
-    })
-    return true
+    return await isAccepted(ask({ ...inNameOf(token), keepalive }, files.releaseLock, { spaceId, fileId }))
   } catch {
     return false
   }

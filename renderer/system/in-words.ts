@@ -1,5 +1,8 @@
 import type { Said, Sentence } from '../../bridge/say'
 
+/** Where records have the words that go with a sentence. */
+const FIELDS = ['error', 'message', 'detail']
+
 let putIntoWords: ((said: Said) => string) | undefined
 
 /** Called by pages that have texts. The others, as the screens of a service, say nothing to anybody. */
@@ -30,8 +33,7 @@ function translate(answer: unknown): unknown {
     return answer
   }
   if (!('said' in answer)) return answer
-  // An answer has its words as its error, and what is told along the way has a message.
-  const field = 'error' in answer ? 'error' : 'message'
-  const record = answer as { readonly said?: Sentence; readonly error: string; readonly message: string }
+  const field = FIELDS.find((name) => name in answer) ?? 'message'
+  const record = answer as Readonly<Record<string, string>> & { readonly said?: Sentence }
   return { ...record, [field]: putIntoWords({ message: record[field], said: record.said }) }
 }

@@ -105,12 +105,12 @@ async function benchStoring(): Promise<BenchRow> {
   const service = createServer((_request, response) => response.end(JSON.stringify({ data, pagination })))
   await once(service.listen(0, '127.0.0.1'), 'listening')
   const request = {
-    name: 'Sync API',
+    method: 'GET',
     path: '/',
-    url: `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+    server: `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
     headers: {},
-    timeout: 60_000,
-  }
+    patience: 60_000,
+  } as const
   const after = { version: 0, id: 0 }
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()

@@ -1,8 +1,7 @@
 import type { DetailedError } from 'tus-js-client'
+import { failureCodeOf, PlatformFailure, parseAnswer } from '../../../bridge/platform/ask'
 import { codeOf } from '../../../bridge/platform/failures'
 import type { UploadFailure } from '../../../bridge/records'
-import { parseAnswer } from '../parse-answer'
-import { failureCodeOf, PlatformFailure } from '../platform-failure'
 
 /** The file that is to be sent can't be read as it was. */
 export class SourceLost extends Error {}

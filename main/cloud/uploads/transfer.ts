@@ -1,8 +1,8 @@
 import { Agent as HttpAgent } from 'node:http'
 import { Agent as HttpsAgent } from 'node:https'
 import { DefaultHttpStack, Upload } from 'tus-js-client'
+import { PlatformFailure } from '../../../bridge/platform/ask'
 import { say } from '../../../bridge/say'
-import { PlatformFailure } from '../platform-failure'
 import { openPieces } from './file-pieces'
 import { getBucketName, getTaskFingerprint, type UploadTask } from './task'
 import type { JsonFileUrlStorage } from './url-storage'
@@ -47,7 +47,7 @@ export function startTransfer(
     clearTimeout(silence)
     silence = setTimeout(() => {
       void upload.abort()
-      end.reject(new PlatformFailure(say('platform-silent'), 'no-answer'))
+      end.reject(new PlatformFailure(say('server-unreachable'), 'no-answer'))
     }, LONGEST_SILENCE_MS)
   }
   const ended = outcome.finally(() => clearTimeout(silence))

@@ -3,12 +3,13 @@ import { existsSync, openAsBlob } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { PlatformFailure } from '../../../bridge/platform/ask'
 import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../bridge/records'
+import { KnownFailure, say } from '../../../bridge/say'
 import { untilProgramEnds } from '../../end-with-program'
 import { explainFileError } from '../../files/file-errors'
 import { isWithin } from '../../files/is-within'
 import { getUserDataPath } from '../../own-folders'
-import { PlatformFailure } from '../platform-failure'
 import { uploadToSupabaseSignedUrl, withoutSecrets } from '../signed-upload'
 import {
   getErrorMessage,
@@ -132,8 +133,8 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     const task = this.#tasks.get(taskId)
     if (!task || task.status === 'done') return false
     if (this.#runningTasks.has(taskId)) return true
-    if (task.status !== 'error') throw new Error('只有失败的上传任务才可以手动重试')
-    if (!existsSync(task.sourcePath)) throw new Error('本地上传源文件不存在，请重新选择文件后再试')
+    if (task.status !== 'error') throw new KnownFailure(say('only-failed-uploads'))
+    if (!existsSync(task.sourcePath)) throw new KnownFailure(say('upload-source-gone'))
     await this.#refreshSignedUpload(task)
     await this.#updateTask(
       taskId,

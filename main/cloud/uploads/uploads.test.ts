@@ -4,10 +4,10 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { PlatformFailure } from '../../../bridge/platform/ask'
 import { codeOf } from '../../../bridge/platform/failures'
 import type { UploadRequest } from '../../../bridge/records'
 import { type Person, type ServicesForTest, startServicesForTest } from '../../../services/people.fixture'
-import { PlatformFailure } from '../platform-failure'
 import { getErrorStatus, getFailureCode, judgeFailure, needsNewCredentials, SourceLost } from './failures'
 import type { UploadEvent } from './upload-service'
 

@@ -1,8 +1,8 @@
+import { failureCodeOf } from '../../../bridge/platform/ask'
 import type { CloudFileSession } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../cloud/file-lock'
-import { failureCodeOf } from '../../cloud/platform-fetch'
 import { authAPI } from '../../system/auth'
 
 /**

@@ -5,7 +5,7 @@ import type { CloudFileSession, ProgramDocument, SpaceInfo } from '../../../brid
 import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { platformAddress } from '../../cloud/platform-fetch'
+import { platformAddress } from '../../cloud/platform-address'
 import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'

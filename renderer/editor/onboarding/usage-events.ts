@@ -1,6 +1,6 @@
 import type { Sending } from '../../../bridge/platform/route'
 import { usage } from '../../../bridge/platform/usage'
-import { buildUrl } from '../../cloud/platform-fetch'
+import { buildUrl } from '../../cloud/platform-address'
 import { pageStorage } from '../../system/page-storage'
 
 const DEVICE_ID_KEY = 'qz-analytics-device-id'

@@ -48,9 +48,9 @@ export function useSyncService(isWatching: boolean) {
       await act()
       message.success(success)
     } catch (error) {
-      const reason = messageOf(error)
-      const isPortTaken = reason.includes('EADDRINUSE')
-      message.error(`${failure}: ${isPortTaken ? t('syncPanel.portTaken', { port: PORT }) : reason}`)
+      const isPortTaken = (error as { readonly code?: string }).code === 'EADDRINUSE'
+      const reason = isPortTaken ? t('syncPanel.portTaken', { port: PORT }) : messageOf(error)
+      message.error(`${failure}: ${reason}`)
     } finally {
       setBusy(false)
     }

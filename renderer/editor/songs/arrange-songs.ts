@@ -1,11 +1,9 @@
 import { messageOf } from '../../../bridge/message-of'
 import type { ArrangementRequest } from '../../../bridge/records'
+import { says } from '../../../bridge/say'
 import { useProgramStore } from '../../program/store'
 import { getAIProviderForFeature } from '../../settings/ai/providers'
 import { aiAPI } from '../../system/ai'
-
-/** How a run ends that was given up. It is no news to whoever gave it up, and none to the run after it. */
-const CANCELLED = '编排已取消'
 
 /** Lets go of the run that is listened to. It belongs to the programme and not to a card, which may be closed. */
 let stopListening = () => {}
@@ -18,7 +16,8 @@ export function arrangeSongs(request: ArrangementRequest): void {
   const { updateArrangementProgress, setArrangementResult } = useProgramStore.getState()
   const subscriptions = [
     aiAPI.onArrangementProgress((progress) => {
-      if (progress.error !== CANCELLED) updateArrangementProgress(progress)
+      // How a run ends that was given up is no news to whoever gave it up, and none to the run after it.
+      if (!says(progress, 'arrangement-cancelled')) updateArrangementProgress(progress)
     }),
     aiAPI.onArrangementResult(setArrangementResult),
   ]

@@ -1,14 +1,12 @@
 import { App } from 'antd'
 import { useEffect, useState } from 'react'
-import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../bridge/message-of'
 import type { SongAuthor, SongMode } from '../../../bridge/records'
-import { friendlySyncError } from '../../settings/songs/sync-failure'
 import { hasOfflineAISearch, useSongStatus } from '../../settings/songs/use-song-status'
 import { songAPI } from '../../system/song'
 
 /** Which catalogue is searched, what it can do, and who wrote its songs. */
 export function useSongLibrary(isOpen: boolean) {
-  const explain = useFailureText()
   const { message } = App.useApp()
   const [mode, setMode] = useState<SongMode>('offline')
   const [isSwitching, setSwitching] = useState(false)
@@ -30,7 +28,7 @@ export function useSongLibrary(isOpen: boolean) {
       setProgressText('')
       await refresh()
     } catch (error) {
-      message.error(explain(error))
+      message.error(messageOf(error))
     }
     setSwitching(false)
   }
@@ -43,7 +41,7 @@ export function useSongLibrary(isOpen: boolean) {
     switchMode,
     status,
     /** empty while all is well */
-    statusError: failure === undefined ? '' : explain(failure),
+    statusError: failure === undefined ? '' : messageOf(failure),
     /** Nothing can be searched until it is over. */
     isSyncing: isSyncingOffline,
     /** The first songs come a moment after the program's first start. */
@@ -56,12 +54,6 @@ export function useSongLibrary(isOpen: boolean) {
 
 export type SongLibrary = ReturnType<typeof useSongLibrary>
 
-/** A failure of the song service in the operator's words. */
-function useFailureText() {
-  const { t } = useTranslation('editor')
-  return (failure: unknown) => friendlySyncError(failure, (kind) => t(`songSelector.${kind}Error`))
-}
-
 interface AuthorList {
   readonly names: readonly SongAuthor[]
   readonly isLoading: boolean
@@ -70,7 +62,6 @@ interface AuthorList {
 
 /** Read anew for each catalogue, and when a sync has ended or brought the first songs. */
 function useSongAuthors(isOpen: boolean, mode: SongMode, isSyncing: boolean, isEmpty: boolean) {
-  const explain = useFailureText()
   const [authors, setAuthors] = useState<AuthorList>({ names: [], isLoading: false })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the mode and what it holds decide whose authors they are
   useEffect(() => {
@@ -87,5 +78,5 @@ function useSongAuthors(isOpen: boolean, mode: SongMode, isSyncing: boolean, isE
     }
   }, [isOpen, mode, isSyncing, isEmpty])
   const { names, isLoading, failure } = authors
-  return { names, isLoading, error: failure === undefined ? '' : explain(failure) }
+  return { names, isLoading, error: failure === undefined ? '' : messageOf(failure) }
 }

@@ -1,19 +1,15 @@
 import { Button, Tag } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { systemAPI } from '../../system/system'
-import { inScriptOf } from '../../texts/traditional'
 import styles from './about.module.css'
 import { type AssociationState, useFileAssociation } from './use-file-association'
 
 /** Whether a double click on a programme file opens it here. Only Windows lets a program arrange that itself. */
 export function FileAssociation() {
-  const { t, i18n } = useTranslation('settings')
+  const { t } = useTranslation('settings')
   const { checking, fixing, status, check, fix, openSettings } = useFileAssociation()
   const isWindows = systemAPI.platform === 'win32'
   const tag = getAssociationTag({ checking, status })
-  // The main process speaks Chinese only; for others the tag says it all, unless something went wrong.
-  const isReadable = i18n.language.startsWith('zh') || status?.source === 'error'
-  const message = isReadable && status && inScriptOf(i18n.language, status.message)
 
   return (
     <section aria-label={t('about.fileAssociation')}>
@@ -21,7 +17,7 @@ export function FileAssociation() {
         <strong>{t('about.fileAssociation')}</strong>
         <Tag color={tag.color}>{t(`about.${tag.text}`)}</Tag>
       </div>
-      <p className={styles.dim}>{message || t('about.fileAssociationDesc')}</p>
+      <p className={styles.dim}>{status?.message || t('about.fileAssociationDesc')}</p>
       {!isWindows && <p className={styles.dim}>{t('about.fileAssociationUnsupported')}</p>}
       <div className={styles.buttons}>
         <Button loading={checking} onClick={check}>

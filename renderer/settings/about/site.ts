@@ -1,4 +1,4 @@
-import { buildUrl } from '../../cloud/platform-fetch'
+import { buildUrl } from '../../cloud/platform-address'
 import { systemAPI } from '../../system/system'
 
 /** The product's website stands on the same server as the platform. */

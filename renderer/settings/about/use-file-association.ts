@@ -3,8 +3,9 @@ import { useCallback, useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { FileAssociationStatus } from '../../../bridge/records/files'
+import { describe, say } from '../../../bridge/say'
 import { programAPI } from '../../system/program'
-import { inScriptOf } from '../../texts/traditional'
+import { putIntoWords } from '../../texts/from-main'
 
 export interface AssociationState {
   readonly checking: boolean
@@ -14,7 +15,7 @@ export interface AssociationState {
 
 /** What the system says about programme files, asked at first sight and after each repair. */
 export function useFileAssociation() {
-  const { t, i18n } = useTranslation('settings')
+  const { t } = useTranslation('settings')
   const { message } = App.useApp()
   const [state, setState] = useState<AssociationState>({ checking: false, fixing: false, status: null })
 
@@ -25,7 +26,7 @@ export function useFileAssociation() {
         supported: false,
         associated: false,
         source: 'error',
-        message: `检测失败: ${messageOf(error)}`,
+        message: putIntoWords(say('association-check-failed', { reason: describe(error) })),
       }),
     )
     setState((known) => ({ ...known, checking: false, status }))
@@ -39,7 +40,7 @@ export function useFileAssociation() {
     try {
       const result = await programAPI.fixQzFileAssociation()
       const kind = result.success ? 'success' : result.requiresManualAction ? 'warning' : 'info'
-      message[kind](inScriptOf(i18n.language, result.message))
+      message[kind](result.message)
     } catch (error) {
       message.error(t('about.associationFailed', { error: messageOf(error) }))
     }

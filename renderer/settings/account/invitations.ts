@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next'
-import { buildUrl } from '../../cloud/platform-fetch'
+import { buildUrl } from '../../cloud/platform-address'
 import type { Profile } from './profile'
 
 /** One code as the platform lists it. */

@@ -2,33 +2,22 @@ import { CloudDownloadOutlined, ReloadOutlined, SyncOutlined } from '@ant-design
 import { App, Button } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../bridge/message-of'
 import type { SongMode, SongSyncStatus } from '../../../bridge/records'
 import { songAPI } from '../../system/song'
-import { inScriptOf } from '../../texts/traditional'
 import { formatBytes } from '../../ui/format-bytes'
 import { useSettingsStore } from '../store/settings'
 import styles from './songs.module.css'
-import { friendlySyncError, type SyncFailure } from './sync-failure'
 import { hasOfflineAISearch, useSongStatus } from './use-song-status'
-
-const FAILURES: Readonly<
-  Record<SyncFailure, 'errorNetwork' | 'errorTimeout' | 'errorServer' | 'errorInvalidData'>
-> = {
-  network: 'errorNetwork',
-  timeout: 'errorTimeout',
-  server: 'errorServer',
-  invalidData: 'errorInvalidData',
-}
 
 /** The songs on this computer: what is there, and a way to more. */
 export function DataSyncSection() {
-  const { t, i18n } = useTranslation('settings')
+  const { t } = useTranslation('settings')
   const { message } = App.useApp()
   const isShown = useSettingsStore((state) => state.settingsOpen && state.activeTab === 'sync')
   const [mode, setMode] = useState<SongMode>('offline')
   const [running, setRunning] = useState<'Songs' | 'Embeddings' | null>(null)
   const { status, failure, isSyncing, progressText, setProgressText, refresh } = useSongStatus(true)
-  const explain = (error: unknown) => friendlySyncError(error, (kind) => t(`dataSync.${FAILURES[kind]}`))
 
   // The song library may have been switched since the tab was last looked at.
   useEffect(() => {
@@ -47,7 +36,7 @@ export function DataSyncSection() {
       await refresh()
       message.success(t(`dataSync.sync${what}Complete`))
     } catch (error) {
-      message.error(explain(error))
+      message.error(messageOf(error))
       setProgressText('')
     }
     setRunning(null)
@@ -63,7 +52,7 @@ export function DataSyncSection() {
         <h3>{t('dataSync.statusTitle')}</h3>
         {failure !== undefined ? (
           <p role="alert" className={styles.failure}>
-            {explain(failure)}
+            {messageOf(failure)}
           </p>
         ) : status ? (
           <Figures
@@ -75,7 +64,7 @@ export function DataSyncSection() {
         )}
         {progressText && (
           <p role="status" className={styles.running}>
-            {isBusy && <SyncOutlined aria-hidden spin />} {inScriptOf(i18n.language, progressText)}
+            {isBusy && <SyncOutlined aria-hidden spin />} {progressText}
           </p>
         )}
       </section>

@@ -1,6 +1,6 @@
 import { listCloudReferences, replaceCloudReferences } from '../../../../bridge/cloud-references'
 import type { CloudResourceRef, ProgramDocument } from '../../../../bridge/records'
-import { platformAddress } from '../../../cloud/platform-fetch'
+import { platformAddress } from '../../../cloud/platform-address'
 import { cloudAPI } from '../../../system/cloud'
 
 const keyOf = ({ bucket, spaceId, fileId, checksum, ext }: CloudResourceRef) =>

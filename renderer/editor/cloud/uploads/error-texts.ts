@@ -1,5 +1,5 @@
+import { failureCodeOf } from '../../../../bridge/platform/ask'
 import type { UploadFailure } from '../../../../bridge/records'
-import { failureCodeOf } from '../../../cloud/platform-fetch'
 
 /** What went wrong with an upload or a save. The code is absent when nobody knows more than the text says. */
 export interface UploadProblem {
