@@ -72,6 +72,26 @@ export interface Refused {
 
 export const asAnswer = ({ message, said }: Said): Refused => ({ error: message, ...(said && { said }) })
 
+/** A sentence as the message of a check, which can only be a text. */
+export const told = (code: PlainCode): string => code
+
+export const isPlainCode = (text: string): text is PlainCode =>
+  isCode(text) && !SENTENCES[text].some((words) => words.includes('{'))
+
+const isCode = (text: unknown): text is SentenceCode =>
+  typeof text === 'string' && Object.hasOwn(SENTENCES, text)
+
+/** A sentence that somebody else has sent, who may be a later version or not one of us; nothing of it is trusted. */
+export function readSentence(sent: unknown): Sentence | undefined {
+  const { code, values } = (sent ?? {}) as { readonly code?: unknown; readonly values?: unknown }
+  if (!isCode(code)) return undefined
+  const read = Object.entries(values ?? {}).map(([field, value]) => [
+    field,
+    typeof value === 'string' || typeof value === 'number' ? value : (readSentence(value) ?? ''),
+  ])
+  return { code, values: Object.fromEntries(read) }
+}
+
 /** Whether this is what an error, or a record that came over the bridge, says. */
 export const says = (source: unknown, code: SentenceCode): boolean =>
   (source as { readonly said?: Sentence } | null | undefined)?.said?.code === code

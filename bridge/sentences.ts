@@ -1,8 +1,11 @@
+import { PLATFORM_SENTENCES } from './platform/sentences'
+
 /**
- * What the main process says to people, under the codes that the program judges by: in Chinese, and in English.
+ * What the program says to people from behind its pages, under the codes that it judges by: in Chinese, and in English.
  * Traditional Chinese is made from the first. Names in braces are filled in; English may leave some of them out.
  */
 export const SENTENCES = {
+  ...PLATFORM_SENTENCES,
   unknown: ['未知错误', 'Something went wrong'],
   'with-code': ['{reason} ({code})', '{reason} ({code})'],
   'both-lines': ['{first}\n{second}', '{first}\n{second}'],
@@ -34,6 +37,7 @@ export const SENTENCES = {
   // Programmes as files.
   'open-failed': ['加载失败: {reason}', 'Could not open the file: {reason}'],
   'save-failed': ['保存失败: {reason}', 'Could not save: {reason}'],
+  'delete-failed': ['删除失败: {reason}', 'Could not delete it: {reason}'],
   'pack-failed': ['打包失败: {reason}', 'Could not write the file: {reason}'],
   'backup-failed': [
     '未保存的内容无法备份，请尽快保存: {reason}',
@@ -284,6 +288,10 @@ export const SENTENCES = {
   'presets-need-published': [
     '仅平台已发布背景支持保存样式预设',
     'Presets can only be saved for backgrounds that everybody has',
+  ],
+  'preset-background-gone': [
+    '当前背景的目录映射已失效，请在背景面板重新点选该背景后再试',
+    'This background has changed. Please choose it again in the list of backgrounds and try again',
   ],
   'presets-stay-published': [
     '仅平台已发布背景支持删除样式预设',

@@ -1,5 +1,6 @@
 import type { Request, RequestHandler, Response } from 'express'
 import type { Role } from '../bridge/platform/fields'
+import { say } from '../bridge/say'
 import { isSameSecret, readAccessToken, type SignedInPerson } from './accounts/tokens'
 import { Refusal } from './http'
 import type { Platform } from './platform'
@@ -29,7 +30,7 @@ function readPerson(platform: Platform, { headers }: Request): SignedInPerson | 
 export function requireSignIn(platform: Platform): RequestHandler {
   return (request, response, next) => {
     const person = readPerson(platform, request)
-    if (!person) throw new Refusal(401, '登录状态已失效，请重新登录')
+    if (!person) throw new Refusal(401, say('signed-out'))
     response.locals.person = person
     next()
   }
@@ -39,7 +40,7 @@ export function requireSignIn(platform: Platform): RequestHandler {
 export function requireServiceKey(platform: Platform): RequestHandler {
   return (request, _response, next) => {
     const hasKey = isSameSecret(request.get('x-api-key') ?? '', platform.webServiceKey)
-    if (!hasKey && !readPerson(platform, request)) throw new Refusal(401, '服务密钥无效')
+    if (!hasKey && !readPerson(platform, request)) throw new Refusal(401, say('service-key-wrong'))
     next()
   }
 }
@@ -68,7 +69,7 @@ export function accessTeam(platform: Platform, response: Response, teamId: strin
        WHERE teams.id = ?`,
     )
     .get(signedInPerson(response).userId, teamId) as TeamAccess | undefined
-  if (!team) throw new Refusal(404, '团队不存在')
+  if (!team) throw new Refusal(404, say('team-missing'))
   requireRole(team.role, needed)
   return team
 }
@@ -90,11 +91,11 @@ export function accessSpace(
        WHERE spaces.id = :spaceId`,
     )
     .get({ userId, spaceId }) as SpaceAccess | undefined
-  if (!space?.role) throw new Refusal(404, '空间不存在')
+  if (!space?.role) throw new Refusal(404, say('space-missing'))
   requireRole(space.role, needed)
   return space
 }
 
 export function requireRole(role: Role, needed: Role): void {
-  if (RANK[role] < RANK[needed]) throw new Refusal(403, '没有权限')
+  if (RANK[role] < RANK[needed]) throw new Refusal(403, say('no-right'))
 }

@@ -1,22 +1,23 @@
 import type { ErrorRequestHandler, RequestHandler } from 'express'
 import { codeOf, type FailureCode } from '../bridge/platform/failures'
+import { asAnswer, KnownFailure, type Said, say } from '../bridge/say'
 import { isThisComputer } from '../bridge/this-computer'
 
 /** A programme is sent as one JSON text with everything that was typed into it. */
 export const LARGEST_JSON = '256mb'
 
 /**
- * A request that is turned down on purpose. People read the message as it stands, so it is written for them. Programs
+ * A request that is turned down on purpose. People read what is said, so it is written for them. Programs
  * judge by the code, which follows from the status unless the details name another one.
  */
-export class Refusal extends Error {
+export class Refusal extends KnownFailure {
   constructor(
     readonly status: number,
-    message: string,
+    told: Said | string,
     /** Further fields of the reply, for example the edit lock that stands in the way. */
     readonly details: { readonly code?: FailureCode; readonly [field: string]: unknown } = {},
   ) {
-    super(message)
+    super(typeof told === 'string' ? { message: told } : told)
   }
 }
 
@@ -24,7 +25,7 @@ export class Refusal extends Error {
 export function requiredText(body: unknown, field: string): string {
   const value = (body as Record<string, unknown> | undefined | null)?.[field]
   const text = typeof value === 'string' ? value.trim() : ''
-  if (!text) throw new Refusal(400, `缺少参数：${field}`)
+  if (!text) throw new Refusal(400, say('field-missing', { field }))
   return text
 }
 
@@ -34,7 +35,7 @@ export function requiredText(body: unknown, field: string): string {
  */
 export const loopbackNamesOnly: RequestHandler = (request, _response, next) => {
   const name = (request.headers.host ?? '').replace(/:\d+$/, '').toLowerCase()
-  if (!isThisComputer(name)) throw new Refusal(403, '只接受来自本机的请求')
+  if (!isThisComputer(name)) throw new Refusal(403, say('this-computer-only'))
   next()
 }
 
@@ -67,13 +68,13 @@ export function refuseForeignPages(ownOrigin: string): RequestHandler {
     const { origin } = request.headers
     const { host } = request.headers
     const sameOrigin = [undefined, ownOrigin, `http://${host}`, `https://${host}`].includes(origin)
-    if (!sameOrigin) throw new Refusal(403, '不接受其他网页的登录请求')
+    if (!sameOrigin) throw new Refusal(403, say('own-pages-only'))
     next()
   }
 }
 
 export const unknownRoute: RequestHandler = () => {
-  throw new Refusal(404, '接口不存在')
+  throw new Refusal(404, say('route-missing'))
 }
 
 export function isDiskFull(error: unknown): boolean {
@@ -81,7 +82,7 @@ export function isDiskFull(error: unknown): boolean {
   return code === 'ENOSPC' || code === 'SQLITE_FULL'
 }
 
-export const diskFull = () => new Refusal(507, '服务器磁盘空间已满')
+export const diskFull = () => new Refusal(507, say('server-disk-full'))
 
 /** Gives every failure the one form that callers read. */
 export const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
@@ -94,8 +95,8 @@ export const answerFailure: ErrorRequestHandler = (error, request, response, nex
   if (!request.complete) response.set('Connection', 'close')
   const refusal = error instanceof Refusal ? error : explain(error)
   if (refusal.status === 500) console.error(`[services] ${request.method} ${request.path} failed:`, error)
-  const { status, message, details } = refusal
-  response.status(status).json({ error: message, code: codeOf(status, details), ...details })
+  const { status, details } = refusal
+  response.status(status).json({ ...asAnswer(refusal), code: codeOf(status, details), ...details })
 }
 
 function explain(error: {
@@ -103,9 +104,9 @@ function explain(error: {
   readonly status?: number
   readonly code?: string
 }): Refusal {
-  if (error?.type === 'entity.too.large') return new Refusal(413, '请求内容过大')
+  if (error?.type === 'entity.too.large') return new Refusal(413, say('request-too-large'))
   if (isDiskFull(error)) return diskFull()
   const { status = 500 } = error ?? {}
-  if (status >= 400 && status < 500) return new Refusal(status, '请求格式不正确')
-  return new Refusal(500, '服务内部错误，请稍后重试')
+  if (status >= 400 && status < 500) return new Refusal(status, say('request-malformed'))
+  return new Refusal(500, say('server-failed'))
 }

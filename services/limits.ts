@@ -1,3 +1,4 @@
+import { say } from '../bridge/say'
 import { Refusal } from './http'
 
 interface Count {
@@ -12,7 +13,7 @@ export function createLimit(most: number, periodMs: number): (key: string) => vo
     const now = Date.now()
     const known = counts.get(key)
     if (known && known.endsAt > now) {
-      if (known.count >= most) throw new Refusal(429, '尝试次数过多，请稍后再试')
+      if (known.count >= most) throw new Refusal(429, say('too-many-tries'))
       known.count += 1
       return
     }

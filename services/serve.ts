@@ -1,6 +1,7 @@
 import type { Request, Response, Router } from 'express'
 import { type GenericSchema, getDotPath, safeParse } from 'valibot'
 import type { BodyOf, Method, ParamsOf, QueryOf, ReplyOf, Route } from '../bridge/platform/route'
+import { isPlainCode, say } from '../bridge/say'
 import { Refusal } from './http'
 
 export interface Asked<R extends Route> {
@@ -49,5 +50,6 @@ function read(schema: GenericSchema, given: unknown): unknown {
   const { success, output, issues } = safeParse(schema, given, { abortEarly: true, message: '' })
   if (success) return output
   const [{ message }] = issues
-  throw new Refusal(400, message || `缺少参数：${getDotPath(issues[0]) ?? '内容'}`)
+  if (isPlainCode(message)) throw new Refusal(400, say(message))
+  throw new Refusal(400, say('field-missing', { field: getDotPath(issues[0]) ?? say('content') }))
 }

@@ -256,7 +256,7 @@ test.each([
     '不接受其他网页的登录请求',
   ],
 ])('refuses %s with a text for people and a code', async (_name, path, init, status, code, error) => {
-  expect(await call(path, init)).toEqual({ status, body: { error, code } })
+  expect(await call(path, init)).toMatchObject({ status, body: { error, code } })
 })
 
 test('refuses a web site that has pointed a name of its own at this computer', async () => {

@@ -1,6 +1,6 @@
 import { joinAddress } from '../join-address'
-import { KnownFailure, type Said, say } from '../say'
-import { codeOf, type RequestFailure } from './failures'
+import { KnownFailure, readSentence, type Said, say } from '../say'
+import { codeOf, isRequestFailure, type RequestFailure } from './failures'
 import { type Method, type PlaceOf, pathOfRoute, type ReplyOf, type Route, type Sending } from './route'
 
 /** Who asks, and which server. */
@@ -127,7 +127,8 @@ export function damagedAnswer({ serverName, path }: Pick<Question, 'serverName' 
 /** What a refusal says, as far as it says anything to people: a page in between speaks to a browser. */
 export function wordsOf(status: number, text: string, body = parseAnswer(text)): Said {
   const said = body ? body.message || body.error : !text.trimStart().startsWith('<') && text
-  return { message: String(said || `HTTP ${status}`) }
+  const sentence = readSentence(body?.said)
+  return { message: String(said || `HTTP ${status}`), ...(sentence && { said: sentence }) }
 }
 
 /** The record that an answer holds; undefined for a web page, or whatever else somebody on the way may send. */
@@ -142,8 +143,11 @@ export function parseAnswer(text: string | undefined): Readonly<Record<string, u
 
 /** The code of the platform's failure that an error comes from, however often it was wrapped on its way. */
 export function failureCodeOf(error: unknown): RequestFailure | undefined {
-  for (let found = error; found instanceof Error; found = found.cause)
-    if (found instanceof PlatformFailure) return found.code
+  for (let found = error; found instanceof Error; found = found.cause) {
+    // Over the bridge the failure comes as a plain error with the same code.
+    const { code } = found as { readonly code?: unknown }
+    if (isRequestFailure(code)) return code
+  }
   return undefined
 }
 

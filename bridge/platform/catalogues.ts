@@ -1,5 +1,6 @@
 import { boolean, minValue, number, optional, pipe } from 'valibot'
 import type { ResourceMetadata, StylePreset } from '../records'
+import { told } from '../say'
 import { maybeText, record, text } from './fields'
 import { del, get, post } from './route'
 
@@ -24,7 +25,7 @@ export interface PublishedBackground {
 
 const PRESETS = '/api/published-backgrounds/:backgroundId/style-presets'
 
-const pixels = pipe(number('画布尺寸不正确'), minValue(1, '画布尺寸不正确'))
+const pixels = pipe(number(told('canvas-wrong')), minValue(1, told('canvas-wrong')))
 
 export const publishedBackgrounds = {
   list: get('/api/published-backgrounds/catalog').answers<Catalogue<PublishedBackground>>(),

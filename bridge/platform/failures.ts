@@ -1,3 +1,5 @@
+import type { Refused } from '../say'
+
 /** Why the platform turned a request down. Programs judge by it; the text beside it is for people. */
 const FAILURES = [
   /** a field is missing or has no sense; sending it again won't help */
@@ -38,6 +40,9 @@ export type FailureCode = (typeof FAILURES)[number]
 /** Why a request came to nothing: turned down, or never answered. */
 export type RequestFailure = FailureCode | 'no-answer'
 
+export const isRequestFailure = (code: unknown): code is RequestFailure =>
+  code === 'no-answer' || FAILURES.some((known) => known === code)
+
 /** What is meant where a refusal says no more than its status. */
 const CODE_OF_STATUS: Readonly<Record<number, FailureCode>> = {
   400: 'malformed',
@@ -52,8 +57,7 @@ const CODE_OF_STATUS: Readonly<Record<number, FailureCode>> = {
 }
 
 /** The body of a refusal. */
-export interface Failure {
-  readonly error: string
+export interface Failure extends Refused {
   readonly code: FailureCode
 }
 

@@ -14,6 +14,7 @@ import {
   trim,
   union,
 } from 'valibot'
+import { told } from '../say'
 
 // What the routes' bodies are made of. A check with a text of its own says it to the person who has typed.
 
@@ -38,6 +39,6 @@ export const count = pipe(
 export const record = custom<object>((value) => typeof value === 'object' && value !== null)
 
 /** Roles that are given; the owner's comes with founding the team. */
-export const givenRole = picklist(['admin', 'editor', 'viewer'], '没有这个角色')
+export const givenRole = picklist(['admin', 'editor', 'viewer'], told('right-unknown'))
 export type GivenRole = 'admin' | 'editor' | 'viewer'
 export type Role = 'owner' | GivenRole

@@ -1,5 +1,6 @@
 import { array, nullish, optional, picklist, pipe, regex, string, transform, union, unknown } from 'valibot'
 import type { CloudFileLock, SpaceInfo } from '../records'
+import { type Refused, told } from '../say'
 import { bytes, maybeText, record, text, versionNumber } from './fields'
 import { del, get, patch, post } from './route'
 import type { PlatformProfile } from './teams'
@@ -62,10 +63,9 @@ interface UploadPlace extends UploadPermission {
   readonly storagePath: string
 }
 
-export interface TransferResult {
+export interface TransferResult extends Partial<Refused> {
   readonly fileId: string
   readonly success: boolean
-  readonly error?: string
 }
 
 const FILES = '/api/spaces/:spaceId/files'
@@ -80,7 +80,7 @@ export const files = {
   /** Reserves the next version of a file, which is new unless `fileId` names it. */
   reserve: post(`${FILES}/upload-url`, {
     name: text,
-    type: picklist(['qz', 'image', 'video', 'other'], '文件类型不受支持'),
+    type: picklist(['qz', 'image', 'video', 'other'], told('file-type-unsupported')),
     size: bytes,
     portableSize: nullish(bytes),
     fileId: nullish(string()),

@@ -1,4 +1,5 @@
 import { array, check, maxLength, nullish, object, picklist, pipe, regex, string } from 'valibot'
+import { type Sentence, told } from '../say'
 import { text } from './fields'
 import { del, get, patch, post, put } from './route'
 import { assignments, type PlatformProfile, type ServingPerson } from './teams'
@@ -36,21 +37,23 @@ export const isDay = (text: string) =>
   !Number.isNaN(Date.parse(text)) &&
   new Date(text).toISOString().startsWith(text)
 
-const date = pipe(string('日期格式不正确'), check(isDay, '日期格式不正确'))
-const time = nullish(pipe(string(), regex(/^([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/, '时间格式不正确')))
-const atMost = (length: number) => nullish(pipe(string(), maxLength(length, '内容过长')))
+const date = pipe(string(told('date-wrong')), check(isDay, told('date-wrong')))
+const time = nullish(pipe(string(), regex(/^([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/, told('time-wrong'))))
+const atMost = (length: number) => nullish(pipe(string(), maxLength(length, told('content-too-long'))))
 
 /** Both days count. */
 const period = { from: date, to: date }
 
 const writtenEvent = {
-  title: pipe(text, maxLength(200, '标题过长')),
+  title: pipe(text, maxLength(200, told('title-too-long'))),
   description: atMost(2000),
   eventDate: date,
   startTime: time,
   endTime: time,
   location: atMost(200),
-  recurrenceRule: nullish(object({ type: picklist(['weekly', 'biweekly', 'monthly'], '没有这种重复方式') })),
+  recurrenceRule: nullish(
+    object({ type: picklist(['weekly', 'biweekly', 'monthly'], told('repetition-unknown')) }),
+  ),
 }
 
 const EVENTS = '/api/spaces/:spaceId/events'
@@ -65,6 +68,8 @@ export const schedule = {
   /** Takes whoever is asked, and warns of those who said that they can't. */
   assign: put(`${EVENT}/role-assignments`, { assignments }).answers<{
     readonly warnings: readonly string[]
+    /** the same as sentences; earlier platforms have none */
+    readonly said?: readonly Sentence[]
   }>(),
 
   unavailable: get('/api/teams/:teamId/availability', period).answers<{

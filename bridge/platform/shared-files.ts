@@ -1,5 +1,6 @@
 import { array, optional, picklist, pipe, regex, string, transform } from 'valibot'
 import type { CloudResourceType, ResourceMetadata } from '../records'
+import { told } from '../say'
 import { bytes, maybeText, record, text } from './fields'
 import type { UploadPermission } from './files'
 import { del, get, patch, post } from './route'
@@ -7,10 +8,10 @@ import { del, get, patch, post } from './route'
 /** MD5 of the content, as programmes name their media. */
 const checksum = pipe(
   string(),
-  regex(/^[0-9a-f]{32}$/i, '文件校验值不正确'),
+  regex(/^[0-9a-f]{32}$/i, told('checksum-wrong')),
   transform((sum) => sum.toLowerCase()),
 )
-const ending = optional(pipe(string(), regex(/^(\.[a-z0-9]{1,10})?$/i, '文件扩展名不正确')), '')
+const ending = optional(pipe(string(), regex(/^(\.[a-z0-9]{1,10})?$/i, told('ending-wrong'))), '')
 
 /** Media that programmes and backgrounds bring into a space, by their content. */
 export const sharedFiles = {
@@ -58,7 +59,10 @@ export const spaceBackgrounds = {
   add: post(BACKGROUNDS, {
     checksum,
     filename: text,
-    resourceType: picklist(['user-background-image', 'user-background-video'], '背景类型不受支持'),
+    resourceType: picklist(
+      ['user-background-image', 'user-background-video'],
+      told('background-type-unsupported'),
+    ),
   }).answers<Pick<SpaceBackground, 'id' | 'downloadUrl' | 'resourceType'>>(),
   describe: patch(BACKGROUND, { metadata: record }),
   delete: del(BACKGROUND),

@@ -1,4 +1,5 @@
 import { array, boolean, maxLength, object, optional, pipe } from 'valibot'
+import { told } from '../say'
 import { givenRole, type Role, text } from './fields'
 import { del, get, patch, post, put } from './route'
 
@@ -57,7 +58,9 @@ export const serviceRoles = {
   list: get('/api/teams/:teamId/worship-roles').answers<{
     readonly roles: readonly { readonly id: string; readonly name: string; readonly color?: string }[]
   }>(),
-  create: post('/api/teams/:teamId/worship-roles', { name: pipe(text, maxLength(30, '角色名称过长')) }),
+  create: post('/api/teams/:teamId/worship-roles', {
+    name: pipe(text, maxLength(30, told('role-name-too-long'))),
+  }),
   /** Whoever had the role has it no longer. */
   delete: del('/api/teams/:teamId/worship-roles/:roleId'),
 

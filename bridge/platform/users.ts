@@ -1,4 +1,5 @@
 import { maxValue, pipe, regex, string } from 'valibot'
+import { told } from '../say'
 import { bytes, givenRole, maybeText, type Role, text } from './fields'
 import { del, get, patch, post } from './route'
 
@@ -17,9 +18,9 @@ export const users = {
   chooseAvatar: patch('/api/user/me', { avatarUrl: text }),
   announceAvatar: post('/api/user/avatar/upload-url', {
     /** SHA-256 */
-    checksum: pipe(string(), regex(/^[0-9a-f]{64}$/, '头像格式不受支持')),
-    ext: pipe(string(), regex(/^\.(jpg|png|webp)$/, '头像格式不受支持')),
-    size: pipe(bytes, maxValue(LARGEST_AVATAR, '头像文件过大')),
+    checksum: pipe(string(), regex(/^[0-9a-f]{64}$/, told('avatar-unsupported'))),
+    ext: pipe(string(), regex(/^\.(jpg|png|webp)$/, told('avatar-unsupported'))),
+    size: pipe(bytes, maxValue(LARGEST_AVATAR, told('avatar-too-large'))),
     mimeType: maybeText,
   }).answers<
     | { readonly action: 'keep'; readonly avatarUrl: string }

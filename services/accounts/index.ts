@@ -1,5 +1,6 @@
 import express, { Router } from 'express'
 import { accounts as rows } from '../../bridge/platform/accounts'
+import { say } from '../../bridge/say'
 import { Refusal, refuseForeignPages } from '../http'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
@@ -51,7 +52,7 @@ function openRoutes(platform: Platform): Router {
   serve(router, rows.claimDevice, ({ body }) => claimAuthorization(platform, body.deviceCode))
   serve(router, rows.verifyDevice, ({ body }) => {
     const renewed = renewSession(platform, body.deviceToken)
-    if (!renewed) throw new Refusal(401, '设备已解绑，请重新登录')
+    if (!renewed) throw new Refusal(401, say('device-unbound'))
     return renewed
   })
   serve(router, rows.revokeDevice, ({ body }) => {

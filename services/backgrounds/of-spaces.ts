@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Router } from 'express'
 import { spaceBackgrounds as rows, type SpaceBackground } from '../../bridge/platform/shared-files'
+import { say } from '../../bridge/say'
 import { accessSpace, signedInPerson } from '../access'
 import { newSecret } from '../accounts/tokens'
 import { findFile } from '../files/records'
@@ -66,7 +67,7 @@ function routes(platform: Platform): Router {
     const background = database
       .prepare(`${BACKGROUNDS} WHERE space_backgrounds.id = ? AND space_id = ?`)
       .get(id, spaceId) as BackgroundRow | undefined
-    if (!background) throw new Refusal(404, '背景不存在')
+    if (!background) throw new Refusal(404, say('background-missing'))
     return background
   }
 
@@ -117,7 +118,7 @@ function routes(platform: Platform): Router {
     const space = accessSpace(platform, response, params.spaceId, 'editor')
     const { fileId } = find(space.id, params.backgroundId)
     const file = findFile(platform, space.id, fileId)
-    if (!file) throw new Refusal(404, '背景不存在')
+    if (!file) throw new Refusal(404, say('background-missing'))
     requireRightToRemove(response, space, file)
     await removeFile(platform, file)
     return {}
@@ -132,7 +133,7 @@ function openRoutes(platform: Platform): Router {
       .prepare(`${BACKGROUNDS} WHERE secret = ?`)
       .get(request.params.secret) as BackgroundRow | undefined
     const object = background && findObject(platform, background)
-    if (!object) throw new Refusal(404, '背景不存在')
+    if (!object) throw new Refusal(404, say('background-missing'))
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
     // Whoever sent the file said what it is. Should that be a page, it can't do anything in our name.
     response.set('Content-Security-Policy', 'sandbox')

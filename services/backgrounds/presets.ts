@@ -3,6 +3,7 @@ import { Router } from 'express'
 import { publishedBackgrounds as rows } from '../../bridge/platform/catalogues'
 import type { BodyOf } from '../../bridge/platform/route'
 import type { StylePreset } from '../../bridge/records'
+import { say } from '../../bridge/say'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import { serve } from '../serve'
@@ -103,7 +104,7 @@ export function presetRoutes(platform: Platform): Router {
     const { changes } = platform.database
       .prepare('DELETE FROM style_presets WHERE background_id = ? AND id = ?')
       .run(backgroundId, presetId)
-    if (!changes) throw new Refusal(404, '样式预设不存在')
+    if (!changes) throw new Refusal(404, say('preset-missing'))
     return {}
   })
   return router

@@ -149,7 +149,10 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
   const { lock } = (await owner.call('POST', `${file}/lock`, { deviceName: 'Booth' })).body
   expect(lock).toMatchObject({ lockedBy: { id: owner.id, displayName: 'owner' }, deviceName: 'Booth' })
   const refused = await editor.call('POST', `${file}/lock`, {})
-  expect(refused).toEqual({ status: 403, body: { error: '文件正在被其他人编辑', code: 'locked', lock } })
+  expect(refused).toMatchObject({
+    status: 403,
+    body: { error: '文件正在被其他人编辑', code: 'locked', lock },
+  })
   const ownSecondDevice = await services.signIn(owner.email)
   expect((await ownSecondDevice.call('POST', `${file}/lock`, {})).status).toBe(403)
   for (const [method, path] of [
@@ -315,7 +318,7 @@ test('a full space takes nothing more, and deleting makes room', async () => {
   const used = async () => (await editor.call('GET', '/api/spaces')).body.personal[0].storageUsedBytes
   expect(await used()).toBe(1000)
   const tooLarge = { name: 'film.mp4', type: 'video', size: 10 * 1024 ** 3 }
-  expect(await editor.call('POST', `${own}/files/upload-url`, tooLarge)).toEqual({
+  expect(await editor.call('POST', `${own}/files/upload-url`, tooLarge)).toMatchObject({
     status: 413,
     body: { error: '空间不足：需要 10.0 GB，剩余 10.0 GB', code: 'no-room' },
   })

@@ -5,6 +5,7 @@ import {
   files as rows,
   type TransferResult,
 } from '../../bridge/platform/files'
+import { asAnswer, say } from '../../bridge/say'
 import { accessSpace, signedInPerson } from '../access'
 import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
@@ -106,14 +107,14 @@ function routes(platform: Platform): Router {
     const { comment, portableSize, storagePath, size } = body
     const common = { fileId: file.id, comment, portableSize }
     if (storagePath) {
-      if (body.version === undefined) throw new Refusal(400, '缺少参数：version')
+      if (body.version === undefined) throw new Refusal(400, say('field-missing', { field: 'version' }))
       const object = requireObject(platform, file, storagePath, size)
       requireRoom(platform, space, size)
       addVersion(platform, userId, { ...common, version: body.version, size, object })
       sealObject(platform, object)
       return { version: body.version }
     }
-    if (!body.content) throw new Refusal(400, '缺少参数：content')
+    if (!body.content) throw new Refusal(400, say('field-missing', { field: 'content' }))
     const content = JSON.stringify(body.content)
     const meta = JSON.stringify(body.meta ?? null)
     // What counts is what is kept, not what the sender says of it.
@@ -133,7 +134,7 @@ function routes(platform: Platform): Router {
   serve(router, rows.download, ({ params, query }, response) => {
     const { file } = accessFile(platform, response, params, 'viewer')
     const wanted = findVersion(platform, file, query.version)
-    if (!wanted) throw new Refusal(404, '找不到这个版本')
+    if (!wanted) throw new Refusal(404, say('version-missing'))
     const { version, bucket, path, content, meta } = wanted
     return bucket && path
       ? { version, url: downloadAddress(platform, { bucket, path }, file.name) }
@@ -161,7 +162,7 @@ function routes(platform: Platform): Router {
     const { space, file } = accessFile(platform, response, params, 'editor')
     requireUnlocked(platform, response, file)
     const earlier = findVersion(platform, file, body.version)
-    if (!earlier) throw new Refusal(404, '找不到这个版本')
+    if (!earlier) throw new Refusal(404, say('version-missing'))
     requireRoom(platform, space, earlier.size)
     copyVersion(platform, signedInPerson(response).userId, earlier, file.id)
     return {}
@@ -172,7 +173,7 @@ function routes(platform: Platform): Router {
     serve(router, row, async ({ params, body: { fileIds, targetSpaceId } }, response) => {
       const from = accessSpace(platform, response, params.spaceId, isMove ? 'editor' : 'viewer')
       const to = accessSpace(platform, response, targetSpaceId, 'editor')
-      if (from.id === to.id) throw new Refusal(400, '请选择另一个空间')
+      if (from.id === to.id) throw new Refusal(400, say('choose-other-space'))
       const results: TransferResult[] = []
       for (const fileId of fileIds) {
         try {
@@ -180,7 +181,7 @@ function routes(platform: Platform): Router {
           results.push({ fileId, success: true })
         } catch (error) {
           if (!(error instanceof Refusal)) throw error
-          results.push({ fileId, success: false, error: error.message })
+          results.push({ fileId, success: false, ...asAnswer(error) })
         }
       }
       return { results }
@@ -215,9 +216,9 @@ function requireObject(platform: Platform, file: FileRow, path: string, size: nu
   const isOwn = object.path.startsWith(`${file.spaceId}/${file.id}/`)
   const stored = isOwn ? findObject(platform, object) : undefined
   const code = 'not-uploaded'
-  if (!stored) throw new Refusal(400, '对象不存在', { code })
+  if (!stored) throw new Refusal(400, say('object-missing'), { code })
   if (stored.size !== size) {
-    throw new Refusal(400, `对象不完整：预期 ${size} 字节，实际 ${stored.size} 字节`, { code })
+    throw new Refusal(400, say('object-incomplete', { expected: size, actual: stored.size }), { code })
   }
   return object
 }

@@ -1,4 +1,5 @@
 import type { Response } from 'express'
+import { say } from '../../bridge/say'
 import { signedInPerson } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
@@ -45,7 +46,7 @@ export function takeLock(platform: Platform, response: Response, file: FileRow, 
   const { userId, deviceId } = signedInPerson(response)
   const held = findLock(platform, file.id)
   if (held && held.deviceId !== deviceId && held.expiresAt > Date.now()) {
-    throw new Refusal(403, '文件正在被其他人编辑', { code: 'locked', lock: lockRecord(held) })
+    throw new Refusal(403, say('file-locked'), { code: 'locked', lock: lockRecord(held) })
   }
   platform.database
     .prepare(
@@ -75,7 +76,7 @@ export function keepLock({ database }: Platform, response: Response, file: FileR
   const { changes } = database
     .prepare('UPDATE file_locks SET expires_at = ? WHERE file_id = ? AND device_id = ?')
     .run(expiresAt, file.id, signedInPerson(response).deviceId)
-  if (!changes) throw new Refusal(404, '编辑锁已失效', { code: 'lock-lost' })
+  if (!changes) throw new Refusal(404, say('lock-ended'), { code: 'lock-lost' })
   return new Date(expiresAt).toISOString()
 }
 
@@ -90,7 +91,7 @@ export function releaseLock({ database }: Platform, response: Response, file: Fi
 export function requireUnlocked(platform: Platform, response: Response, file: FileRow): void {
   const held = findLock(platform, file.id)
   if (!held || held.userId === signedInPerson(response).userId || held.expiresAt <= Date.now()) return
-  throw new Refusal(423, `${held.displayName} 正在编辑此文件`, { lock: lockRecord(held) })
+  throw new Refusal(423, say('editing-file', { name: held.displayName }), { lock: lockRecord(held) })
 }
 
 /**
@@ -106,15 +107,15 @@ export function requireNewestBase(
   const last = findLock(platform, file.id)
   const isOthers = last !== undefined && last.deviceId !== signedInPerson(response).deviceId
   if (isOthers && last.expiresAt > Date.now()) {
-    throw new Refusal(423, `${last.displayName} 正在编辑此文件`, { lock: lockRecord(last) })
+    throw new Refusal(423, say('editing-file', { name: last.displayName }), { lock: lockRecord(last) })
   }
   const seen = baseVersion ?? (isOthers ? last.baseVersion : file.currentVersion)
   if (file.currentVersion === seen) return
   const author = lastAuthorOf(platform, file)
   const whatHappened =
     author.id === signedInPerson(response).userId
-      ? '你之后又保存或回滚过此文件。请从云端重新打开，或另存为新的云端文件。'
-      : `${author.name} 已保存了新版本。请另存为新的云端文件，以免覆盖对方的修改。`
+      ? say('newer-own-version')
+      : say('newer-version', { name: author.name })
   throw new Refusal(409, whatHappened, { code: 'outdated' })
 }
 

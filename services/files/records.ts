@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import type { Response } from 'express'
 import type { Role } from '../../bridge/platform/fields'
 import type { FileType } from '../../bridge/platform/files'
+import { say } from '../../bridge/say'
 import { accessSpace, type SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
@@ -41,7 +42,7 @@ export function accessFile(
 ): FileAccess {
   const space = accessSpace(platform, response, spaceId, needed)
   const file = findFile(platform, spaceId, fileId)
-  if (!file) throw new Refusal(404, '文件不存在或已被删除')
+  if (!file) throw new Refusal(404, say('file-deleted'))
   return { space, file }
 }
 

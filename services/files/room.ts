@@ -1,3 +1,4 @@
+import { say } from '../../bridge/say'
 import type { SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
@@ -34,7 +35,6 @@ export function requireRoom({ database }: Platform, space: SpaceAccess, bytes: n
     .get(space.id) as number
   const available = Math.max(0, space.quotaBytes - used)
   if (bytes <= available) return
-  throw new Refusal(413, `空间不足：需要 ${sizeText(bytes)}，剩余 ${sizeText(available)}`, {
-    code: 'no-room',
-  })
+  const sizes = { needed: sizeText(bytes), left: sizeText(available) }
+  throw new Refusal(413, say('space-full', sizes), { code: 'no-room' })
 }

@@ -1,4 +1,5 @@
 import type { Response } from 'express'
+import { say } from '../../bridge/say'
 import { type SpaceAccess, signedInPerson } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
@@ -36,7 +37,7 @@ export async function transferFile(
 ): Promise<void> {
   const file = findFile(platform, from.id, fileId)
   const version = file && findVersion(platform, file)
-  if (!file || !version) throw new Refusal(404, '文件不存在或已被删除')
+  if (!file || !version) throw new Refusal(404, say('file-deleted'))
   if (isMove) {
     requireRightToRemove(response, from, file)
     requireUnlocked(platform, response, file)

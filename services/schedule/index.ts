@@ -4,6 +4,7 @@ import type { Role } from '../../bridge/platform/fields'
 import type { BodyOf } from '../../bridge/platform/route'
 import { isDay, type Recurrence, schedule as rows, type ServiceEvent } from '../../bridge/platform/schedule'
 import type { ServingPerson } from '../../bridge/platform/teams'
+import { say } from '../../bridge/say'
 import { accessSpace, accessTeam, type SpaceAccess, signedInPerson } from '../access'
 import { Refusal } from '../http'
 import type { Domain, Platform } from '../platform'
@@ -82,7 +83,7 @@ function routes(platform: Platform): Router {
     needed: Role,
   ): SpaceAccess & { readonly teamId: string } {
     const space = accessSpace(platform, response, spaceId, needed)
-    if (!space.teamId) throw new Refusal(400, '只有团队空间可以排班')
+    if (!space.teamId) throw new Refusal(400, say('space-team-only'))
     return { ...space, teamId: space.teamId }
   }
   /** The event, and the day of it that is meant, with the first one as it was when the day was listed. */
@@ -92,11 +93,12 @@ function routes(platform: Platform): Router {
       .prepare('SELECT id, recurrence, event_date FROM service_events WHERE id = ? AND space_id = ?')
       .get(id, spaceId) as EventRow | undefined
     const isMadeUp = [first, day].some((text) => text !== undefined && !isDay(text))
-    if (!event || isMadeUp) throw new Refusal(404, '排班不存在或已被删除')
+    if (!event || isMadeUp) throw new Refusal(404, say('event-missing'))
     return { ...event, first: first ?? event.event_date, day: day ?? event.event_date }
   }
   function requirePeriod(period: { readonly from: string; readonly to: string }) {
-    if (daysBetween(period.from, period.to) > LONGEST_PERIOD_DAYS) throw new Refusal(400, '日期范围过大')
+    if (daysBetween(period.from, period.to) > LONGEST_PERIOD_DAYS)
+      throw new Refusal(400, say('period-too-long'))
     return period
   }
 
@@ -189,14 +191,13 @@ function routes(platform: Platform): Router {
        JOIN unavailable_days USING (user_id) JOIN users ON users.id = user_id
        WHERE event_id = ? AND team_id = ? AND unavailable_date = ? ORDER BY place`,
     )
-    return {
-      warnings: days.flatMap((day) =>
-        absent
-          .pluck()
-          .all(event.id, space.teamId, day)
-          .map((name) => `${name} 在 ${day} 不可用`),
-      ),
-    }
+    const warnings = days.flatMap((day) =>
+      absent
+        .pluck()
+        .all(event.id, space.teamId, day)
+        .map((name) => say('person-absent', { name: String(name), day })),
+    )
+    return { warnings: warnings.map(({ message }) => message), said: warnings.map(({ said }) => said) }
   })
 
   /** The last period that somebody looked at on a device: the days they send from there belong to it. */
@@ -227,7 +228,7 @@ function routes(platform: Platform): Router {
   serve(router, rows.setUnavailable, ({ params, body: { dates } }, response) => {
     const team = accessTeam(platform, response, params.teamId, 'viewer')
     const { userId } = signedInPerson(response)
-    if (params.userId !== userId) throw new Refusal(403, '只能更改自己的日期')
+    if (params.userId !== userId) throw new Refusal(403, say('own-days-only'))
     const sorted = [...dates].sort()
     const { from, to } = periods.get(calendarOf(team.id, response)) ?? { from: sorted[0], to: sorted.at(-1) }
     database.transaction(() => {

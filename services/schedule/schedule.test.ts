@@ -58,7 +58,9 @@ test('an event asks people to serve, and warns of whoever is away', async () => 
   expect(await ask(viewer, 'POST', `${space}/events`, written)).toMatchObject({ status: 403 })
   const { event } = await ask(owner, 'POST', `${space}/events`, written)
   const assignments = [{ userId: viewer.id, roleId: 'keys' }]
-  expect(await ask(owner, 'PUT', `${space}/events/${event.id}/role-assignments`, { assignments })).toEqual({
+  expect(
+    await ask(owner, 'PUT', `${space}/events/${event.id}/role-assignments`, { assignments }),
+  ).toMatchObject({
     warnings: [expect.stringContaining('在 2026-03-15 不可用')],
   })
   const { events } = await ask(viewer, 'GET', `${space}/events?from=2026-03-15&to=2026-03-15`)

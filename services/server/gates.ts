@@ -1,6 +1,7 @@
 import type { Request, RequestHandler } from 'express'
 import { accounts } from '../../bridge/platform/accounts'
 import { usage } from '../../bridge/platform/usage'
+import { say } from '../../bridge/say'
 import { Refusal } from '../http'
 import { createLimit } from '../limits'
 import { isLocalNetwork, networkOf } from './networks'
@@ -10,7 +11,7 @@ const TEN_MINUTES = 10 * 60 * 1000
 /** Without TLS everybody on the way could read along, so there is no way but the own network. */
 export const localNetworkOnly: RequestHandler = (request, _response, next) => {
   if (!isLocalNetwork(request.socket.remoteAddress ?? '')) {
-    throw new Refusal(403, '未启用加密连接 (HTTPS)，仅接受本地网络的请求')
+    throw new Refusal(403, say('tls-missing'))
   }
   next()
 }

@@ -1,3 +1,4 @@
+import { say } from '../../bridge/say'
 import type { SpaceAccess } from '../access'
 import { addVersion, createFile, reserveVersion, reuseMedium } from '../files/records'
 import { requireRoom } from '../files/room'
@@ -57,7 +58,7 @@ export async function placeContent(
   if (sums && sums.md5 !== checksum) {
     removeObject(platform, arriving)
     await platform.store.drop(arrived.id)
-    throw new Refusal(400, '文件没有完整送达，请重新上传', { code: 'not-uploaded' })
+    throw new Refusal(400, say('file-incomplete'), { code: 'not-uploaded' })
   }
 
   let superfluous: string | undefined
@@ -77,7 +78,7 @@ export async function placeContent(
         object = { ...arrived, ...kept }
       }
     } else object = contentInReach(platform, userId, checksum)
-    if (!object) throw new Refusal(400, '文件尚未上传', { code: 'not-uploaded' })
+    if (!object) throw new Refusal(400, say('file-not-uploaded'), { code: 'not-uploaded' })
 
     // Programmes of one space share their media, or each save would fill it a little more.
     const known = isShared && reuseMedium(platform, space.id, object)

@@ -1,6 +1,7 @@
 import { Router } from 'express'
 import type { Role } from '../../bridge/platform/fields'
 import { type TeamMember, teams } from '../../bridge/platform/teams'
+import { say } from '../../bridge/say'
 import { accessTeam, requireRole, signedInPerson } from '../access'
 import { findUserId } from '../accounts/devices'
 import { Refusal } from '../http'
@@ -24,7 +25,7 @@ function findMember({ database }: Platform, teamId: string, userId: string): { r
   const member = database
     .prepare('SELECT role FROM team_members WHERE team_id = ? AND user_id = ?')
     .get(teamId, userId) as { role: Role } | undefined
-  if (!member) throw new Refusal(404, '此人不是团队成员')
+  if (!member) throw new Refusal(404, say('not-a-member'))
   return member
 }
 
@@ -55,11 +56,11 @@ export function memberRoutes(platform: Platform): Router {
     const team = accessTeam(platform, response, params.teamId, 'admin')
     limitLookUps(signedInPerson(response).userId)
     const userId = findUserId(platform, body.email)
-    if (!userId) throw new Refusal(404, '没有使用此邮箱注册的用户')
+    if (!userId) throw new Refusal(404, say('address-unknown'))
     if (
       database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?').get(team.id, userId)
     ) {
-      throw new Refusal(409, '此人已是团队成员')
+      throw new Refusal(409, say('member-already'))
     }
     addMember(platform, team.id, userId, body.role)
     return {}
@@ -67,7 +68,8 @@ export function memberRoutes(platform: Platform): Router {
 
   serve(router, teams.changeRole, ({ params: { teamId, userId }, body }, response) => {
     const team = accessTeam(platform, response, teamId, 'admin')
-    if (findMember(platform, team.id, userId).role === 'owner') throw new Refusal(403, '不能更改所有者的角色')
+    if (findMember(platform, team.id, userId).role === 'owner')
+      throw new Refusal(403, say('owner-keeps-role'))
     database
       .prepare('UPDATE team_members SET role = ? WHERE team_id = ? AND user_id = ?')
       .run(body.role, team.id, userId)
@@ -78,7 +80,7 @@ export function memberRoutes(platform: Platform): Router {
     const team = accessTeam(platform, response, teamId, 'viewer')
     if (userId !== signedInPerson(response).userId) requireRole(team.role, 'admin')
     if (findMember(platform, team.id, userId).role === 'owner') {
-      throw new Refusal(403, '所有者不能退出团队，只能删除团队')
+      throw new Refusal(403, say('owner-cannot-leave'))
     }
     database.prepare('DELETE FROM team_members WHERE team_id = ? AND user_id = ?').run(team.id, userId)
     // What they were editing is free for the others at once.

@@ -6,6 +6,7 @@ import {
   serviceRoles as rows,
   type ServingPerson,
 } from '../../bridge/platform/teams'
+import { say } from '../../bridge/say'
 import { accessSpace, accessTeam } from '../access'
 import { accessFile } from '../files/records'
 import { Refusal } from '../http'
@@ -50,7 +51,7 @@ export function requireMembers(
 ): void {
   const isMember = platform.database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?')
   const isKnown = ({ userId }: RoleAssignment) => assigned.includes(userId) || isMember.get(teamId, userId)
-  if (!assignments.every(isKnown)) throw new Refusal(400, '只能分配团队成员')
+  if (!assignments.every(isKnown)) throw new Refusal(400, say('members-only'))
 }
 
 function routes(platform: Platform): Router {
@@ -71,7 +72,7 @@ function routes(platform: Platform): Router {
       .prepare('SELECT name FROM service_roles WHERE team_id = ?')
       .pluck()
       .all(team.id) as string[]
-    if (names.includes(name)) throw new Refusal(409, '已有同名的角色')
+    if (names.includes(name)) throw new Refusal(409, say('role-known'))
     database
       .prepare('INSERT INTO service_roles (id, team_id, name, color) VALUES (?, ?, ?, ?)')
       .run(randomUUID(), team.id, name, COLORS[names.length % COLORS.length])
@@ -84,7 +85,7 @@ function routes(platform: Platform): Router {
       const { changes } = database
         .prepare('DELETE FROM service_roles WHERE id = ? AND team_id = ?')
         .run(roleId, team.id)
-      if (!changes) throw new Refusal(404, '角色不存在')
+      if (!changes) throw new Refusal(404, say('role-missing'))
       for (const table of ['member_service_roles', 'file_service_roles', 'event_service_roles']) {
         database.prepare(`DELETE FROM ${table} WHERE role_id = ?`).run(roleId)
       }
@@ -133,7 +134,7 @@ function routes(platform: Platform): Router {
 
   serve(router, rows.setForFile, ({ params, body: { assignments } }, response) => {
     const { file, space } = accessFile(platform, response, params, 'editor')
-    if (!space.teamId) throw new Refusal(400, '只有团队空间可以分配角色')
+    if (!space.teamId) throw new Refusal(400, say('roles-need-team'))
     const assigned = database
       .prepare('SELECT user_id FROM file_service_roles WHERE file_id = ?')
       .pluck()

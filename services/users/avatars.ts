@@ -4,6 +4,7 @@ import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { BodyOf, ReplyOf } from '../../bridge/platform/route'
 import type { users } from '../../bridge/platform/users'
+import { say } from '../../bridge/say'
 import { hashSecret, newSecret } from '../accounts/tokens'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
@@ -50,10 +51,10 @@ export async function receiveAvatar({ database, folder }: Platform, secret: stri
   const expected = database
     .prepare('SELECT path, checksum FROM avatar_uploads WHERE secret_hash = ? AND expires_at > ?')
     .get(hashSecret(secret), Date.now()) as ExpectedUpload | undefined
-  if (!expected) throw new Refusal(403, '上传地址已失效，请重新上传')
+  if (!expected) throw new Refusal(403, say('avatar-address-ended'))
   const isWhole =
     Buffer.isBuffer(bytes) && createHash('sha256').update(bytes).digest('hex') === expected.checksum
-  if (!isWhole) throw new Refusal(400, '头像没有完整送达，请重新上传')
+  if (!isWhole) throw new Refusal(400, say('avatar-incomplete'))
 
   const file = join(folder, expected.path)
   const unfinished = `${file}.${hashSecret(secret).slice(0, 8)}`
@@ -69,7 +70,7 @@ export async function chooseAvatar(platform: Platform, userId: string, address: 
   const fileName = address.slice(address.lastIndexOf('/') + 1)
   const path = `${AVATARS}/${userId}/${fileName}`
   const isOwn = FILE_NAME.test(fileName) && address === avatarAddress(platform, path)
-  if (!isOwn || !existsSync(join(folder, path))) throw new Refusal(400, '找不到这张头像，请重新上传')
+  if (!isOwn || !existsSync(join(folder, path))) throw new Refusal(400, say('avatar-missing'))
 
   const former = database.prepare('SELECT avatar_url FROM users WHERE id = ?').pluck().get(userId)
   database.prepare('UPDATE users SET avatar_url = ? WHERE id = ?').run(path, userId)

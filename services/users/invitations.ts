@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { type Request, Router } from 'express'
 import { type FriendsTeam, type Invitation, invitations as rows } from '../../bridge/platform/users'
+import { say } from '../../bridge/say'
 import { accessTeam, signedInPerson } from '../access'
 import type { PlatformDatabase } from '../database'
 import { Refusal } from '../http'
@@ -110,7 +111,7 @@ function routes(platform: Platform): Router {
     const invitation = database
       .prepare('SELECT id, used_by FROM invitations WHERE id = ? AND owner_id = ?')
       .get(id, ownerId) as InvitationRow | undefined
-    if (!invitation) throw new Refusal(404, '邀请码不存在')
+    if (!invitation) throw new Refusal(404, say('invitation-missing'))
     return invitation
   }
 
@@ -146,7 +147,7 @@ function routes(platform: Platform): Router {
       .prepare('SELECT count(*) FROM invitations WHERE owner_id = ? AND used_by IS NULL AND created_at >= ?')
       .pluck()
       .get(userId, monthBegan) as number
-    if (made >= MONTHLY_QUOTA) throw new Refusal(429, '本月的邀请码已用完')
+    if (made >= MONTHLY_QUOTA) throw new Refusal(429, say('invitations-used-up'))
     database
       .prepare('INSERT INTO invitations (id, code, owner_id, created_at, expires_at) VALUES (?, ?, ?, ?, ?)')
       .run(randomUUID(), newCode(), userId, now.toISOString(), expiry())
@@ -163,14 +164,14 @@ function routes(platform: Platform): Router {
 
   serve(router, rows.delete, ({ params }, response) => {
     const invitation = findInvitation(signedInPerson(response).userId, params.invitationId)
-    if (invitation.used_by) throw new Refusal(409, '已兑换的邀请码不能删除')
+    if (invitation.used_by) throw new Refusal(409, say('invitation-used-stays'))
     database.prepare('DELETE FROM invitations WHERE id = ?').run(invitation.id)
     return {}
   })
 
   serve(router, rows.refresh, ({ params }, response) => {
     const invitation = findInvitation(signedInPerson(response).userId, params.invitationId)
-    if (invitation.used_by) throw new Refusal(409, '此邀请码已兑换')
+    if (invitation.used_by) throw new Refusal(409, say('invitation-used'))
     database.prepare('UPDATE invitations SET expires_at = ? WHERE id = ?').run(expiry(), invitation.id)
     return {}
   })
@@ -207,7 +208,7 @@ function routes(platform: Platform): Router {
     const isFriend = database
       .prepare('SELECT 1 FROM invitations WHERE owner_id = ? AND used_by = ?')
       .get(signedInPerson(response).userId, body.userId)
-    if (!isFriend) throw new Refusal(404, '只能添加由您邀请的好友')
+    if (!isFriend) throw new Refusal(404, say('friends-only'))
     addMember(platform, team.id, body.userId, body.role)
     return {}
   })

@@ -1,6 +1,7 @@
 import { App } from 'antd'
 import { useState } from 'react'
 import { messageOf } from '../../../bridge/message-of'
+import { failureCodeOf } from '../../../bridge/platform/ask'
 import type {
   BackgroundResource,
   SlideStyle,
@@ -8,10 +9,12 @@ import type {
   StylePresetConfig,
   StylePresetDraft,
 } from '../../../bridge/records'
+import { describe, say, says } from '../../../bridge/say'
 import { useAuthStore } from '../../cloud/auth'
 import type { CanvasSize } from '../../program/canvas'
 import { without } from '../../program/plain-data'
 import { cloudAPI } from '../../system/cloud'
+import { putIntoWords } from '../../texts/from-main'
 import { useCanvasSize } from '../preview/displayed'
 
 /** Presets are kept for everybody, so only backgrounds that everybody has can carry them. */
@@ -53,29 +56,30 @@ export function usePresetKeeping(style: SlideStyle, reload: () => Promise<void>)
   const isSignedIn = useAuthStore((state) => state.user !== null)
   const [savingPreset, setSaving] = useState(false)
 
-  const keep = async (work: () => Promise<unknown>, success: string, explain: (reason: string) => string) => {
+  const keep = async (work: () => Promise<unknown>, success: string, explain: (error: unknown) => string) => {
     setSaving(true)
     try {
       await work()
       message.success(success)
       await reload()
     } catch (error) {
-      message.error(explain(messageOf(error, '未知错误')))
+      message.error(explain(error))
     }
     setSaving(false)
   }
 
-  const explainSave = (reason: string) => {
-    if (reason.includes('仅平台已发布背景支持保存样式预设')) return reason
-    if (!reason.includes('背景不存在')) return `保存失败: ${reason}`
+  const explainSave = (error: unknown) => {
+    if (says(error, 'presets-need-published')) return messageOf(error)
+    if (failureCodeOf(error) !== 'not-found')
+      return putIntoWords(say('save-failed', { reason: describe(error) }))
     void reload()
-    return '当前背景的目录映射已失效，请在背景面板重新点选该背景后再试'
+    return putIntoWords(say('preset-background-gone'))
   }
 
-  const explainDelete = (reason: string) => {
+  const explainDelete = (error: unknown) => {
     // Somebody else may have deleted it before.
     void reload()
-    return `删除失败: ${reason}`
+    return putIntoWords(say('delete-failed', { reason: describe(error) }))
   }
 
   return {

@@ -1,6 +1,7 @@
 import express, { Router } from 'express'
 import type { QueryOf } from '../../../bridge/platform/route'
 import { songs as rows, type SongRow } from '../../../bridge/platform/songs'
+import { say } from '../../../bridge/say'
 import { requireServiceKey } from '../../access'
 import { Refusal } from '../../http'
 import type { Domain, Platform } from '../../platform'
@@ -67,7 +68,7 @@ function openRoutes(platform: Platform): Router {
   }))
   serve(router, rows.song, ({ params }) => {
     const song = songs().find(({ id }) => String(id) === params.songId)
-    if (!song) throw new Refusal(404, '歌曲不存在')
+    if (!song) throw new Refusal(404, say('song-missing'))
     const { id: _, artist_name: __, ...row } = toRow(song)
     return { ...toItem(song), ...row }
   })

@@ -2,8 +2,10 @@ import { App, Modal, Progress, Radio } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type CloudFile, files as platformFiles } from '../../../../bridge/platform/files'
+import { readSentence } from '../../../../bridge/say'
 import { askPlatform } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
+import { putIntoWords } from '../../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { Field } from '../../../ui/Field'
 import { formatBytes, percentOf } from '../../../ui/format-bytes'
@@ -67,8 +69,10 @@ export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToS
             <>
               <p>{t('moveToSpace.partialResult', { success, failed: failed.length })}</p>
               <ul className={styles.failed}>
-                {failed.map(({ fileId, error }) => (
-                  <li key={fileId}>{`${nameOf(fileId)}: ${error}`}</li>
+                {failed.map(({ fileId, error = '', said }) => (
+                  <li key={fileId}>
+                    {`${nameOf(fileId)}: ${putIntoWords({ message: error, said: readSentence(said) })}`}
+                  </li>
                 ))}
               </ul>
             </>

@@ -4,8 +4,10 @@ import dayjs, { type Dayjs } from 'dayjs'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type Recurrence, type ServiceEvent, schedule } from '../../../../bridge/platform/schedule'
+import { readSentence } from '../../../../bridge/say'
 import { askPlatform } from '../../../cloud/ask-platform'
 import { usePlatformChange } from '../../../cloud/use-platform-change'
+import { putIntoWords } from '../../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { DatePicker, Popconfirm, TimeRangePicker } from '../../../ui/popups'
 import { useWhileShown } from '../../../ui/use-while-shown'
@@ -101,7 +103,10 @@ export function EventDetailModal(props: EventDetailModalProps) {
           const place = { spaceId, eventId: eventId.current }
           const reply = await askPlatform(schedule.assign, place, { assignments })
           if (!reply) return undefined
-          warnings = reply.warnings ?? []
+          const { said } = reply
+          warnings = (reply.warnings ?? []).map((message, index) =>
+            putIntoWords({ message, said: readSentence(said?.[index]) }),
+          )
         }
         return true
       },
