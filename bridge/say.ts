@@ -92,6 +92,10 @@ export function readSentence(sent: unknown): Sentence | undefined {
   return { code, values: Object.fromEntries(read) }
 }
 
+/** Whether what has failed is told in words for people, and not in those of the system or a library. */
+export const isTold = (source: unknown): boolean =>
+  (source as { readonly said?: Sentence } | null | undefined)?.said !== undefined
+
 /** Whether this is what an error, or a record that came over the bridge, says. */
 export const says = (source: unknown, code: SentenceCode): boolean =>
   (source as { readonly said?: Sentence } | null | undefined)?.said?.code === code

@@ -5,7 +5,7 @@ import type { ArrangementProgress, ArrangementResult, ArrangementSlot } from '..
 import { useProgramStore } from '../../program/store'
 import { ArrangedSongRow } from './ArrangedSongRow'
 import styles from './ArrangementResultView.module.css'
-import { cancelArrangement } from './arrange-songs'
+import { arrangeAgain, cancelArrangement } from './arrange-songs'
 import { STEP_LABELS } from './song-selection'
 
 /** Stands in the place of the lyrics while songs are proposed and until the proposal is taken or dropped. */
@@ -32,13 +32,16 @@ function ProgressCard({ progress }: { readonly progress: ArrangementProgress }) 
 }
 
 function ArrangementProgressView({ progress }: { readonly progress: ArrangementProgress }) {
-  const { t } = useTranslation('editor')
+  const { t } = useTranslation(['editor', 'common'])
   const { currentStep, completedSteps, error } = progress
   if (error) {
     return (
-      <p role="alert" className={styles.failure}>
-        {t('arrangement.failed', { error })}
-      </p>
+      <div className={styles.failure}>
+        <p role="alert">{t('arrangement.failed', { error })}</p>
+        <Button size="small" onClick={arrangeAgain}>
+          {t('common:retry')}
+        </Button>
+      </div>
     )
   }
   const label = (step: keyof typeof STEP_LABELS) => t(`arrangement.${STEP_LABELS[step]}`)

@@ -1,9 +1,11 @@
-import { SearchOutlined, TeamOutlined } from '@ant-design/icons'
-import { Empty, Input, type InputRef, Select, Spin, Switch, Tag } from 'antd'
+import { DisconnectOutlined, SearchOutlined, TeamOutlined } from '@ant-design/icons'
+import { Button, Empty, Input, type InputRef, Select, Spin, Switch, Tag } from 'antd'
 import { useEffect, useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { messageOf } from '../../../bridge/message-of'
 import { toPlainWords } from '../../../bridge/plain-words'
 import type { SongInfo, SongMode } from '../../../bridge/records'
+import { isTold } from '../../../bridge/say'
 import { Tick } from '../../ui/Tick'
 import { usePopup } from '../../ui/use-popup'
 import styles from './SongSearchPanel.module.css'
@@ -107,6 +109,7 @@ function Results({ library, text, search, ticked, onTick, shownId, onShow }: Son
   const { t } = useTranslation('editor')
   if (search.isSearching) return <Spin className={styles.waiting} />
   if (library.isSyncing) return <Nothing text={t('songSelector.syncingSearchLater')} />
+  if (search.failure) return <NotSearched failure={search.failure} onRetry={search.retry} />
   if (text && search.results.length === 0) return <Nothing text={t('songSelector.noResults')} />
   const tickedIds = new Set(ticked.map(({ id }) => id))
   const rows = search.results.map((song) => {
@@ -132,6 +135,27 @@ function Results({ library, text, search, ticked, onTick, shownId, onShow }: Son
     )
   })
   return <ul className={styles.rows}>{rows}</ul>
+}
+
+interface NotSearchedProps {
+  readonly failure: unknown
+  onRetry(): void
+}
+
+/** Nobody knows whether there are such songs. */
+function NotSearched({ failure, onRetry }: NotSearchedProps) {
+  const { t } = useTranslation(['editor', 'common'])
+  // The words of a library are for the log.
+  const reason = isTold(failure) ? messageOf(failure) : t('common:unknownError')
+  return (
+    <Empty
+      className={styles.waiting}
+      image={<DisconnectOutlined aria-hidden className={styles.disconnected} />}
+      description={<span role="alert">{t('songSelector.searchFailed', { reason })}</span>}
+    >
+      <Button onClick={onRetry}>{t('common:retry')}</Button>
+    </Empty>
+  )
 }
 
 const Nothing = ({ text }: { readonly text: string }) => (

@@ -6,6 +6,7 @@ import type { ArrangementRequest, SongInfo } from '../../../bridge/records'
 import { getAIProviderForFeature } from '../../settings/ai/providers'
 import { useSettingsStore } from '../../settings/store/settings'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { getUnansweredRequest } from './arrange-songs'
 import { SongAdvisor } from './SongAdvisor'
 import { EMPTY_FORM, SongArrangementTab } from './SongArrangementTab'
 import { SongCompareModal } from './SongCompareModal'
@@ -42,7 +43,7 @@ export function SongSelector({ open, onClose, onClosed, onSelect, onStartArrange
   const [authors, setAuthors] = useState(NO_AUTHORS)
   const [ticked, setTicked] = useState<readonly SongInfo[]>([])
   const [isAdvising, setAdvising] = useState(false)
-  const [arrangementForm, setArrangementForm] = useState(EMPTY_FORM)
+  const [arrangementForm, setArrangementForm] = useState(() => getUnansweredRequest() ?? EMPTY_FORM)
 
   const library = useSongLibrary(open)
   const { mode, canSearchByMeaning } = library

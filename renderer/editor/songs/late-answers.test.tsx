@@ -61,7 +61,7 @@ test('the songs of the last search stay, however late the first ones come', asyn
   await type('恩典')
   await searches.answer('恩典', [song(2, '奇异恩典')])
   await searches.answer('恩', [song(1, '主恩')])
-  expect(found).toEqual({ results: [song(2, '奇异恩典')], isSearching: false })
+  expect(found).toMatchObject({ results: [song(2, '奇异恩典')], isSearching: false })
 
   // Without a word, an author's songs are what is looked for.
   await type('', ['作者'])

@@ -18,7 +18,14 @@ interface SearchInput {
   readonly isEmpty: boolean
 }
 
-const NOTHING = { results: [] as readonly SongInfo[], isSearching: false }
+interface Found {
+  readonly results: readonly SongInfo[]
+  readonly isSearching: boolean
+  /** why nobody could be asked */
+  readonly failure?: unknown
+}
+
+const NOTHING: Found = { results: [], isSearching: false }
 
 /** Authors that are chosen without a word bring all their songs. */
 async function listSongsOf(authors: readonly string[]): Promise<readonly SongInfo[]> {
@@ -29,9 +36,10 @@ async function listSongsOf(authors: readonly string[]): Promise<readonly SongInf
 /** Searches anew a moment after each change. What an earlier search still brings is dropped. */
 export function useSongSearch({ text, kind, authors, mode, isBlocked, isEmpty }: SearchInput) {
   const [found, setFound] = useState(NOTHING)
+  const [attempt, setAttempt] = useState(0)
   const lastMode = useRef(mode)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with the first songs the search is worth another try
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with the first songs the search is worth another try, and so it is when somebody asks for one
   useEffect(() => {
     const keyword = text.trim()
     if ((!keyword && authors.length === 0) || isBlocked) {
@@ -52,13 +60,16 @@ export function useSongSearch({ text, kind, authors, mode, isBlocked, isEmpty }:
     }
     setFound(({ results }) => ({ results, isSearching: true }))
     const timer = setTimeout(async () => {
-      const results = await search().catch(() => [])
-      if (isCurrent) setFound({ results, isSearching: false })
+      const outcome = await search().then(
+        (results) => ({ results }),
+        (failure: unknown) => ({ results: [], failure }),
+      )
+      if (isCurrent) setFound({ ...outcome, isSearching: false })
     }, delay)
     return () => {
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [text, kind, authors, mode, isBlocked, isEmpty])
-  return found
+  }, [text, kind, authors, mode, isBlocked, isEmpty, attempt])
+  return { ...found, retry: () => setAttempt((count) => count + 1) }
 }

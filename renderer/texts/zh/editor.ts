@@ -394,6 +394,7 @@ export const zhCNEditor = {
     selectedAuthorsCount: '已选 {{count}} 位音乐人',
     syncingSearchLater: '离线曲库同步中，稍后可搜索',
     noResults: '未找到相关歌曲',
+    searchFailed: '无法搜索：{{reason}}',
     similarSongs: '相似歌曲',
     selectToPreview: '选择一首歌曲查看歌词',
     lyricsCopied: '歌词已复制',
