@@ -220,6 +220,10 @@ export const SENTENCES = {
     'No answer came in time. Please check the network and try again',
   ],
   offline: ['网络连接已断开，云端资源不可用', 'Network disconnected, cloud resources unavailable'],
+  'service-failed': [
+    '服务暂时不可用，请稍后重试（HTTP {status}）',
+    'The service isn’t available right now. Please try again later (HTTP {status})',
+  ],
   'service-unavailable': [
     '服务暂时不可用，请稍后重试',
     'The service isn’t available right now. Please try again later',

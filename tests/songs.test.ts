@@ -92,6 +92,17 @@ test('the online catalogue answers too, and a bad day of the service is told in 
   await until('the question to the online catalogue', async () =>
     (await services.requests()).some(({ path }) => path === search),
   )
+  await services.reset()
+  await library.song('圣哉 圣哉 圣哉').waitFor()
+  await services.fail({ path: search, status: 503, body: '<h1>Maintenance</h1>' })
+  await library.searches('奇异恩典')
+  await dialog.getByText('无法搜索：服务暂时不可用，请稍后重试').waitFor()
+  await dialog.getByRole('button', { name: '重试' }).click()
+  await library.song('奇异恩典').waitFor()
+  await library.searches('圣哉')
+
+  await services.fail({ path: search, isHeld: true })
+  await library.searches('圣哉圣哉')
   await dialog.getByRole('switch', { name: '在线' }).click()
   await dialog.getByText('本地检索', { exact: false }).waitFor()
   await services.reset()
@@ -169,7 +180,6 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
 test('a whole service is arranged from a passage, and one undo takes it back', async () => {
   const { editor } = library
   const intent = JSON.stringify({ search_queries: ['神爱世人', '光照在黑暗里'] })
-  const cancel = editor.getByRole('region', { name: 'AI 诗歌编排' }).getByRole('button')
   const isAboutIntent = ({ body }: ChatCall) => body.messages[1].content.startsWith('用户输入')
 
   // Given up while the model is still writing: the lyrics are back at once, and its end disturbs nobody.
@@ -188,12 +198,8 @@ test('a whole service is arranged from a passage, and one undo takes it back', a
     return []
   }
   await library.asksForArrangement('约翰福音 3:16')
-  await editor
-    .getByRole('alert')
-    .getByText(/不是有效的 JSON/)
-    .waitFor()
+  await editor.getByRole('alert').getByText('没有按要求的格式回复').waitFor()
   goOn()
-  await cancel.click()
 
   answer = (call) => {
     if (isAboutIntent(call)) return [intent]
@@ -210,7 +216,7 @@ test('a whole service is arranged from a passage, and one undo takes it back', a
     ]
     return ['```json\n', JSON.stringify({ worship_plan, overall_narrative: '从光到光' }), '\n```']
   }
-  await library.asksForArrangement('约翰福音 3:16')
+  await editor.getByRole('button', { name: /重\s?试/ }).click()
   const result = editor.getByRole('region', { name: 'AI 编排 — 传统礼拜' })
   await result.getByText('从光到光').waitFor()
   await result.getByRole('region', { name: '差遣/祝福' }).getByText('编出来的歌').waitFor()

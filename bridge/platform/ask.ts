@@ -127,7 +127,8 @@ export function damagedAnswer({ serverName, path }: Pick<Question, 'serverName' 
 /** What a refusal says, as far as it says anything to people: a page in between speaks to a browser. */
 export function wordsOf(status: number, text: string, body = parseAnswer(text)): Said {
   const said = body ? body.message || body.error : !text.trimStart().startsWith('<') && text
-  const sentence = readSentence(body?.said)
+  const isBroken = !said && status >= 500
+  const sentence = isBroken ? say('service-failed', { status }).said : readSentence(body?.said)
   return { message: String(said || `HTTP ${status}`), ...(sentence && { said: sentence }) }
 }
 

@@ -1,6 +1,7 @@
 import { CloseCircleFilled } from '@ant-design/icons'
 import { App, Button, Typography } from 'antd'
 import { useCallback } from 'react'
+import { useTranslation } from 'react-i18next'
 import { useQuestion } from '../../ui/use-question'
 import styles from './ErrorDialog.module.css'
 
@@ -16,6 +17,7 @@ export interface ErrorDialogAction {
 
 /** Shows an error whole, to be copied and sent to whoever helps. */
 export function useErrorDialog() {
+  const { t } = useTranslation('common')
   const { message } = App.useApp()
   const open = useQuestion()
   return useCallback(
@@ -35,7 +37,7 @@ export function useErrorDialog() {
         icon: <CloseCircleFilled aria-hidden className={styles.icon} />,
         content: (
           <>
-            <p className={styles.hint}>可直接复制完整错误信息发给我继续排查。</p>
+            <p className={styles.hint}>{t('errorDialogHint')}</p>
             <Typography.Paragraph copyable={{ text: errorText }} className={styles.error}>
               {errorText}
             </Typography.Paragraph>
@@ -58,6 +60,6 @@ export function useErrorDialog() {
         ),
       })
     },
-    [open, message],
+    [open, message, t],
   )
 }

@@ -48,6 +48,8 @@ export const enCommon: English<typeof zhCNCommon> = {
   unknownUser: 'Unknown User',
   unknown: 'Unknown',
   unknownError: 'Unknown error',
+  errorDialogHint:
+    'If you need help, copy the whole text below and send it to whoever helps you with Selvane.',
   gotIt: 'Got it',
   operationFailed: 'Operation failed',
   confirmDelete: 'Confirm Delete',

@@ -404,7 +404,7 @@ export const enEditor: English<typeof zhCNEditor> = {
     selectedAuthorsCount_one: '{{count}} artist selected',
     syncingSearchLater: 'Offline library syncing, search available soon',
     noResults: 'No songs found',
-    searchFailed: 'Nothing could be searched: {{reason}}',
+    searchFailed: 'Couldn’t search: {{reason}}',
     similarSongs: 'Similar Songs',
     selectToPreview: 'Select a song to view lyrics',
     lyricsCopied: 'Lyrics copied',

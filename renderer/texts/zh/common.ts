@@ -45,6 +45,7 @@ export const zhCNCommon = {
   unknownUser: '未知用户',
   unknown: '未知',
   unknownError: '未知错误',
+  errorDialogHint: '需要帮助时，可以复制下面的完整信息，发给协助你们使用 Selvane 的人。',
   gotIt: '知道了',
   operationFailed: '操作失败',
   confirmDelete: '确认删除',
