@@ -3,3 +3,9 @@ declare module 'opencc-js/dict/TSCharacters' {
   const characters: string
   export default characters
 }
+
+declare module 'opencc-js/dict/STCharacters' {
+  /** The same the other way. A letter that both scripts have stands first among its own forms. */
+  const characters: string
+  export default characters
+}

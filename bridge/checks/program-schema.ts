@@ -296,6 +296,8 @@ const sermonPage = v.looseObject({
       chapter: v.optional(number, 1),
       verseStart: v.optional(number, 1),
       verseEnd: v.optional(number),
+      lastChapter: v.optional(number),
+      written: v.optional(text),
       versionId: v.optional(text),
       versionName: v.optional(text),
       resolvedText: v.optional(text),

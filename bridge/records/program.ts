@@ -213,7 +213,11 @@ export interface SermonVerseRef {
   readonly book: string
   readonly chapter: number
   readonly verseStart: number
+  /** in the last chapter, where the passage reaches over several */
   readonly verseEnd?: number
+  readonly lastChapter?: number
+  /** the whole reference as the preacher wrote it, where that isn't “约翰福音 3:16-18” */
+  readonly written?: string
   readonly versionId?: string
   /** shown after the reference */
   readonly versionName?: string

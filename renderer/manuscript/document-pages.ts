@@ -2,7 +2,7 @@ import type { Mark, Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
 import { generateStableSlideId, makeTitlePage } from './projection-slides'
-import { readQuotedReference } from './quoted-reference'
+import { parseQuotation } from './quoted-reference'
 
 /** How much of a table tells it from others. */
 const TABLE_HINT_LENGTH = 64
@@ -44,17 +44,19 @@ function makePage(block: Node): PageOfBlock | null {
 function readBlock(block: Node): PageOfBlock | null {
   switch (block.type.name) {
     case 'heading': {
-      const text = block.textContent.trim()
-      return text ? { projectionType: 'heading', hint: text, title: escapeHtml(text) } : null
+      const hint = block.textContent.trim()
+      const title = escapeHtml(readText(block).replaceAll('\n', ' '))
+      return hint ? { projectionType: 'heading', hint, title } : null
     }
     case 'blockquote':
       return readQuotation(block)
     case 'bulletList': {
-      const points = childrenOf(block).flatMap((item) =>
-        item.firstChild?.isTextblock ? [item.firstChild.textContent.trim()] : [],
+      const points = childrenOf(block).flatMap(({ firstChild }) =>
+        firstChild?.isTextblock ? [firstChild] : [],
       )
       if (points.length === 0) return null
-      return { projectionType: 'points', hint: points[0], items: points.map(escapeHtml) }
+      const hint = points[0].textContent.trim()
+      return { projectionType: 'points', hint, items: points.map(readText).map(escapeHtml) }
     }
     case 'paragraph': {
       const picture = block.childCount === 1 ? block.firstChild : null
@@ -78,13 +80,31 @@ function readBlock(block: Node): PageOfBlock | null {
 }
 
 function readQuotation(block: Node): PageOfBlock {
-  const lines = childrenOf(block).flatMap((child) => (child.isTextblock ? [child.textContent.trim()] : []))
-  const [hint = '', ...rest] = lines
-  const verseRef = readQuotedReference(hint)
+  const lines = childrenOf(block).flatMap(readLines)
+  const [hint = ''] = lines
   const page = { projectionType: 'verse', hint, pmNodeSize: block.nodeSize } as const
-  if (!verseRef) return { ...page, content: escapeHtml(lines.join('\n')) }
-  const words = rest.filter(Boolean).join('\n')
-  return { ...page, title: escapeHtml(hint), verseRef, ...(words && { content: escapeHtml(words) }) }
+  const quotation = parseQuotation(lines)
+  if (!quotation) return { ...page, content: escapeHtml(lines.join('\n')) }
+  const { reference, words, verseRef } = quotation
+  return { ...page, title: escapeHtml(reference), verseRef, ...(words && { content: escapeHtml(words) }) }
+}
+
+/** With the lines that were begun anew in it. */
+const readText = (block: Node) =>
+  block.textBetween(0, block.content.size, '', ({ type }) => (type.name === 'hardBreak' ? '\n' : '')).trim()
+
+/** The text as it stands in the quotation, also that of lists. */
+function readLines(block: Node): readonly string[] {
+  if (block.isTextblock)
+    return readText(block)
+      .split('\n')
+      .map((line) => line.trim())
+  const isNumbered = block.type.name === 'orderedList'
+  if (!isNumbered && block.type.name !== 'bulletList') return childrenOf(block).flatMap(readLines)
+  return childrenOf(block).flatMap((item, index) => {
+    const [first = '', ...rest] = readLines(item)
+    return [`${isNumbered ? `${block.attrs.start + index}.` : '•'} ${first}`, ...rest]
+  })
 }
 
 const childrenOf = (node: Node): readonly Node[] => node.children

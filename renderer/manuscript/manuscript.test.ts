@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { normaliseManuscript, parseFrontMatter } from './manuscript'
-import { generateStableSlideId, parseVerseReference } from './projection-slides'
+import { generateStableSlideId } from './projection-slides'
 import { readQuotedReference } from './quoted-reference'
 
 describe('the header of a manuscript', () => {
@@ -44,29 +44,32 @@ describe('the header of a manuscript', () => {
 test.each([
   ['约翰福音3:16', ['约翰福音', 3, 16, undefined]],
   [' 约翰福音 3：16 – 18 ', ['约翰福音', 3, 16, 18]],
+  ['約翰福音 3:16', ['約翰福音', 3, 16, undefined]],
   ['1 John 1:5-7', ['1 John', 1, 5, 7]],
-  ['诗篇 23', ['诗篇', 23, 1, undefined]],
-  ['放入经文，如：启示录 3:20', ['放入经文，如：启示录', 3, 20, undefined]],
-  ['约翰福音 3:16-4:2', null],
-  ['约翰福音 3:16,18', null],
-  ['约翰福音 3:16 (和合本)', null],
-  ['3:16', null],
-  ['诗篇23', null],
-])('the line “%s” refers to %j', (line, expected) => {
-  const found = parseVerseReference(line)
-  expect(found && [found.book, found.chapter, found.verseStart, found.verseEnd]).toEqual(expected)
-})
-
-test.each([
-  ['约翰福音 3:16-18', ['约翰福音', 3, 16, 18]],
   ['约三16', ['约翰福音', 3, 16, undefined]],
   ['约 3.16', ['约翰福音', 3, 16, undefined]],
+  ['约翰福音第三章十六至十八节', ['约翰福音', 3, 16, 18]],
   ['诗篇23', ['诗篇', 23, 1, 6]],
-  ['诗篇 23', ['诗篇', 23, 1, 6]],
+  ['詩篇第23篇', ['诗篇', 23, 1, 6]],
+  ['Psalm 23', ['诗篇', 23, 1, 6]],
   ['犹大书 3', ['犹大书', 1, 3, undefined]],
+  ['约翰福音 3:16 (和合本)', ['约翰福音', 3, 16, undefined]],
+  ['约翰福音 3:16-4:2', ['约翰福音', 3, 16, 2]],
+  ['放入经文，如：启示录 3:20', null],
   ['约翰福音 3:16,18', null],
-  ['约翰福音 3:16 (和合本)', null],
+  ['约翰福音 3:16上', null],
+  ['约翰福音三章十六节下', null],
+  ['John 3:16b-18', null],
+  ['约 3:16；罗 8:28', null],
+  ['约3:16 罗8:28', null],
+  ['罗马书 8:28 告诉我们', null],
+  ['——约 3:16', null],
+  ['3:16', null],
   ['约翰福音99', null],
+  ['创 1:1-50:26', null],
+  ['Number 1', null],
+  ['得一', null],
+  ['早上 9:30', null],
   ['爱是恒久忍耐，又有恩慈。', null],
   ['恩典一路', null],
 ])('a quotation that begins with “%s” quotes %j', (line, expected) => {

@@ -3,7 +3,7 @@ import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
 import { generateStableSlideId, makeTitlePage } from './projection-slides'
-import { readQuotedReference } from './quoted-reference'
+import { parseQuotation } from './quoted-reference'
 
 export interface ManuscriptParseResult {
   readonly meta: SermonMeta
@@ -92,26 +92,17 @@ function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
   }
 }
 
-function makeVersePage(quotation: readonly string[], line: number): SermonProjectionSlide {
-  const [first, ...rest] = quotation
-  const lines = { sourceLineStart: line, sourceLineEnd: line + quotation.length - 1 }
-  const verseRef = readQuotedReference(first)
-  if (!verseRef) {
-    return {
-      id: generateStableSlideId('verse', line, first),
-      projectionType: 'verse',
-      content: renderBlockMarkdown(quotation.join('\n')),
-      ...lines,
-    }
-  }
-  const words = rest.filter((text) => text.trim()).join('\n')
+function makeVersePage(lines: readonly string[], line: number): SermonProjectionSlide {
+  const quotation = parseQuotation(lines)
+  const [first] = lines
+  const content = renderBlockMarkdown(quotation ? quotation.words : lines.join('\n'))
   return {
-    id: generateStableSlideId('verse', line, first.trim()),
+    id: generateStableSlideId('verse', line, quotation?.reference ?? first),
     projectionType: 'verse',
-    title: escapeHtml(first.trim()),
-    ...(words && { content: renderBlockMarkdown(words) }),
-    verseRef,
-    ...lines,
+    ...(quotation && { title: escapeHtml(quotation.reference), verseRef: quotation.verseRef }),
+    ...((content || !quotation) && { content }),
+    sourceLineStart: line,
+    sourceLineEnd: line + lines.length - 1,
   }
 }
 

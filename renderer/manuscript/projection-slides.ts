@@ -1,9 +1,4 @@
-import type {
-  SermonMeta,
-  SermonProjectionSlide,
-  SermonProjectionType,
-  SermonVerseRef,
-} from '../../bridge/records/program'
+import type { SermonMeta, SermonProjectionSlide, SermonProjectionType } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
 
 /** How much of a page's text counts for its id. */
@@ -35,26 +30,5 @@ export function makeTitlePage({ title, author, date }: SermonMeta): SermonProjec
     ...(subtitle && { subtitle: escapeHtml(subtitle) }),
     sourceLineStart: 0,
     sourceLineEnd: 0,
-  }
-}
-
-/** The Bible that sermons quote from. */
-export const QUOTED_VERSION = 'CUVS'
-
-/** Words may lead up to the book, as in “如：约翰福音 3:16”, but no other verses. */
-const VERSES = /^((?:(?!\d\s*[:：]).)+?)\s*(\d+)\s*[:：]\s*(\d+)(?:\s*[-–—]\s*(\d+))?$/
-const CHAPTER = /^(.+?)\s+(\d+)$/
-
-/** Reads a line that is a reference and nothing else. Whether the book exists only its look-up tells. */
-export function parseVerseReference(text: string): SermonVerseRef | null {
-  const line = text.trim()
-  const [, book, chapter, verseStart = '1', verseEnd] = VERSES.exec(line) ?? CHAPTER.exec(line) ?? []
-  if (!book) return null
-  return {
-    book: book.trim(),
-    chapter: Number(chapter),
-    verseStart: Number(verseStart),
-    ...(verseEnd && { verseEnd: Number(verseEnd) }),
-    versionId: QUOTED_VERSION,
   }
 }

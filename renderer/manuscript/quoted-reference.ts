@@ -1,9 +1,11 @@
 import { canon } from '../../bridge/canon'
 import type { BibleBook } from '../../bridge/records'
 import type { SermonVerseRef } from '../../bridge/records/program'
-import { readReference } from '../scripture/written-references'
-import { toSimplified } from '../texts/traditional'
-import { parseVerseReference, QUOTED_VERSION } from './projection-slides'
+import { describeVerses } from '../program/sermon'
+import { readReference, splitWrittenReferences } from '../scripture/written-references'
+
+/** Stands for the Bible that the preacher uses, where the quotation names none. */
+export const OWN_VERSION = 'CUVS'
 
 const BOOKS: readonly BibleBook[] = canon.map(({ number, chinese, verseCounts }) => ({
   BookNumber: number,
@@ -12,20 +14,80 @@ const BOOKS: readonly BibleBook[] = canon.map(({ number, chinese, verseCounts })
   ChapterCount: verseCounts.length,
 }))
 
-/** The first line of a quotation, where people also write “约三16”, “约 3.16” and, for a whole psalm, “诗篇23”. */
+/** With the name of a version. */
+const LONGEST_LINE = 60
+
+const NUMERAL = '零〇○一二三四五六七八九十百廿卅'
+
+/** “约翰福音 3:16（和合本）”, “John 3:16 NIV”. */
+const WITH_VERSION =
+  /^(.*?[\d章篇节節])[\s,，]*(?:[(（[【]([^()（）]+)[)）\]】]|(?<=[\s,，])([A-Z]{2,8}\d{0,4})|(\p{Script=Han}{1,9}[本版]))$/u
+
+/** A book and a place in it. Behind that come no half verse, no second place and no words. */
+const ONE_PLACE = new RegExp(
+  `^(?:[1-3]\\s*)?\\p{L}(?:[\\p{L}\\p{M}. ]*\\d[\\d\\s:：.。\\-–—~～第章篇节節至到${NUMERAL}]*|\\p{L}+[章篇节節${NUMERAL}])$`,
+  'u',
+)
+const TWO_PLACES = /\d\s+\d/
+/** Nobody puts a whole book on the wall. */
+const MOST_CHAPTERS = 3
+const AS_PRINTED = /^([1-3]?\D+?)\s*\d+\s*[:：]\s*\d+(?:\s*[-–—]\s*\d+)?$/
+
+/**
+ * The first line of a quotation, if it is one whole reference and nothing else: only then may words of the Bible stand
+ * for it. “约三16”, “约 3.16” and, for a whole psalm, “诗篇23” are references, too.
+ */
 export function readQuotedReference(text: string): SermonVerseRef | null {
-  const plain = parseVerseReference(text)
-  // Behind a named version come words of that one, which no look-up may replace.
-  if ((plain && /[:：]/.test(text)) || /[(（]/.test(text)) return plain
-  // "Number one" begins what somebody says.
-  if (/^[a-z\s-]+$/i.test(text)) return plain
-  const written = readReference(toSimplified(text.trim()), BOOKS)
-  if (!written) return plain
-  const { bookName: book, chapter, verses } = written
-  const length = canon.find(({ chinese }) => chinese.name === book)?.verseCounts[chapter - 1] ?? 0
-  const [verseStart, verseEnd] = verses.length > 0 ? [verses[0], verses[verses.length - 1]] : [1, length]
-  // A page has one run of verses, and a chapter that isn't there has none.
-  const isRun = verses.length === 0 || verseEnd - verseStart + 1 === verses.length
-  if (length === 0 || !isRun) return plain
-  return { book, chapter, verseStart, ...(verseEnd > verseStart && { verseEnd }), versionId: QUOTED_VERSION }
+  const line = text.trim()
+  if (line.length > LONGEST_LINE) return null
+  const plain = line.normalize('NFKC')
+  const [, place, ...names] = WITH_VERSION.exec(plain) ?? [plain, plain]
+  const passage = ONE_PLACE.test(place) && !TWO_PLACES.test(place) && readPassage(place)
+  if (!passage) return null
+  const reference = {
+    ...passage,
+    book: AS_PRINTED.exec(place)?.[1] ?? passage.book,
+    versionId: names.find(Boolean)?.trim() ?? OWN_VERSION,
+  }
+  return describeVerses(reference) === line ? reference : { ...reference, written: line }
+}
+
+function readPassage(place: string): SermonVerseRef | null {
+  const chapters = splitWrittenReferences(place, BOOKS).map((piece) => readReference(piece, BOOKS))
+  const [first, last] = [chapters[0], chapters.at(-1)]
+  if (!first || !last || chapters.length > MOST_CHAPTERS) return null
+  const { bookName: book, chapter } = first
+  const isWholeChapter = first.verses.length === 0 && last.verses.length === 0
+  if (isWholeChapter && (chapters.length > 1 || isOtherWord(place, book))) return null
+  const length = canon.find(({ chinese }) => chinese.name === book)?.verseCounts[last.chapter - 1]
+  if (!length) return null
+  const verseStart = first.verses[0] ?? 1
+  const verseEnd = last.verses.at(-1) ?? length
+  const isLonger = last.chapter > chapter
+  return {
+    book,
+    chapter,
+    verseStart,
+    ...((isLonger || verseEnd > verseStart) && { verseEnd }),
+    ...(isLonger && { lastChapter: last.chapter }),
+  }
+}
+
+/** “Number 1” begins what somebody says, and so may the first letters of a Chinese name. */
+function isOtherWord(place: string, bookName: string): boolean {
+  const name = place.replace(new RegExp(`\\s*第?\\s*[\\d${NUMERAL}]+\\s*[章篇]?$`), '')
+  return (
+    /^(?:number|act|song)$/i.test(name) || (name !== bookName && name.length > 1 && bookName.startsWith(name))
+  )
+}
+
+/**
+ * A quotation as it is shown: its reference, and the words that the preacher put below it. Nothing where the lines have
+ * to stay together: without a reference above them, or with another one among them.
+ */
+export function parseQuotation(lines: readonly string[]) {
+  const [first = '', ...rest] = lines
+  const verseRef = readQuotedReference(first)
+  if (!verseRef || rest.some((line) => readQuotedReference(line))) return null
+  return { verseRef, reference: first.trim(), words: rest.filter((line) => line.trim()).join('\n') }
 }

@@ -1,45 +1,81 @@
+import type { BibleVersion } from '../../bridge/records'
 import type { BibleVerse, SermonProjectionSlide, SermonVerseRef } from '../../bridge/records/program'
-import { escapeHtml, renderSermonVerseHtml } from '../program/scripture-html'
+import { escapeHtml, renderScriptureHtml, renderSermonVerseHtml } from '../program/scripture-html'
+import { describeVerses } from '../program/sermon'
 import { lastNumberOf } from '../program/verse-numbers'
-import { findNamedBook } from '../scripture/reference'
+import { findNamedBook, LAST_VERSE } from '../scripture/reference'
 import { bibleAPI } from '../system/bible'
-import { toSimplified } from '../texts/traditional'
 import { generateStableSlideId } from './projection-slides'
+import { OWN_VERSION } from './quoted-reference'
+import { listVersionsFor, readLanguages } from './quoted-version'
+import { compareWords } from './same-words'
 
 /** How much Scripture a page holds before a passage goes on with the next one. */
 export const VERSE_CHARS_PER_PAGE = 350
 
-/** The same translation, in the edition that comes with the program. */
-const BUNDLED_VERSION = 'CUVSO'
+interface Verses {
+  readonly chapter: number
+  readonly verses: readonly BibleVerse[]
+}
 
-/** Passages that have been looked up, with the Bible in which each was found. */
-export type KnownPassages = Map<
-  string,
-  { readonly versionId: string; readonly verses: readonly BibleVerse[] }
->
+interface Passage {
+  /** the Bible in which it was found, and what the book is called there */
+  readonly versionId: string
+  readonly book: string
+  readonly chapters: readonly Verses[]
+}
 
-const keyOf = ({ book, chapter, verseStart, verseEnd }: SermonVerseRef) =>
-  JSON.stringify([book, chapter, verseStart, verseEnd])
+/** Passages that have been looked up. */
+export type KnownPassages = Map<string, Passage>
+
+function makeKeys(pages: readonly SermonProjectionSlide[]) {
+  const readLanguage = readLanguages(pages)
+  return (reference: SermonVerseRef) => {
+    const { book, chapter, verseStart, verseEnd, lastChapter, versionId } = reference
+    const language = readLanguage(reference)
+    return {
+      language,
+      key: JSON.stringify([book, chapter, verseStart, verseEnd, lastChapter, versionId, language]),
+    }
+  }
+}
+
+const wantsVerses = ({ projectionType, verseRef }: SermonProjectionSlide) =>
+  projectionType === 'verse' && verseRef !== undefined && !verseRef.resolvedText ? verseRef : undefined
 
 /**
- * Looks up what verse pages refer to. A page whose verses aren't found stays as it is. Whoever calls this often keeps
- * `known`, and asks only for what is new.
+ * Looks up what verse pages refer to. A page whose verses aren't found stays as it is, and so do words that the preacher
+ * has written out. Whoever calls this often keeps `known`, and asks only for what is new.
  */
 export async function resolveProjectionVerses(
   pages: readonly SermonProjectionSlide[],
   known: KnownPassages = new Map(),
 ): Promise<SermonProjectionSlide[]> {
-  for (const { projectionType, verseRef } of pages) {
-    if (projectionType !== 'verse' || !verseRef || verseRef.resolvedText || known.has(keyOf(verseRef)))
-      continue
-    for (const versionId of new Set([verseRef.versionId ?? BUNDLED_VERSION, BUNDLED_VERSION])) {
-      const verses = await findVerses(verseRef, versionId)
-      if (verses.length === 0) continue
-      known.set(keyOf(verseRef), { versionId, verses })
+  const keyOf = makeKeys(pages)
+  let versions: readonly BibleVersion[] | undefined
+  for (const page of pages) {
+    const reference = wantsVerses(page)
+    if (!reference) continue
+    const { key, language } = keyOf(reference)
+    if (known.has(key)) continue
+    versions ??= await listVersions()
+    for (const versionId of listVersionsFor(reference, language, versions)) {
+      const passage = await findPassage(reference, versionId)
+      if (!passage) continue
+      known.set(key, passage)
       break
     }
   }
   return fillKnownVerses(pages, known)
+}
+
+async function listVersions(): Promise<readonly BibleVersion[]> {
+  try {
+    return await bibleAPI.getVersions()
+  } catch {
+    // The edition that comes with the program is there all the same.
+    return []
+  }
 }
 
 /** Gives verse pages the words that have been looked up already. */
@@ -47,70 +83,103 @@ export function fillKnownVerses(
   pages: readonly SermonProjectionSlide[],
   known: KnownPassages,
 ): SermonProjectionSlide[] {
+  const keyOf = makeKeys(pages)
   return pages.flatMap((page) => {
-    const { projectionType, verseRef } = page
-    const found =
-      projectionType === 'verse' && verseRef && !verseRef.resolvedText && known.get(keyOf(verseRef))
-    if (!found) return [page]
-    const { versionId, verses } = found
-    return splitVerseSlide({ ...page, ...quote({ ...verseRef, versionId }, verses) }, verses)
+    const reference = wantsVerses(page)
+    const passage = reference && known.get(keyOf(reference).key)
+    return passage ? fillPage(page, reference, passage) : [page]
   })
 }
 
-async function findVerses(reference: SermonVerseRef, version: string): Promise<BibleVerse[]> {
-  const { book, chapter, verseStart, verseEnd = verseStart } = reference
-  const ask = (book: string) => bibleAPI.getVerses({ version, book, chapter, verseStart, verseEnd })
+async function findPassage(reference: SermonVerseRef, version: string): Promise<Passage | null> {
+  const { chapter: first, verseStart, lastChapter = first, verseEnd = verseStart } = reference
+  const readChapter = async (book: string, chapter: number) => {
+    const found = await bibleAPI.getVerses({
+      version,
+      book,
+      chapter,
+      verseStart: chapter === first ? verseStart : 1,
+      verseEnd: chapter === lastChapter ? verseEnd : LAST_VERSE,
+    })
+    return { chapter, verses: (found ?? []).map(keepVerse) }
+  }
   try {
-    let found = await ask(book)
-    if (!found?.length) {
+    let { book } = reference
+    let start = await readChapter(book, first)
+    if (start.verses.length === 0) {
       // “约 3:16” is what most people write.
-      const name = findNamedBook(toSimplified(book), await bibleAPI.getBooks(version))?.BookName
-      if (name && name !== book) found = await ask(name)
+      book = findNamedBook(book, await bibleAPI.getBooks(version))?.BookName ?? book
+      if (book !== reference.book) start = await readChapter(book, first)
     }
-    return (found ?? []).map(({ Verse, LastVerse, Scripture, ParagraphStart }) => ({
-      Verse,
-      ...(LastVerse && { LastVerse }),
-      Scripture,
-      ...(ParagraphStart && { ParagraphStart }),
-    }))
+    const chapters = [start]
+    while (chapters.at(-1)!.verses.length > 0 && first + chapters.length <= lastChapter) {
+      chapters.push(await readChapter(book, first + chapters.length))
+    }
+    // Half a passage is none.
+    return chapters.at(-1)!.verses.length > 0 ? { versionId: version, book, chapters } : null
   } catch {
     // The page still names the passage, which people can look up.
-    return []
+    return null
   }
 }
 
-function quote(reference: SermonVerseRef, resolvedVerses: readonly BibleVerse[]) {
-  const resolvedText = resolvedVerses.map(({ Scripture }) => Scripture).join(' ')
-  return {
-    content: renderSermonVerseHtml(resolvedVerses),
-    verseRef: { ...reference, resolvedText, resolvedVerses },
-  }
-}
+const keepVerse = ({ Verse, LastVerse, Scripture, ParagraphStart }: BibleVerse): BibleVerse => ({
+  Verse,
+  ...(LastVerse && { LastVerse }),
+  Scripture,
+  ...(ParagraphStart && { ParagraphStart }),
+})
 
 /** Divides a long passage between its verses, never within one. Its first page stays the page it was. */
-export function splitVerseSlide(
+function fillPage(
   page: SermonProjectionSlide,
-  verses: readonly BibleVerse[],
+  reference: SermonVerseRef,
+  { versionId, book: bookName, chapters }: Passage,
 ): readonly SermonProjectionSlide[] {
-  const { verseRef } = page
-  const parts = fillPages(verses)
-  if (!verseRef || parts.length <= 1) return [page]
+  const words =
+    page.content &&
+    compareWords(
+      page.content,
+      chapters.flatMap(({ verses }) => verses),
+    )
+  if (words === 'other words') return [page]
+  const render = words === 'without numbers' ? renderWithoutNumbers : renderSermonVerseHtml
+  const quote = (verses: readonly BibleVerse[], place: SermonVerseRef) => ({
+    content: render(verses),
+    verseRef: {
+      ...place,
+      versionId,
+      resolvedText: verses.map(({ Scripture }) => Scripture).join(' '),
+      resolvedVerses: verses,
+    },
+  })
 
-  const { book, chapter } = verseRef
-  return parts.map((part, index) => {
-    const [verseStart, verseEnd] = [part[0].Verse, lastNumberOf(part[part.length - 1])]
-    const range = verseStart === verseEnd ? verseStart : `${verseStart}-${verseEnd}`
+  const parts = chapters.flatMap(({ chapter, verses }) =>
+    fillPages(verses).map((verses) => ({ chapter, verses })),
+  )
+  if (parts.length === 1) {
+    return words === 'without numbers' ? [page] : [{ ...page, ...quote(parts[0].verses, reference) }]
+  }
+  const { written, lastChapter: _, versionId: named, ...place } = reference
+  const book = written ? bookName : place.book
+  return parts.map(({ chapter, verses }, index) => {
+    const [verseStart, verseEnd] = [verses[0].Verse, lastNumberOf(verses[verses.length - 1])]
+    const own = { ...place, book, chapter, verseStart, verseEnd }
+    const versionName = named !== OWN_VERSION && named
     const position = page.pmPos ?? page.sourceLineStart ?? 0
     return {
       ...page,
-      ...quote({ ...verseRef, verseStart, verseEnd }, part),
+      ...quote(verses, { ...own, ...(versionName && { versionName }) }),
       id: index === 0 ? page.id : generateStableSlideId('verse', position, `${book}${chapter}_p${index}`),
-      title: escapeHtml(`${book} ${chapter}:${range} (${index + 1}/${parts.length})`),
+      title: escapeHtml(`${describeVerses(own)} (${index + 1}/${parts.length})`),
       splitPageIndex: index,
       splitPageTotal: parts.length,
     }
   })
 }
+
+const renderWithoutNumbers = (verses: readonly BibleVerse[]) =>
+  verses.map(({ Scripture }) => renderScriptureHtml(Scripture)).join('\n')
 
 function fillPages(verses: readonly BibleVerse[]): BibleVerse[][] {
   const pages: BibleVerse[][] = []

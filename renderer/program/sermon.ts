@@ -1,4 +1,4 @@
-import type { SermonProjectionSlide, SermonSlide } from '../../bridge/records/program'
+import type { SermonProjectionSlide, SermonSlide, SermonVerseRef } from '../../bridge/records/program'
 import type { PartialSlideStyle } from '../../bridge/records/style'
 import { clamp, clampIndex, withoutMissing } from './plain-data'
 
@@ -10,6 +10,13 @@ function pointsOf(page: SermonProjectionSlide | undefined): readonly string[] {
 export function getSermonPageContent(page: SermonProjectionSlide): string {
   const { projectionType, title, subtitle, content } = page
   return content || (projectionType === 'title' ? subtitle : title) || ''
+}
+
+/** The reference of a quotation, as its preacher wrote it. */
+export function describeVerses({ written, book, chapter, verseStart, verseEnd }: SermonVerseRef): string {
+  return (
+    written ?? `${book} ${chapter}:${verseStart}${verseEnd && verseEnd !== verseStart ? `-${verseEnd}` : ''}`
+  )
 }
 
 /**

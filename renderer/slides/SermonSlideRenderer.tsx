@@ -1,6 +1,8 @@
 import { type CSSProperties, memo, type ReactNode, useMemo } from 'react'
 import type { ProjectionData, SermonReveal } from '../../bridge/records/payload'
 import type { SermonVerseRef } from '../../bridge/records/program'
+import { escapeHtml } from '../program/scripture-html'
+import { describeVerses } from '../program/sermon'
 import { ContentLayer, type LayerProps } from './ContentLayer'
 import { cssUrl } from './css-url'
 import { Lines, Markup } from './Markup'
@@ -95,14 +97,24 @@ function TitlePage({ data, styles }: PageProps) {
 const BLOCK_PLACES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
 function VersePage({ data, styles }: PageProps) {
+  const { sermonVerseRef: reference } = data
   const verse = data.content || data.title
+  // Of a passage that wasn't found the page only has the reference, which is named once.
+  const isNamed = reference && verse === escapeHtml(describeVerses(reference))
   const alignSelf = BLOCK_PLACES[String(styles.layout.textAlign)] ?? 'center'
   return (
     <div className="sermon-layout-verse" style={{ alignSelf }}>
-      {verse && <Markup className="sermon-verse-text" style={styles.content} html={verse} />}
-      {data.sermonVerseRef && (
+      {verse && (
+        <Markup
+          className="sermon-verse-text"
+          // Verses run on; what somebody wrote keeps its lines.
+          style={{ ...styles.content, whiteSpace: reference?.resolvedText ? undefined : 'pre-line' }}
+          html={verse.trim()}
+        />
+      )}
+      {reference && !isNamed && (
         <VerseReference
-          reference={data.sermonVerseRef}
+          reference={reference}
           style={{ ...styles.content, fontSize: 0.6 * styles.baseFontSize, opacity: 0.8 }}
         />
       )}
@@ -117,10 +129,10 @@ function VerseReference({
   readonly reference: SermonVerseRef
   readonly style: CSSProperties
 }) {
-  const { book, chapter, verseStart, verseEnd, versionName } = reference
+  const { versionName } = reference
   return (
     <div className="sermon-verse-ref" style={style}>
-      {`${book} ${chapter}:${verseStart}${verseEnd ? `-${verseEnd}` : ''}`}
+      {describeVerses(reference)}
       {versionName && <span className="bible-version">{` ${versionName}`}</span>}
     </div>
   )

@@ -26,15 +26,9 @@ export async function openManuscript(): Promise<Manuscript | null> {
     manuscript,
     manuscriptMeta: meta,
     manuscriptFilePath: file.filePath,
-    projectionSlides: await fillBareReferences(await bringPictures(projectionSlides, file.filePath)),
+    projectionSlides: await resolveProjectionVerses(await bringPictures(projectionSlides, file.filePath)),
     currentProjectionIndex: 0,
   }
-}
-
-/** Where the preacher only named a passage the screens need its words; what he wrote out himself stays. */
-async function fillBareReferences(pages: readonly SermonProjectionSlide[]) {
-  const filled = pages.map((page) => (page.content ? [page] : resolveProjectionVerses([page])))
-  return (await Promise.all(filled)).flat()
 }
 
 /** Lets the pages name their pictures as the screens find them. */

@@ -24,6 +24,7 @@ import {
   getShownVerses,
 } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
+import { describeVerses } from '../../program/sermon'
 import type { EditingDraft } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { computeEffectiveSlideStyle } from '../../program/style'
@@ -178,15 +179,6 @@ function describePage(page: SermonProjectionSlide, index: number): SermonProject
     items: items?.length ? items.map(withoutTags) : undefined,
     verseRef: verseRef && describeVerses(verseRef),
   })
-}
-
-function describeVerses({
-  book,
-  chapter,
-  verseStart,
-  verseEnd,
-}: NonNullable<SermonProjectionSlide['verseRef']>) {
-  return `${book} ${chapter}:${verseStart}${verseEnd ? `-${verseEnd}` : ''}`
 }
 
 /** Phones show these as plain text; what is between the tags stays as it is. */
