@@ -1,6 +1,7 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
+import { hidePreparation } from './preparation'
 import { generateStableSlideId, makeTitlePage } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
@@ -8,7 +9,7 @@ import { parseQuotation } from './quoted-reference'
 const TABLE_HINT_LENGTH = 64
 
 /** What a sermon puts on the screens, read from the document in which it is being written. */
-export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): SermonProjectionSlide[] {
+export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): readonly SermonProjectionSlide[] {
   const pages = meta.title ? [{ ...makeTitlePage(meta), pmPos: 0 }] : []
   doc.forEach((block, position) => {
     const made = makePage(block)
@@ -22,7 +23,7 @@ export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): SermonProjec
       pmPos: position,
     })
   })
-  return pages
+  return hidePreparation(pages)
 }
 
 interface PageOfBlock extends Omit<SermonProjectionSlide, 'id'> {

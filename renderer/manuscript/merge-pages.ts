@@ -1,4 +1,5 @@
 import type { SermonProjectionSlide } from '../../bridge/records/program'
+import { followPreparation, keepShown } from './preparation'
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -99,4 +100,7 @@ function followPages(previousPages: Pages, newPages: Pages): Pages {
 
 /** Pages made anew from a changed text, with what was set on those of before. */
 export const carryOver = (newPages: Pages, previousPages: Pages): Pages =>
-  mergeSlideUserState(newPages, followPages(previousPages, newPages))
+  mergeSlideUserState(
+    followPreparation(newPages, previousPages),
+    followPages(keepShown(previousPages), newPages),
+  )

@@ -2,6 +2,7 @@ import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/pro
 import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
+import { hidePreparation } from './preparation'
 import { generateStableSlideId, makeTitlePage } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
@@ -34,7 +35,7 @@ const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 /** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
 export function parseManuscript(markdown: string): ManuscriptParseResult {
   const { pages, ...manuscript } = scan(markdown)
-  return { ...manuscript, projectionSlides: pages.map((make) => make()) }
+  return { ...manuscript, projectionSlides: hidePreparation(pages.map((make) => make())) }
 }
 
 /** Only the figures, for whoever asks at every pause in writing. */

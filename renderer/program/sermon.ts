@@ -70,6 +70,10 @@ export function enterSermon(slide: SermonSlide, isFromElsewhere: boolean): Sermo
   return target < 0 ? restartPoints(slide) : showSermonPage(slide, target)
 }
 
+/** Where a sermon begins that nobody has turned yet. */
+export const findFirstPage = (pages: readonly SermonProjectionSlide[]): number =>
+  Math.max(findVisible(pages, -1, 1), 0)
+
 /** The nearest page in that direction that isn't hidden; -1 for none. */
 function findVisible(pages: readonly SermonProjectionSlide[], from: number, direction: 1 | -1): number {
   const isVisible = (page: SermonProjectionSlide) => page.hidden !== true

@@ -5,6 +5,7 @@ import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
 import type { KnownPassages } from '../manuscript/verse-pages'
+import { TEXT_NUMBER } from './blocks/text-number'
 import { followCursor } from './navigation'
 import { type SermonState, useSermon } from './sermon-document'
 import { completePages, renewPages } from './sermon-pages'
@@ -23,6 +24,8 @@ export const knownPassages: KnownPassages = new Map()
 let generation = 0
 /** Text came back since the last pages were made: from the history, the clipboard or another place. */
 let hasReturned = false
+/** The text that the last pages were made of. */
+let textNumber: number | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Another sermon is here, and the last one's pages are nobody's any more. */
@@ -31,6 +34,7 @@ export function forgetPages(): void {
   timer = undefined
   generation++
   hasReturned = false
+  textNumber = undefined
   // It still holds the last sermon.
   holdEditor(null)
 }
@@ -80,8 +84,11 @@ export function makePages(): void {
     set({ ...settle(state), projectionSlides: carryOver(made, projectionSlides) })
     return
   }
-  const pages = renewPages(state, editor.state.doc, meta, knownPassages, hasReturned)
+  const { doc } = editor.state
+  const isOtherText = textNumber !== undefined && textNumber !== doc.attrs[TEXT_NUMBER]
+  const pages = renewPages(state, doc, meta, knownPassages, { hasReturned, isOtherText })
   hasReturned = false
+  textNumber = doc.attrs[TEXT_NUMBER]
   set({ ...settle(state), ...pages })
   // It may stand in a page that is new.
   if (editor.isFocused) followCursor(editor.state.selection.from)

@@ -2,6 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { generateSlidesFromDoc } from '../manuscript/document-pages'
 import { findHeirs, mergeSlideUserState, moveTo, saysTheSame } from '../manuscript/merge-pages'
+import { followPreparation, keepShown } from '../manuscript/preparation'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
 
@@ -15,20 +16,30 @@ interface KeptPages {
   readonly gonePages: Pages
 }
 
+/** What has happened to the document since its last pages were made. */
+interface TextNews {
+  /** some of it may have been there before: it came from the history, the clipboard or another place */
+  readonly hasReturned?: boolean
+  /** another text stands in its place, and nothing of the last one was only reworded */
+  readonly isOtherText?: boolean
+}
+
 /**
  * The pages of the document as it is now, with what was set on the previous ones. A text that comes back, from the
  * history or the clipboard, finds what was decided about its page. Typed anew it is a new one: a heading that begins like
  * a hidden one must not be hidden.
  */
 export function renewPages(
-  { projectionSlides, gonePages }: KeptPages,
+  { projectionSlides: pages, gonePages }: KeptPages,
   doc: Node,
   meta: SermonMeta,
   known: KnownPassages,
-  hasReturned = false,
+  { hasReturned = false, isOtherText = false }: TextNews = {},
 ): KeptPages {
-  const made = fillKnownVerses(generateSlidesFromDoc(doc, meta), known)
-  const heirs = findHeirs(projectionSlides, made)
+  const projectionSlides = keepShown(pages)
+  const begun = followPreparation(generateSlidesFromDoc(doc, meta), isOtherText ? [] : projectionSlides)
+  const made = fillKnownVerses(begun, known)
+  const heirs = findHeirs(projectionSlides, made, !isOtherText)
   const taken = new Set(heirs.values())
   const returned = findHeirs(
     hasReturned ? gonePages : [],
@@ -60,7 +71,7 @@ export function renewPages(
 }
 
 const isDecided = (page: SermonProjectionSlide) =>
-  isPinned(page) || page.hidden === true || page.style !== undefined
+  isPinned(page) || page.hidden !== undefined || page.style !== undefined
 
 /** Where each text stands, as pinned pages hold it: they go where their text is now, and end with it. */
 function findPlaces(doc: Node): ReadonlyMap<string | undefined, number> {

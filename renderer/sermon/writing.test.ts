@@ -137,6 +137,45 @@ test.each<[name: string, change: () => void, comeBack: () => void]>([
   },
 )
 
+const SERMON = '> 印象\n\n> 难点\n\n# 讲章正文\n\n# 一'
+
+test('the preparation is hidden until its pages are shown one by one, and they stay shown', () => {
+  writes(SERMON, '')
+  expect(pages()).toEqual(['hidden', 'hidden', '讲章正文', '一'])
+  toggleHidden(1)
+  editor.commands.insertContentAt(1, '第一')
+  expect(pages()).toEqual(['hidden', '', '讲章正文', '一'])
+  editor.commands.insertContentAt(0, { type: 'blockquote', content: [{ type: 'paragraph' }] })
+  expect(pages()).toEqual(['hidden', 'hidden', '', '讲章正文', '一'])
+})
+
+test('a sermon whose preparation is on the wall already keeps it there, also when another text is taken back', async () => {
+  writes(SERMON, '')
+  const { item, projectionSlides, meta, body } = useSermon.getState()
+  const shown = projectionSlides.map(({ hidden: _, ...page }) => page)
+  const manuscript = combineMarkdown(meta, body)
+  loadSermon({
+    mark: 'mark',
+    slideId: 'old',
+    manuscript,
+    projectionSlides: shown,
+    manuscriptFilePath: '',
+    meta,
+  })
+  expect(useSermon.getState().item).not.toBe(item)
+  setEditor(editor)
+  const before = ['', '', '讲章正文', '一']
+  expect(pages()).toEqual(before)
+  editor.commands.insertContentAt(0, { type: 'heading', content: [{ type: 'text', text: '零' }] })
+  expect(pages()).toEqual(['零', ...before])
+  editor.commands.undo()
+  file = { content: '> 悄悄话\n\n# 讲章正文', filePath: '/新.md' }
+  await openMarkdown()
+  expect(pages()).toEqual(['hidden', '讲章正文'])
+  editor.commands.undo()
+  expect(pages()).toEqual(before)
+})
+
 test('a heading that begins like one that was hidden and deleted is shown', () => {
   writes('# 回应\n\n光', '')
   toggleHidden(0)

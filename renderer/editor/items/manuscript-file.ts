@@ -3,6 +3,7 @@ import { normaliseManuscript } from '../../manuscript/manuscript'
 import { parseManuscript } from '../../manuscript/parse-manuscript'
 import { bringPicture } from '../../manuscript/pictures'
 import { resolveProjectionVerses } from '../../manuscript/verse-pages'
+import { findFirstPage } from '../../program/sermon'
 import { sermonAPI } from '../../system/sermon'
 
 type Manuscript = Pick<
@@ -21,13 +22,14 @@ export async function openManuscript(): Promise<Manuscript | null> {
   if (!file) return null
   const manuscript = normaliseManuscript(file.content)
   const { meta, projectionSlides } = parseManuscript(manuscript)
+  const pages = await resolveProjectionVerses(await bringPictures(projectionSlides, file.filePath))
   return {
     title: meta.title,
     manuscript,
     manuscriptMeta: meta,
     manuscriptFilePath: file.filePath,
-    projectionSlides: await resolveProjectionVerses(await bringPictures(projectionSlides, file.filePath)),
-    currentProjectionIndex: 0,
+    projectionSlides: pages,
+    currentProjectionIndex: findFirstPage(pages),
   }
 }
 

@@ -11,6 +11,7 @@ import { withoutPlace } from '../../program/cursors'
 import { isSlideOf } from '../../program/items'
 import { amend, sameJson, withoutMissing } from '../../program/plain-data'
 import { getSlideOverride, moveSectionOverrides, setSectionOverride } from '../../program/profiles'
+import { findFirstPage } from '../../program/sermon'
 import type { HistoryUpdate } from '../../program/undo'
 
 type Pages = readonly SermonProjectionSlide[]
@@ -94,15 +95,18 @@ function rewrite(
       currentProjectionIndex: onAirAgain
         ? places.get(onAirAgain)
         : // Its title page may come last.
-          isWatched || slide.currentProjectionIndex
+          isWatched || isTurned(slide)
           ? findPlaceOnAir(slide, findPage)
-          : 0,
+          : findFirstPage(pages),
       _revealedCountByProjection: slide._revealedCountByProjection && Object.fromEntries(revealed),
     }),
     findPage,
     returned: new Map([...back].map(([page, old]) => [places.get(page)!, gone.get(old)!])),
   }
 }
+
+const isTurned = ({ projectionSlides, currentProjectionIndex: current = 0 }: SermonSlide) =>
+  current !== 0 && current !== findFirstPage(projectionSlides)
 
 const range = (length: number) => Array.from({ length }, (_, index) => index)
 
@@ -165,7 +169,7 @@ export function putSermon(
     type: 'sermon',
     id,
     manuscriptMeta: words.manuscriptMeta ?? undefined,
-    currentProjectionIndex: 0,
+    currentProjectionIndex: findFirstPage(words.projectionSlides),
   }
   const findItem = (program: readonly Slide[]) =>
     program.find((slide): slide is SermonSlide => slide.id === id && slide.type === 'sermon')
