@@ -37,12 +37,12 @@ const pagesOfBlocks = new WeakMap<Node, PageOfBlock | null>()
 function makePage(block: Node): PageOfBlock | null {
   const known = pagesOfBlocks.get(block)
   if (known !== undefined) return known
-  const page = readBlock(block)
+  const page = describeBlock(block)
   pagesOfBlocks.set(block, page)
   return page
 }
 
-function readBlock(block: Node): PageOfBlock | null {
+function describeBlock(block: Node): PageOfBlock | null {
   switch (block.type.name) {
     case 'heading': {
       const hint = block.textContent.trim()
@@ -94,7 +94,10 @@ function readQuotation(block: Node): PageOfBlock {
 const readText = (block: Node) =>
   block.textBetween(0, block.content.size, '', ({ type }) => (type.name === 'hardBreak' ? '\n' : '')).trim()
 
-/** The text as it stands in the quotation, also that of lists. */
+/** What a block says, in its lines. */
+export const readBlock = (block: Node): string => readLines(block).join('\n').trim()
+
+/** The text as it stands there, also that of lists. */
 function readLines(block: Node): readonly string[] {
   if (block.isTextblock)
     return readText(block)

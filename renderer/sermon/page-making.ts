@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Transaction } from '@tiptap/pm/state'
+import { Mapping } from '@tiptap/pm/transform'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
@@ -26,6 +27,8 @@ let generation = 0
 let hasReturned = false
 /** The text that the last pages were made of. */
 let textNumber: number | undefined
+/** What has moved in it since then. */
+let changes: Mapping | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Another sermon is here, and the last one's pages are nobody's any more. */
@@ -35,6 +38,7 @@ export function forgetPages(): void {
   generation++
   hasReturned = false
   textNumber = undefined
+  changes = undefined
   // It still holds the last sermon.
   holdEditor(null)
 }
@@ -42,7 +46,9 @@ export function forgetPages(): void {
 /** The text has an editor, or none any more. */
 export function setEditor(next: Editor | null): void {
   holdEditor(next)
+  changes = undefined
   next?.on('transaction', ({ transaction }) => {
+    changes?.appendMapping(transaction.mapping)
     hasReturned ||= transaction.docChanged && bringsBack(transaction)
   })
   if (next) makePagesIn(FIRST_PAGES_DELAY_MS)
@@ -86,9 +92,10 @@ export function makePages(): void {
   }
   const { doc } = editor.state
   const isOtherText = textNumber !== undefined && textNumber !== doc.attrs[TEXT_NUMBER]
-  const pages = renewPages(state, doc, meta, knownPassages, { hasReturned, isOtherText })
+  const pages = renewPages(state, doc, meta, knownPassages, { hasReturned, isOtherText, changes })
   hasReturned = false
   textNumber = doc.attrs[TEXT_NUMBER]
+  changes = new Mapping()
   set({ ...settle(state), ...pages })
   // It may stand in a page that is new.
   if (editor.isFocused) followCursor(editor.state.selection.from)

@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
+import type { Mapping } from '@tiptap/pm/transform'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
-import { generateSlidesFromDoc } from '../manuscript/document-pages'
+import { generateSlidesFromDoc, readBlock } from '../manuscript/document-pages'
 import { findHeirs, mergeSlideUserState, moveTo, saysTheSame } from '../manuscript/merge-pages'
 import { followPreparation, keepShown } from '../manuscript/preparation'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
@@ -20,6 +21,8 @@ interface KeptPages {
 interface TextNews {
   /** some of it may have been there before: it came from the history, the clipboard or another place */
   readonly hasReturned?: boolean
+  /** what has become of each place */
+  readonly changes?: Mapping
   /** another text stands in its place, and nothing of the last one was only reworded */
   readonly isOtherText?: boolean
 }
@@ -34,7 +37,7 @@ export function renewPages(
   doc: Node,
   meta: SermonMeta,
   known: KnownPassages,
-  { hasReturned = false, isOtherText = false }: TextNews = {},
+  { hasReturned = false, isOtherText = false, changes }: TextNews = {},
 ): KeptPages {
   const projectionSlides = keepShown(pages)
   const begun = followPreparation(generateSlidesFromDoc(doc, meta), isOtherText ? [] : projectionSlides)
@@ -47,11 +50,14 @@ export function renewPages(
     false,
   )
   const places = projectionSlides.some(isPinned) || gonePages.some(isPinned) ? findPlaces(doc) : new Map()
+  const followed = new Map(
+    projectionSlides.filter(isPinned).map((page) => [page, followBlock(doc, page, changes)]),
+  )
   const follow = (page: SermonProjectionSlide) => {
     const heir = heirs.get(page) ?? returned.get(page)
     if (!isPinned(page)) return heir ? [moveTo(page, heir)] : []
-    const pmPos = places.get(page.content)
-    return pmPos === undefined ? [] : [{ ...page, pmPos }]
+    const pmPos = followed.get(page) ?? places.get(page.content)
+    return pmPos === undefined ? [] : [{ ...page, pmPos, ...readPinned(doc, pmPos, page) }]
   }
   const isHere = (page: SermonProjectionSlide) => follow(page).length > 0
   const isReworded = (page: SermonProjectionSlide) => {
@@ -73,14 +79,40 @@ export function renewPages(
 const isDecided = (page: SermonProjectionSlide) =>
   isPinned(page) || page.hidden !== undefined || page.style !== undefined
 
-/** Where each text stands, as pinned pages hold it: they go where their text is now, and end with it. */
+const PINNED_TITLE_LENGTH = 60
+
+/** A text as a page of its own. */
+export function describePinned(text: string) {
+  const title = text.length > PINNED_TITLE_LENGTH ? `${text.slice(0, PINNED_TITLE_LENGTH)}…` : text
+  return { title: escapeHtml(title), content: escapeHtml(text) }
+}
+
+/** Pages of earlier versions hold the text without its lines. */
+const describeEarlier = (block: Node) => escapeHtml(block.textContent.trim())
+
+/** Where each text stands: pinned pages go where their text is now, and end with it. */
 function findPlaces(doc: Node): ReadonlyMap<string | undefined, number> {
   const places = new Map<string | undefined, number>()
-  doc.forEach((block, position) => {
-    const text = block.textContent.trim()
-    if (text) places.set(escapeHtml(text), position)
-  })
+  for (const describe of [describeEarlier, (block: Node) => escapeHtml(readBlock(block))]) {
+    doc.forEach((block, position) => {
+      const text = describe(block)
+      if (text) places.set(text, position)
+    })
+  }
   return places
+}
+
+/** Where the paragraph of a pinned page is now, whatever was corrected in it. */
+function followBlock(doc: Node, { pmPos }: SermonProjectionSlide, changes: Mapping | undefined) {
+  if (!changes || pmPos === undefined) return
+  const { pos, deletedAfter } = changes.mapResult(pmPos)
+  const isBlock = !deletedAfter && doc.resolve(pos).depth === 0
+  return isBlock && doc.nodeAt(pos)?.textContent.trim() ? pos : undefined
+}
+
+function readPinned(doc: Node, position: number, page: SermonProjectionSlide) {
+  const pinned = describePinned(readBlock(doc.nodeAt(position)!))
+  return pinned.content === page.content ? {} : pinned
 }
 
 /**

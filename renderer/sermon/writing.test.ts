@@ -176,6 +176,27 @@ test('a sermon whose preparation is on the wall already keeps it there, also whe
   expect(pages()).toEqual(before)
 })
 
+test('a pinned paragraph keeps its page through every correction, and takes it along', () => {
+  writes('一\n\n神爱示人\n\n三', '')
+  const { from } = select('神爱示人')
+  togglePinned(from, '神爱示人')
+  const [{ id }] = useSermon.getState().projectionSlides
+  const read = () => {
+    makePages()
+    return useSermon.getState().projectionSlides.map((page) => [page.id, page.content, page.pmPos])
+  }
+  editor.commands.insertContentAt({ from: from + 3, to: from + 4 }, '世')
+  expect(read()).toEqual([[id, '神爱世人', from]])
+  // Corrected and moved before the pages are made again.
+  editor.commands.insertContentAt(from + 5, '。')
+  editor.commands.insertContentAt(0, { type: 'paragraph', content: [{ type: 'text', text: '零' }] })
+  expect(read()).toEqual([[id, '神爱世人。', from + 3]])
+  editor.commands.deleteRange(select('神爱世人。'))
+  expect(read()).toEqual([])
+  editor.commands.undo()
+  expect(read()).toEqual([[id, '神爱世人。', from + 3]])
+})
+
 test('a heading that begins like one that was hidden and deleted is shown', () => {
   writes('# 回应\n\n光', '')
   toggleHidden(0)

@@ -1,17 +1,14 @@
 import type { SermonMeta } from '../../bridge/records/program'
 import type { SermonTemplate } from '../manuscript/manuscript'
 import { sortPages } from '../manuscript/merge-pages'
-import { escapeHtml } from '../program/scripture-html'
 import { extractOutlineFromDoc } from './blocks/outline'
 import { replaceBody } from './blocks/replace-body'
 import { keepDraftSoon } from './drafts'
-import { makePages, makePagesSoon } from './page-making'
+import { finishPages, makePages, makePagesSoon } from './page-making'
 import { saveSoon } from './saving'
 import { type SermonState, useSermon } from './sermon-document'
-import { isPinned } from './sermon-pages'
+import { describePinned, isPinned } from './sermon-pages'
 import { getEditor } from './text-editor'
-
-const PINNED_TITLE_LENGTH = 60
 
 const { getState: get, setState: set } = useSermon
 
@@ -87,18 +84,19 @@ export const NO_HEADING: SermonMeta = {
 
 /** Makes a block a page of its own, or takes that page away again. */
 export function togglePinned(position: number, text: string): 'pinned' | 'unpinned' {
+  // The place is that in the text as it is now.
+  finishPages()
   const { projectionSlides } = get()
-  const content = escapeHtml(text)
+  const { title, content } = describePinned(text)
   const others = projectionSlides.filter((page) => !isPinned(page) || page.content !== content)
   if (others.length < projectionSlides.length) {
     change({ projectionSlides: others })
     return 'unpinned'
   }
-  const title = text.length > PINNED_TITLE_LENGTH ? `${text.slice(0, PINNED_TITLE_LENGTH)}…` : text
   const page = {
     id: `sp_custom_${position}_${Date.now()}`,
     projectionType: 'custom',
-    title: escapeHtml(title),
+    title,
     content,
     sourceLineStart: 0,
     sourceLineEnd: 0,

@@ -7,6 +7,7 @@ import {
 } from '@ant-design/icons'
 import type { Editor } from '@tiptap/core'
 import { type PointerEvent, type RefObject, useEffect, useState } from 'react'
+import { readBlock } from '../../manuscript/document-pages'
 import { escapeHtml } from '../../program/scripture-html'
 import styles from './BlockHandle.module.css'
 import { moveBlockAt } from './move-block'
@@ -51,7 +52,8 @@ export function BlockHandle({ editor, area, pinnedTexts, onForceSlide }: BlockHa
 
   if (!block?.isConnected) return gap !== null && <Gap top={gap} />
   const position = getPosition(editor, block)
-  const text = editor.state.doc.nodeAt(position)?.textContent.trim() ?? ''
+  const node = editor.state.doc.nodeAt(position)
+  const text = node ? readBlock(node) : ''
   const isPinned = pinnedTexts.has(escapeHtml(text))
   const pinText = isPinned ? '取消投影页' : '生成投影页'
 
