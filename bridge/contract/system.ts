@@ -80,7 +80,10 @@ export const sermon = {
   /** the editor holds what was saved, in the item with this id */
   notifySermonSlideId: message<(slideId: string, draftId: string) => void>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
   onSermonSlideIdUpdate: push<[slideId: string, draftId: string]>('SERMON_WINDOW_SLIDE_ID_UPDATE'),
+  /** `contentElsewhere`: what the file holds in another folder than the suggested one */
   saveSermonMarkdown:
-    request<(content: string, suggestedPath: string) => string | null>('SAVE_SERMON_MARKDOWN'),
+    request<(content: string, suggestedPath: string, contentElsewhere?: string) => string | null>(
+      'SAVE_SERMON_MARKDOWN',
+    ),
   openSermonMarkdown: request<() => SermonMarkdownFile | null>('OPEN_SERMON_MARKDOWN'),
 }

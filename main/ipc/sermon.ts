@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import type { sermon, sermonDesk } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { KnownFailure, say } from '../../bridge/say'
@@ -25,14 +26,15 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
   saveSermonToProgram: (_page, payload) => saveSermon(payload),
   sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
   notifySermonSlideId: (_page, slideId, draftId) => notifySermonSlideId(slideId, draftId),
-  saveSermonMarkdown: async ({ sender }, content, suggestedPath) => {
+  saveSermonMarkdown: async ({ sender }, content, suggestedPath, contentElsewhere = content) => {
     const { filePath } = await dialog.showSaveDialog(windowOf(sender), {
       title: '保存讲章',
       defaultPath: suggestedPath || 'sermon.md',
       filters: markdownFilter,
     })
     if (!filePath) return null
-    await replaceSafely(filePath, (file) => file.writeFile(content))
+    const text = dirname(filePath) === dirname(suggestedPath) ? content : contentElsewhere
+    await replaceSafely(filePath, (file) => file.writeFile(text))
     return filePath
   },
   openSermonMarkdown: async ({ sender }) => {

@@ -14,8 +14,16 @@ export function locatePicture(address: string, manuscriptPath: string): string {
   if (host !== undefined && host !== hostOf(manuscriptPath)) return ''
   if (!address || WEB_ADDRESS.test(address)) return address
   if (isAbsoluteFilePath(path)) return toFileUrl(path)
-  return manuscriptPath ? toFileUrl(manuscriptPath.replace(/[^\\/]*$/, '') + path) : address
+  return manuscriptPath ? toFileUrl(folderOf(manuscriptPath) + path) : address
 }
+
+const folderOf = (path: string) => path.replace(/[^\\/]*$/, '')
+
+export const areNeighbours = (path: string, other: string) => folderOf(path) === folderOf(other)
+
+/** Whether an address says only how to get there from the manuscript. */
+export const isRelative = (address: string) =>
+  address !== '' && !WEB_ADDRESS.test(address) && !isAbsoluteFilePath(decodeAddress(address))
 
 export const isElsewhere = (address: string) =>
   /^https?:/i.test(address) || hostOf(decodeAddress(address)) !== undefined

@@ -1,6 +1,8 @@
 import { combineMarkdown, normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
+import { areNeighbours } from '../manuscript/pictures'
 import { sermonAPI } from '../system/sermon'
-import { useSermon } from './sermon-document'
+import { nameWholeAddresses } from './blocks/whole-addresses'
+import { describeSermon, useSermon } from './sermon-document'
 import { NO_HEADING, replaceText } from './writing'
 
 /** false when nobody chose a file */
@@ -14,10 +16,18 @@ export async function openMarkdown(): Promise<boolean> {
   return true
 }
 
-/** false when nobody chose a place */
+/** false when nobody chose a place. The pictures stay where they are, and the file names them so that it finds them. */
 export async function exportMarkdown(): Promise<boolean> {
-  const { item, meta, body, manuscriptFilePath } = useSermon.getState()
-  const path = await sermonAPI.saveMarkdown(combineMarkdown(meta, body), manuscriptFilePath)
-  if (path && useSermon.getState().item === item) useSermon.setState({ manuscriptFilePath: path })
+  const sermon = useSermon.getState()
+  const { item, meta, body, manuscriptFilePath, picturesBeside = manuscriptFilePath } = sermon
+  const elsewhere = combineMarkdown(meta, nameWholeAddresses(body, picturesBeside))
+  const path = await sermonAPI.saveMarkdown(describeSermon(sermon).manuscript, manuscriptFilePath, elsewhere)
+  if (path && useSermon.getState().item === item) {
+    const hasMoved = picturesBeside !== '' && !areNeighbours(path, picturesBeside)
+    useSermon.setState({
+      manuscriptFilePath: path,
+      picturesBeside: hasMoved ? picturesBeside : undefined,
+    })
+  }
   return path !== null
 }

@@ -1,5 +1,5 @@
 import type { SermonItemNews, SermonWindowData } from '../../bridge/records'
-import { combineMarkdown, normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
+import { normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
 import { findHeirs, mergeSlideUserState } from '../manuscript/merge-pages'
 import { parseManuscript } from '../manuscript/parse-manuscript'
 import { keepDraft } from './drafts'
@@ -7,7 +7,7 @@ import { leftSermons } from './left-sermons'
 import { forgetPages, settle } from './page-making'
 import type { SermonItem } from './save-queue'
 import { leaveSermon } from './saving'
-import { isChanged, NO_STATS, useSermon } from './sermon-document'
+import { describeSermon, isChanged, NO_STATS, useSermon } from './sermon-document'
 import { isPinned } from './sermon-pages'
 import { change } from './writing'
 
@@ -22,7 +22,7 @@ export function loadSermon(data: SermonWindowData): void {
   if (isItemOf(state.item, data)) {
     // What was typed here is newer than what the editor sends.
     if (isChanged(state)) return
-    if (data.manuscript === combineMarkdown(state.meta, state.body)) {
+    if (data.manuscript === describeSermon(state).manuscript) {
       const made = state.projectionSlides.filter((page) => !isPinned(page))
       set({ projectionSlides: mergeSlideUserState(made, data.projectionSlides) })
       return
@@ -84,6 +84,7 @@ function begin(data: SermonWindowData): void {
     body,
     settledBody: body,
     manuscriptFilePath: data.manuscriptFilePath ?? '',
+    picturesBeside: undefined,
     projectionSlides: data.projectionSlides?.length
       ? data.projectionSlides
       : (parsed?.projectionSlides ?? []),

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { bringPicture, isElsewhere, locatePicture } from '../manuscript/pictures'
-import { useSermon } from './sermon-document'
+import { type SermonState, useSermon } from './sermon-document'
 import type { Pages } from './sermon-pages'
 
 /** Pictures of the web that lie on this computer by now, by their addresses. */
@@ -9,9 +9,9 @@ const fetched = new Map<string, string>()
 /** Where a picture of the manuscript can be shown from; the address itself while that isn't known. */
 export function findPicture(
   address: string,
-  manuscriptPath = useSermon.getState().manuscriptFilePath,
+  { manuscriptFilePath, picturesBeside = manuscriptFilePath }: SermonState = useSermon.getState(),
 ): string {
-  return fetched.get(address) ?? locatePicture(address, manuscriptPath)
+  return fetched.get(address) ?? locatePicture(address, picturesBeside)
 }
 
 /**
@@ -43,7 +43,5 @@ export async function fetchPicture(address: string): Promise<boolean> {
 }
 
 /** The screens get pictures that they can show. */
-export const locatePictures = (pages: Pages, manuscriptPath: string): Pages =>
-  pages.map((page) =>
-    page.imagePath ? { ...page, imagePath: findPicture(page.imagePath, manuscriptPath) } : page,
-  )
+export const locatePictures = (pages: Pages, sermon: SermonState): Pages =>
+  pages.map((page) => (page.imagePath ? { ...page, imagePath: findPicture(page.imagePath, sermon) } : page))

@@ -51,10 +51,10 @@ async function saveNewest(item: SermonItem): Promise<void> {
 }
 
 async function compose(state: SermonState) {
-  const { projectionSlides, manuscriptFilePath } = state
+  const { projectionSlides } = state
   const giveUp = new Promise<Pages>((resolve) => setTimeout(() => resolve(projectionSlides), lookUpLimit))
   const pages = await Promise.race([completePages(projectionSlides, knownPassages, () => state), giveUp])
-  return { ...describeSermon(state), projectionSlides: locatePictures(pages, manuscriptFilePath) }
+  return { ...describeSermon(state), projectionSlides: locatePictures(pages, state) }
 }
 
 const reportFailure = (error: unknown) => console.warn('[sermon] not saved yet:', error)

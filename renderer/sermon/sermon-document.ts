@@ -3,6 +3,7 @@ import type { SermonMeta } from '../../bridge/records/program'
 import { combineMarkdown, parseFrontMatter } from '../manuscript/manuscript'
 import type { ManuscriptStats } from '../manuscript/parse-manuscript'
 import type { OutlineEntry } from './blocks/outline'
+import { nameWholeAddresses } from './blocks/whole-addresses'
 import type { SermonItem } from './save-queue'
 import type { Pages } from './sermon-pages'
 
@@ -20,6 +21,8 @@ export interface SermonState {
   readonly settledBody: string
   /** empty when the manuscript has no file of its own */
   readonly manuscriptFilePath: string
+  /** the file beside which its pictures lie, when it has been exported to another folder since */
+  readonly picturesBeside?: string
   readonly projectionSlides: Pages
   /** what was decided about pages whose text has gone, for the moment when it comes back */
   readonly gonePages: Pages
@@ -62,8 +65,8 @@ export const hasContent = ({ body }: SermonState) => /\S/.test(body)
 export const isChanged = ({ revision, savedRevision }: SermonState) => revision !== savedRevision
 
 /** The sermon as its item holds it, without the pages. */
-export function describeSermon({ meta, body, manuscriptFilePath }: SermonState) {
-  const manuscript = combineMarkdown(meta, body)
+export function describeSermon({ meta, body, manuscriptFilePath, picturesBeside }: SermonState) {
+  const manuscript = combineMarkdown(meta, picturesBeside ? nameWholeAddresses(body, picturesBeside) : body)
   return {
     title: meta.title || '讲章',
     manuscript,

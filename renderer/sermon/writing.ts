@@ -32,7 +32,7 @@ export function changeMeta(meta: SermonMeta): void {
 // ---- Another text ----
 
 /** What stands above a text and belongs to it. */
-type Heading = Partial<SermonMeta> & Partial<Pick<SermonState, 'manuscriptFilePath'>>
+type Heading = Partial<SermonMeta> & Partial<Pick<SermonState, 'manuscriptFilePath' | 'picturesBeside'>>
 
 /** Puts another text in place of this one. The editor can take it back, together with what came with it. */
 export function replaceText(body: string, heading: Heading): void {
@@ -52,14 +52,14 @@ export function replaceText(body: string, heading: Heading): void {
 }
 
 /** Answers what these fields held before, for the way back. */
-function changeHeading({ manuscriptFilePath, ...fields }: Heading): Heading {
-  const { meta, manuscriptFilePath: path } = get()
-  change({
-    meta: { ...meta, ...fields },
-    ...(manuscriptFilePath !== undefined && { manuscriptFilePath }),
-  })
+function changeHeading({ manuscriptFilePath, picturesBeside, ...fields }: Heading): Heading {
+  const state = get()
+  const { meta } = state
+  const isFromFile = manuscriptFilePath !== undefined
+  change({ meta: { ...meta, ...fields }, ...(isFromFile && { manuscriptFilePath, picturesBeside }) })
   const before = Object.fromEntries(Object.keys(fields).map((key) => [key, meta[key as keyof SermonMeta]]))
-  return { ...before, ...(manuscriptFilePath !== undefined && { manuscriptFilePath: path }) }
+  const { manuscriptFilePath: path, picturesBeside: place } = state
+  return { ...before, ...(isFromFile && { manuscriptFilePath: path, picturesBeside: place }) }
 }
 
 export function beginWith({ meta, body }: SermonTemplate): void {

@@ -23,7 +23,11 @@ beforeEach(() => {
   }
   file = { content: MANUSCRIPT, filePath: '/home/lydia/light.md' }
   opened = []
-  vi.stubGlobal('workingCopy', { onSermonOpened: () => () => {}, keep: () => {} })
+  vi.stubGlobal('workingCopy', {
+    onSermonOpened: () => () => {},
+    keep: () => {},
+    tellMissingMedia: () => {},
+  })
   vi.stubGlobal('sermonDesk', {
     fetchPicture: async (_address: string, isAsked: boolean) => (isAsked ? '/copies/way.png' : null),
   })

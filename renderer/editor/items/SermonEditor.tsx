@@ -8,6 +8,7 @@ import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-ma
 import { useProgramStore } from '../../program/store'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
+import { tellMissingPictures } from '../sermons/missing-pictures'
 import { openSermonWindow, useSermonWindow } from '../sermons/sermon-saves'
 import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
@@ -160,6 +161,7 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
         addSlide({ type: 'sermon', ...sermon, title: sermon.title || t('sermon.defaultTitle') })
         message.success(t('sermon.addedToProgram'))
       }
+      tellMissingPictures(sermon.projectionSlides)
     } catch (error) {
       console.error('Failed to load sermon markdown:', error)
       message.error(t('common:fileList.loadFailedShort'))

@@ -24,6 +24,7 @@ import { readWorkingCopy } from '../files/unsaved-work'
 import { keepWrittenEdit } from '../items/form-drafts'
 import { isOnScreens, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
+import { tellMissingPictures } from './missing-pictures'
 import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
 import { noteWindowPages, tellItemNews } from './sermon-item-news'
 
@@ -107,6 +108,7 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
   // Once the window knows, the words are no longer kept for it.
   workingCopy.keep(readWorkingCopy())
   sermonAPI.notifySlideId(id, draftId)
+  tellMissingPictures(words.projectionSlides, isSlideOf(slide, 'sermon') ? slide.projectionSlides : [])
 }
 
 /** The style panel goes on with the page for which it was opened. */
