@@ -1,4 +1,5 @@
 import { Transform } from '@tiptap/pm/transform'
+import { withThreeSlashes } from '../../../bridge/checks/media-sources'
 import { isRelative, locatePicture } from '../../manuscript/pictures'
 import { readMarkdown } from './markdown/read'
 import { writeMarkdown } from './markdown/write'
@@ -10,7 +11,7 @@ export function nameWholeAddresses(body: string, manuscriptPath: string): string
   const text = new Transform(readMarkdown(body, schema))
   text.doc.descendants(({ type, attrs }, position) => {
     if (type.name !== 'image' || !isRelative(attrs.src ?? '')) return
-    text.setNodeAttribute(position, 'src', locatePicture(attrs.src, manuscriptPath))
+    text.setNodeAttribute(position, 'src', withThreeSlashes(locatePicture(attrs.src, manuscriptPath)))
   })
   return text.docChanged ? writeMarkdown(text.doc) : body
 }

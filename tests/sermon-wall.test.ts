@@ -1,0 +1,132 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { EditorPage } from './support/editor-page'
+import { hearNotice } from './support/notices'
+import { Operator } from './support/operator'
+import { OutputPage } from './support/output-page'
+import { Selvane, until } from './support/selvane'
+import { SermonPage } from './support/sermon-page'
+
+/** What is typed in the preacher's window, as the people in the hall read it. */
+let program: Selvane
+let editor: EditorPage
+let operator: Operator
+let writer: SermonPage
+let hall: OutputPage
+
+beforeAll(async () => {
+  program = await Selvane.startSignedIn()
+  editor = await EditorPage.of(program)
+  await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
+  await editor.page.getByRole('button', { name: '写讲章' }).click()
+  writer = await SermonPage.of(program)
+  await writer.beginsWith('释经讲道')
+  await writer.page.getByLabel('讲章标题').fill('在光中行走')
+  await writer.isSaved()
+  operator = await Operator.sitsDownAt(program)
+  await editor.addsOutput('主堂')
+  await operator.opensOutput('主堂', 'Hall')
+  await operator.choosesItem('在光中行走')
+  hall = new OutputPage(
+    await until('the hall’s screen', () => program.pages.find((page) => page.url().includes('profileId='))),
+  )
+})
+afterAll(() => program?.dispose())
+
+/** Turns the pages as on Sunday. */
+async function reads(...pages: (string | RegExp)[]): Promise<void> {
+  for (const page of pages) {
+    await operator.press('ArrowRight')
+    await hall.shows({ text: typeof page === 'string' ? page : expect.stringMatching(page) })
+  }
+}
+
+test('the hall sees nothing of the preparation until somebody shows it', async () => {
+  await hall.shows({ text: expect.stringMatching(/^在光中行走/) })
+  await reads('讲章正文', '引言')
+  await writer.page.getByRole('tab', { name: '投影' }).click()
+  const note = writer.pages.filter({ hasText: '讲章预备' })
+  await note.hover()
+  await note.getByRole('button', { name: '显示此投影页' }).click()
+  await writer.isSaved()
+  await operator.press('ArrowLeft', 'ArrowLeft')
+  await hall.shows({ text: '讲章预备' })
+})
+
+test('the wall has the words that were typed, and the Bible’s only for a reference alone', async () => {
+  const written = [
+    ['John 3:16', 'For God so loved you'],
+    ['John 3:16'],
+    ['約翰福音 3:16'],
+    ['约翰福音 3:16', '神爱世人，甚至赐下他的独生子'],
+    ['约翰福音 3:16上'],
+    ['罗马书 8:28 告诉我们：万事', '都互相效力'],
+    ['约 3:16；罗 8:28'],
+    ['神爱世人', '——约 3:16'],
+  ]
+  await writer.writes(...written.flatMap(([first, ...rest]) => [`> ${first}`, ...rest, '', '']))
+  await writer.isSaved()
+  await reads(
+    'For God so loved you\nJohn 3:16',
+    /^16For God so loved the world.*\nJohn 3:16$/,
+    /^16神愛世人.*\n約翰福音 3:16$/,
+    '神爱世人，甚至赐下他的独生子\n约翰福音 3:16',
+    '约翰福音 3:16上',
+    '罗马书 8:28 告诉我们：万事\n都互相效力',
+    '约 3:16；罗 8:28',
+    '神爱世人\n——约 3:16',
+  )
+})
+
+test('a pinned paragraph stays on the wall while it is corrected', async () => {
+  await writer.writes('神爱示人', '阿们')
+  await writer.text.getByText('神爱示人').hover()
+  await writer.page.getByRole('button', { name: '生成投影页' }).click()
+  await writer.isSaved()
+  await reads('在光中行走\n神爱示人')
+  await writer.text.press('ControlOrMeta+Home')
+  await writer.text.press('End')
+  await writer.text.press('ArrowLeft')
+  await writer.text.press('Backspace')
+  await writer.continues('世')
+  await hall.shows({ text: '在光中行走\n神爱世人' })
+})
+
+test('a manuscript that goes to another folder leaves its pictures on the wall', async () => {
+  const [home, stick] = ['讲章', 'U盘'].map((name) => join(program.userData, name))
+  await Promise.all([home, stick].map((folder) => mkdir(folder)))
+  await writeFile(join(home, '灯 1.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  await writeFile(join(home, '光.md'), '![](灯%201.svg)\n')
+  await program.answerDialogs({ filePaths: [join(home, '光.md')] }, { filePath: join(stick, '光.md') })
+  await writer.opensFile()
+  await writer.isSaved()
+  await hall.shows({ page: '灯 1.svg' })
+  await writer.page.getByRole('button', { name: '导出' }).click()
+  await hearNotice(writer.page, '讲章已导出')
+  await writer.text.press('ControlOrMeta+End')
+  await writer.continues('', '阿们')
+  await writer.isSaved()
+  await hall.shows({ page: '灯 1.svg' })
+
+  // The file on the stick finds them, too.
+  await writer.writes('安静')
+  await writer.isSaved()
+  await hall.shows({ page: undefined })
+  await program.answerDialogs({ filePaths: [join(stick, '光.md')] })
+  await writer.opensFile()
+  await writer.isSaved()
+  await hall.shows({ page: '灯 1.svg' })
+  expect(await hall.page.evaluate(showsPicture)).toBe(true)
+})
+
+/** Runs in the page: whether the picture behind the page is there. */
+async function showsPicture(): Promise<boolean> {
+  const { backgroundImage } = document.querySelector<HTMLElement>('.sermon-image-bg')!.style
+  const picture = new Image()
+  picture.src = /url\("(.*)"\)/.exec(backgroundImage)![1]
+  return picture.decode().then(
+    () => true,
+    () => false,
+  )
+}
