@@ -121,3 +121,8 @@ test('a book that both scripts write alike is quoted in the script of the sermon
   expect(await render(`# 神愛我們\n\n${quotation}`)).toEqual([`[16]${TRADITIONAL}\n路加福音 3:16`])
   expect(await render(`# 神爱我们\n\n${quotation}`)).toEqual([`[16]${LOVE}\n路加福音 3:16`])
 })
+
+test('a quotation without end stays what it is, and holds up nobody', async () => {
+  const endless = '一'.repeat(15_000)
+  expect(await render(Array(10).fill(`> ${endless}`).join('\n\n'))).toEqual(Array(10).fill(endless))
+})

@@ -28,8 +28,11 @@ const OTHER_NAMES: Readonly<Record<string, number>> = {
   '3jn': 64,
 }
 
-const namesOf = ({ chinese, english }: (typeof bibleBooks)[number]) =>
-  [chinese.name, chinese.shortName, english.name, english.shortName].map(toPlainWords)
+const knownBooks = bibleBooks.map(({ number, chinese, english }) => ({
+  number,
+  names: [chinese.name, chinese.shortName, english.name, english.shortName].map(toPlainWords),
+  englishName: toPlainWords(english.name),
+}))
 
 /** "I Cor" and "First Corinthians" begin with a number, too. */
 const withDigit = (name: string) =>
@@ -53,9 +56,9 @@ function findNumber(name: string): number | undefined {
   if (name === '') return
   const isLong = name.length > 1
   return (
-    bibleBooks.find((book) => namesOf(book).includes(name))?.number ??
+    knownBooks.find(({ names }) => names.includes(name))?.number ??
     OTHER_NAMES[name] ??
-    bibleBooks.find((book) => isLong && namesOf(book).some((known) => known.startsWith(name)))?.number
+    knownBooks.find(({ names }) => isLong && names.some((known) => known.startsWith(name)))?.number
   )
 }
 
@@ -67,8 +70,7 @@ const FEWEST_LETTERS = 6
 /** "Phillipians" and "Mathew". A name that is like two books equally is neither. */
 function findWithSlips(name: string): number | undefined {
   if (!/^\d?[a-z]+$/.test(name)) return
-  const near = bibleBooks.flatMap(({ number, english }) => {
-    const known = toPlainWords(english.name)
+  const near = knownBooks.flatMap(({ number, englishName: known }) => {
     // No letters may be left over on either side, and "Timothy" alone is not the first letter.
     const slips = [countSlips(known, name), countSlips(name, known)]
     const isOther =

@@ -77,3 +77,11 @@ test.each([
 ])('"%s" names %j', (typed, references) => {
   expect(findReferences(typed, books).map(({ reference }) => reference)).toEqual(references)
 })
+
+// Each took minutes, in which no window answered.
+test.each(['一', '和', '1,', '约3:16，罗'])(
+  '12,000 characters of "%s" are no reference, and read at once',
+  (text) => {
+    expect(findReferences(text.repeat(12_000 / text.length), books).length).toBeLessThan(2)
+  },
+)

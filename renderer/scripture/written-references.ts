@@ -79,11 +79,16 @@ function splitChapterInWords(text: string, books: readonly BibleBook[]): readonl
   return []
 }
 
+/** With every other verse of the longest psalm. Whoever pastes a whole text here means no reference. */
+const LONGEST_REFERENCE = 500
+const isTooLong = (text: string) => text.length > LONGEST_REFERENCE
+
 /**
  * Reads one reference as people write it: "约3" too, and "犹 3" for the third verse of a book with a single chapter. A
  * chapter that its book doesn't have is found all the same, so that it can be named.
  */
 export function readReference(text: string, books: readonly BibleBook[]): ParsedReference | null {
+  if (isTooLong(text)) return null
   const short = toShortForm(text)
   const found = parseReference(short, books)
   if (found) return found
@@ -100,6 +105,7 @@ const SPAN = /^(.*?\D)(\d+)(?:\s*[:：]\s*(\d+))?\s*[-–—]\s*(\d+)(?:\s*[:：
 
 /** "赛 52:13-53:12" and "诗 1-3" reach over several chapters: each becomes a reference of its own. */
 function splitAtChapters(text: string, books: readonly BibleBook[]): readonly string[] {
+  if (isTooLong(text)) return [text]
   const [, bookText, from, firstVerse, to, lastVerse] = SPAN.exec(toShortForm(text).trim()) ?? []
   const book = bookText ? findNamedBook(bookText, books) : null
   // With a verse before the dash and none behind it, the verses are those of one chapter.
@@ -129,6 +135,7 @@ const BEFORE_VERSE = /(?<=[章篇]|[a-z]\s+\d+)\s*[,，]\s*(?=verses?\b|第[^,�
 
 /** "12:1" behind "罗 8:28" and "24" behind "诗 23" are places in the same book. */
 function readOn(before: string | undefined, part: string, books: readonly BibleBook[]): string | null {
+  if (isTooLong(part)) return null
   const last = before && readReference(splitAtChapters(before, books).at(-1) ?? '', books)
   if (!last) return null
   const place = toShortForm(part).trim()
