@@ -128,13 +128,9 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
     if (takesFocus) window.show()
     else window.showInactive()
   })
-  const fillOnceLoaded = () => {
-    window.webContents.once(
-      'did-finish-load',
-      refill(window, () => projectorPage.read()),
-    )
-  }
-  fillOnceLoaded()
-  window.on('reopening', fillOnceLoaded)
+  window.webContents.on(
+    'did-finish-load',
+    refill(window, () => projectorPage.read()),
+  )
   return window
 }

@@ -65,7 +65,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('an output gets its slide again after each load of its page, the single projector after its first', () => {
+test('a window gets its slide again after each load of its page', () => {
   showOnOutput('stage', slide)
   showOnProjector(slide)
   createProjectorOnDisplay('stage', 1)
@@ -76,7 +76,7 @@ test('an output gets its slide again after each load of its page, the single pro
   }
   expect(projectors().map((window) => window.webContents.received)).toEqual([
     [showsSlide, showsSlide],
-    [showsSlide],
+    [showsSlide, showsSlide],
   ])
 })
 
