@@ -22,8 +22,7 @@ import { leaveUnsavedWork, setLeftWorkAside } from './unsaved-work'
 import { startUpdater } from './updater/updater'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
-import { closeAllOutputs, hasOpenScreens } from './windows/output-windows'
-import { closeProjectorWindow } from './windows/projector-window'
+import { closeAllScreens, hasOpenScreens } from './windows/output-windows'
 
 /** After the start, which has better things to do. */
 const CACHE_TRIM_DELAY_MS = 30_000
@@ -90,8 +89,7 @@ const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
 /** The screens go first. A save that is still running isn't cut off, however slow the drive. */
 async function stop(): Promise<void> {
   globalShortcut.unregisterAll()
-  closeProjectorWindow()
-  closeAllOutputs()
+  closeAllScreens()
   await Promise.all([leaveUnsavedWork(), giveLockBack()])
   await finishWriting()
   await forgetSetAsideBy(getKnownAuthState()?.user?.id)

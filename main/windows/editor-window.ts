@@ -2,9 +2,8 @@ import { app, type BrowserWindow, type KeyRow } from '../../shell'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
 import { collectLastEdit } from './last-edit'
-import { closeAllOutputs, toggleProjector } from './output-windows'
+import { closeAllScreens, toggleProjector } from './output-windows'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
-import { closeProjectorWindow } from './projector-window'
 import { closeSermonFirst, destroySermonWindow } from './sermon-window'
 
 const ZOOM_MIN = -3
@@ -46,8 +45,7 @@ export function createEditorWindow(): void {
   })
   window.on('closed', () => {
     setEditorWindow(null)
-    closeProjectorWindow()
-    closeAllOutputs()
+    closeAllScreens()
     destroySermonWindow()
   })
 }

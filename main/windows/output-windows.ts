@@ -4,7 +4,6 @@ import { type BrowserWindow, type Display, type KeyRow, screen } from '../../she
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
-import { openPageWindow } from './page-window'
 import { fill, getFreeDisplays } from './placement'
 import {
   closeProjectorWindow,
@@ -13,7 +12,7 @@ import {
   isProjectorOpen,
 } from './projector-window'
 import { safeSendToWindow } from './safe-send'
-import { pageAppears, refill, ScreenWindow } from './screen-window'
+import { fillDisplay, openScreen, ScreenWindow } from './screen-window'
 
 /** An output profile that the operator has put on a display. */
 interface Output {
@@ -74,6 +73,12 @@ export function closeAllOutputs(): void {
   lastPages.clear()
 }
 
+/** The single projector as well. */
+export function closeAllScreens(): void {
+  closeProjectorWindow()
+  closeAllOutputs()
+}
+
 /** Takes the outputs off a display that has been unplugged, or their windows would jump to the operator's. */
 export function leaveOutputDisplay(displayId: number): void {
   for (const output of outputs.values()) {
@@ -92,12 +97,9 @@ export function takeOutputDisplay(displayId: number): void {
   }
 }
 
-/** A display may get another place or size while it is in use, for example when one beside it goes. */
 export function followOutputDisplay({ id, bounds }: Display): void {
   for (const { displayId, life } of outputs.values()) {
-    if (displayId !== id || !life?.window) continue
-    life.window.setBounds(bounds)
-    life.window.setFullScreen(true)
+    if (displayId === id) fillDisplay(life?.window, bounds)
   }
 }
 
@@ -174,8 +176,7 @@ export const hasOpenScreens = () => isProjectorOpen() || outputs.size > 0
 /** F5: closes every projector window, or opens the single one on what the operator has before them. */
 export function toggleProjector(): void {
   if (hasOpenScreens()) {
-    closeProjectorWindow()
-    closeAllOutputs()
+    closeAllScreens()
   } else {
     const free = getFreeDisplays(screen.getAllDisplays(), getOperatorDisplayId())
     createProjectorWindow({ fullscreenOnPrimary: free.length === 0 })
@@ -188,34 +189,20 @@ const titleOf = (profileId: string) => `投影 - ${profileId}`
 function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
   const { profileId, displayId } = output
   const display = findDisplay(displayId) ?? screen.getPrimaryDisplay()
-  const { bounds, alwaysOnTop } = fill(display, getOperatorDisplayId())
-  const window = openPageWindow(
-    'projector',
-    {
-      ...bounds,
-      title: titleOf(profileId),
-      backgroundColor: '#000000',
-      frame: false,
-      alwaysOnTop,
-      skipTaskbar: alwaysOnTop,
-    },
-    { profileId },
-  )
-  window.webContents.setKeyTable(outputKeys(window))
-  window.once('ready-to-show', async () => {
-    // In place of the single projector: the hall goes on seeing that one until this has its page, too.
-    const covers = isProjectorOpen() && getProjectorPlace() === displayId
-    if (covers && lastPages.has(output.profileId)) await pageAppears(window)
-    if (window.isDestroyed()) return
-    window.setFullScreen(true)
+  const placement = fill(display, getOperatorDisplayId())
+  const { alwaysOnTop } = placement
+  const window = openScreen({
+    placement,
+    title: titleOf(profileId),
+    profileId,
+    skipTaskbar: alwaysOnTop,
     // On displays of their own, outputs open while the operator goes on typing in the editor.
-    if (alwaysOnTop || !takesFocus) window.showInactive()
-    else window.show()
+    takesFocus: takesFocus && !alwaysOnTop,
+    readPage: () => lastPages.get(output.profileId)?.read(),
+    coversScreen: () =>
+      isProjectorOpen() && getProjectorPlace() === displayId && lastPages.has(output.profileId),
   })
-  window.webContents.on(
-    'did-finish-load',
-    refill(window, () => lastPages.get(output.profileId)?.read()),
-  )
+  window.webContents.setKeyTable(outputKeys(window))
   window.on('unresponsive', () => {
     console.warn(`投影窗口无响应 [${output.profileId}]`)
     pushStatus({ profileId: output.profileId, isOpen: true, unresponsive: true, displayId })

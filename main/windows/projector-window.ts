@@ -3,10 +3,9 @@ import { type BrowserWindow, type Display, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
-import { openPageWindow } from './page-window'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
-import { refill, ScreenWindow } from './screen-window'
+import { fillDisplay, openScreen, ScreenWindow } from './screen-window'
 
 let projector: ScreenWindow | null = null
 
@@ -92,45 +91,29 @@ export function takeDisplay({ id, bounds }: Display): void {
   if (id === lostHome) lostHome = undefined
   isHomeless = false
   const window = getProjectorWindow()
-  window?.setBounds(bounds)
-  window?.setFullScreen(true)
+  fillDisplay(window, bounds)
   window?.showInactive()
   reportProjector()
 }
 
-/** The display has got another place or size, for example because one beside it has gone. */
 export function followDisplay({ id, bounds }: Display): void {
-  if (id !== home || isHomeless) return
-  const window = getProjectorWindow()
-  window?.setBounds(bounds)
-  window?.setFullScreen(true)
+  if (id === home && !isHomeless) fillDisplay(getProjectorWindow(), bounds)
 }
 
 function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWindow {
   const displays = screen.getAllDisplays()
-  const { bounds, windowed, alwaysOnTop } = placeProjector(displays, getOperatorDisplayId(), options)
-  home = displays.find((display) => display.bounds === bounds)?.id
+  const placement = placeProjector(displays, getOperatorDisplayId(), options)
+  home = displays.find((display) => display.bounds === placement.bounds)?.id
   isHomeless = false
   lostHome = undefined
-  isMakeshift = !windowed && displays.length === 1
-  const window = openPageWindow('projector', {
-    ...bounds,
+  isMakeshift = !placement.windowed && displays.length === 1
+  const window = openScreen({
+    placement,
     title: '投影显示',
-    backgroundColor: '#000000',
-    show: windowed && takesFocus,
-    frame: windowed,
-    alwaysOnTop,
+    takesFocus,
+    readPage: () => projectorPage.read(),
   })
   // It has the keyboard once it is open: the key that has opened it closes it again.
   window.webContents.setKeyTable([{ key: 'F5', press: closeProjectorWindow }])
-  window.once('ready-to-show', () => {
-    if (!windowed) window.setFullScreen(true)
-    if (takesFocus) window.show()
-    else window.showInactive()
-  })
-  window.webContents.on(
-    'did-finish-load',
-    refill(window, () => projectorPage.read()),
-  )
   return window
 }

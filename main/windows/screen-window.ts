@@ -1,8 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ProjectionData } from '../../bridge/records'
-import type { BrowserWindow } from '../../shell'
+import type { BrowserWindow, Rectangle } from '../../shell'
 import { CrashPause } from './crash-pause'
-import { REPLAY_DELAY_MS } from './page-window'
+import { openPageWindow, REPLAY_DELAY_MS } from './page-window'
+import type { Placement } from './placement'
 import { safeSendToWindow } from './safe-send'
 
 /** How long a window stays away after a crash, for the browser to clear up. */
@@ -77,14 +78,55 @@ export class ScreenWindow {
   }
 }
 
-/** For the end of a window's load: without the page that is on, it would stay black until the next key press. */
-export function refill(window: BrowserWindow, readPage: () => ProjectionData | undefined): () => void {
-  return () => {
+interface ScreenPage {
+  readonly placement: Placement
+  readonly title: string
+  /** in the page's address; the single projector has none */
+  readonly profileId?: string
+  readonly skipTaskbar?: boolean
+  readonly takesFocus: boolean
+  /** What is on: without it the window would stay black until the next key press. */
+  readPage(): ProjectionData | undefined
+  /** whether it is about to cover another screen, whose picture must not give way to black */
+  coversScreen?(): boolean
+}
+
+/** Opens a window on the projector page. It is seen once it is ready. */
+export function openScreen({ placement, profileId, takesFocus, ...screen }: ScreenPage): BrowserWindow {
+  const { bounds, windowed, alwaysOnTop } = placement
+  const window = openPageWindow(
+    'projector',
+    {
+      ...bounds,
+      title: screen.title,
+      backgroundColor: '#000000',
+      show: windowed && takesFocus,
+      frame: windowed,
+      alwaysOnTop,
+      skipTaskbar: screen.skipTaskbar,
+    },
+    profileId === undefined ? undefined : { profileId },
+  )
+  window.once('ready-to-show', async () => {
+    if (screen.coversScreen?.()) await pageAppears(window)
+    if (window.isDestroyed()) return
+    if (!windowed) window.setFullScreen(true)
+    if (takesFocus) window.show()
+    else window.showInactive()
+  })
+  window.webContents.on('did-finish-load', () => {
     setTimeout(() => {
-      const page = readPage()
+      const page = screen.readPage()
       if (page) safeSendToWindow(window, 'onShowSlide', page)
     }, REPLAY_DELAY_MS)
-  }
+  })
+  return window
+}
+
+/** A display may get another place or size while it is in use, for example when one beside it goes. */
+export function fillDisplay(window: BrowserWindow | null | undefined, bounds: Rectangle): void {
+  window?.setBounds(bounds)
+  window?.setFullScreen(true)
 }
 
 /** Runs in the page, which fades in with its first picture. */
@@ -98,8 +140,8 @@ const appearance = `new Promise((appeared) => {
   look()
 })`
 
-/** For a window that is about to cover another one: settles when it has something to show in its place. */
-export async function pageAppears(window: BrowserWindow): Promise<void> {
+/** Settles when the window has something to show in the place of what it covers. */
+async function pageAppears(window: BrowserWindow): Promise<void> {
   const appeared = window.webContents.executeJavaScript(appearance)
   // A page that ends meanwhile returns with a window of its own.
   await Promise.race([appeared, wait(LONGEST_ENTRANCE_MS, undefined, { ref: false })]).catch(() => {})
