@@ -134,7 +134,8 @@ const appearance = `new Promise((appeared) => {
   const isSeen = (part) => part && getComputedStyle(part).opacity === '1'
   const look = () => {
     const parts = ['.slide-display.visible', '.slide-content-layer.current']
-    if (parts.every((part) => isSeen(document.querySelector(part)))) appeared()
+    const isFilmLoading = document.querySelector('.video-layer[data-has-picture="false"]')
+    if (!isFilmLoading && parts.every((part) => isSeen(document.querySelector(part)))) appeared()
     else requestAnimationFrame(look)
   }
   look()

@@ -132,6 +132,40 @@ test('the old page stays until the photograph after it can be seen, however many
   expect(await looks()).toEqual([['', '1']])
 })
 
+test('the old page stays as it is until the film after it has a picture; one without any leaves the background', async () => {
+  const seen = () =>
+    page.evaluate(() => ({
+      pages: [...document.querySelectorAll('.slide-content-layer')]
+        .filter((layer) => layer.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
+        .map((layer) => (layer.matches('.video-layer') ? 'film' : layer.textContent)),
+      backgrounds: [...document.querySelectorAll<HTMLElement>('.slide-background')].map(
+        ({ style }) => /\w+\.\w+(?=")/.exec(style.backgroundImage)?.[0] ?? style.backgroundColor,
+      ),
+    }))
+  await show(song('一'))
+  await settled()
+  await page.evaluate(() => {
+    const hold = (event: Event) => event.isTrusted && event.stopImmediatePropagation()
+    const holding = new AbortController()
+    const { signal } = holding
+    for (const end of ['loadeddata', 'error']) window.addEventListener(end, hold, { capture: true, signal })
+    Object.assign(window, { holding })
+  })
+  const night = { type: 'color', color: '#101418' } as const
+  await show({ ...video(0), style: { ...DEFAULT_STYLE, background: night } })
+  await page.waitForSelector('.current video', { state: 'attached' })
+  await drawn()
+  expect(await seen()).toEqual({ pages: ['脚前的灯一'], backgrounds: ['dusk.png'] })
+  await page.evaluate('holding.abort()')
+  await page.$eval('.current video', (film) => film.dispatchEvent(new Event('error')))
+  await settled()
+  expect(await seen()).toEqual({ pages: ['film'], backgrounds: ['rgb(16, 20, 24)'] })
+  const ground = () => page.$eval('.video-layer', (layer) => getComputedStyle(layer).backgroundColor)
+  expect(await ground()).toBe('rgba(0, 0, 0, 0)')
+  await page.$eval('.current video', (film) => film.dispatchEvent(new Event('loadeddata')))
+  await expect.poll(ground).toBe('rgb(0, 0, 0)')
+})
+
 test.each([
   ['without a duration', { ...DEFAULT_STYLE.transition!, duration: 0 }],
   ['switched off', { ...DEFAULT_STYLE.transition!, enabled: false }],

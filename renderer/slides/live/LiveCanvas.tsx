@@ -34,13 +34,16 @@ export function LiveCanvas({
 }: LiveCanvasProps) {
   const windowSize = useWindowSize()
   const canvasRef = useRef<HTMLDivElement>(null)
-  const { current, exiting, hasEntered, background } = display
-  const { type, widgets, widgetStates, teleprompter, style } = current?.data ?? {}
+  const { current, exiting, hasEntered } = display
+  // On the wall a film takes the screen at once, with its first picture; until then nothing changes there. Any other
+  // page hands over with the one before it.
+  const isFilm = current?.data.type === 'video' && !isPhone
+  const awaited = isFilm && !hasEntered ? exiting : undefined
+  const { widgets, widgetStates, teleprompter, style } = (awaited ?? current)?.data ?? {}
+  const background = awaited ? (style?.background ?? null) : display.background
   useCornerRoom(canvasRef, widgets)
-  useEntrance(canvasRef, display, onEntered)
-  // On the wall a video takes the screen at once; any other page hands over with the one before it.
-  const isAlone = type === 'video' && !isPhone
-  const layers = [isAlone ? undefined : exiting, current].filter((layer) => layer !== undefined)
+  useEntrance(canvasRef, display, isFilm, onEntered)
+  const layers = [isFilm && hasEntered ? undefined : exiting, current].filter((layer) => layer !== undefined)
   return (
     <div ref={canvasRef} className="slide-canvas" style={placeCanvas(size, windowSize)} onClick={onClick}>
       <Backdrop background={background} toUrl={addresses.toUrl} />

@@ -14,6 +14,8 @@ const PICTURE_NAMES: Readonly<Record<string, string>> = {
   image: 'Image Page',
 }
 
+const UNSEEN = { visibility: 'hidden' } as const
+
 /** Where an output finds what a page shows. */
 export interface Addresses {
   readonly toUrl: (path: string) => string
@@ -59,11 +61,11 @@ export const PageLayer = memo(function PageLayer({
   const Picture = isPhone ? 'img' : QuietImage
   switch (data.type) {
     case 'video':
-      // On the wall a film is there at once, and only its exit is a transition.
+      // On the wall a film is there at once with its first picture, and only its exit is a transition.
       return (
         <VideoLayer
           {...frame}
-          style={isPhone || state === 'exiting' ? inlineStyle : undefined}
+          style={isPhone || state === 'exiting' ? inlineStyle : state === 'entering' ? UNSEEN : undefined}
           data={data}
           isSilent={isPhone}
           toUrl={toFilmUrl}

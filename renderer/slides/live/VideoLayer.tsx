@@ -1,4 +1,4 @@
-import { type CSSProperties, type TransitionEventHandler, useEffect, useRef } from 'react'
+import { type CSSProperties, type TransitionEventHandler, useEffect, useRef, useState } from 'react'
 import type { ProjectionData } from '../../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../../bridge/records/program'
 import { SlideHeader } from '../SlideHeader'
@@ -34,6 +34,7 @@ export function VideoLayer({
   const isHeard = useFilmSound(isSilent)
   const path = videoPath(data)
   const source = path ? toUrl(path) : undefined
+  const [hasPicture, setHasPicture] = useState(false)
 
   useEffect(() => {
     if (playerRef.current && videoState) follow(playerRef.current, videoState, isSilent)
@@ -42,6 +43,7 @@ export function VideoLayer({
   return (
     <div
       className={`slide-content-layer video-layer ${className}`}
+      data-has-picture={hasPicture}
       style={style}
       onTransitionEnd={onTransitionEnd}
     >
@@ -49,10 +51,14 @@ export function VideoLayer({
       <video
         ref={playerRef}
         src={source}
+        preload="auto"
         autoPlay={videoState?.isPlaying ?? false}
         muted={isSilent || !isHeard || (videoState?.muted ?? true)}
         playsInline
-        onLoadedData={() => console.log('[SlideDisplay] Video loaded:', source)}
+        onLoadedData={() => {
+          setHasPicture(true)
+          console.log('[SlideDisplay] Video loaded:', source)
+        }}
         onError={() => console.error('[SlideDisplay] Video error:', source)}
       />
       <VideoOverlayText overlay={videoOverlay} />

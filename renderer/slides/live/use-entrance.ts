@@ -10,22 +10,39 @@ const LONGEST_WAIT = 3000
  */
 export function useEntrance(
   canvas: RefObject<HTMLElement | null>,
-  { current, hasEntered }: Display,
+  { current, exiting, hasEntered }: Display,
+  isFilm: boolean,
   onEntered: (layerId: number) => void,
 ): void {
   const layerId = current?.id
+  const isFirst = exiting === undefined
   useLayoutEffect(() => {
     if (layerId === undefined || hasEntered) return
     // The browser has to know how the new layer looks as it enters, or there is nothing to animate from. Asking for a
     // size makes it work that out at once; waiting until it has painted would cost two frames.
     void document.body.offsetWidth
     const enter = () => onEntered(layerId)
+    if (isFilm) {
+      const film = isFirst ? null : canvas.current?.querySelector<HTMLVideoElement>('.current video')
+      return film ? whenItHasPicture(film, enter) : enter()
+    }
     const pictures = [...(canvas.current?.querySelectorAll<HTMLImageElement>('.current img') ?? [])]
     if (pictures.length === 0) return enter()
     Promise.all(pictures.map(isLoaded)).then(enter)
     const timer = setTimeout(enter, LONGEST_WAIT)
     return () => clearTimeout(timer)
-  }, [canvas, layerId, hasEntered, onEntered])
+  }, [canvas, layerId, isFirst, isFilm, hasEntered, onEntered])
+}
+
+/** However long a slow drive takes: a film without a picture would be a black wall. */
+function whenItHasPicture(film: HTMLVideoElement, enter: () => void): (() => void) | undefined {
+  if (film.readyState >= film.HAVE_CURRENT_DATA || film.error || !film.src) {
+    enter()
+    return
+  }
+  const ends = new AbortController()
+  for (const end of ['loadeddata', 'error']) film.addEventListener(end, enter, { signal: ends.signal })
+  return () => ends.abort()
 }
 
 /**
