@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CountdownWidget, Widget } from '../../../bridge/records/widgets'
-import { held, notice, openProgram } from '../../program/samples.fixture'
+import { deck, held, notice, openProgram, song } from '../../program/samples.fixture'
 import { createDefaultWidget } from '../../program/widgets'
 import { WidgetOverlay } from '../../slides'
 import { button, closeEditor, press, show } from '../../ui/form.fixture'
@@ -137,6 +137,21 @@ test('widgets are added to the current item or to all, and deleted only after a 
     document.querySelector<HTMLElement>('.ant-popconfirm-buttons .ant-btn-dangerous')!.click(),
   )
   expect(held().program[0].widgets).toEqual([])
+})
+
+test.each([
+  ['in the middle of a picture', deck('a', 1), 'center'],
+  ['below the words of a song', song('a', ['1']), 'bottom-center'],
+])('a countdown begins %s', async (_name, item, position) => {
+  openProgram({ program: [item] })
+  await show(<WidgetPanel />)
+  for (const list of document.querySelectorAll('section[aria-label]')) {
+    await act(async () => list.querySelector('button')!.click())
+    await act(async () => [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')].at(-5)!.click())
+    const { globalWidgets, program } = held()
+    expect([...globalWidgets, ...(program[0].widgets ?? [])]).toMatchObject([{ type: 'countdown', position }])
+    await act(async () => void openProgram({ program: [item] }))
+  }
 })
 
 test('without a current item there is nothing to add to but the service', async () => {

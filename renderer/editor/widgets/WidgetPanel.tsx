@@ -1,6 +1,7 @@
 import { Divider } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
+import type { Slide } from '../../../bridge/records/program'
 import type { Widget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { useProgramStore } from '../../program/store'
 import { type NewWidget, placeBeside } from '../../program/widgets'
@@ -14,6 +15,16 @@ import styles from './widgets.module.css'
 
 /** One list for every item without widgets, so that the panel isn't drawn again for a new empty one. */
 const NONE: readonly Widget[] = []
+
+/** Pages whose words stand in the middle. What pictures and films show there, nobody can tell. */
+function hasWords(slide: Slide): boolean {
+  if (slide.type === 'announcement') return Boolean(slide.title || slide.content)
+  return slide.type === 'lyrics' || slide.type === 'bible' || slide.type === 'sermon'
+}
+
+/** A countdown is made for the middle of an empty page. Over words it begins below them. */
+const keepOffWords = (widget: NewWidget, slides: readonly Slide[]): NewWidget =>
+  widget.type === 'countdown' && slides.some(hasWords) ? { ...widget, position: 'bottom-center' } : widget
 
 /** The current item as far as this panel is concerned; turning its pages draws nothing here again. */
 function useCurrentItem() {
@@ -33,7 +44,9 @@ export function WidgetPanel() {
   const { id: slideId, name, widgets } = useCurrentItem()
   const programme = useProgramStore.getState()
 
-  const beside = (widget: NewWidget) => placeBeside(widget, [...globalWidgets, ...widgets])
+  /** `slides`: those that it will be seen on */
+  const place = (widget: NewWidget, slides: readonly Slide[]) =>
+    placeBeside(keepOffWords(widget, slides), [...globalWidgets, ...widgets])
 
   const changeState = (widgetId: string, state: WidgetRuntimeState) => {
     // The preview may come to show it only when it has long been running on the outputs.
@@ -52,7 +65,7 @@ export function WidgetPanel() {
           title={t('widget.globalTitle')}
           widgets={globalWidgets}
           states={states}
-          onAdd={(widget) => programme.addGlobalWidget(beside(widget))}
+          onAdd={(widget) => programme.addGlobalWidget(place(widget, useProgramStore.getState().program))}
           onUpdate={programme.updateGlobalWidget}
           onRemove={programme.removeGlobalWidget}
           onStateChange={changeState}
@@ -64,7 +77,10 @@ export function WidgetPanel() {
             title={t('widget.slideTitle', { name })}
             widgets={widgets}
             states={states}
-            onAdd={(widget) => programme.addSlideWidget(slideId, beside(widget))}
+            onAdd={(widget) => {
+              const { program, currentIndex } = useProgramStore.getState()
+              programme.addSlideWidget(slideId, place(widget, [program[currentIndex]]))
+            }}
             onUpdate={(id, changes) => programme.updateSlideWidget(slideId, id, changes)}
             onRemove={(id) => programme.removeSlideWidget(slideId, id)}
             onStateChange={changeState}
