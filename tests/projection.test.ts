@@ -179,6 +179,18 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   expect(await earliest).toBeGreaterThan(left + 1)
   await operator.pausesFilm()
 
+  // A corrected word leaves it running, where it is.
+  await operator.startsFilm()
+  await expect.poll(async () => (await positions()).first).toBeGreaterThan(left + 2)
+  await operator.startsEditing('山上的清晨')
+  await operator.editor.getByRole('textbox', { name: '叠加文字' }).fill('早上好')
+  const unbroken = hall.page.$eval('.video-layer video', earliestPosition)
+  await operator.editor.getByRole('button', { name: '完成修改' }).click()
+  await hall.shows({ text: '早上好' })
+  expect(await unbroken).toBeGreaterThan(left + 2)
+  await operator.pausesFilm()
+  await expect.poll(isPaused).toBe(true)
+
   await operator.startsCountdown()
   await expect.poll(() => time(hall)).not.toBe('10:00')
   await operator.choosesItem('欢迎')

@@ -93,9 +93,15 @@ function makeVideo(fields: VideoFields) {
   return { type: 'video', title, filePath, thumbnailUrl, duration, playbackState, overlay } as const
 }
 
-/** What changes in an item that has been there before. */
-function contentOf({ type: _type, ...content }: Video, { fileCloudRef, style }: VideoFields) {
-  return { ...content, fileCloudRef, style: unlessEmpty(style) }
+/** What changes in an item that has been there before. Its film goes on where it is: the hall may be watching it. */
+function contentOf(
+  { type: _type, ...content }: Video,
+  { fileCloudRef, style }: VideoFields,
+  { filePath, playbackState: now }: VideoSlide,
+) {
+  const { isPlaying, currentTime } = filePath === content.filePath && now ? now : DEFAULT_VIDEO_PLAYBACK_STATE
+  const playbackState = { ...content.playbackState, isPlaying, currentTime }
+  return { ...content, playbackState, fileCloudRef, style: unlessEmpty(style) }
 }
 
 function VideoForm({ editingSlide }: VideoEditorProps) {
@@ -124,7 +130,10 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
   const isImporting = run !== null
   const video = useMemo(() => (isImporting ? null : makeVideo(fields)), [isImporting, fields])
   useFileItemDraft(video, form)
-  const finishEdit = useEditContent(editingSlide, video && contentOf(video, fields))
+  const finishEdit = useEditContent(
+    editingSlide,
+    editingSlide && video && contentOf(video, fields, editingSlide),
+  )
 
   const finish = () => {
     if (!video) return
