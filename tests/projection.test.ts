@@ -299,6 +299,37 @@ test('F7 clears the screens, F6 fills them again, and Escape goes back step by s
   await expect.poll(() => projector.page.isClosed()).toBe(true)
 })
 
+test('after F5 the hall’s window has the keyboard, and every key still does what the operator expects', async () => {
+  // Somebody was typing when it opened.
+  await operator.startsEditing('脚前的灯')
+  const words = operator.editor.getByRole('textbox', { name: '歌曲名称' })
+  await words.fill('脚前的')
+  await operator.press('F5')
+  const projector = await operator.output()
+  await projector.shows({ header: '脚前的灯 2 / 3' })
+  const keys = projector.page.keyboard
+  await keys.press('1')
+  await keys.press('Escape')
+  expect(await words.inputValue()).toBe('脚前的')
+  await keys.press('Escape')
+  await expect.poll(() => operator.isEditing()).toBe(false)
+
+  for (const key of ['3', 'Enter']) await keys.press(key)
+  await projector.shows({ header: '脚前的灯 3 / 3' })
+  await keys.press('Home')
+  await projector.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
+  await keys.press('End')
+  await projector.shows({ header: '短宣照片 2 / 2' })
+  await keys.press('ArrowUp')
+  await projector.shows({ header: '短宣照片 1 / 2' })
+  for (const key of ['1', 'Escape']) await keys.press(key)
+  await projector.shows({ header: '短宣照片 1 / 2' })
+  await keys.press('Escape')
+  await expect.poll(() => projector.page.isClosed()).toBe(true)
+  await operator.item('脚前的灯').click()
+  await operator.press('2', 'Enter')
+})
+
 test('open screens go on with the next programme, where each can be closed', async () => {
   await operator.opensOutput('主堂', 'Hall')
   await operator.opensOutput('领唱返送', 'Stage')

@@ -37,6 +37,15 @@ export interface ProjectorInstanceStatus {
 
 export type NavigateDirection = 'next' | 'prev'
 
+/** A key press as a `KeyboardEvent` names it. */
+export interface PressedKey {
+  readonly key: string
+  readonly code?: string
+  readonly ctrlKey?: boolean
+  readonly metaKey?: boolean
+  readonly shiftKey?: boolean
+}
+
 /** Colours of the window buttons that the system draws into the page. */
 export interface TitleBarOverlay {
   readonly color: string

@@ -29,6 +29,9 @@ import { safeSendToWindow } from '../windows/safe-send'
 /** Pixels; the height follows the window. */
 const SCREENSHOT_WIDTH = 320
 
+/** A screen that wants to close has seen this key. The operator may have something else open that it leaves first. */
+const ESCAPE = { key: 'Escape' } as const
+
 /** Everything that reaches a screen passes through here, whichever window asked for it, and goes to the phones too. */
 export const projectionHandlers: Handlers<typeof projection> = {
   openProjector: () => {
@@ -39,7 +42,8 @@ export const projectionHandlers: Handlers<typeof projection> = {
     createProjectorWindow(options)
     keepScreensOnAir()
   },
-  closeProjector: () => {
+  closeProjector: ({ sender }) => {
+    if (sender.id === getProjectorWindow()?.webContents.id && pushToEditor('onKey', ESCAPE, null)) return
     closeProjectorWindow()
     keepScreensOnAir()
   },
@@ -60,7 +64,9 @@ export const projectionHandlers: Handlers<typeof projection> = {
     keepScreensOnAir()
   },
   closeProjectorInstance: ({ sender }, profileId) => {
-    closeOutput(getOutputOf(sender) ?? profileId)
+    const own = getOutputOf(sender)
+    if (own && pushToEditor('onKey', ESCAPE, own)) return
+    closeOutput(own ?? profileId)
     keepScreensOnAir()
   },
   projectSlideTo: (_page, profileId, data) => {

@@ -2,6 +2,7 @@ import { app, type BrowserWindow, type KeyRow } from '../../shell'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
 import { collectLastEdit } from './last-edit'
+import { operatorKeys } from './operator-keys'
 import { closeAllScreens, toggleProjector } from './output-windows'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { closeSermonFirst, destroySermonWindow } from './sermon-window'
@@ -57,16 +58,8 @@ function editorKeys(window: BrowserWindow): KeyRow[] {
   ]
   return [
     ...(app.isPackaged ? [] : developerTools),
-    { key: 's', mod: true, press: () => pushToEditor('onShortcutSave') },
-    { key: 's', mod: true, shift: true, press: () => pushToEditor('onShortcutSaveAs') },
-    { key: 'o', mod: true, press: () => pushToEditor('onShortcutOpen') },
-    { key: 'n', mod: true, press: () => pushToEditor('onShortcutNew') },
+    ...operatorKeys,
     { key: 'Escape', press: () => pushToEditor('onEscape') },
-    { key: '1', alt: true, press: () => pushToEditor('onShortcutToggleEditor') },
-    { key: '2', alt: true, press: () => pushToEditor('onShortcutToggleStyle') },
-    { key: 'Enter', alt: true, press: () => pushToEditor('onShortcutToggleBoth') },
-    { key: '3', alt: true, press: () => pushToEditor('onShortcutToggleCloud') },
-    { key: 'q', mod: true, shift: true, press: () => pushToEditor('onShortcutSyncPanel') },
     { key: 'F5', press: toggleProjector },
     { key: '=', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
     { key: '+', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },

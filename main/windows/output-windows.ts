@@ -4,6 +4,7 @@ import { type BrowserWindow, type Display, type KeyRow, screen } from '../../she
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
+import { handOnKeys, operatorKeys } from './operator-keys'
 import { fill, getFreeDisplays } from './placement'
 import {
   closeProjectorWindow,
@@ -202,7 +203,7 @@ function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
     coversScreen: () =>
       isProjectorOpen() && getProjectorPlace() === displayId && lastPages.has(output.profileId),
   })
-  window.webContents.setKeyTable(outputKeys(window))
+  window.webContents.setKeyTable(outputKeys(output, window))
   window.on('unresponsive', () => {
     console.warn(`投影窗口无响应 [${output.profileId}]`)
     pushStatus({ profileId: output.profileId, isOpen: true, unresponsive: true, displayId })
@@ -217,17 +218,15 @@ function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
 }
 
 /** The operator's keys work here too, since this window may have the focus. */
-function outputKeys(window: BrowserWindow): KeyRow[] {
+function outputKeys(output: Output, window: BrowserWindow): KeyRow[] {
   const developerTools: KeyRow[] = [
     { key: 'i', mod: true, shift: true, alt: 'any', press: () => window.webContents.toggleDevTools() },
   ]
   return [
     ...(process.env.NODE_ENV === 'development' ? developerTools : []),
     { key: 'F5', press: toggleProjector },
-    { key: 's', mod: true, press: () => pushToEditor('onShortcutSave') },
-    { key: 's', mod: true, shift: true, press: () => pushToEditor('onShortcutSaveAs') },
-    { key: 'o', mod: true, press: () => pushToEditor('onShortcutOpen') },
-    { key: 'n', mod: true, press: () => pushToEditor('onShortcutNew') },
+    ...operatorKeys,
+    ...handOnKeys(() => output.profileId),
   ]
 }
 

@@ -3,6 +3,7 @@ import { type BrowserWindow, type Display, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
+import { handOnKeys, operatorKeys } from './operator-keys'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
 import { fillDisplay, openScreen, ScreenWindow } from './screen-window'
@@ -113,7 +114,11 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
     takesFocus,
     readPage: () => projectorPage.read(),
   })
-  // It has the keyboard once it is open: the key that has opened it closes it again.
-  window.webContents.setKeyTable([{ key: 'F5', press: closeProjectorWindow }])
+  // It has the keyboard once it is open: the key that has opened it closes it again, and all others go on working.
+  window.webContents.setKeyTable([
+    { key: 'F5', press: closeProjectorWindow },
+    ...operatorKeys,
+    ...handOnKeys(() => null),
+  ])
   return window
 }

@@ -24,13 +24,17 @@ const escapeHandlers = new Map<string, { readonly priority: number; readonly han
 let isListening = false
 
 /**
- * Lets the innermost open thing close, and nothing else. It has closed when this returns: a second press may be here
- * before a busy page would have redrawn itself, and belongs to the next thing.
+ * Lets the innermost open thing close, and nothing else; false when there is none before that level. It has closed when
+ * this returns: a second press may be here before a busy page would have redrawn itself, and belongs to the next thing.
  */
-export function handleEscapeEvent(): void {
-  const handlers = [...escapeHandlers.values()].sort((a, b) => a.priority - b.priority)
-  flushSync(() => handlers.some(({ handler }) => handler()))
+export function closeInnermost(level = Number.POSITIVE_INFINITY): boolean {
+  const handlers = [...escapeHandlers.values()]
+    .filter(({ priority }) => priority < level)
+    .sort((a, b) => a.priority - b.priority)
+  return flushSync(() => handlers.some(({ handler }) => handler()))
 }
+
+export const handleEscapeEvent = (): void => void closeInnermost()
 
 /** Listens to the main process, which takes the Escape key before the page sees it. */
 export function initGlobalEscapeListener(): void {

@@ -6,6 +6,7 @@ import { systemAPI } from '../../system/system'
 import { keepOutputsInPlace } from '../outputs/keep-in-place'
 import { projectSoon } from '../outputs/on-air'
 import { initProjectorListeners } from '../outputs/projector-store'
+import { takeScreenKeys } from '../outputs/screen-keys'
 import { followPhoneService } from '../phones/follow-service'
 import { initPreviewSync } from '../phones/preview-sync'
 
@@ -15,6 +16,7 @@ export function useWindowWiring(): void {
     initProjectorListeners()
     const subscriptions = [
       keepOutputsInPlace(),
+      takeScreenKeys(),
       followPhoneService(),
       initPreviewSync(),
       useNetworkStore.getState().init(),

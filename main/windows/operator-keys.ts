@@ -1,0 +1,29 @@
+import type { KeyInput, KeyRow } from '../../shell'
+import { pushToEditor } from './current-editor'
+
+/** The keys that the editor is told of, whichever window has the keyboard. */
+export const operatorKeys: readonly KeyRow[] = [
+  { key: 's', mod: true, press: () => pushToEditor('onShortcutSave') },
+  { key: 's', mod: true, shift: true, press: () => pushToEditor('onShortcutSaveAs') },
+  { key: 'o', mod: true, press: () => pushToEditor('onShortcutOpen') },
+  { key: 'n', mod: true, press: () => pushToEditor('onShortcutNew') },
+  { key: '1', alt: true, press: () => pushToEditor('onShortcutToggleEditor') },
+  { key: '2', alt: true, press: () => pushToEditor('onShortcutToggleStyle') },
+  { key: 'Enter', alt: true, press: () => pushToEditor('onShortcutToggleBoth') },
+  { key: '3', alt: true, press: () => pushToEditor('onShortcutToggleCloud') },
+  { key: 'q', mod: true, shift: true, press: () => pushToEditor('onShortcutSyncPanel') },
+]
+
+/**
+ * The keys that the editor's page takes itself, handed on by a screen that has the keyboard. Its own page turns with the
+ * others, as for a remote control.
+ */
+export function handOnKeys(readProfileId: () => string | null): KeyRow[] {
+  const press = ({ key, code, control: ctrlKey, meta: metaKey, shift: shiftKey }: KeyInput) =>
+    pushToEditor('onKey', { key, code, ctrlKey, metaKey, shiftKey }, readProfileId())
+  return [
+    ...['Home', 'End', 'Enter', ...'0123456789'].map((key) => ({ key, press })),
+    { key: 'z', mod: true, shift: 'any', press },
+    { key: 'y', mod: true, press },
+  ]
+}
