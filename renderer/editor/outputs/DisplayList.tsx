@@ -3,10 +3,11 @@ import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { projectorAPI } from '../../system/projector'
 import styles from './ProfileDialog.module.css'
+import { useDisplayList } from './use-display-list'
 
 interface DisplayListProps {
   readonly displays: readonly DisplayInfo[]
-  /** of the canvas; displays of this size are marked */
+  /** of the canvas; displays of this size are marked, except the one that an output would cover the editor on */
   readonly width: number
   readonly height: number
   /** the one that a new output is meant for */
@@ -19,6 +20,7 @@ interface DisplayListProps {
 /** The connected displays, each a way to fill in its size. */
 export function DisplayList({ displays, width, height, chosenId, hint, onChoose }: DisplayListProps) {
   const { t } = useTranslation('editor')
+  const list = useDisplayList(displays)
   const identify = () => projectorAPI.identifyDisplays().catch((error) => console.warn('[displays]', error))
   return (
     <section className={styles.displays} aria-label={t('profile.connectedDisplays')}>
@@ -29,9 +31,9 @@ export function DisplayList({ displays, width, height, chosenId, hint, onChoose 
         </Button>
       </header>
       {displays.length === 0 && <p>{t('profile.noDisplays')}</p>}
-      {displays.map((display, index) => {
+      {list.map(({ display, number, note }) => {
         const { bounds, label, isPrimary, scaleFactor, logicalWidth, logicalHeight } = display
-        const isMatch = bounds.width === width && bounds.height === height
+        const isMatch = !display.isOperators && bounds.width === width && bounds.height === height
         return (
           <button
             key={display.id}
@@ -42,11 +44,11 @@ export function DisplayList({ displays, width, height, chosenId, hint, onChoose 
             onClick={() => onChoose(display)}
           >
             <span className={styles.number} data-primary={isPrimary}>
-              {index + 1}
+              {number}
             </span>
             <span className={styles.about}>
               <span className={styles.label}>
-                <span>{label}</span>
+                <span>{note ? `${label} ${note}` : label}</span>
                 {isPrimary && (
                   <Tag color="blue" style={{ color: 'var(--qz-blue-text)' }}>
                     {t('profile.primary')}

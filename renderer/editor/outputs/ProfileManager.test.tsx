@@ -14,6 +14,7 @@ const display = (id: number, width: number, height: number, scaleFactor: number)
   logicalHeight: height / scaleFactor,
   scaleFactor,
   isPrimary: id === 1,
+  isOperators: id === 1,
 })
 const getDisplays = vi.fn(async () => [display(1, 1280, 800, 1), display(2, 1920, 1080, 1.5)])
 let pressEscape = () => {}
@@ -48,6 +49,13 @@ test('a new output takes its size from a display, and needs a name', async () =>
   expect(field('Profile Name')?.value).toBe('Screen 3')
   await choose('[aria-label="Connected Displays"] button', 'Display 1')
   expect([field('Width')?.value, field('Height')?.value]).toEqual(['1280', '800'])
+  // The size fits, but there it would cover the editor.
+  const offered = [...document.querySelectorAll('[aria-label="Connected Displays"] button[aria-pressed]')]
+  expect(offered.map((row) => /^(\d)(.*\))?/.exec(row.textContent)?.slice(1))).toEqual([
+    ['2', undefined],
+    ['1', 'Display 1 (the one you are using)'],
+  ])
+  expect(offered[1].textContent).not.toContain('Match')
   const scaled = find('[aria-label="Connected Displays"] button', 'Display 2')
   expect(scaled.textContent).toContain('1920 × 1080 Scale 150%, logical 1280×720')
 

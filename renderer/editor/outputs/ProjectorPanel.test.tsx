@@ -28,6 +28,7 @@ vi.stubGlobal('church', {
   projectSlideTo: async () => {},
 })
 
+const onClose = vi.fn()
 const report = (profileId: string, isOpen: boolean, trouble: object = {}) =>
   act(async () => useProjectorStore.getState().updateInstanceStatus({ profileId, isOpen, ...trouble }))
 
@@ -35,7 +36,7 @@ beforeEach(async () => {
   sent.length = 0
   useProjectorStore.setState(useProjectorStore.getInitialState(), true)
   openProgram({ program: [notice('a')], profiles: [output('Hall')] })
-  await show(<ProjectorPanel />)
+  await show(<ProjectorPanel onClose={onClose} />)
 })
 afterEach(closeEditor)
 
@@ -57,6 +58,28 @@ test('only outputs with a display can be opened, on the display that the program
   await press('Hall: Close')
   await report('Hall', false)
   expect([button('Hall: Close'), button('Hall: Project')]).toEqual([undefined, undefined])
+})
+
+test('the cross closes the panel and no projection; that takes a button with words', async () => {
+  await report('Hall', true, { displayId: 2 })
+  await press('Close')
+  expect([onClose.mock.calls.length, sent]).toEqual([1, []])
+  const all = [...document.querySelectorAll('button')].find(
+    (found) => found.textContent === 'Close All Projectors',
+  )
+  await act(async () => all?.click())
+  expect(sent).toEqual([['close', 'Hall']])
+})
+
+test('a closed output remembers the display that it was on, until the operator takes it off', async () => {
+  await report('Hall', true, { displayId: 3 })
+  await report('Hall', false)
+  await press('Hall: Project')
+  expect(sent).toEqual([['open', 'Hall', 3]])
+  // Nothing of this is the programme's: there is nothing to save.
+  expect(held().displayAssignments).toEqual({})
+  await act(async () => useProjectorStore.getState().forgetPlace('Hall'))
+  expect(button('Hall: Project')).toBeUndefined()
 })
 
 test('an output whose display is missing opens on a free one, or stays closed and says so', async () => {

@@ -2,16 +2,17 @@ import { ClearOutlined, CloseOutlined, DesktopOutlined, ReloadOutlined } from '@
 import { Button, Select, Tag, Tooltip } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { DisplayInfo } from '../../../bridge/records'
+import { useShallow } from 'zustand/react/shallow'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { logFailure } from './on-air'
 import styles from './ProjectorPanel.module.css'
-import { withOperatorsLast } from './placement'
+import { recallDisplay } from './placement'
 import { type InstanceWarning, lookForDisplays, useProjectorStore } from './projector-store'
 import { isPlainWindow } from './succession'
+import { useDisplayList } from './use-display-list'
 import { getAssignedOutputs, moveOutput, useProjector } from './use-projector'
 
 function refreshDisplays() {
@@ -19,8 +20,8 @@ function refreshDisplays() {
 }
 
 /** All outputs at a glance: where each one goes, whether it runs, and the switches for one and for all. */
-export function ProjectorPanel() {
-  const { t } = useTranslation('editor')
+export function ProjectorPanel({ onClose }: { onClose(): void }) {
+  const { t } = useTranslation(['editor', 'common'])
   const profiles = useProgramStore((state) => state.profiles)
   const { isOpen, isAnyOpen, instances, closeProjector, ...all } = useProjector()
   const recovering = useProjectorStore((state) => state.recovering)
@@ -57,24 +58,23 @@ export function ProjectorPanel() {
               icon={<ClearOutlined aria-hidden />}
               onClick={() => all.clearAll().catch(logFailure)}
             />
-            <IconButton
-              label={t('projector.closeAll')}
-              icon={<CloseOutlined aria-hidden />}
-              onClick={() => all.closeAll().catch(logFailure)}
-            />
           </>
         )}
+        <IconButton label={t('common:close')} icon={<CloseOutlined aria-hidden />} onClick={onClose} />
       </header>
-      {!areAllOpen && (
-        <Button
-          block
-          className={styles.openAll}
-          icon={<DesktopOutlined aria-hidden />}
-          onClick={() => all.openAllAssigned().catch(logFailure)}
-        >
-          {t('projector.openAll')}
-        </Button>
-      )}
+      <div className={styles.all}>
+        {!areAllOpen && (
+          <Button
+            icon={<DesktopOutlined aria-hidden />}
+            onClick={() => all.openAllAssigned().catch(logFailure)}
+          >
+            {t('projector.openAll')}
+          </Button>
+        )}
+        {(isAnyOpen || isWaiting) && (
+          <Button onClick={() => all.closeAll().catch(logFailure)}>{t('projector.closeAll')}</Button>
+        )}
+      </div>
       <div className={styles.outputs}>
         <OutputRow id={DEFAULT_OUTPUT} name={t('projector.defaultProfile')} />
         {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
@@ -90,18 +90,21 @@ export function ProjectorPanel() {
 }
 
 function OutputRow({ id, name, size }: { id: string; name: string; size?: string }) {
-  const { t } = useTranslation(['editor', 'common'])
-  const assignedId = useProgramStore((state) => state.displayAssignments[id])
+  const { t } = useTranslation('editor')
+  const plan = useProgramStore(
+    useShallow(({ profiles, displayAssignments }) => ({ profiles, displayAssignments })),
+  )
+  const ownId = useProjectorStore((state) => recallDisplay(id, plan, state))
   const updateDisplayAssignment = useProgramStore((state) => state.updateDisplayAssignment)
-  const displays = useProjectorStore((state) => state.availableDisplays)
+  const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
   const isOpen = useProjectorStore((state) => state.instances[id] ?? false)
   const place = useProjectorStore((state) => state.places[id])
   const warning = useProjectorStore((state) => state.instanceWarnings[id])
-  const clearWarning = useProjectorStore((state) => state.clearInstanceWarning)
+  const { clearInstanceWarning: clearWarning, forgetPlace } = useProjectorStore.getState()
   const { openProfileProjector, closeProfileProjector } = useProjector()
   const list = usePopup()
   // Another display may stand in for the one that the programme names.
-  const displayId = isOpen ? (place ?? assignedId) : assignedId
+  const displayId = isOpen ? (place ?? ownId) : ownId
 
   const toggle = () => {
     if (isOpen) return closeProfileProjector(id)
@@ -110,6 +113,7 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
   }
   const choose = (chosen: number | undefined) => {
     updateDisplayAssignment(id, chosen ?? null)
+    if (chosen === undefined && !isOpen) forgetPlace(id)
     if (isOpen && chosen !== undefined && chosen !== place) moveOutput(id, chosen).catch(logFailure)
   }
 
@@ -129,13 +133,10 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
           aria-label={`${name}: ${t('projector.selectDisplay')}`}
           placeholder={t('projector.selectDisplay')}
           value={displayId}
-          options={withOperatorsLast(displays).map((display) => ({
-            value: display.id,
-            label: `${describeSize(display)}${display.isOperators ? ` ${t('common:titleBar.operatorDisplay')}` : ''}`,
-          }))}
+          options={displays.map(({ display, name }) => ({ value: display.id, label: name }))}
           // A display that is unplugged is no longer in the list, and its number says nothing to anybody.
           labelRender={({ label, value }) =>
-            displays.some((display) => display.id === value) ? label : t('projector.displayDisconnected')
+            displays.some(({ display }) => display.id === value) ? label : t('projector.displayDisconnected')
           }
           onChange={choose}
         />
@@ -154,18 +155,16 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
   )
 }
 
-const describeSize = ({ label, bounds }: DisplayInfo) => `${label} (${bounds.width}×${bounds.height})`
-
 /** A window that belongs to no output, as those opened before the programme had any. */
 function PlainWindowRow({ id }: { id: string }) {
   const place = useProjectorStore((state) => state.places[id])
-  const display = useProjectorStore((state) => state.availableDisplays.find(({ id }) => id === place))
+  const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
   const isOpen = useProjectorStore((state) => state.instances[id])
   const { closeProfileProjector } = useProjector()
   const { t } = useTranslation('editor')
   return (
     <WindowRow
-      name={display ? describeSize(display) : t('projector.singleWindow')}
+      name={displays.find(({ display }) => display.id === place)?.name ?? t('projector.singleWindow')}
       isAway={!isOpen}
       onClose={() => closeProfileProjector(id)}
     />

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DisplayInfo } from '../../../bridge/records'
 import { output } from '../../program/samples.fixture'
-import { findPlace } from './placement'
+import { findPlace, recallDisplay } from './placement'
 import { findSuccessors } from './succession'
 
 const display = (id: number, width = 1920, height = 1080, isOperators = false) =>
@@ -24,6 +24,19 @@ test.each<[string, Record<string, number>, DisplayInfo[], number[], string, numb
   ['nothing beside the operator’s', { hall: 9 }, [desk], [], 'hall', undefined],
 ])('an output opens on %s', (_case, displayAssignments, displays, inUse, id, expected) => {
   expect(findPlace(id, { profiles, displayAssignments }, displays, new Set(inUse))).toBe(expected)
+})
+
+test.each<[string, Record<string, number>, Record<string, number>, string[], number | undefined]>([
+  ['that the programme names', { hall: 3 }, { hall: 2 }, [], 3],
+  ['that it was on, where the programme names none', {}, { hall: 2 }, [], 2],
+  ['that it was on, where the programme names that of another computer', { hall: 9 }, { hall: 2 }, [], 2],
+  ['of the other computer, where that one has gone as well', { hall: 9 }, { hall: 8 }, [], 9],
+  ['that is left: none, since another output belongs there', { stage: 2 }, { hall: 2 }, [], undefined],
+  ['that is left: none, since another output is open there', {}, { hall: 2, stage: 2 }, ['stage'], undefined],
+])('a closed output is offered for the display %s', (_case, displayAssignments, places, open, expected) => {
+  const instances = Object.fromEntries(open.map((id) => [id, true]))
+  const screens = { availableDisplays: [desk, beamer, small], places, instances }
+  expect(recallDisplay('hall', { profiles, displayAssignments }, screens)).toBe(expected)
 })
 
 const on = (id: string, displayId: number) => ({ id, displayId })

@@ -18,6 +18,32 @@ export const getOutputIds = ({ profiles }: Pick<OutputPlan, 'profiles'>) => [
 export const withOperatorsLast = (displays: readonly DisplayInfo[]) =>
   displays.toSorted((one, other) => Number(one.isOperators) - Number(other.isOperators))
 
+/** Where the projector windows are, or were when they closed. */
+interface Places {
+  readonly availableDisplays: readonly DisplayInfo[]
+  readonly places: Readonly<Record<string, number>>
+  readonly instances: Readonly<Record<string, boolean>>
+}
+
+/**
+ * The display that an output is offered for: that of the programme. Where it names none, or that of another computer, the
+ * output remembers the one that it was closed on, unless that serves another by now.
+ */
+export function recallDisplay(
+  outputId: string,
+  plan: OutputPlan,
+  { availableDisplays, places, instances }: Places,
+): number | undefined {
+  const { [outputId]: own } = plan.displayAssignments
+  const { [outputId]: last } = places
+  const isThere = (displayId: number) => availableDisplays.some(({ id }) => id === displayId)
+  if (last === undefined || !isThere(last) || (own !== undefined && isThere(own))) return own
+  const others = getOutputIds(plan).filter((id) => id !== outputId)
+  const isPromised = others.some((id) => plan.displayAssignments[id] === last)
+  const isInUse = Object.keys(places).some((id) => id !== outputId && instances[id] && places[id] === last)
+  return isPromised || isInUse ? own : last
+}
+
 /**
  * The display that an output opens on: its own, or in its absence a free one that fits best. Nothing when there is none
  * but the operator's: a screen that stays dark does less harm than one that shows what is meant for others.

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { DisplayInfo, ProjectionData, ProjectorInstanceStatus } from '../../../bridge/records'
+import { without } from '../../program/plain-data'
 import { projectorAPI } from '../../system/projector'
 import { syncClientAPI } from '../../system/sync-client'
 
@@ -48,6 +49,8 @@ interface ProjectorActions {
   setInstanceOpen(profileId: string, isOpen: boolean): void
   updateInstanceStatus(status: ProjectorInstanceStatus): void
   clearInstanceWarning(profileId: string): void
+  /** The operator doesn't want the output on the display that it was on. */
+  forgetPlace(profileId: string): void
   /** An output stays closed, since there is no display for it. */
   reportNoDisplay(profileId: string): void
   isAnyOpen(): boolean
@@ -97,6 +100,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
     })),
   clearInstanceWarning: (profileId) =>
     set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [profileId]: null } })),
+  forgetPlace: (profileId) => set(({ places }) => ({ places: without(places, profileId) })),
   reportNoDisplay: (profileId) =>
     set(({ instanceWarnings }) => ({
       instanceWarnings: { ...instanceWarnings, [profileId]: { type: 'noDisplay', timestamp: Date.now() } },

@@ -12,7 +12,7 @@ import {
   showOnMovedWindow,
   showOnNewWindows,
 } from './on-air'
-import { findPlace, getOutputIds } from './placement'
+import { findPlace, getOutputIds, recallDisplay } from './placement'
 import { useProjectorStore } from './projector-store'
 
 /** How long a new window takes before it can show its first page. */
@@ -56,7 +56,13 @@ async function openWindow(outputId: string, projectorPlaces = [outputs().project
   const displays = await projectorAPI.getDisplays()
   const others = liveOutputs().filter((id) => id !== outputId)
   const inUse = new Set([...others.map((id) => outputs().places[id]), ...projectorPlaces])
-  const displayId = findPlace(outputId, useProgramStore.getState(), displays, inUse)
+  const programme = useProgramStore.getState()
+  const own = recallDisplay(outputId, programme, outputs())
+  const plan =
+    own === undefined
+      ? programme
+      : { ...programme, displayAssignments: { ...programme.displayAssignments, [outputId]: own } }
+  const displayId = findPlace(outputId, plan, displays, inUse)
   if (displayId === undefined) {
     outputs().reportNoDisplay(outputId)
     return
@@ -80,7 +86,7 @@ async function replaceProjector(outputIds: readonly string[]) {
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 async function openProfileProjector(profileId: string, autoProject = true) {
-  if (useProgramStore.getState().displayAssignments[profileId] === undefined) return
+  if (recallDisplay(profileId, useProgramStore.getState(), outputs()) === undefined) return
   await openWindow(profileId)
   if (autoProject) fillNewWindows([profileId])
 }

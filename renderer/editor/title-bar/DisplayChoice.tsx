@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
-import { withOperatorsLast } from '../outputs/placement'
+import { useDisplayList } from '../outputs/use-display-list'
 import styles from './ProjectionControls.module.css'
 
 interface DisplayChoiceProps {
@@ -16,6 +16,7 @@ interface DisplayChoiceProps {
 /** On which of several displays to project. All but the operator's own are ticked to begin with. */
 export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoiceProps) {
   const { t } = useTranslation('common')
+  const list = useDisplayList(displays)
   const [selectedIds, setSelectedIds] = useState(() =>
     displays.filter((display) => !display.isOperators).map((display) => display.id),
   )
@@ -37,10 +38,9 @@ export function DisplayChoice({ displays, onConfirm, onCancel }: DisplayChoicePr
     >
       <p>{t('titleBar.selectDisplayHint')}</p>
       <div className={styles.displays}>
-        {withOperatorsLast(displays).map(({ id, label, bounds, isOperators }) => (
+        {list.map(({ display: { id }, name }) => (
           <Checkbox key={id} checked={selectedIds.includes(id)} onChange={() => toggle(id)}>
-            {t('titleBar.displayLabel', { label, width: bounds.width, height: bounds.height })}
-            {isOperators && ` ${t('titleBar.operatorDisplay')}`}
+            {name}
           </Checkbox>
         ))}
       </div>

@@ -73,7 +73,13 @@ function OutputControls() {
   return (
     <>
       {isOn && <FollowSwitch />}
-      <Popover {...panel} trigger="click" placement="bottomRight" arrow={false} content={<ProjectorPanel />}>
+      <Popover
+        {...panel}
+        trigger="click"
+        placement="bottomRight"
+        arrow={false}
+        content={<ProjectorPanel onClose={() => panel.onOpenChange(false)} />}
+      >
         <span>
           <ProjectButton aria-expanded={panel.open} />
         </span>
