@@ -185,6 +185,7 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
   await operator.startsEditing('山上的清晨')
   await operator.editor.getByRole('textbox', { name: '叠加文字' }).fill('早上好')
   const unbroken = hall.page.$eval('.video-layer video', earliestPosition)
+  await operator.press('ControlOrMeta+s')
   await operator.editor.getByRole('button', { name: '完成修改' }).click()
   await hall.shows({ text: '早上好' })
   expect(await unbroken).toBeGreaterThan(left + 2)
@@ -263,6 +264,30 @@ test('an unplugged display takes its output with it, and has it again on the pag
   await program.plugsIn('Hall', 1600, 1920, 1080)
   hall = await operator.output(HALL, hall)
   await hall.shows({ header: '脚前的灯 2 / 3' })
+  await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
+})
+
+test('the cross of the panel ends no projection; one that was ended finds its display again', async () => {
+  const page = {
+    text: '主啊 点亮我的心\n使我看见 使我跟随',
+    header: '脚前的灯 2 / 3',
+    background: 'waves.mp4',
+  }
+  const panel = await operator.opensOutputPanel()
+  await panel.getByRole('button', { name: '关闭', exact: true }).click()
+  await panel.waitFor({ state: 'hidden' })
+  await bothShow(page, '你是灯 你是光\n你是我回家的路')
+
+  await operator.opensOutputPanel()
+  await panel.getByRole('button', { name: '关闭所有投影' }).click()
+  await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
+  // The programme still names the number that the hall's display had before it was unplugged.
+  await panel.getByTitle('Hall (1920×1080)').waitFor()
+  for (const name of ['主堂', '领唱返送']) await panel.getByRole('button', { name: `${name}: 投影` }).click()
+  hall = await operator.output(HALL, hall)
+  stage = await operator.output(STAGE, stage)
+  await operator.closesOutputPanel()
+  await bothShow(page, '你是灯 你是光\n你是我回家的路')
   await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
 })
 

@@ -62,19 +62,16 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
         )}
         <IconButton label={t('common:close')} icon={<CloseOutlined aria-hidden />} onClick={onClose} />
       </header>
-      <div className={styles.all}>
-        {!areAllOpen && (
-          <Button
-            icon={<DesktopOutlined aria-hidden />}
-            onClick={() => all.openAllAssigned().catch(logFailure)}
-          >
-            {t('projector.openAll')}
-          </Button>
-        )}
-        {(isAnyOpen || isWaiting) && (
-          <Button onClick={() => all.closeAll().catch(logFailure)}>{t('projector.closeAll')}</Button>
-        )}
-      </div>
+      {!areAllOpen && (
+        <Button
+          block
+          className={styles.openAll}
+          icon={<DesktopOutlined aria-hidden />}
+          onClick={() => all.openAllAssigned().catch(logFailure)}
+        >
+          {t('projector.openAll')}
+        </Button>
+      )}
       <div className={styles.outputs}>
         <OutputRow id={DEFAULT_OUTPUT} name={t('projector.defaultProfile')} />
         {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
@@ -85,6 +82,12 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
         ))}
         {isOpen && <WindowRow name={t('projector.singleWindow')} isAway={isAway} onClose={closeProjector} />}
       </div>
+      {/* Far from the button that opens them: the second half of a double click there must not close them. */}
+      {(isAnyOpen || isWaiting) && (
+        <Button block className={styles.closeAll} onClick={() => all.closeAll().catch(logFailure)}>
+          {t('projector.closeAll')}
+        </Button>
+      )}
     </section>
   )
 }
