@@ -41,9 +41,6 @@ export type NavigateDirection = 'next' | 'prev'
 export interface PressedKey {
   readonly key: string
   readonly code?: string
-  readonly ctrlKey?: boolean
-  readonly metaKey?: boolean
-  readonly shiftKey?: boolean
 }
 
 /** Colours of the window buttons that the system draws into the page. */

@@ -19,11 +19,6 @@ export const operatorKeys: readonly KeyRow[] = [
  * others, as for a remote control.
  */
 export function handOnKeys(readProfileId: () => string | null): KeyRow[] {
-  const press = ({ key, code, control: ctrlKey, meta: metaKey, shift: shiftKey }: KeyInput) =>
-    pushToEditor('onKey', { key, code, ctrlKey, metaKey, shiftKey }, readProfileId())
-  return [
-    ...['Home', 'End', 'Enter', ...'0123456789'].map((key) => ({ key, press })),
-    { key: 'z', mod: true, shift: 'any', press },
-    { key: 'y', mod: true, press },
-  ]
+  const press = ({ key, code }: KeyInput) => pushToEditor('onKey', { key, code }, readProfileId())
+  return ['Home', 'End', 'Enter', ...'0123456789'].map((key) => ({ key, press }))
 }

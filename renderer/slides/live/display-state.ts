@@ -140,13 +140,9 @@ function keepPlaying(current: SlideLayer, data: ProjectionData): Pick<Display, '
   return { current: { ...current, data: isUnchanged ? { ...data, videoState } : data } }
 }
 
+/** Its title may have been corrected. For another item with the same film, the state tells where the player has to go. */
 function isSameVideo(previous: ProjectionData, next: ProjectionData): boolean {
-  return (
-    previous.type === 'video' &&
-    next.type === 'video' &&
-    previous.title === next.title &&
-    videoPath(previous) === videoPath(next)
-  )
+  return previous.type === 'video' && next.type === 'video' && videoPath(previous) === videoPath(next)
 }
 
 function withKnownWidgetStates(data: ProjectionData, known: WidgetStates): ProjectionData {
