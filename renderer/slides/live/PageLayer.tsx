@@ -14,8 +14,6 @@ const PICTURE_NAMES: Readonly<Record<string, string>> = {
   image: 'Image Page',
 }
 
-const UNSEEN = { visibility: 'hidden' } as const
-
 /** Where an output finds what a page shows. */
 export interface Addresses {
   readonly toUrl: (path: string) => string
@@ -65,7 +63,8 @@ export const PageLayer = memo(function PageLayer({
       return (
         <VideoLayer
           {...frame}
-          style={isPhone || state === 'exiting' ? inlineStyle : state === 'entering' ? UNSEEN : undefined}
+          style={isPhone || state === 'exiting' ? inlineStyle : undefined}
+          isAwaited={!isPhone && state === 'entering'}
           data={data}
           isSilent={isPhone}
           toUrl={toFilmUrl}

@@ -15,6 +15,8 @@ interface VideoLayerProps {
   readonly data: ProjectionData
   readonly className: string
   readonly style?: CSSProperties
+  /** The page before it is still there, and stays until this one has a picture. */
+  readonly isAwaited?: boolean
   /** whatever the operator's player does */
   readonly isSilent?: boolean
   readonly toUrl: (path: string) => string
@@ -25,6 +27,7 @@ export function VideoLayer({
   data,
   className,
   style,
+  isAwaited = false,
   isSilent = false,
   toUrl,
   onTransitionEnd,
@@ -44,6 +47,7 @@ export function VideoLayer({
     <div
       className={`slide-content-layer video-layer ${className}`}
       data-has-picture={hasPicture}
+      data-awaited={isAwaited}
       style={style}
       onTransitionEnd={onTransitionEnd}
     >

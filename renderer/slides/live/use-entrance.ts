@@ -4,6 +4,9 @@ import type { Display } from './display-state'
 /** A picture that takes longer comes when it comes: the operator has turned the page and must see it turn. */
 const LONGEST_WAIT = 3000
 
+/** The first picture of a large film is there some time before it can be seen. The old page lies under it until then. */
+const FIRST_PICTURE_DRAWN = 200
+
 /**
  * Lets the new page take the place of the old one, which stays until the pictures of the new one are there: a wall that
  * is empty between two photographs looks broken.
@@ -35,14 +38,20 @@ export function useEntrance(
 }
 
 /** However long a slow drive takes: a film without a picture would be a black wall. */
-function whenItHasPicture(film: HTMLVideoElement, enter: () => void): (() => void) | undefined {
-  if (film.readyState >= film.HAVE_CURRENT_DATA || film.error || !film.src) {
-    enter()
-    return
+function whenItHasPicture(film: HTMLVideoElement, enter: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const enterSoon = () => {
+    timer = setTimeout(enter, FIRST_PICTURE_DRAWN)
   }
-  const ends = new AbortController()
-  for (const end of ['loadeddata', 'error']) film.addEventListener(end, enter, { signal: ends.signal })
-  return () => ends.abort()
+  if (film.readyState >= film.HAVE_CURRENT_DATA) enterSoon()
+  else if (film.error || !film.src) enter()
+  film.addEventListener('loadeddata', enterSoon)
+  film.addEventListener('error', enter)
+  return () => {
+    clearTimeout(timer)
+    film.removeEventListener('loadeddata', enterSoon)
+    film.removeEventListener('error', enter)
+  }
 }
 
 /**
