@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { app } from '../../shell'
+import { getUserDataPath } from '../own-folders'
 
-let known: string | undefined
+const known = new Map<string, string>()
 
 /** Tells this copy of the program from others, whoever signs in here. */
 export function installationId(): string {
-  known ??= readOrMake(join(app.getPath('userData'), 'installation-id'))
-  return known
+  const path = join(getUserDataPath(), 'installation-id')
+  const id = known.get(path) ?? readOrMake(path)
+  known.set(path, id)
+  return id
 }
 
 function readOrMake(path: string): string {

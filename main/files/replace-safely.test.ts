@@ -1,5 +1,5 @@
 import { chmod, lstat, readdir, readFile, stat, symlink, utimes } from 'node:fs/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { setUpTestFolder } from '../programs/programme.fixture'
 import { replaceSafely } from './replace-safely'
 
@@ -49,4 +49,20 @@ test('what a crash has left is cleared away, but not what is still being written
   await utimes(at('rest', abandoned), 1, 1)
   await write(at('rest/file'), 'new')
   expect((await readdir(at('rest'))).sort()).toEqual([recent, 'file'])
+})
+
+test('two computers in a shared folder leave each other’s unfinished saves alone', async () => {
+  const path = await media('shared/file')
+  await replaceSafely(path, async (file) => {
+    const unfinished = await readdir(at('shared'))
+    // Its user has the same name, and so have the folders: only what its program has written there differs.
+    await media('user-data/installation-id')
+    vi.resetModules()
+    ;(await import('../own-folders')).setDataFolders({ userData: at('user-data') })
+    const other = await import('./replace-safely')
+    await other.replaceSafely(at('shared/other'), (theirs) => theirs.writeFile('theirs'))
+    expect((await readdir(at('shared'))).sort()).toEqual([...unfinished, 'other'].sort())
+    await file.writeFile('ours')
+  })
+  expect(await readFile(path, 'utf8')).toBe('ours')
 })

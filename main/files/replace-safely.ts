@@ -1,18 +1,23 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, type FileHandle, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { hostname } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { installationId } from '../cloud/installation'
 import { giveUpWaiting } from '../end-with-program'
-import { getUserDataPath } from '../own-folders'
 
 /** Short whatever the programme's name: file systems limit names, and Chinese ones are close to the limit soon. */
 const UNFINISHED_FILE = /^\.qz-[0-9a-f]{12}\.unfinished$/
 /** Another computer may be saving into the same folder. A save that is still going on touches its file all the time. */
 const ABANDONED_AFTER_MS = 10 * 60 * 1000
 
-/** What the unfinished files of this installation begin with. It runs once at a time, so no other run has any. */
-const ownSign = () => createHash('sha256').update(getUserDataPath()).digest('hex').slice(0, 6)
+/**
+ * What the unfinished files of this installation begin with. It runs once at a time, so no other run has any. The
+ * computer's name counts, too: a copied disk has the same installation on it.
+ */
+const ownSign = () =>
+  createHash('sha256').update(`${installationId()} ${hostname()}`).digest('hex').slice(0, 6)
 const beingWritten = new Set<string>()
 
 /** What is being written now, by the file it is for. */
