@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { BackgroundFilter, BackgroundSort } from '../../bridge/records'
@@ -85,6 +85,26 @@ test('a damaged library is kept aside, and a new one takes its place', () => {
   expect(list()).toContain('after-damage.jpg')
   writeUserDb().prepare('DELETE FROM resources').run()
   expect(existsSync(`${getUserResourceDbPath()}.damaged`)).toBe(true)
+})
+
+test('a library with a damaged page gives what it still has to a new one', () => {
+  for (let index = 0; index < 300; index++)
+    addUserImage(`kept-${index}`, index, { usage_notes: '湖'.repeat(200) })
+  setResourceFavorite('kept-0', true)
+  const path = getUserResourceDbPath()
+  closeAllDbs()
+  const bytes = readFileSync(path)
+  bytes.fill(0x5a, bytes.length >> 1, (bytes.length >> 1) + 100)
+  writeFileSync(path, bytes)
+
+  const notice = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const kept = getBackgroundResources({ userOnly: true })
+  expect(notice).toHaveBeenCalledOnce()
+  notice.mockRestore()
+  expect(kept.length).toBeGreaterThan(250)
+  expect(kept.find(({ id }) => id === 'kept-0')?.isFavorite).toBe(true)
+  expect(writeUserDb().pragma('integrity_check', { simple: true })).toBe('ok')
+  writeUserDb().exec('DELETE FROM resources; DELETE FROM favorites')
 })
 
 test('upgrade scripts newer than the database run once, whole or not at all', () => {

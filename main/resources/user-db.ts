@@ -4,6 +4,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers'
 import type { MetadataSource, ResourceType } from '../../bridge/records'
 import { closeDb, openDb } from '../db/gateway'
 import { getResourcePath } from '../own-folders'
+import { rescueRows } from './rescue-library'
 import { getUserResourceDbPath, getUserResourcePath } from './resource-paths'
 
 /** A background that the user has imported. Lists and records are stored as JSON. */
@@ -46,25 +47,40 @@ export const writeUserDb = () => openDb(getUserResourceDbPath(), false)
 /** Call this first in every operation on the library's tables: it makes and upgrades what isn't there yet. */
 export function ensureUserResourceDb(): void {
   for (const type of ['image', 'video']) mkdirSync(join(getUserResourcePath(), type), { recursive: true })
-  setAsideWhenDamaged()
+  const damaged = setAsideWhenDamaged()
   const db = writeUserDb()
   const script = join(getResourcePath(), 'init-user-resources-db.sql')
   if (!hasTable(db, 'resources') && existsSync(script)) executeScript(db, script)
   runMigrations(getUserResourceDbPath())
+  if (damaged) rescueRows(damaged, writeUserDb())
 }
 
-/** A library that can't be read would refuse every background from then on; a new one takes them again. */
-function setAsideWhenDamaged(): void {
+/** A library that can't be read would refuse backgrounds from then on; a new one takes them again. Answers the old one. */
+function setAsideWhenDamaged(): string | undefined {
+  if (isSound(writeUserDb())) return undefined
   const path = getUserResourceDbPath()
+  closeDb(path)
+  const keptAs = `${path}.damaged`
+  console.error(`[resources] the background library is damaged; it is kept as ${keptAs}`)
+  renameSync(path, keptAs)
+  for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
+  return keptAs
+}
+
+/** Looked through to the last page once for each connection. */
+const lookedThrough = new WeakSet<Database>()
+
+function isSound(db: Database): boolean {
   try {
-    hasTable(writeUserDb(), 'resources')
+    // Later only its beginning, which fails when the whole file is damaged or another one.
+    hasTable(db, 'resources')
+    if (lookedThrough.has(db)) return true
+    const isWhole = db.pragma('integrity_check(1)', { simple: true }) === 'ok'
+    if (isWhole) lookedThrough.add(db)
+    return isWhole
   } catch (error) {
-    if (!['SQLITE_NOTADB', 'SQLITE_CORRUPT'].includes((error as { code?: string }).code ?? '')) throw error
-    closeDb(path)
-    const keptAs = `${path}.damaged`
-    console.error(`[resources] the background library is damaged; it is kept as ${keptAs}`)
-    renameSync(path, keptAs)
-    for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
+    if (/^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '')) return false
+    throw error
   }
 }
 
