@@ -6,6 +6,7 @@ import { say } from '../bridge/say'
 import { explainFileError } from './files/file-errors'
 import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
+import { forgetSetAside } from './set-aside'
 import { pushToEditor } from './windows/current-editor'
 import { hasOpenScreens } from './windows/output-windows'
 import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
@@ -148,9 +149,11 @@ async function readLeft(): Promise<LeftOnDisk> {
 /** Taken back, it is this run's unsaved work from now on, and on the screens where it was. */
 export async function settleLeftWork(isTaken: boolean): Promise<void> {
   if (!isTaken) return rm(leftPath(), { force: true })
-  const { screens, countdowns } = await readLeft()
+  const { screens, countdowns, mark } = await readLeft()
   for (const { widgetId, state, startedAt } of countdowns) noteWidgetState(widgetId, state, startedAt)
   isOnDisk = true
   await rename(leftPath(), currentPath())
   if (screens) reopenScreens(screens)
+  // It may have had to make room for another one before the end.
+  await forgetSetAside(mark)
 }

@@ -20,6 +20,8 @@ export interface WorkingCopy {
   readonly editingSlideId?: string | null
   /** there are words in forms that no item holds */
   readonly hasLooseWords?: boolean
+  /** It came from a phone, and nobody here has shown, changed or saved it: a crash brings back the one before it. */
+  readonly isUnasked?: boolean
   /** what the sermon window held when the program ended, and no item yet */
   readonly sermons?: readonly SermonSavePayload[]
 }

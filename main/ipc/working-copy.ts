@@ -21,16 +21,20 @@ import {
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()
 
+function keepForCrash(page: Sender, copy: WorkingCopy): void {
+  copies.set(page, copy)
+  keepUnsavedWork(copy)
+}
+
 /** On the screens a countdown runs on, whatever becomes of its programme. */
 const withCountdowns = (copy: WorkingCopy | null | undefined): RecoveredCopy | null =>
   copy ? { ...copy, countdowns: getRunningCountdowns() } : null
 
 export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   keep: ({ sender }, copy) => {
-    copies.set(sender, copy)
     noteOpenProgram(copy)
     noteHeldFile(copy.cloudFile)
-    keepUnsavedWork(copy)
+    if (!copy.isUnasked) keepForCrash(sender, copy)
   },
   confirmLastEdit: ({ sender }) => confirmLastEdit(sender),
   recover: ({ sender }) => {
@@ -42,7 +46,11 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   },
   findLeft: findLeftWork,
   settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
-  setAside: (_page, copy, isOffered) => void setAside(copy, isOffered),
+  setAside: ({ sender }, copy, isOffered) => {
+    // What takes its place may never be kept, and then these are the newest words.
+    if (copies.get(sender)?.mark === copy.mark) keepForCrash(sender, copy)
+    void setAside(copy, isOffered)
+  },
   listSetAside,
   findSetAside: async (_page, mark) => withCountdowns(await findSetAside(mark)),
   forgetSetAside: (_page, mark) => forgetSetAside(mark),

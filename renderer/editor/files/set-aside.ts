@@ -12,6 +12,8 @@ export function setProgramAside(isUnasked = false): void {
   // A name that is just being typed counts as it stands, like after a click elsewhere.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const copy = readWorkingCopy()
+  // Whoever sends one after the other would push out what people here have made.
+  if (copy.isUnasked) return
   if (copy.document.program.length > 0 || isWanted(copy)) keepAside(copy, isWanted(copy))
   if (isUnasked && !isWanted(copy) && (copy.filePath || copy.cloudFile)) offerBack(copy, true)
 }

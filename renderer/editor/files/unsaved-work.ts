@@ -9,6 +9,7 @@ import { joinCountdowns } from '../../slides'
 import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { isStoredInCloud } from '../cloud/stored-content'
 import { readDrafts, restoreDrafts } from '../items/form-drafts'
+import { isUnasked } from '../outputs/on-air'
 import { goOnWith } from '../preview/use-video-player'
 import { withLateSermons } from '../sermons/put-sermon'
 import { useFileState } from './file-state'
@@ -24,6 +25,8 @@ export interface UnsavedWork extends LeftWork {
 export function readWorkingCopy(): WorkingCopy {
   const state = useProgramStore.getState()
   const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = state
+  const isDirty = state.isDirty && !isStoredInCloud()
+  const drafts = readDrafts()
   return {
     mark: state.mark,
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
@@ -33,9 +36,10 @@ export function readWorkingCopy(): WorkingCopy {
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,
     cloudFile: useCloudFileStore.getState().currentCloudFile,
-    isDirty: state.isDirty && !isStoredInCloud(),
+    isDirty,
     editingSlideId: state.editingSlideId,
-    ...readDrafts(),
+    ...drafts,
+    isUnasked: isUnasked() && !isDirty && !drafts.hasLooseWords && !state.currentFilePath,
   }
 }
 

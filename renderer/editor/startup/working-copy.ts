@@ -78,6 +78,7 @@ function startKeeping(): () => void {
       copy.filePath,
       copy.cloudFile,
       copy.editingSlideId,
+      copy.isUnasked,
       useFormDrafts.getState(),
       useProjectorStore.getState().instances,
       useProjectorStore.getState().isAnyOpen(),
