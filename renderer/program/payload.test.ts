@@ -124,6 +124,16 @@ test('only a heading page has its own title', () => {
   expect(show(sermon('a', [{ ...page, projectionType: 'custom' }]))?.title).toBe('Sermon a')
 })
 
+test('a quoted verse stands left like a reading, unless its sermon or page says otherwise', () => {
+  const place = (page: Partial<SermonProjectionSlide>, fields = {}) =>
+    show({ ...sermon('a', [page]), ...fields }, DEFAULT_OUTPUT)?.style.layout.horizontalAlign
+  const standing = (horizontalAlign: 'center' | 'right') => ({ style: { layout: { horizontalAlign } } })
+  expect(place({ projectionType: 'heading' })).toBe('center')
+  expect(place({ projectionType: 'verse' })).toBe('left')
+  expect(place({ projectionType: 'verse' }, standing('right'))).toBe('right')
+  expect(place({ projectionType: 'verse', ...standing('center') })).toBe('center')
+})
+
 test('a title page names the speaker below the title, once', () => {
   const page = { projectionType: 'title', title: 'Grace' } as const
   expect(show(sermon('a', [{ ...page, subtitle: 'Lydia | 8 March' }]))?.content).toBe('Lydia | 8 March')

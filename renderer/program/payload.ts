@@ -11,7 +11,12 @@ import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
 import { EVERYONE, getSectionContent, getSectionLabel, getSectionStyle } from './sections'
 import { getSermonPageContent, getSermonRevealCount } from './sermon'
 import type { EditingDraft } from './state'
-import { applySectionStyle, computeEffectiveSlideStyle, withBibleDefaultAlignment } from './style'
+import {
+  applySectionStyle,
+  computeEffectiveSlideStyle,
+  withBibleDefaultAlignment,
+  withQuotedVerseAlignment,
+} from './style'
 
 /** What a payload is made of beside the item itself. */
 export interface Looks {
@@ -64,13 +69,16 @@ export function buildPage(
   outputKey: string,
 ): ProjectionData {
   const page = describePage(slide, profile, outputKey)
+  const itemStyle = getSlideStyle(defaultStyle, slide, profile)
+  const isQuotedVerse = page.fields?.sermonProjectionType === 'verse'
+  const pageStyle = isQuotedVerse ? withQuotedVerseAlignment(itemStyle) : itemStyle
   const widgets = [...(slide.widgets ?? []), ...globalWidgets]
   // Outputs compare payloads as text: the order of the fields is part of the record.
   return withoutMissing<ProjectionData>({
     type: slide.type,
     title: page.title ?? slide.title,
     content: page.content,
-    style: page.sectionStyles.reduce(applySectionStyle, getSlideStyle(defaultStyle, slide, profile)),
+    style: page.sectionStyles.reduce(applySectionStyle, pageStyle),
     canvasWidth: profile?.canvasWidth,
     canvasHeight: profile?.canvasHeight,
     ...page.fields,

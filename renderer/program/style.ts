@@ -106,6 +106,17 @@ export function withBibleDefaultAlignment(defaultStyle: SlideStyle): SlideStyle 
   }
 }
 
+/**
+ * The quoted verses of a sermon stand beside their rule like a reading, wherever the rest of it is centred. A page that
+ * was centred by hand stays so, since its own style is laid over this.
+ */
+export function withQuotedVerseAlignment(style: SlideStyle): SlideStyle {
+  const layout = style.layout ?? DEFAULT_LAYOUT
+  return layout.horizontalAlign === 'center'
+    ? { ...style, layout: { ...layout, horizontalAlign: 'left' } }
+    : style
+}
+
 /** The partial style that turns `baseStyle` into `newStyle`: how an edited style is stored at its level. */
 export function computeStyleDelta(newStyle: SlideStyle, baseStyle: SlideStyle): PartialSlideStyle {
   const background = newStyle.background ?? null

@@ -1,8 +1,10 @@
-import { type ComponentPropsWithoutRef, useMemo } from 'react'
+import { type ComponentPropsWithoutRef, type CSSProperties, useMemo } from 'react'
+import { DEFAULT_TEXT_STYLE } from '../program/style'
+import { markLineEnds, WORD_BREAK } from './line-ends'
 import { sanitiseText } from './sanitise'
 
 /** More than any screen holds in its smallest letters. A whole book on one page would stop every window that draws it. */
-const MOST_CHARACTERS = 20_000
+export const MOST_CHARACTERS = 20_000
 
 type Place = 'h1' | 'h2' | 'div' | 'p' | 'li' | 'span'
 
@@ -10,31 +12,36 @@ type MarkupProps<Element extends Place> = Omit<ComponentPropsWithoutRef<Element>
   readonly as?: Element
   /** formatted text, from whatever source: it is made harmless here */
   readonly html: string | null | undefined
+  /** of the letters, in px; needed where it isn't the element's own */
+  readonly fontSize?: number
+  /** Sung lines end at their blanks, where singers breathe. */
+  readonly isSung?: boolean
 }
 
 /** The one way in which titles, lines and tables of a programme become part of a page. */
-export function Markup<Element extends Place = 'div'>({ as, html, ...props }: MarkupProps<Element>) {
+export function Markup<Element extends Place = 'div'>({
+  as,
+  html,
+  fontSize,
+  isSung,
+  ...props
+}: MarkupProps<Element>) {
   const Element: Place = as ?? 'div'
-  const __html = useMemo(() => sanitiseText(String(html ?? '').slice(0, MOST_CHARACTERS)), [html])
-  return <Element {...(props as object)} dangerouslySetInnerHTML={{ __html }} />
+  const { style } = props as { readonly style?: CSSProperties }
+  const size = fontSize ?? (Number(style?.fontSize) || DEFAULT_TEXT_STYLE.fontSize)
+  const __html = useMemo(() => drawMarkup(html, size, isSung), [html, size, isSung])
+  return (
+    <Element
+      {...(props as object)}
+      style={{ wordBreak: WORD_BREAK, ...style }}
+      dangerouslySetInnerHTML={{ __html }}
+    />
+  )
 }
 
-/** One paragraph for each line; an empty line keeps its place. */
-export function Lines({
-  text,
-  style,
-}: {
-  readonly text: string
-  readonly style: ComponentPropsWithoutRef<'div'>['style']
-}) {
-  return (
-    <div className="slide-text" style={style}>
-      {text
-        .slice(0, MOST_CHARACTERS)
-        .split('\n')
-        .map((line, index) => (
-          <Markup as="p" key={index} html={line} />
-        ))}
-    </div>
-  )
+/** The markup of a page as it is drawn, and as it has to be measured. */
+export function drawMarkup(html: string | null | undefined, fontSize: number, isSung = false): string {
+  const text = String(html ?? '').slice(0, MOST_CHARACTERS)
+  const markup = sanitiseText(text)
+  return isSung && /\S[\s\p{P}]+\S/u.test(text) ? markup : markLineEnds(markup, fontSize)
 }

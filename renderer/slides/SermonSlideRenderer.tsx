@@ -5,7 +5,8 @@ import { escapeHtml } from '../program/scripture-html'
 import { describeVerses } from '../program/sermon'
 import { ContentLayer, type LayerProps } from './ContentLayer'
 import { cssUrl } from './css-url'
-import { Lines, Markup } from './Markup'
+import { describeList, Lines } from './Lines'
+import { Markup } from './Markup'
 import { getPageStyles } from './text-styles'
 
 /** The part of a payload that a sermon page is drawn from. */
@@ -107,7 +108,7 @@ function VersePage({ data, styles }: PageProps) {
       {verse && (
         <Markup
           className="sermon-verse-text"
-          // Verses run on; what somebody wrote keeps its lines.
+          // Verses may run on where there is little room; what somebody wrote keeps its lines.
           style={{ ...styles.content, whiteSpace: reference?.resolvedText ? undefined : 'pre-line' }}
           html={verse.trim()}
         />
@@ -130,12 +131,9 @@ function VerseReference({
   readonly style: CSSProperties
 }) {
   const { versionName } = reference
-  return (
-    <div className="sermon-verse-ref" style={style}>
-      {describeVerses(reference)}
-      {versionName && <span className="bible-version">{` ${versionName}`}</span>}
-    </div>
-  )
+  const version = versionName && `<span class="bible-version"> ${escapeHtml(versionName)}</span>`
+  const words = escapeHtml(describeVerses(reference)) + (version || '')
+  return <Markup className="sermon-verse-ref" style={style} html={words} />
 }
 
 function PointsPage({ data, styles }: PageProps) {
@@ -153,8 +151,14 @@ function PointsPage({ data, styles }: PageProps) {
 
 /** Points still to come keep their place, so that the ones on show never move. */
 function PointsList({ reveal, style }: { readonly reveal: SermonReveal; readonly style: CSSProperties }) {
+  // Lines that end below each other can't begin there too.
+  const list = style.textAlign === 'right' ? undefined : describeList(style, '1em')
   return (
-    <ul className="sermon-points-list" style={style}>
+    <ul
+      {...list}
+      className={`sermon-points-list ${list?.className ?? ''}`}
+      style={{ ...style, ...(list && { ...list.style, textAlign: 'left' }) }}
+    >
       {reveal.items.map((item, index) => {
         const isVisible = index < reveal.revealedCount
         return (
@@ -164,6 +168,7 @@ function PointsList({ reveal, style }: { readonly reveal: SermonReveal; readonly
             className={`sermon-point-item ${isVisible ? 'visible' : 'hidden'}`}
             style={{ opacity: isVisible ? 1 : 0, transform: `translateX(${isVisible ? '0' : '-20px'})` }}
             html={item}
+            fontSize={Number(style.fontSize)}
           />
         )
       })}

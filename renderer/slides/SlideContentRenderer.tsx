@@ -2,7 +2,8 @@ import { memo, type ReactNode, useMemo } from 'react'
 import type { SlideType } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import { ContentLayer, type LayerProps } from './ContentLayer'
-import { Lines, Markup } from './Markup'
+import { Lines } from './Lines'
+import { Markup } from './Markup'
 import { getPageStyles } from './text-styles'
 
 interface SlideContentProps extends LayerProps {
@@ -39,7 +40,12 @@ export const SlideContentRenderer = memo(function SlideContentRenderer({
       {type !== 'lyrics' && title && (
         <Markup as="h1" className="slide-title" style={styles.title} html={title} />
       )}
-      <Lines text={text} style={styles.content} />
+      <Lines
+        text={text}
+        style={styles.content}
+        isSung={type === 'lyrics'}
+        mayHaveLists={type === 'announcement'}
+      />
     </ContentLayer>
   )
 })

@@ -2,8 +2,10 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { BiblePassage, BibleSlide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
+import psalms from '../../resources/bible/CUVSO/19-psalms.txt?raw'
 import { openWithModule } from '../../tests/support/real-page'
 import { DEFAULT_STYLE, withBibleDefaultAlignment } from '../program/style'
+import { toTraditional } from '../texts/traditional'
 
 declare const subject: typeof import('./draw-screen.fixture')
 
@@ -58,6 +60,66 @@ function drawScreens(passages: BiblePassage[], style: SlideStyle, width: number,
   )
 }
 
+/** The longest psalm as it is printed, with its clauses, names and punctuation. */
+function printedPsalm(): BiblePassage {
+  const verses = psalms.split('\n').flatMap((line) => {
+    const [, verse, text] = /^诗 119:(\d+) (.*)$/.exec(line) ?? []
+    return verse ? { Verse: Number(verse), Scripture: text } : []
+  })
+  return { ...longPassage(), verses }
+}
+
+const READINGS: readonly [string, () => BiblePassage][] = [
+  ['the longest psalm', printedPsalm],
+  [
+    'the same in Traditional characters',
+    () => {
+      const { verses, ...psalm } = printedPsalm()
+      return {
+        ...psalm,
+        verses: verses.map((verse) => ({ ...verse, Scripture: toTraditional(verse.Scripture) })),
+      }
+    },
+  ],
+  ['an English psalm', englishPassage],
+  [
+    'verses in two languages',
+    () => {
+      const english = englishPassage()
+      const verses = printedPsalm().verses.slice(0, 40)
+      const mixed = verses.map((verse, index) => ({
+        ...verse,
+        Scripture: `${verse.Scripture} ${english.verses[index].Scripture}`,
+      }))
+      return { ...english, verses: mixed }
+    },
+  ],
+]
+
+describe.each(READINGS)('%s', (_name, read) => {
+  test.each([
+    [1920, 1080, 48],
+    [1920, 1080, 72],
+    [1024, 768, 40],
+    [1024, 768, 72],
+    [600, 800, 48],
+    [1080, 1920, 96],
+  ])('on %i by %i at %i px is neither cut nor spread thin', async (width, height, fontSize) => {
+    const passage = read()
+    const screens = await drawScreens([passage], bibleStyle(fontSize), width, height)
+    const printed = passage.verses.map(({ Verse, Scripture }) => `${Verse}${Scripture}`).join('\n')
+    expect(screens.map(({ text }) => text).join('\n')).toBe(printed)
+    expect(screens.filter(({ sticksOut }) => sticksOut)).toEqual([])
+    const cut = screens.filter(({ overflow, verses }) => overflow > 1 && verses.length > 1)
+    expect(cut).toEqual([])
+    // No screen has room for the verse after it, its distance and a title.
+    const spare = screens
+      .slice(0, -1)
+      .map(({ overflow }, index) => -overflow - screens[index + 1].firstHeight)
+    expect(Math.max(...spare)).toBeLessThan(1.5 * fontSize)
+  })
+})
+
 const CANVASES = [
   [1920, 1080],
   [1024, 768],
@@ -85,7 +147,8 @@ test.each([48, 96])(
     const [before, after] = await Promise.all(
       [printed, typed].map((passage) => drawScreens([passage], bibleStyle(fontSize), 1024, 768)),
     )
-    expect(after).toEqual(before)
+    const parting = (screens: typeof before) => screens.map(({ verses, overflow }) => ({ verses, overflow }))
+    expect(parting(after)).toEqual(parting(before))
   },
 )
 

@@ -5,7 +5,8 @@ import { getShownVerses, renderPassageTitle, renderShownVerse } from '../program
 import { DEFAULT_TEXT_STYLE } from '../program/style'
 import { lastNumberOf, verseLabel } from '../program/verse-numbers'
 import { fontFamilyList } from './font-family'
-import { sanitiseText } from './sanitise'
+import { WORD_BREAK } from './line-ends'
+import { drawMarkup } from './Markup'
 import pageStyleSheet from './slide.css?inline'
 
 /** Used where a canvas or style says nothing, or 0. Lengths in px; the line height is a factor. */
@@ -132,6 +133,7 @@ export function createMeasureContainer(width: number, height: number, style: Sli
     fontSize: `${fontSize}px`,
     lineHeight: String(style.text?.lineHeight || defaultLineHeight),
     letterSpacing: `${style.text?.letterSpacing || 0}px`,
+    wordBreak: WORD_BREAK,
   })
   const sheet = document.createElement('style')
   sheet.textContent = pageStyleSheet
@@ -159,12 +161,13 @@ function measurePassage(
   versionName?: string,
 ): PassageHeights {
   const { root, title, content } = createMeasureContainer(width, height, style)
+  const fontSize = style.text?.fontSize || DEFAULT_FRAME_CONFIG.defaultFontSize
   const paragraphs = getShownVerses(passage).map((verse) =>
     renderShownVerse(verse)
       .split('\n')
       .map((line) => {
         const paragraph = document.createElement('p')
-        paragraph.innerHTML = sanitiseText(line)
+        paragraph.innerHTML = drawMarkup(line, fontSize)
         return paragraph
       }),
   )
@@ -179,8 +182,9 @@ function measurePassage(
     const titleRoom = title.getBoundingClientRect().height
 
     // The heading that people see is larger than the text and stands apart from it.
-    title.innerHTML = sanitiseText(renderPassageTitle(passage, versionName))
-    title.style.fontSize = `${Math.round(1.2 * (style.text?.fontSize || DEFAULT_FRAME_CONFIG.defaultFontSize))}px`
+    const titleSize = Math.round(1.2 * fontSize)
+    title.innerHTML = drawMarkup(renderPassageTitle(passage, versionName), titleSize)
+    title.style.fontSize = `${titleSize}px`
     const heading = content.getBoundingClientRect().top - title.getBoundingClientRect().top
     return { verses, heading, titleRoom }
   } finally {

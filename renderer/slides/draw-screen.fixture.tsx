@@ -8,7 +8,7 @@ import { SlideContentRenderer } from './SlideContentRenderer'
 
 export { calculateAllFrames, calculatePassageFrames } from './bible-frames'
 
-/** Draws what an output shows and tells which verses are there and how far they stick out of the paddings. */
+/** Draws what an output shows and tells which verses are there, how far they stick out of the paddings, and how high. */
 export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideStyle, canvas: CanvasSize) {
   const screen = document.createElement('div')
   screen.style.cssText = `container-type: size; width: ${canvas.width}px; height: ${canvas.height}px`
@@ -25,10 +25,13 @@ export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideSty
     ),
   )
   const verses = [...screen.querySelectorAll('.verse-number')].map((number) => Number(number.textContent))
+  const text = [...screen.querySelectorAll('p')].map((line) => line.textContent).join('\n')
   const blocks = [...screen.querySelectorAll('h1, p')].map((block) => block.getBoundingClientRect())
+  const isTooWide = (block: Element) => block.scrollWidth > block.clientWidth
+  const sticksOut = [...screen.querySelectorAll('h1, p')].some(isTooWide)
   const room = canvas.height - style.layout.paddingTop - style.layout.paddingBottom
   const overflow = blocks[blocks.length - 1].bottom - blocks[0].top - room
   root.unmount()
   screen.remove()
-  return { verses, overflow }
+  return { verses, overflow, sticksOut, text, firstHeight: blocks[0].height }
 }

@@ -13,7 +13,10 @@ export function useFittedText(layerRef: RefObject<HTMLElement | null>, text: unk
   useLayoutEffect(() => {
     const layer = layerRef.current
     if (!layer) return
-    const fit = () => fitText(layer)
+    const fit = () => {
+      fitText(layer)
+      centreLists(layer)
+    }
     // Reports once at the start too, after layout and before the picture is painted.
     const observer = new ResizeObserver(fit)
     observer.observe(layer)
@@ -33,6 +36,7 @@ function fitText(layer: HTMLElement): void {
     for (const block of blocks) block.style.zoom = size === 1 ? '' : String(size)
   }
   draw(1)
+  delete layer.dataset.crowded
   layer.style.height = ''
   if (blocks.length === 0) return
   const strip = layer.parentElement?.querySelector<HTMLElement>(':scope > .slide-teleprompter')
@@ -42,6 +46,9 @@ function fitText(layer: HTMLElement): void {
     // What comes next may not cover what is being sung: the text stands in the middle of the room above it.
     layer.style.height = `${strip.offsetTop}px`
   }
+  if (isInside(layer, blocks)) return
+  // Quoted verses rather follow each other in one line than in smaller letters.
+  layer.dataset.crowded = ''
   if (isInside(layer, blocks)) return
   if (depth * SMALLEST ** 2 > layer.offsetHeight) {
     // Half as large, letters take a quarter of the room: no size in between would do, and each costs a layout.
@@ -56,6 +63,23 @@ function fitText(layer: HTMLElement): void {
     else tooLarge = size
   }
   draw(tooSmall)
+}
+
+/**
+ * A list with a long line is as wide as the page, even if that line ends early: what stands in the middle is its words.
+ * They are only moved, so no line can end elsewhere afterwards.
+ */
+function centreLists(layer: HTMLElement): void {
+  const range = document.createRange()
+  for (const list of layer.querySelectorAll<HTMLElement>('.slide-list[data-centred]')) {
+    // Points still to come are drawn a little further left, each with its words.
+    const free = Array.from(list.children, (line) => {
+      range.selectNodeContents(line)
+      const { left, width } = line.getBoundingClientRect()
+      return 1 - (Math.max(...Array.from(range.getClientRects(), ({ right }) => right)) - left) / width
+    })
+    list.style.transform = `translateX(${50 * Math.max(0, Math.min(...free))}%)`
+  }
 }
 
 /** Compares places on the screen, so a layer that is being moved or scaled gives the same answer. */

@@ -1,7 +1,7 @@
 import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
 import { getSermonPageContent } from '../../program/sermon'
-import { applySectionStyle } from '../../program/style'
+import { applySectionStyle, withQuotedVerseAlignment } from '../../program/style'
 import type { SermonPageData } from '../../slides'
 
 interface SermonPage {
@@ -23,11 +23,12 @@ export function buildSermonThumbData({
   revealedCount,
 }: SermonPage): SermonPageData {
   const { projectionType, title, items = [], verseRef, imagePath, imageCaption } = page
+  const ownBase = projectionType === 'verse' ? withQuotedVerseAlignment(baseStyle) : baseStyle
   return {
     type: 'sermon',
     title: projectionType === 'heading' && title ? title : sermonTitle,
     content: getSermonPageContent(page),
-    style: applySectionStyle(baseStyle, pageStyle),
+    style: applySectionStyle(ownBase, pageStyle),
     sermonProjectionType: projectionType,
     sermonVerseRef: verseRef,
     sermonImagePath: imagePath,

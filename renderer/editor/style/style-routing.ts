@@ -10,6 +10,7 @@ import {
   computeStyleDelta,
   mergeStyleOverride,
   withBibleDefaultAlignment,
+  withQuotedVerseAlignment,
 } from '../../program/style'
 import { isProjecting, projectSoon } from '../outputs/on-air'
 
@@ -60,12 +61,20 @@ export function storedStyles() {
 
 // The page takes it as a snapshot, which has to stay the same object while nothing changes.
 const draftStyle = rememberLast(getSlideStyle)
+const quotedVerseStyle = rememberLast(withQuotedVerseAlignment)
 
 /** The style the panel shows: that of the level an edit will reach. */
 export function shownStyle(): SlideStyle {
   const { creationDraft, defaultStyle, getCurrentStyle, getActiveDefaultStyle } = store()
   if (creationDraft) return draftStyle(defaultStyle, creationDraft, null)
+  if (isDesigningVerse()) return quotedVerseStyle(getCurrentStyle())
   return currentSlide() ? getCurrentStyle() : getActiveDefaultStyle()
+}
+
+function isDesigningVerse(): boolean {
+  const slide = currentSlide()
+  const index = store().designingSectionIndex
+  return slide?.type === 'sermon' && slide.projectionSlides[index ?? -1]?.projectionType === 'verse'
 }
 
 const baseStyleFor = (type: Slide['type']) =>

@@ -1,0 +1,57 @@
+import { type CSSProperties, Fragment, useMemo } from 'react'
+import { Markup, MOST_CHARACTERS } from './Markup'
+import { groupNumberedLines, type LineGroup } from './numbered-lines'
+
+interface LinesProps {
+  readonly text: string
+  readonly style: CSSProperties
+  readonly isSung?: boolean
+  /** Announcements are: their numbers stand below each other. */
+  readonly mayHaveLists?: boolean
+}
+
+/** One paragraph for each line; an empty line keeps its place. */
+export function Lines({ text, style, isSung, mayHaveLists = false }: LinesProps) {
+  const groups = useMemo<readonly LineGroup[]>(() => {
+    const shown = text.slice(0, MOST_CHARACTERS)
+    // Lines that end below each other can't begin there too.
+    if (mayHaveLists && style.textAlign !== 'right') return groupNumberedLines(shown)
+    return [{ lines: shown.split('\n').map((text) => ({ text })) }]
+  }, [text, style.textAlign, mayHaveLists])
+  const look = { fontSize: Number(style.fontSize) || undefined, isSung }
+  return (
+    <div className="slide-text" style={style}>
+      {groups.map(({ lines, numberWidth }, index) =>
+        numberWidth === undefined ? (
+          <Fragment key={index}>
+            {lines.map(({ text }, index) => (
+              <Markup as="p" key={index} html={text} {...look} />
+            ))}
+          </Fragment>
+        ) : (
+          <div key={index} {...describeList(style, `${numberWidth}em`)}>
+            {lines.map(({ number, text }, index) =>
+              number ? (
+                <p key={index}>
+                  <span className="slide-list-mark">{number}</span>
+                  <Markup as="span" html={text} {...look} />
+                </p>
+              ) : (
+                <Markup as="p" key={index} html={text} {...look} />
+              ),
+            )}
+          </div>
+        ),
+      )}
+    </div>
+  )
+}
+
+/** A list stands as a block: in the middle of a centred page, with lines that begin below each other. */
+export function describeList({ textAlign }: CSSProperties, markWidth: string) {
+  return {
+    className: 'slide-list',
+    'data-centred': textAlign === 'center' || undefined,
+    style: { '--mark-width': markWidth } as CSSProperties,
+  }
+}

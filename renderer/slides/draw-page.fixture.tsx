@@ -1,0 +1,51 @@
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { DEFAULT_STYLE } from '../program/style'
+import { SermonSlideRenderer } from './SermonSlideRenderer'
+import { SlideContentRenderer } from './SlideContentRenderer'
+
+/** Draws a page of typed words and waits until it has its final size. */
+export async function drawPage(page: { readonly announcement: string } | { readonly points: string[] }) {
+  const screen = document.createElement('div')
+  screen.style.cssText = 'position: absolute; inset: 0; container-type: size'
+  document.body.replaceChildren(screen)
+  flushSync(() =>
+    createRoot(screen).render(
+      'points' in page ? (
+        <SermonSlideRenderer
+          data={{
+            type: 'sermon',
+            style: DEFAULT_STYLE,
+            sermonProjectionType: 'points',
+            sermonReveal: { enabled: true, items: page.points, revealedCount: 1 },
+          }}
+        />
+      ) : (
+        <SlideContentRenderer type="announcement" content={page.announcement} style={DEFAULT_STYLE} />
+      ),
+    ),
+  )
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+}
+
+/** Where the lines of some words begin and end. */
+export function findLines(selector: string) {
+  return Array.from(document.querySelectorAll(selector)).flatMap((words) => {
+    const range = document.createRange()
+    range.selectNodeContents(words)
+    const lines = new Map<number, { left: number; right: number }>()
+    for (const { bottom, left, right } of range.getClientRects()) {
+      const line = lines.get(bottom)
+      lines.set(bottom, {
+        left: Math.min(left, line?.left ?? left),
+        right: Math.max(right, line?.right ?? right),
+      })
+    }
+    return [...lines.values()]
+  })
+}
+
+export function copyPage(): string {
+  getSelection()?.selectAllChildren(document.body)
+  return String(getSelection())
+}

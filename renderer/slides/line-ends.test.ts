@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { markLineEnds } from './line-ends'
+
+test.each([
+  ['a short clause stays whole', '叫一切信他的，不至灭亡，反得永生。', '叫一切信他的，不至灭亡，反得永生。'],
+  ['a long one is parted between words', '甚至将他的独生子赐给他们，', '甚至|将他的|独生子|赐给|他们，'],
+  ['Traditional characters', '他兒子耶穌的血也洗淨我們一切的罪', '他兒子|耶穌的|血也洗淨|我們|一切的罪'],
+  ['a name keeps together', '神使亚伯拉罕成为多国之父', '神使亚伯拉罕|成为|多国之父'],
+  [
+    'a mark in the text parts nothing',
+    '<sup class="verse-number">8</sup>就把<u>独生</u>子耶稣赐给我们大家',
+    '<sup class="verse-number">8</sup>就把<u>独生</u>子|耶稣|赐给|我们|大家',
+  ],
+  ['English', 'Thy word is a lamp unto my feet', 'Thy word is a lamp unto my feet'],
+  [
+    'what is no text',
+    '<td class="一二三四五六七八九十赞美主">主</td>',
+    '<td class="一二三四五六七八九十赞美主">主</td>',
+  ],
+  ['a character of markup', 'R&amp;B 晚会', 'R&amp;B 晚会'],
+])('%s', (_name, markup, expected) => {
+  expect(markLineEnds(markup, 48).replaceAll('<wbr>', '|')).toBe(expected)
+})
+
+const whole = (text: string) => `<span style="white-space: nowrap">${text}</span>`
+
+test.each([
+  ['诗篇 119:1-32', `诗篇 ${whole('119:1-32')}`],
+  ['电话 138-0000-0000。', `电话 ${whole('138-0000-0000')}。`],
+  ['19:00–20:30 诗班', `${whole('19:00–20:30')} 诗班`],
+  ['3:16 - 18', '3:16 - 18'],
+  // Wider than any line: it ends where it must.
+  [`1${'-1'.repeat(40)}`, `1${'-1'.repeat(40)}`],
+])('the figures of %s', (text, expected) => {
+  expect(markLineEnds(text, 48)).toBe(expected)
+})
