@@ -1,6 +1,7 @@
 /** Draws the pages of a programme: the same for projectors, previews and phones. */
 export { BackgroundOverlay, BackgroundPicture, GlassPanel } from './background'
 export { fontFamilyList } from './font-family'
+export { Lines } from './Lines'
 export { Markup } from './Markup'
 export { type SermonPageData, SermonSlideRenderer } from './SermonSlideRenderer'
 export { SlideContentRenderer } from './SlideContentRenderer'

@@ -164,7 +164,8 @@ test('a passage shows the screens of the output that is followed, and the whole 
     profiles: [output('hall'), output('stage'), output('new')],
     activeProfileId: 'stage',
   })
-  const stage = { currentIndex: 1, totalSlides: 6, currentFrameTitle: '' }
+  const style = { layout: { horizontalAlign: 'left' } }
+  const stage = { currentIndex: 1, totalSlides: 6, currentFrameTitle: '', style }
   expect(buildPreviewStateForProfile('stage')).toMatchObject(stage)
   expect(buildPreviewStateForProfile(null)).toMatchObject(stage)
   expect(buildPreviewStateForProfile('hall')?.items?.[3]).toEqual({

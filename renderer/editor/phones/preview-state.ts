@@ -16,6 +16,7 @@ import type {
 import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { keepShownWords } from '../../program/keep-place'
+import { getSlideStyle } from '../../program/payload'
 import { withoutMissing } from '../../program/plain-data'
 import {
   escapeHtml,
@@ -27,7 +28,6 @@ import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { describeVerses } from '../../program/sermon'
 import type { EditingDraft } from '../../program/state'
 import { useProgramStore } from '../../program/store'
-import { computeEffectiveSlideStyle } from '../../program/style'
 import { verseLabel } from '../../program/verse-numbers'
 import { getFrameLabel } from '../preview/bible-frame-label'
 
@@ -38,7 +38,7 @@ export function buildPreviewStateForProfile(profileId: string | null): PreviewSt
   const state = useProgramStore.getState()
   const slide = state.program[state.currentIndex]
   if (!slide) return null
-  const profile = state.profiles.find(({ id }) => id === profileId)
+  const profile = state.profiles.find(({ id }) => id === profileId) ?? null
   const draft = state.editingSlideId === slide.id ? state.editingDraft : null
   // The built-in preview is the operator's own, and shows the screens that they are looking at.
   const outputKey = profileId ?? state.activeProfileId ?? DEFAULT_OUTPUT
@@ -46,7 +46,7 @@ export function buildPreviewStateForProfile(profileId: string | null): PreviewSt
     slideType: slide.type,
     slideTitle: draft?.title ?? slide.title,
     content: null,
-    style: computeEffectiveSlideStyle(state.defaultStyle, slide.style, profile, slide.id),
+    style: getSlideStyle(state.defaultStyle, slide, profile),
     currentIndex: 0,
     totalSlides: 1,
     items: null,

@@ -1,5 +1,5 @@
 import type { PreviewState } from '../../../bridge/records/sync'
-import { Markup } from '../../slides'
+import { Lines } from '../../slides'
 import { BiblePreview } from './BiblePreview'
 import { LyricsGrid, PageGrid } from './Grids'
 import { Nothing } from './Nothing'
@@ -38,15 +38,17 @@ export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayP
   }
 }
 
+const centred = { textAlign: 'center' } as const
+
 function SinglePreview({ preview }: { readonly preview: PreviewState }) {
-  const { slideTitle, content, style } = preview
+  const { slideType, slideTitle, content, style } = preview
   return (
     <div className={`${frame.preview} ${styles.single}`}>
       <PreviewBackground background={style?.background} />
       <div className={styles.text}>
         {slideTitle && <h1>{slideTitle}</h1>}
         {content ? (
-          content.split('\n').map((line, index) => <Markup as="p" key={index} html={line} />)
+          <Lines text={content} style={centred} mayHaveLists={slideType === 'announcement'} />
         ) : (
           <p>暂无内容</p>
         )}
