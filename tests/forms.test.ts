@@ -44,11 +44,11 @@ const looksAtCloud = async () => {
 }
 
 test('what is typed stays in its form, whatever one looks at meanwhile', async () => {
-  await tab('通知')
+  await tab('公告')
   await field('公告标题').fill('野餐')
   await field('公告内容').fill('请带一道菜')
   await tab('诗歌')
-  await tab('通知')
+  await tab('公告')
   await looksAtCloud()
   await expect.poll(() => field('公告内容').inputValue()).toBe('请带一道菜')
 
@@ -87,7 +87,7 @@ test('saving takes the words of the open form along, and leaves it open', async 
 
 test('a programme that has to make room unsaved is offered back, with the words in its forms', async () => {
   await editor.renames('早堂', '早堂（新）')
-  await tab('通知')
+  await tab('公告')
   await field('公告标题').fill('洗礼')
   await editor.pressForFile('ControlOrMeta+n')
   await editor.hears(/“主日\.qz”有未保存的修改/)

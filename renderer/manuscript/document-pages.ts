@@ -2,7 +2,7 @@ import type { Mark, Node } from '@tiptap/pm/model'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
 import { hidePreparation } from './preparation'
-import { generateStableSlideId, makeTitlePage } from './projection-slides'
+import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
 /** How much of a table tells it from others. */
@@ -15,6 +15,7 @@ export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): readonly Ser
     const made = makePage(block)
     if (!made) return
     const { hint, ...page } = made
+    if (page.projectionType === 'heading' && repeatsTitle(hint, meta, pages.length)) return
     pages.push({
       id: generateStableSlideId(page.projectionType, position, hint),
       ...page,

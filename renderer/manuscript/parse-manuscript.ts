@@ -3,7 +3,7 @@ import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
 import { hidePreparation } from './preparation'
-import { generateStableSlideId, makeTitlePage } from './projection-slides'
+import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
 export interface ManuscriptParseResult {
@@ -60,7 +60,7 @@ function scan(markdown: string) {
     if (heading) {
       const entry = { level: heading[1].length, text: heading[2].trim(), line }
       outline.push(entry)
-      pages.push(() => makeHeadingPage(entry))
+      if (!repeatsTitle(entry.text, meta, pages.length)) pages.push(() => makeHeadingPage(entry))
     } else if (QUOTATION.test(text)) {
       const quotation = takeRun(lines, index, QUOTATION)
       length = quotation.length

@@ -32,3 +32,7 @@ export function makeTitlePage({ title, author, date }: SermonMeta): SermonProjec
     sourceLineEnd: 0,
   }
 }
+
+/** Whether a heading only says once more what the title page before it has just said. */
+export const repeatsTitle = (heading: string, { title }: SermonMeta, pagesBefore: number): boolean =>
+  pagesBefore === 1 && Boolean(title) && heading.trim() === title.trim()

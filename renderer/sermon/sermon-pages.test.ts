@@ -1,6 +1,7 @@
 import { Node } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import { generateSlidesFromDoc } from '../manuscript/document-pages'
+import { parseManuscript } from '../manuscript/parse-manuscript'
 import { readMarkdown } from './blocks/markdown/read'
 import { schema } from './blocks/schema'
 import { renewPages } from './sermon-pages'
@@ -58,6 +59,18 @@ test('a document makes its pages', () => {
       projectionType === 'verse' || projectionType === 'table' ? block.nodeSize : undefined,
     )
   }
+})
+
+test('a manuscript that begins with its own title says it once', () => {
+  const titles = (text: string) => {
+    const doc = readMarkdown(text, schema)
+    const typed = generateSlidesFromDoc(doc, { title: '在光中行走' })
+    const { projectionSlides: read } = parseManuscript(`---\ntitle: 在光中行走\n---\n${text}`)
+    expect(read.map((page) => page.title)).toEqual(typed.map((page) => page.title))
+    return typed.map((page) => page.title)
+  }
+  expect(titles('# 在光中行走\n\n弟兄姊妹平安。\n\n## 引言')).toEqual(['在光中行走', '引言'])
+  expect(titles('# 引言\n\n## 在光中行走')).toEqual(['在光中行走', '引言', '在光中行走'])
 })
 
 test('merged and coloured cells stay so on their page', () => {

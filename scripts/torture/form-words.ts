@@ -33,7 +33,7 @@ export class FormWords {
     await this.seesPanels()
     const finish = this.page.getByRole('button', { name: '完成修改' })
     if (await finish.isVisible()) await finish.click()
-    await this.page.getByRole('tab', { name: '通知', exact: true }).click()
+    await this.page.getByRole('tab', { name: '公告', exact: true }).click()
     const field = this.page.getByRole('textbox', { name: '公告内容' })
     await field.press('ControlOrMeta+End')
     await this.page.keyboard.type(word)

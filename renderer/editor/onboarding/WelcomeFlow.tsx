@@ -94,11 +94,18 @@ function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
           { title: t('ready'), icon: <CheckCircleOutlined aria-hidden /> },
         ]}
       />
-      <div className={styles.step}>
-        {step === 0 && <SceneChoice scene={scene} onChoose={choose} />}
-        {step === 1 && <DisplaySetup />}
+      <div className={styles.steps}>
+        {/* The highest step keeps its room: the button below stays where it was pressed. */}
+        <div className={styles.step} inert={step !== 0} data-past={step > 0 || undefined}>
+          <SceneChoice scene={scene} onChoose={choose} />
+        </div>
+        {step === 1 && (
+          <div className={styles.step}>
+            <DisplaySetup />
+          </div>
+        )}
         {step === 2 && (
-          <>
+          <div className={styles.step}>
             <CheckCircleFilled aria-hidden className={styles.done} />
             <h2>{t('ready')}</h2>
             {scene === 'blank' && <p>{t('blankTourHint')}</p>}
@@ -112,7 +119,7 @@ function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
             <Button block size="large" onClick={() => finish(false)}>
               {t('skipTour')}
             </Button>
-          </>
+          </div>
         )}
       </div>
       {step < 2 && (

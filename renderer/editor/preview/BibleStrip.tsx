@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { BibleFrame, BibleSlide } from '../../../bridge/records/program'
-import { getBibleLogicalCursor, getBibleMaxFrameCount } from '../../program/frame-states'
+import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { useProgramStore } from '../../program/store'
 import styles from './BibleStrip.module.css'
 import { getFrameLabel } from './bible-frame-label'
@@ -17,16 +17,17 @@ export function BibleStrip({ slide }: { readonly slide: BibleSlide }) {
   const outputKey = useOutputKey()
   const { frames = noFrames, currentFrame = 0 } = slide.framesByProfile?.[outputKey] ?? {}
   const seenOutputs = useProgramStore((state) => state.seenOutputs)
-  const total = getBibleMaxFrameCount(slide, seenOutputs)
+  const isMeasured = getBibleMaxFrameCount(slide, seenOutputs) > 0
   const row = useKeptInView(true, slide.id, currentFrame)
-  if (total === 0) return null
+  if (!isMeasured) return null
   return (
     <footer className={strip.strip}>
       <header className={strip.heading}>
         <strong className={strip.title}>{slide.title}</strong>
-        <span
-          className={strip.progress}
-        >{`${getBibleLogicalCursor(slide, seenOutputs) + 1} / ${total}`}</span>
+        {/* Of the screens below: another output may need more of them. */}
+        {frames.length > 0 && (
+          <span className={strip.progress}>{`${currentFrame + 1} / ${frames.length}`}</span>
+        )}
       </header>
       <div className={strip.row} ref={row}>
         {frames.map((frame, index) => {

@@ -10,8 +10,6 @@ const GAP = 12
 /** around the cards, for the glow of the current one */
 const EDGE = 8
 const SCROLL_BAR = 8
-/** the width of a card on which letters have their own size; on wider ones they grow */
-const USUAL_CARD = 240
 
 /**
  * The largest width at which all cards are in sight. Where they would be too small to read they scroll, two rows of them
@@ -43,12 +41,15 @@ interface CardGridProps {
   readonly currentIndex: number
   /** width by height of each card */
   readonly shape: number
+  /** for cards with text: how large its letters are on a card of this size, 1 being their own size */
+  readonly fitLetters?: (card: CanvasSize) => number
   /** Draws one card. */
   readonly children: (index: number) => ReactNode
 }
 
 /** The cards of a song or document. Few ones use the room that they have. */
-export function CardGrid({ list, slideId, count, currentIndex, shape, children }: CardGridProps) {
+export function CardGrid(props: CardGridProps) {
+  const { list, slideId, count, currentIndex, shape, fitLetters, children } = props
   const size = useContentSize(list)
   // A rounded size may be half a pixel too large, and the last card of a row would go below the others.
   const room = { width: size.width - 1, height: size.height - 1 }
@@ -58,7 +59,7 @@ export function CardGrid({ list, slideId, count, currentIndex, shape, children }
   const look = {
     '--card-width': `${width}px`,
     '--card-shape': shape,
-    '--letters': Math.max(1, width / USUAL_CARD),
+    '--letters': fitLetters?.({ width, height: width / shape }),
   }
   return (
     <div ref={list} className={styles.grid} style={look as CSSProperties}>

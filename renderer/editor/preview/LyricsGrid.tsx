@@ -1,10 +1,14 @@
 import { Button } from 'antd'
+import { useCallback, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { LyricsSlide } from '../../../bridge/records/program'
+import type { CanvasSize } from '../../program/canvas'
 import { getPlace } from '../../program/cursors'
+import { getSectionContent } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
 import { CardGrid } from './CardGrid'
 import card from './card.module.css'
+import { fitLetters, measureLines } from './card-letters'
 import { useActiveProfile, useCanvasSize } from './displayed'
 import { EmptyPage } from './EmptyPage'
 import styles from './LyricsGrid.module.css'
@@ -31,6 +35,9 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const isAtHand = !isEditing && !isDesigning && !isNew
   const grid = useKeptInView(!typed, slide.id, `${currentIndex} ${designingIndex}`)
 
+  const lines = useMemo(() => sections.map((section) => measureLines(getSectionContent(section))), [sections])
+  const fit = useCallback((size: CanvasSize) => fitLetters(lines, size), [lines])
+
   if (sections.length === 0) return <EmptyPage isOnPicture text={t('preview.noProjectionContent')} />
   return (
     <>
@@ -52,6 +59,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
           count={sections.length}
           currentIndex={currentIndex}
           shape={canvas.width / canvas.height}
+          fitLetters={fit}
         >
           {(index) => (
             <SectionCard

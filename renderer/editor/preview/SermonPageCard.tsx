@@ -51,7 +51,11 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
           gotoSermonPage({ id: slideId }, index)
         }}
       >
-        <Miniature {...props} />
+        {page.projectionType === 'image' || page.projectionType === 'table' ? (
+          <Miniature {...props} />
+        ) : (
+          <Words {...props} />
+        )}
         <span className={styles.kindBar} style={{ background: color }} />
         <span className={card.number}>{index + 1}</span>
         <span className={styles.kind} style={{ color }}>
@@ -83,6 +87,33 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
     </div>
   )
 })
+
+/** In small, the letters of the page itself can't be read. */
+function Words({ page, revealedCount = page.items?.length }: SermonPageCardProps) {
+  const { width, height } = useCanvasSize()
+  const lines = useMemo(() => describeWords(page), [page])
+  const shown = page.projectionType === 'points' ? revealedCount : undefined
+  return (
+    <span className={styles.frame} style={{ aspectRatio: `${width} / ${height}` }} aria-hidden>
+      <span className={styles.words}>
+        <span className={styles.menuRoom} />
+        {lines.map((line, index) => (
+          <span key={index} data-waiting={(shown !== undefined && index >= shown) || undefined}>
+            {line}
+          </span>
+        ))}
+      </span>
+    </span>
+  )
+}
+
+/** As many as a card has room for. */
+function describeWords({ projectionType, title, content, items }: SermonProjectionSlide): string[] {
+  const isHeading = projectionType === 'title' || projectionType === 'heading'
+  const text = isHeading ? title || content : content || title
+  const lines = items?.length && !isHeading ? items : (text ?? '').split('\n')
+  return lines.slice(0, 4).map((line) => toPlainText(line.slice(0, 200)))
+}
 
 function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: SermonPageCardProps) {
   const { width, height } = useCanvasSize()

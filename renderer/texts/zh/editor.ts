@@ -437,7 +437,7 @@ export const zhCNEditor = {
   },
   announcement: {
     editTitle: '编辑公告',
-    createTitle: '公告通知',
+    createTitle: '公告',
     titleLabel: '公告标题',
     titlePlaceholder: '输入公告标题',
     contentLabel: '公告内容',
@@ -633,7 +633,7 @@ export const zhCNEditor = {
   sidePanel: {
     bible: '圣经',
     lyrics: '诗歌',
-    announcement: '通知',
+    announcement: '公告',
     video: '视频',
     image: '图片',
     sermon: '讲章',

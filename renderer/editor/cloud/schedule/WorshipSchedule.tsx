@@ -186,6 +186,8 @@ function useUpcomingNotice(spaceId: string): void {
             </>
           ),
           duration: 5,
+          // Above stands the choice of the month.
+          placement: 'bottomRight',
         })
       })
       // The calendar itself says when it can't be loaded.
