@@ -122,18 +122,18 @@ function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
           </div>
         )}
       </div>
-      {step < 2 && (
-        <footer className={styles.footer}>
-          {step > 0 && (
-            <Button size="large" onClick={() => setStep(step - 1)}>
-              {t('back')}
-            </Button>
-          )}
+      <footer className={styles.footer}>
+        {step === 1 && (
+          <Button size="large" onClick={() => setStep(step - 1)}>
+            {t('back')}
+          </Button>
+        )}
+        {step < 2 && (
           <Button size="large" type="primary" disabled={!scene} onClick={goOn}>
             {t('next')}
           </Button>
-        </footer>
-      )}
+        )}
+      </footer>
     </>
   )
 }
