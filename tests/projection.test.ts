@@ -236,6 +236,7 @@ test('in a small window the operator still reads what is on and what comes next'
           }),
       )
     await expect.poll(shareInSight).toBeGreaterThan(0.99)
+    expect(await card.evaluate((element) => element.scrollHeight <= element.clientHeight)).toBe(true)
   }
   await editor.setViewportSize({ width, height })
 })

@@ -10,7 +10,11 @@ const WORDS = [
 
 const KNOWN = new RegExp(WORDS.join(' ').split(' ').join('|'), 'g')
 
-/** Where these words stand in a text, as pairs of their first place and the one behind them. */
-export function findChurchWords(text: string): [start: number, end: number][] {
-  return Array.from(text.matchAll(KNOWN), ({ index, 0: word }) => [index, index + word.length])
+/** The places in a text at which one of these words would be torn. */
+export function findInnerPlaces(text: string): ReadonlySet<number> {
+  const places = new Set<number>()
+  for (const { index, 0: word } of text.matchAll(KNOWN)) {
+    for (let inside = 1; inside < word.length; inside++) places.add(index + inside)
+  }
+  return places
 }

@@ -1,4 +1,4 @@
-import { findChurchWords } from './church-words'
+import { findInnerPlaces } from './church-words'
 
 /** Phones that are too old for it end their lines anywhere, as browsers do by themselves. */
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter('zh', { granularity: 'word' }) : undefined
@@ -11,7 +11,7 @@ const SHORTEST_LINE = 800
 const LONGEST_CLAUSE = 10
 
 const CLAUSE = /(?:<\/?(?:u|b|i|strong|em|mark|code|span|sup)\b[^>]*>|[\p{L}\p{N}])+|<[^>]*>/gu
-const FIGURES = /\d[\d:：.]*(?:[-–—~～]\d[\d:：.]*)+|<[^>]*>/g
+const FIGURES = /\d[\d:：.]{0,12}(?:[-–—~～]\d[\d:：.]{0,12})+|<[^>]*>/g
 const VERSION = /(<span class="bible-version")>([^<]*)/
 
 const EAST_ASIAN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
@@ -63,14 +63,14 @@ function partClause(clause: string, room: number): string {
 /** Where the lines of a long clause may end, as places in it. Names that nobody knows stay whole. */
 function findWordEnds(text: string, room: number): ReadonlySet<number> {
   const parts = [...segmenter!.segment(text)]
-  const known = findChurchWords(text)
+  const innerPlaces = findInnerPlaces(text)
   const findEnds = (mayPart: (before: string, after: string) => boolean) =>
     parts.slice(1).flatMap(({ segment: after, index }, place) => {
       const before = parts[place].segment
       // A letter alone in its line looks lost.
       const isInside = index > 1 && index < text.length - 1
       const isEastAsian = EAST_ASIAN.test(before.slice(-1)) && EAST_ASIAN.test(after[0])
-      const isInWord = LEANING.test(after) || known.some(([start, end]) => start < index && index < end)
+      const isInWord = LEANING.test(after) || innerPlaces.has(index)
       return isInside && isEastAsian && !isInWord && mayPart(before, after) ? index : []
     })
 

@@ -6,6 +6,7 @@ vi.stubGlobal('church', { onEscape: () => {} })
 const { fitCanvas } = await import('./DesignCanvas')
 const { clampPreviewScale } = await import('./preview-scale')
 const { fitCards } = await import('./CardGrid')
+const { fitLetters, measureLines } = await import('./card-letters')
 const { getCardText, layerSectionStyles } = await import('./section-style')
 
 test.each([
@@ -30,6 +31,18 @@ test.each([
   ['any in a window that is hardly there', 3, 100, 40, 76],
 ])('cards use the room: %s', (_name, count, width, height, expected) => {
   expect(fitCards(count, 16 / 9, { width, height })).toBe(expected)
+})
+
+const VERSE = 'Amazing grace! how sweet the sound,\nThat saved a wretch like me!'
+
+test.each([
+  ['their own size on a usual card', [VERSE], 240, 1],
+  ['larger ones on a large card', [VERSE], 480, 2],
+  ['smaller ones where a verse is long', [VERSE, Array(6).fill(VERSE).join('\n')], 480, 1.4],
+  ['no smaller than can be read', [Array(20).fill(VERSE).join('\n')], 240, 0.91],
+])('letters have %s', (_name, texts, width, expected) => {
+  const size = fitLetters(texts.map(measureLines), { width, height: (width * 9) / 16 })
+  expect(size).toBeCloseTo(expected, 1)
 })
 
 test.each([
