@@ -23,6 +23,11 @@ export const SENTENCES = {
   ],
   'disk-fault': ['磁盘读写出错', 'The disk has a fault'],
   'name-too-long': ['文件名太长', 'The file name is too long'],
+  'is-a-folder': ['这是一个文件夹，请选择文件', 'This is a folder. Please choose a file'],
+  'too-many-open-files': [
+    '打开的文件太多，请关闭一些程序再试',
+    'Too many files are open. Please close some programs and try again',
+  ],
   'file-too-large-for-disk': ['文件超过此磁盘允许的大小', 'The file is larger than this disk allows'],
   'no-file': ['文件不存在', 'The file is no longer there'],
   'file-missing': ['文件不存在: {path}', 'The file is no longer there: {path}'],
@@ -142,7 +147,10 @@ export const SENTENCES = {
     'The file has a password. Please save it without one first',
   ],
   'deck-damaged': ['此文件已损坏，或不是演示文稿', 'The file is damaged, or isn’t a slide deck'],
-  'deck-unreadable': ['PPT 转换为 PDF 失败', 'The slide deck couldn’t be read. It may be damaged'],
+  'deck-unreadable': [
+    'LibreOffice 无法读取此演示文稿，请用制作它的软件另存为 PDF，再导入 PDF',
+    'LibreOffice can’t read this slide deck. Please save it as a PDF in the program it was made with, and import that',
+  ],
   'deck-without-pages': [
     'PPT 转换完成但未生成任何图片，请检查文件是否为有效的 PPT 文件。',
     'No slide could be drawn. Please check that the file is a slide deck',

@@ -20,6 +20,9 @@ const EXPLANATIONS = {
   // What Windows says that Node has no name for: mostly a drive that doesn't answer.
   UNKNOWN: 'disk-fault',
   ENAMETOOLONG: 'name-too-long',
+  EISDIR: 'is-a-folder',
+  EMFILE: 'too-many-open-files',
+  ENFILE: 'too-many-open-files',
   // Memory sticks are often formatted so that no file can be larger than 4 GB.
   EFBIG: 'file-too-large-for-disk',
 } as const satisfies Readonly<Record<string, SentenceCode>>
@@ -38,9 +41,11 @@ export async function explainFullDisk(error: unknown, folders: readonly string[]
 
 /** Says in the operator's words what the system says in its own; other errors stay as they are. */
 export function explainFileError(error: unknown): Error {
-  const { code = '', message } = error as NodeJS.ErrnoException
-  if (isExplained(code)) {
-    return new KnownFailure(say('with-code', { reason: say(EXPLANATIONS[code]), code }), { cause: error })
+  const { code = '', message, path } = error as NodeJS.ErrnoException
+  // Where the system names a file, there was something wrong with it.
+  const known = isExplained(code) ? code : path && /^E[A-Z\d]+$/.test(code) && 'EIO'
+  if (known) {
+    return new KnownFailure(say('with-code', { reason: say(EXPLANATIONS[known]), code }), { cause: error })
   }
   return error instanceof Error ? error : new Error(message || String(error))
 }

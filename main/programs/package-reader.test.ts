@@ -55,6 +55,33 @@ test('a package that was cut off says so', async () => {
   }
 })
 
+test.each([
+  ['a line break', (file: Buffer) => Buffer.concat([file, Buffer.from('\r\n')])],
+  ['a server’s error page', (file: Buffer) => Buffer.concat([file, Buffer.from('<html>PK'.repeat(20_000))])],
+  [
+    'a comment and blanks',
+    (file: Buffer) => {
+      file.writeUInt16LE(3, file.length - 2)
+      return Buffer.concat([file, Buffer.from('abc    ')])
+    },
+  ],
+])('a package with %s behind its end opens', async (_name, append) => {
+  const path = await packageOf('longer.qz', { 'manifest.json': manifestOf([announcement('a')]) })
+  await writeFile(path, append(await readFile(path)))
+  expect((await loadPackage(path)).program).toMatchObject([{ id: 'a' }])
+})
+
+test('a package that was cut off behind another archive isn’t taken for that one', async () => {
+  const inner = await readFile(await packageOf('inner.qz', { 'manifest.json': manifestOf() }))
+  const path = await packageOf('outer.qz', {
+    'deck.pptx': inner.toString('latin1'),
+    'manifest.json': manifestOf(),
+  })
+  const bytes = await readFile(path)
+  await writeFile(path, bytes.subarray(0, bytes.indexOf('PK\x05\x06', 0, 'latin1') + 60))
+  await expect(loadPackage(path)).rejects.toThrow('文件不完整或已损坏')
+})
+
 test('what is no file is refused at once, and read by nobody', async () => {
   execFileSync('mkfifo', [at('pipe.qz')])
   await expect(loadPackage(at('pipe.qz'))).rejects.toThrow('这不是一个文件')

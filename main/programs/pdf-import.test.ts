@@ -210,6 +210,12 @@ test.each([['mutool'], ['poppler']])('draws with %s where that is chosen', async
   expect(await lookAt(pages[10].imageUrl, [0.1, 0.1])).toEqual({ width: 400, height: 300, colours: [RED] })
 })
 
+test('what stands behind the end of a file costs no page', async () => {
+  const whole = await readFile(at('three.pdf'))
+  await writeFile(at('sent.pdf'), Buffer.concat([whole, Buffer.from('\r\n<html>'.repeat(20_000))]))
+  expect((await run(at('sent.pdf'))).pages).toHaveLength(3)
+})
+
 test('takes mutool for a damaged file that the library cannot draw', async () => {
   await makePdf(at('whole.pdf'), { passwords: { ownerPassword: 'x' } })
   const whole = await readFile(at('three.pdf'), 'latin1')

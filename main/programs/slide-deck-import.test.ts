@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { appendFile, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -147,6 +147,12 @@ async function writeDeckWithPictures(file: string, ...addresses: string[]): Prom
   archive.end()
   await writeFile(file, archive.outputStream)
 }
+
+test('a deck that was sent with something behind its end opens like in the office suite', async () => {
+  await makeDeck(at('sent.pptx'), 2)
+  await appendFile(at('sent.pptx'), '\r\n--=_boundary--\r\n')
+  expect(await importPPT(at('sent.pptx'))).toHaveLength(2)
+})
 
 test('a name as long as the system allows is no obstacle', async () => {
   const deck = at(`${'奇'.repeat(83)}.pptx`)
