@@ -44,12 +44,14 @@ export const network = {
   onNetworkStatusChanged: push<[status: NetworkStatus]>('NETWORK_STATUS_CHANGED'),
 }
 
-/** Files that the user drops on a page or chooses in it; pages reach this as `files`. */
+/** Files of this computer as a page has to do with them; pages reach this as `files`. */
 export const givenFiles = {
   /** the computers of the network on which a programme may have its media */
   getKnownHosts: request<() => readonly string[]>('GET_KNOWN_HOSTS'),
   /** where the File object lies that the page has stored under this global name */
   getPathOf: request<(globalName: string) => string | null>('GET_GIVEN_FILE_PATH'),
+  /** where a small copy of the picture at this `file:` address lies; null when it is small itself */
+  getSmallPicture: request<(address: string) => string | null>('GET_SMALL_PICTURE'),
 }
 
 /** Programme files that the system hands over or remembers. */

@@ -27,6 +27,7 @@ import {
   updateResourceMetadata,
 } from '../resources/metadata'
 import { getUserResourcePath } from '../resources/resource-paths'
+import { getSmallPicture } from '../resources/small-pictures'
 import { getEditorWindow } from '../windows/current-editor'
 import { changing } from './catalogue'
 
@@ -80,6 +81,7 @@ export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
     const path = await sender.getFilePath(`globalThis[${JSON.stringify(globalName)}]`)
     return path ? noteChosenFiles([path])[0] : null
   },
+  getSmallPicture: (_page, address) => getSmallPicture(address),
 }
 
 async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {

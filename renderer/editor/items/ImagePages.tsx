@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ImagePage } from '../../../bridge/records'
 import { useFileUrl } from '../../system/resource-folders'
+import { useSmallPicture } from '../../system/small-picture'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { Notice } from '../../ui/Notice'
 import styles from './ImagePages.module.css'
@@ -33,6 +34,7 @@ export function ImagePages(props: ImagePagesProps) {
   const isUnreadable = useUnreadablePictures(pages)
   const unreadable = pages.filter(isUnreadable)
   const current = pages[currentPage]
+  const small = useSmallPicture(toUrl(current.imageUrl))
   const externalCount = pages.filter(isExternal).length
   useSelectAllKey(() => onChange(selectAll))
 
@@ -58,12 +60,7 @@ export function ImagePages(props: ImagePagesProps) {
             {t('stylePanel.cannotShow')}
           </span>
         ) : (
-          <img
-            src={toUrl(current.imageUrl) || undefined}
-            alt={title || t('image.imagePreview')}
-            draggable={false}
-            decoding="async"
-          />
+          <img {...small} alt={title || t('image.imagePreview')} draggable={false} decoding="async" />
         )}
       </div>
       <div className={styles.summary}>

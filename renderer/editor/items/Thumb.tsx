@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { QuietImage } from '../../slides/QuietImage'
 import { pathToUrl } from '../../system/path-to-url'
+import { useSmallPicture } from '../../system/small-picture'
 import styles from './ThumbStrip.module.css'
 
 export interface ThumbPage {
@@ -36,6 +37,7 @@ export function Thumb<Page extends ThumbPage>(
   const isCurrent = position === activeIndex
   const isSelected = selectedIndices?.includes(position) ?? false
   const alt = getThumbAlt(position)
+  const small = useSmallPicture(resolveSrc(page.imageUrl))
   return (
     <>
       <button
@@ -60,13 +62,7 @@ export function Thumb<Page extends ThumbPage>(
           onSelect(position, { shiftKey: event.shiftKey, toggleKey: event.ctrlKey || event.metaKey })
         }
       >
-        <QuietImage
-          src={resolveSrc(page.imageUrl) || undefined}
-          alt={alt}
-          draggable={false}
-          loading="lazy"
-          decoding="async"
-        />
+        <QuietImage {...small} alt={alt} draggable={false} decoding="async" />
       </button>
       {renderMeta && <div className={styles.meta}>{renderMeta(page, position)}</div>}
       {onToggleSelect && (

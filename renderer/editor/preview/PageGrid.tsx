@@ -6,6 +6,7 @@ import { DEFAULT_STYLE } from '../../../bridge/records/defaults'
 import { getPlace } from '../../program/cursors'
 import { useProgramStore } from '../../program/store'
 import { useFileUrl } from '../../system/resource-folders'
+import { useSmallPicture } from '../../system/small-picture'
 import { isProjecting } from '../outputs/on-air'
 import { CardGrid } from './CardGrid'
 import card from './card.module.css'
@@ -124,6 +125,7 @@ interface PagePictureProps {
 /** A page's picture, whole; its name where the file can't be shown. */
 export function PagePicture({ path, name, placeholder }: PagePictureProps) {
   const url = useFileUrl()(path)
+  const small = useSmallPicture(url)
   const [failedUrl, setFailedUrl] = useState<string>()
   if (!url) {
     return (
@@ -142,10 +144,9 @@ export function PagePicture({ path, name, placeholder }: PagePictureProps) {
   }
   return (
     <img
+      {...small}
       className={styles.picture}
-      src={url}
       alt={name}
-      loading="lazy"
       draggable={false}
       onError={() => setFailedUrl(url)}
     />

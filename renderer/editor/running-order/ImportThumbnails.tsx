@@ -3,6 +3,7 @@ import type { CSSProperties, ReactNode } from 'react'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { useFileUrl } from '../../system/resource-folders'
+import { useSmallPicture } from '../../system/small-picture'
 import { getCardText } from '../preview/section-style'
 import { toPlainText } from '../preview/sermon-page'
 import styles from './ImportPreviewModal.module.css'
@@ -105,11 +106,11 @@ interface PictureTileProps {
 
 function PictureTile({ number, path, alt, icon }: PictureTileProps) {
   const toUrl = useFileUrl()
-  const url = toUrl(path)
+  const small = useSmallPicture(toUrl(path))
   return (
     <div className={styles.tile}>
       {number !== undefined && <span className={styles.number}>{number}</span>}
-      {url ? <img src={url} alt={alt} loading="lazy" draggable={false} /> : !path && icon}
+      {small.src ? <img {...small} alt={alt} draggable={false} /> : !path && icon}
     </div>
   )
 }

@@ -1,0 +1,35 @@
+import { stat, utimes, writeFile } from 'node:fs/promises'
+import { pathToFileURL } from 'node:url'
+import { createCanvas } from '@napi-rs/canvas'
+import { beforeAll, expect, test } from 'vitest'
+import { setUpTestFolder } from '../programs/programme.fixture'
+import { buildWorkerForTests } from '../workers/build.fixture'
+import { getImageDimensions } from './media-facts'
+import { getSmallPicture } from './small-pictures'
+
+const { at } = setUpTestFolder()
+
+beforeAll(() => buildWorkerForTests('small-picture-worker'))
+
+async function photo(name: string, width: number, height: number): Promise<string> {
+  await writeFile(at(name), await createCanvas(width, height).encode('jpeg', 80))
+  return String(pathToFileURL(at(name)))
+}
+
+test.each([
+  ['a photo', 3000, 2000, { width: 1280, height: 853 }],
+  ['a panorama', 8000, 1000, { width: 5760, height: 720 }],
+])('%s is shown by a small copy, which is made once', async (name, width, height, expected) => {
+  const address = await photo(`${name} 50%.jpg`, width, height)
+  const [small, again] = await Promise.all([getSmallPicture(address), getSmallPicture(address)])
+  expect(await getImageDimensions(small!)).toEqual(expected)
+  const { mtimeMs } = await stat(small!)
+  expect([again, await getSmallPicture(address)]).toEqual([small, small])
+  expect((await stat(small!)).mtimeMs).toBe(mtimeMs)
+  await utimes(at(`${name} 50%.jpg`), 1, 1)
+  expect(await getSmallPicture(address)).not.toBe(small)
+})
+
+test('a picture of a screen’s size needs none', async () => {
+  expect(await getSmallPicture(await photo('page.jpg', 1920, 1080))).toBeNull()
+})

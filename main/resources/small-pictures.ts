@@ -1,0 +1,79 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { checkIsFile } from '../files/check-file'
+import { getUserDataPath } from '../own-folders'
+import { QueryWorker } from '../workers/query-worker'
+import type { SmallPictureQuery } from './draw-small-picture'
+import { getImageDimensions } from './media-facts'
+
+/** In pixels. What a screen has is drawn in no time; a camera's photo has ten times as many. */
+const LARGE = 3_000_000
+/** The small one still fills the preview, in both directions. */
+const PREVIEW = { width: 1280, height: 720 }
+/** A panorama from a slow stick may take its time. */
+const LONGEST_MS = 60_000
+const KEPT_MS = 60 * 24 * 60 * 60 * 1000
+
+const worker = new QueryWorker<SmallPictureQuery, string>(
+  'small-picture-worker',
+  LONGEST_MS,
+  'Small pictures',
+  'resources',
+)
+/** One after another: each takes hundreds of megabytes while it is read. */
+let turn: Promise<unknown> = Promise.resolve()
+let waiting = 0
+const drawing = new Map<string, Promise<string>>()
+
+/**
+ * Where a small copy of a picture lies, for whoever shows many of them; null for one that is small itself. Made once, by
+ * a thread of its own. Fails for what is no picture.
+ */
+export async function getSmallPicture(address: string): Promise<string | null> {
+  const path = fileURLToPath(address)
+  await checkIsFile(path)
+  const { width, height } = await getImageDimensions(path)
+  if (width * height <= LARGE) return null
+
+  const { size, mtimeMs } = await stat(path)
+  const name = createHash('sha1').update(`${path}|${size}|${mtimeMs}`).digest('hex')
+  const target = join(await openFolder(), `${name}.webp`)
+  if (await stat(target).catch(() => undefined)) return target
+  const scale = Math.min(1, Math.max(PREVIEW.width / width, PREVIEW.height / height))
+  const drawn =
+    drawing.get(target) ??
+    inTurn({ path, target, width: Math.round(width * scale), height: Math.round(height * scale) })
+  drawing.set(target, drawn)
+  return drawn.finally(() => drawing.delete(target))
+}
+
+async function inTurn(query: SmallPictureQuery): Promise<string> {
+  waiting += 1
+  const drawn = turn.then(() => worker.ask(query))
+  turn = drawn.catch(() => {})
+  try {
+    return (await drawn)[0]
+  } finally {
+    waiting -= 1
+    // What it has read stays in its memory.
+    if (waiting === 0) worker.dispose()
+  }
+}
+
+let folder: Promise<string> | undefined
+
+/** Pictures of long ago make room, once in each run. */
+function openFolder(): Promise<string> {
+  folder ??= (async () => {
+    const path = join(getUserDataPath(), 'small-pictures')
+    await mkdir(path, { recursive: true })
+    for (const name of await readdir(path)) {
+      const { mtimeMs } = await stat(join(path, name))
+      if (Date.now() - mtimeMs > KEPT_MS) await rm(join(path, name), { force: true })
+    }
+    return path
+  })()
+  return folder
+}

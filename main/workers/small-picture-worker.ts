@@ -1,0 +1,4 @@
+import { drawSmallPicture } from '../resources/draw-small-picture'
+import { answerQueries } from './answer-queries'
+
+answerQueries(drawSmallPicture)
