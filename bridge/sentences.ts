@@ -363,6 +363,7 @@ export const SENTENCES = {
   'looking-at-video': ['正在分析视频...', 'Reading the video...'],
   'drawing-small-picture': ['正在生成缩略图...', 'Making a small picture of it...'],
   imported: ['导入完成', 'Done'],
+  'sermon-too-long': ['讲章文件的文字过多，无法打开', 'The sermon is too long to open'],
   'not-a-text': ['这不是文本文件', 'This is not a text file'],
   'sermon-unsaved': [
     '编辑窗口不在，讲章还没有保存',

@@ -4,7 +4,7 @@ import { isBuiltinBackgroundPath, isPackagePath, isUserResourcePath } from '../r
 export type MayName = (path: string) => boolean
 
 /** Manuscripts of other programs often have their pictures inside. Nobody is asked for those. */
-const isPictureItself: MayName = (path) => /^data:image\/(?!svg)[\w.+-]+[;,]/i.test(path)
+export const isPictureItself: MayName = (path) => /^data:image\/(?!svg)[\w.+-]+[;,]/i.test(path)
 
 /**
  * A drawing can repeat its own parts without end: a few lines of it take the browser all memory, and every screen stands

@@ -17,6 +17,7 @@ import type {
 } from '../records/program'
 import type { BackgroundConfig, PartialSlideStyle, SlideStyle } from '../records/style'
 import type { CountdownWidget, Widget } from '../records/widgets'
+import { bringInto, RANGES, type Range } from './limits'
 import { isShallowMarkup } from './markup-depth'
 import { withThreeSlashes } from './media-sources'
 
@@ -26,7 +27,7 @@ import { withThreeSlashes } from './media-sources'
  */
 type Check<T> = v.GenericSchema<unknown, T>
 
-/** Far beyond anything that is drawn, and near enough that no browser stumbles over it. */
+/** For numbers that tell something and aren't drawn: places, lengths of films, numbers of verses. */
 const LARGEST = 1_000_000
 
 const text = v.pipe(
@@ -43,16 +44,15 @@ const id = v.pipe(
 )
 const number = v.pipe(v.number(), v.minValue(-LARGEST), v.maxValue(LARGEST))
 const amount = v.pipe(v.number(), v.minValue(0), v.maxValue(LARGEST))
-const amountUpTo = (most: number) =>
+const within = (range: Range) =>
   v.pipe(
-    amount,
-    v.transform((value) => Math.min(value, most)),
+    v.number(),
+    v.transform((value) => bringInto(range, value)),
   )
-/** Pixels. The picture is drawn larger by its blur, so a thousand of them keep every screen busy for good. */
-const pictureBlur = amountUpTo(100)
-/** Pixels: as large as it can be made here. A drawing over many screens would take the browser minutes. */
-const drawingLength = amountUpTo(800)
-const canvasLength = v.pipe(v.number(), v.minValue(1), v.maxValue(16_384))
+const drawn = Object.fromEntries(Object.entries(RANGES).map(([name, range]) => [name, within(range)])) as {
+  readonly [Name in keyof typeof RANGES]: ReturnType<typeof within>
+}
+
 /** Where an item stands: anything that is no number means its beginning. */
 const cursor = v.fallback(v.optional(v.number(), 0), 0)
 
@@ -73,19 +73,19 @@ const background: Check<BackgroundConfig> = v.looseObject({
   color: v.optional(text),
   resourceId: v.optional(text),
   cloudRef: v.optional(cloudRef),
-  overlay: v.optional(number),
+  overlay: v.optional(drawn.share),
   overlayColor: v.optional(text),
-  brightness: v.optional(amount),
-  blur: v.optional(pictureBlur),
+  brightness: v.optional(drawn.brightness),
+  blur: v.optional(drawn.pictureBlur),
   glass: v.optional(flag),
-  glassBlur: v.optional(amount),
-  glassOpacity: v.optional(number),
+  glassBlur: v.optional(drawn.glassBlur),
+  glassOpacity: v.optional(drawn.share),
   glassColor: v.optional(text),
-  glassBorderRadius: v.optional(amount),
-  glassMarginTop: v.optional(number),
-  glassMarginRight: v.optional(number),
-  glassMarginBottom: v.optional(number),
-  glassMarginLeft: v.optional(number),
+  glassBorderRadius: v.optional(drawn.cornerRadius),
+  glassMarginTop: v.optional(drawn.margin),
+  glassMarginRight: v.optional(drawn.margin),
+  glassMarginBottom: v.optional(drawn.margin),
+  glassMarginLeft: v.optional(drawn.margin),
   glassMarginLinked: v.optional(flag),
 })
 
@@ -93,17 +93,17 @@ const { textShadow: shadow, textStroke: stroke } = DEFAULT_TEXT_STYLE
 
 const textStyle = v.looseObject({
   fontFamily: v.optional(text, DEFAULT_TEXT_STYLE.fontFamily),
-  fontSize: v.optional(amount, DEFAULT_TEXT_STYLE.fontSize),
+  fontSize: v.optional(drawn.fontSize, DEFAULT_TEXT_STYLE.fontSize),
   color: v.optional(text, DEFAULT_TEXT_STYLE.color),
-  letterSpacing: v.optional(number, DEFAULT_TEXT_STYLE.letterSpacing),
-  lineHeight: v.optional(amount, DEFAULT_TEXT_STYLE.lineHeight),
+  letterSpacing: v.optional(drawn.letterSpacing, DEFAULT_TEXT_STYLE.letterSpacing),
+  lineHeight: v.optional(drawn.lineHeight, DEFAULT_TEXT_STYLE.lineHeight),
   textShadow: v.optional(
     v.looseObject({
       enabled: v.optional(flag, shadow.enabled),
       color: v.optional(text, shadow.color),
-      blur: v.optional(amount, shadow.blur),
-      offsetX: v.optional(number, shadow.offsetX),
-      offsetY: v.optional(number, shadow.offsetY),
+      blur: v.optional(drawn.shadowBlur, shadow.blur),
+      offsetX: v.optional(drawn.shadowOffset, shadow.offsetX),
+      offsetY: v.optional(drawn.shadowOffset, shadow.offsetY),
     }),
     {},
   ),
@@ -111,7 +111,7 @@ const textStyle = v.looseObject({
     v.looseObject({
       enabled: v.optional(flag, stroke.enabled),
       color: v.optional(text, stroke.color),
-      width: v.optional(amount, stroke.width),
+      width: v.optional(drawn.strokeWidth, stroke.width),
     }),
     {},
   ),
@@ -120,10 +120,10 @@ const textStyle = v.looseObject({
 const layout = v.looseObject({
   horizontalAlign: v.optional(v.picklist(['left', 'center', 'right']), DEFAULT_LAYOUT.horizontalAlign),
   verticalAlign: v.optional(v.picklist(['top', 'center', 'bottom']), DEFAULT_LAYOUT.verticalAlign),
-  paddingTop: v.optional(number, DEFAULT_LAYOUT.paddingTop),
-  paddingBottom: v.optional(number, DEFAULT_LAYOUT.paddingBottom),
-  paddingLeft: v.optional(number, DEFAULT_LAYOUT.paddingLeft),
-  paddingRight: v.optional(number, DEFAULT_LAYOUT.paddingRight),
+  paddingTop: v.optional(drawn.margin, DEFAULT_LAYOUT.paddingTop),
+  paddingBottom: v.optional(drawn.margin, DEFAULT_LAYOUT.paddingBottom),
+  paddingLeft: v.optional(drawn.margin, DEFAULT_LAYOUT.paddingLeft),
+  paddingRight: v.optional(drawn.margin, DEFAULT_LAYOUT.paddingRight),
 })
 
 const transition = v.looseObject({
@@ -135,7 +135,7 @@ const transition = v.looseObject({
     ]),
     DEFAULT_TRANSITION.type,
   ),
-  duration: v.optional(amount, DEFAULT_TRANSITION.duration),
+  duration: v.optional(drawn.transition, DEFAULT_TRANSITION.duration),
   easing: v.optional(
     v.picklist(['ease', 'ease-in', 'ease-out', 'ease-in-out', 'linear']),
     DEFAULT_TRANSITION.easing,
@@ -155,7 +155,7 @@ const partialStyleEntries = {
   layout: v.optional(v.partial(layout)),
   transition: v.optional(v.partial(transition)),
 }
-const partialStyle: Check<PartialSlideStyle> = v.looseObject(partialStyleEntries)
+export const partialStyle: Check<PartialSlideStyle> = v.looseObject(partialStyleEntries)
 
 const widgetEntries = {
   id: v.optional(id, generateId),
@@ -166,17 +166,17 @@ const widgetEntries = {
     ]),
     'center',
   ),
-  offsetX: v.optional(number),
-  offsetY: v.optional(number),
-  width: v.optional(amount),
-  height: v.optional(amount),
-  opacity: v.optional(number),
-  fontSize: v.optional(amount),
+  offsetX: v.optional(drawn.offset),
+  offsetY: v.optional(drawn.offset),
+  width: v.optional(drawn.widgetLength),
+  height: v.optional(drawn.widgetLength),
+  opacity: v.optional(drawn.share),
+  fontSize: v.optional(drawn.fontSize),
   color: v.optional(text),
 }
 
 const countdownEntries = {
-  duration: v.optional(amount, 300),
+  duration: v.optional(drawn.countdown, 300),
   displayMode: v.optional(v.picklist(['hms', 'ms', 'seconds']), 'ms'),
   showProgressBar: v.optional(flag, true),
   showEndMessage: v.optional(flag, false),
@@ -194,15 +194,15 @@ const widgets = {
   'svg-animation': v.looseObject({
     ...widgetEntries,
     type: v.literal('svg-animation'),
-    width: v.optional(drawingLength),
-    height: v.optional(drawingLength),
+    width: v.optional(drawn.drawingLength),
+    height: v.optional(drawn.drawingLength),
     svgContent: v.optional(text, ''),
   }),
   marquee: v.looseObject({
     ...widgetEntries,
     type: v.literal('marquee'),
     text: v.optional(text, ''),
-    speed: v.optional(amount),
+    speed: v.optional(drawn.marqueeSpeed),
     direction: v.optional(v.picklist(['left', 'right'])),
   }),
   date: v.looseObject({ ...widgetEntries, type: v.literal('date'), dateFormat: v.optional(text) }),
@@ -275,8 +275,8 @@ const playbackState = v.looseObject({
   isPlaying: v.optional(flag, playback.isPlaying),
   currentTime: v.optional(amount, playback.currentTime),
   duration: v.optional(amount, playback.duration),
-  volume: v.optional(v.pipe(v.number(), v.minValue(0), v.maxValue(1)), playback.volume),
-  playbackRate: v.optional(v.pipe(v.number(), v.minValue(0.5), v.maxValue(2)), playback.playbackRate),
+  volume: v.optional(drawn.volume, playback.volume),
+  playbackRate: v.optional(drawn.playbackRate, playback.playbackRate),
   muted: v.optional(flag, playback.muted),
 })
 
@@ -372,7 +372,7 @@ const items = {
         style: v.optional(
           v.looseObject({
             fontFamily: v.optional(text),
-            fontSize: v.optional(amount),
+            fontSize: v.optional(drawn.fontSize),
             color: v.optional(text),
           }),
         ),
@@ -431,8 +431,8 @@ const itemOverride: Check<SlideOverride> = v.looseObject({
 const profile: Check<ProjectionProfile> = v.looseObject({
   id: v.optional(id, generateId),
   name: v.optional(text, ''),
-  canvasWidth: v.optional(canvasLength, 1920),
-  canvasHeight: v.optional(canvasLength, 1080),
+  canvasWidth: v.optional(drawn.canvasWidth, 1920),
+  canvasHeight: v.optional(drawn.canvasHeight, 1080),
   styleOverrides: v.optional(
     v.looseObject({
       ...partialStyleEntries,
@@ -442,8 +442,8 @@ const profile: Check<ProjectionProfile> = v.looseObject({
   teleprompterConfig: v.optional(
     v.looseObject({
       enabled: v.optional(flag, DEFAULT_TELEPROMPTER_CONFIG.enabled),
-      previewLines: v.optional(amount, DEFAULT_TELEPROMPTER_CONFIG.previewLines),
-      previewOpacity: v.optional(amount, DEFAULT_TELEPROMPTER_CONFIG.previewOpacity),
+      previewLines: v.optional(drawn.previewLines, DEFAULT_TELEPROMPTER_CONFIG.previewLines),
+      previewOpacity: v.optional(drawn.share, DEFAULT_TELEPROMPTER_CONFIG.previewOpacity),
       separator: v.optional(text, DEFAULT_TELEPROMPTER_CONFIG.separator),
     }),
   ),

@@ -35,7 +35,34 @@ test.each<[string, object, object]>([
   [
     'a blur beyond anything that a screen can draw',
     { program: [{ ...song, style: { background: { type: 'image', path: 'image/lake.jpg', blur: 1e6 } } }] },
-    { program: [{ style: { background: { blur: 100 } } }] },
+    { program: [{ style: { background: { blur: 20 } } }] },
+  ],
+  [
+    'a style that no screen could draw in time',
+    {
+      defaultStyle: {
+        background: { type: 'color', glass: true, glassBlur: 1e6, glassMarginTop: -1e6 },
+        text: {
+          fontSize: 1e12,
+          letterSpacing: 1e6,
+          lineHeight: 1e6,
+          textShadow: { enabled: true, blur: 1000 },
+        },
+        transition: { duration: 1e9 },
+      },
+    },
+    {
+      defaultStyle: {
+        background: { glassBlur: 30, glassMarginTop: 0 },
+        text: { fontSize: 300, letterSpacing: 20, lineHeight: 3, textShadow: { blur: 20 } },
+        transition: { duration: 2000 },
+      },
+    },
+  ],
+  [
+    'an output of one pixel, or larger than any',
+    { profiles: [{ id: 'p', canvasWidth: 1, canvasHeight: 1e5 }] },
+    { profiles: [{ canvasWidth: 320, canvasHeight: 4320 }] },
   ],
   [
     'a drawing larger than all screens',
@@ -58,8 +85,7 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { text: 'big', layout: { paddingTop: '1' } } },
       { style: { layout: {} } },
     ],
-    ['a size beyond all bounds', { style: { text: { fontSize: 1e12 } } }, { style: { text: {} } }],
-    ['tags without an end', { sections: ['<'.repeat(50_000), '1 < 2'] }, { sections: ['1 < 2'] }],
+    ['tags without an end', { sections: ['<'.repeat(15_000), '1 < 2'] }, { sections: ['1 < 2'] }],
     ['markup without a bottom', { sections: ['<b>'.repeat(5000), '<b>二</b>'] }, { sections: ['<b>二</b>'] }],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
   ])('%s', (_name, fields, expected) => {
@@ -151,6 +177,27 @@ test.each<[string, unknown, string]>([
     { program: many(20, reading(many(999, { verses: [] }))) },
     '第 11 项“奇异恩典”的经文过多',
   ],
+  ['a song of a whole hymnal', item({ sections: many(4900, '光') }), '第 2 项“奇异恩典”的歌词过多'],
+  ['a song that is one long word', item({ sections: ['x'.repeat(30_000)] }), '第 2 项“奇异恩典”的歌词过多'],
+  [
+    'a book typed into a reading for many outputs',
+    {
+      ...item(reading([{ verses: [], editedContent: '神就是光\n'.repeat(3000) }])),
+      profiles: many(3, {}),
+    },
+    '第 2 项“奇异恩典”的经文过多',
+  ],
+  ['a title without end', item({ title: '光'.repeat(20_000) }), '的文字过多'],
+  [
+    'a date without end',
+    { program: [song], globalWidgets: [{ type: 'date', dateFormat: 'YYYY'.repeat(50_000) }] },
+    '样式与投影设置的文字过多',
+  ],
+  [
+    'a crowd of long lines at once',
+    { program: [song], globalWidgets: many(90, { type: 'marquee', text: '光'.repeat(5000) }) },
+    '样式与投影设置的文字过多',
+  ],
   ['a year of services in one', { program: many(20_000, song) }, '流程单的项目过多'],
   ['a manuscript of one endless word', item({ type: 'sermon', manuscript: '光'.repeat(2e6) }), '的文字过多'],
   ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],
@@ -165,4 +212,35 @@ test.each<[string, unknown, string]>([
   ['a passage without verses', item({ type: 'bible', passages: [{}] }), '第 2 项“奇异恩典”的经文不完整'],
 ])('%s is refused with its reason', (_name, data, reason) => {
   expect(() => readProgram(data)).toThrow(reason)
+})
+
+test('the fullest service that anybody holds comes in as it is', () => {
+  const verses = many(176, 0).map((_, index) => ({
+    Verse: index + 1,
+    Scripture: '你的话是我脚前的灯。'.repeat(4),
+  }))
+  const psalm = {
+    ...song,
+    type: 'bible',
+    passages: [{ verses, editedContent: '你的话是我脚前的灯，是我路上的光。\n'.repeat(176) }],
+  }
+  const hymn = { ...song, sections: many(60, '你的话是我脚前的灯\n'.repeat(8)) }
+  const notices = {
+    id: 'n',
+    type: 'announcement',
+    title: '本周报告'.repeat(30),
+    content: '平安'.repeat(20_000),
+  }
+  const deck = { id: 'd', type: 'ppt', title: '见证', pages: many(1200, { imageUrl: '/home/ann/page.png' }) }
+  const sermon = {
+    ...{ id: 's', type: 'sermon', title: '光', manuscript: '神就是光。\n'.repeat(7000) },
+    projectionSlides: many(400, 0).map((_, index) => ({ id: `${index}`, content: '神就是光。'.repeat(100) })),
+  }
+  const kinds = [psalm, hymn, notices, deck, sermon]
+  const program = many(300, 0).map((_, index) => ({ ...kinds[index % (index < 50 ? 5 : 3)], id: `${index}` }))
+  const style = { background: { type: 'color', color: '#000', blur: 20, glass: true, glassBlur: 30 } }
+  const profiles = many(6, 0).map((_, index) => ({ id: `p${index}`, canvasWidth: 7680, canvasHeight: 4320 }))
+  const { document, warning } = readProgram({ program, defaultStyle: style, profiles })
+  expect(warning).toBeUndefined()
+  expect(document).toMatchObject({ program, defaultStyle: style, profiles })
 })

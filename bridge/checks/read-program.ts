@@ -1,10 +1,11 @@
 import { generateId } from '../generate-id'
 import type { ProgramDocument } from '../records/program'
+import type { PartialSlideStyle } from '../records/style'
 import { type Filling, type Said, say } from '../say'
 import { DamagedProgram } from './damaged-program'
 import { fromHosts, type MayName } from './media-sources'
 import { type DataPath, mend } from './mend'
-import { programSchema } from './program-schema'
+import { partialStyle, programSchema } from './program-schema'
 import { refuseMedia } from './refuse-media'
 import { refuseOversize } from './refuse-oversize'
 
@@ -55,6 +56,10 @@ export function mendProgram(data: unknown): ReadProgram {
     }),
   }
 }
+
+/** A style that others have made, without what can't be drawn. */
+export const readStyle = (data: unknown): PartialSlideStyle =>
+  typeof data === 'object' && data !== null ? mend(partialStyle, data, () => {}).data : {}
 
 /** The lists that an item or a passage consists of. */
 const CONTENTS: Readonly<Record<string, 'lyrics' | 'pages' | 'verses' | 'sermon-pages'>> = {

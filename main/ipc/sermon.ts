@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { isOversizeText } from '../../bridge/checks/refuse-oversize'
 import type { sermon, sermonDesk } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { KnownFailure, say } from '../../bridge/say'
@@ -47,7 +48,9 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
     const [filePath] = noteChosenFiles(filePaths)
     if (!filePath) return null
     await checkIsFile(filePath)
-    return { content: decodeText(await readFile(filePath)), filePath }
+    const content = decodeText(await readFile(filePath))
+    if (isOversizeText(content, 'manuscript')) throw new KnownFailure(say('sermon-too-long'))
+    return { content, filePath }
   },
 }
 

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { readStyle } from '../../bridge/checks/read-program'
 import type {
   BackgroundResource,
   CloudResource,
@@ -295,7 +296,7 @@ function readStylePreset(listed: ListedPreset): StylePreset {
     isDefault: Boolean(listed.isDefault ?? listed.is_default),
     canvasWidth: Number(listed.canvasWidth ?? listed.canvas_width),
     canvasHeight: Number(listed.canvasHeight ?? listed.canvas_height),
-    styleConfig: present((listed.styleConfig ?? listed.style_config) as StylePreset['styleConfig']),
+    styleConfig: present(readStyle(listed.styleConfig ?? listed.style_config)) as StylePreset['styleConfig'],
   }
 }
 

@@ -30,6 +30,10 @@ test.each([
   expect(await getSmallPicture(address)).not.toBe(small)
 })
 
-test('a picture of a screen’s size needs none', async () => {
+test('a picture of a screen’s size needs none, and one that claims to be larger than any is left alone', async () => {
   expect(await getSmallPicture(await photo('page.jpg', 1920, 1080))).toBeNull()
+  const claim = Buffer.from('89504e470d0a1a0a0000000d49484452000186a0000186a00806000000', 'hex')
+  await writeFile(at('claim.png'), Buffer.concat([claim, Buffer.alloc(200)]))
+  expect(await getImageDimensions(at('claim.png'))).toEqual({ width: 100_000, height: 100_000 })
+  expect(await getSmallPicture(String(pathToFileURL(at('claim.png'))))).toBeNull()
 })

@@ -10,6 +10,8 @@ import { getImageDimensions } from './media-facts'
 
 /** In pixels. What a screen has is drawn in no time; a camera's photo has ten times as many. */
 const LARGE = 3_000_000
+/** More than any panorama has. What claims more would take all memory, and the whole program with it. */
+const TOO_LARGE = 200_000_000
 /** The small one still fills the preview, in both directions. */
 const PREVIEW = { width: 1280, height: 720 }
 /** A panorama from a slow stick may take its time. */
@@ -28,14 +30,14 @@ let waiting = 0
 const drawing = new Map<string, Promise<string>>()
 
 /**
- * Where a small copy of a picture lies, for whoever shows many of them; null for one that is small itself. Made once, by
+ * Where a small copy of a picture lies, for whoever shows many of them; null for one that is shown itself. Made once, by
  * a thread of its own. Fails for what is no picture.
  */
 export async function getSmallPicture(address: string): Promise<string | null> {
   const path = fileURLToPath(address)
   await checkIsFile(path)
   const { width, height } = await getImageDimensions(path)
-  if (width * height <= LARGE) return null
+  if (width * height <= LARGE || width * height > TOO_LARGE) return null
 
   const { size, mtimeMs } = await stat(path)
   const name = createHash('sha1').update(`${path}|${size}|${mtimeMs}`).digest('hex')

@@ -10,6 +10,7 @@ import {
 import { ConfigProvider, Input, type InputRef, Rate, Segmented, Select, Tooltip } from 'antd'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../bridge/checks/limits'
 import { FontSelect } from '../fonts/FontSelect'
 import { AmountField, ColorField, ColorSwatch, IconChoiceField, ToggleField } from '../ui/controls'
 import { Field } from '../ui/Field'
@@ -227,7 +228,7 @@ export function OverlayFields({ form, onChange }: MetadataFieldsProps) {
           value={overlay.blur}
           usual={0}
           min={0}
-          max={20}
+          max={RANGES.pictureBlur.max}
           onChange={(blur) => change({ blur })}
         />
       </div>
@@ -298,7 +299,7 @@ export function TextStyleFields({ form, onChange }: MetadataFieldsProps) {
               value={shadow.blur}
               usual={4}
               min={0}
-              max={20}
+              max={RANGES.shadowBlur.max}
               onChange={(blur) => changeShadow({ blur })}
             />
           </OnlyWhile>
@@ -409,7 +410,7 @@ export function GlassFields({ form, onChange }: MetadataFieldsProps) {
           value={glass.blur}
           usual={10}
           min={0}
-          max={30}
+          max={RANGES.glassBlur.max}
           onChange={(blur) => change({ blur })}
         />
         <AmountField
@@ -417,7 +418,7 @@ export function GlassFields({ form, onChange }: MetadataFieldsProps) {
           value={glass.borderRadius}
           usual={8}
           min={0}
-          max={40}
+          max={RANGES.cornerRadius.max}
           onChange={(borderRadius) => change({ borderRadius })}
         />
       </OnlyWhile>

@@ -1,3 +1,4 @@
+import { bringInto, RANGES } from '../../bridge/checks/limits'
 import type {
   BackgroundResource,
   RecommendedGlass,
@@ -75,6 +76,8 @@ const DEFAULT_TEXT = {
 export function loadForm(resource: BackgroundResource): MetadataForm {
   const metadata: Partial<ResourceMetadata> = resource.metadata ?? {}
   const { overlayConfig, recommendedTextStyle: text } = metadata
+  const glass = { ...DEFAULT_GLASS, ...metadata.recommendedGlass }
+  const shadow = { ...DEFAULT_SHADOW, ...text?.shadow }
   return {
     nameZh: metadata.nameZh || resource.filename.replace(/\.[^/.]+$/, ''),
     nameEn: metadata.nameEn ?? '',
@@ -88,14 +91,14 @@ export function loadForm(resource: BackgroundResource): MetadataForm {
       color: overlayConfig?.color || '#000000',
       opacity: Math.round((overlayConfig?.opacity ?? 0.3) * 100),
       brightness: overlayConfig?.brightnessAdjust ?? 0,
-      blur: overlayConfig?.blurRecommend ?? 0,
+      blur: bringInto(RANGES.pictureBlur, overlayConfig?.blurRecommend ?? 0),
     },
     safeZone: readSafeZone(metadata),
-    glass: { ...DEFAULT_GLASS, ...metadata.recommendedGlass },
+    glass: { ...glass, blur: bringInto(RANGES.glassBlur, glass.blur) },
     textStyle: {
       ...DEFAULT_TEXT,
       ...text,
-      shadow: { ...DEFAULT_SHADOW, ...text?.shadow },
+      shadow: { ...shadow, blur: bringInto(RANGES.shadowBlur, shadow.blur) },
       stroke: { ...DEFAULT_STROKE, ...text?.stroke },
     },
     overallScore: metadata.overallScore || 5,

@@ -1,12 +1,13 @@
 import { ConfigProvider, App as KitApp } from 'antd'
 import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../program/store'
 import { useInterfaceLanguage } from '../settings/use-interface-language'
 import { useTheme } from '../settings/use-theme'
 import { startDoubleClickRule } from '../ui/input/double-click'
 import { startFieldUndo } from '../ui/input/field-undo'
 import { startFocusRules } from '../ui/input/focus-rules'
-import { startPasteRule } from '../ui/input/pasted-lines'
+import { PasteRules } from '../ui/input/PasteRules'
 import { startDialogRule } from '../ui/input/typed-dialogs'
 import { LockKeeping } from './cloud/lock-keeping'
 import { FileNotices } from './files/use-file-operations'
@@ -48,11 +49,11 @@ function useViewMode() {
 
 /** The operator's window. It wires itself to the system at once; its screens wait for the sign-in. */
 export function App() {
+  const { t } = useTranslation('common')
   const { effective, detected } = useInterfaceLanguage()
   const kit = useTheme(effective)
   useEffect(startFocusRules, [])
   useEffect(startDoubleClickRule, [])
-  useEffect(startPasteRule, [])
   useEffect(startFieldUndo, [])
   useEffect(startDialogRule, [])
   useEscapeLayers()
@@ -75,6 +76,7 @@ export function App() {
   return (
     <ConfigProvider {...kit}>
       <KitApp component={false} message={BELOW_TITLE_BAR} notification={BELOW_TITLE_BAR}>
+        <PasteRules refusal={t('pastedTooMuch')} />
         <FileNotices />
         <OpenedPrograms />
         <WorkingCopies />

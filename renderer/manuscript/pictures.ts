@@ -1,4 +1,4 @@
-import { hostOf } from '../../bridge/checks/media-sources'
+import { hostOf, isPictureItself } from '../../bridge/checks/media-sources'
 import { toFileUrl } from '../../bridge/file-url'
 import { isAbsoluteFilePath } from '../../bridge/resource-paths'
 
@@ -10,6 +10,8 @@ const WEB_ADDRESS = /^[a-z][a-z\d+.-]+:/i
  */
 export function locatePicture(address: string, manuscriptPath: string): string {
   const path = decodeAddress(address)
+  // A drawing can repeat its own parts without end, and take all memory.
+  if (/^\s*data:/i.test(path) && !isPictureItself(path)) return ''
   const host = hostOf(path)
   if (host !== undefined && host !== hostOf(manuscriptPath)) return ''
   if (!address || WEB_ADDRESS.test(address)) return address

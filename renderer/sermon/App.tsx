@@ -2,6 +2,7 @@ import { ConfigProvider, App as KitApp } from 'antd'
 import { useEffect } from 'react'
 import { systemAPI } from '../system/system'
 import { startFieldUndo } from '../ui/input/field-undo'
+import { PasteRules } from '../ui/input/PasteRules'
 import { startDialogRule } from '../ui/input/typed-dialogs'
 import { kitConfiguration, themeVariables } from '../ui/theme'
 import { POPUP_LEVEL } from './levels'
@@ -26,6 +27,7 @@ export function App() {
   return (
     <ConfigProvider {...kit} theme={{ ...theme, token, components }}>
       <KitApp component={false} message={{ top: 46 }}>
+        <PasteRules refusal="粘贴的文字过长，没有放进来" />
         <SermonWriterApp />
       </KitApp>
     </ConfigProvider>

@@ -1,4 +1,5 @@
 import { App } from 'antd'
+import { messageOf } from '../../bridge/message-of'
 import { exportMarkdown, openMarkdown } from './markdown-files'
 
 /** The manuscript as a Markdown file. */
@@ -9,7 +10,8 @@ export function useFileCommands() {
       if (await work()) message.success(done)
     } catch (error) {
       console.error('[sermon]', error)
-      message.error(failed)
+      const reason = messageOf(error)
+      message.error(reason ? `${failed}：${reason}` : failed)
     }
   }
   return {

@@ -120,10 +120,22 @@ const MADE_UP: Readonly<Record<MediaKind, readonly (() => string | Buffer)[]>> =
     () => `${'*a_b'.repeat(30_000)}`,
     () => `|${'a|'.repeat(3000)}\n|${'-|'.repeat(3000)}\n${`|${'b|'.repeat(3000)}\n`.repeat(20)}`,
     () => '光'.repeat(1_000_000),
+    () => 'x'.repeat(990_000),
+    () => `> 诗篇 ${'1, '.repeat(15_000)}`,
+    () => `![](data:image/svg+xml;base64,${Buffer.from(endlessDrawing()).toString('base64')})`,
     () => '# 题\n\n文\n\n'.repeat(3000),
     () => `---\na: &a [x]\n${'b: [*a,*a]\n'.repeat(9)}---\n# x`,
     () => '<img src=x onerror="document.body.remove()"><style>*{display:none}</style>',
   ],
+}
+
+/** Each part holds the one before ten times: nobody has the memory for the last one. */
+function endlessDrawing(): string {
+  const parts = Array.from(
+    { length: 9 },
+    (_, level) => `<g id="p${level + 1}">${`<use href="#p${level}" x="1"/>`.repeat(10)}</g>`,
+  )
+  return `<svg xmlns="http://www.w3.org/2000/svg"><rect id="p0" width="9" height="9"/>${parts.join('')}</svg>`
 }
 
 function pdfOf(pages: string, page = '/Type /Page /Parent 2 0 R /MediaBox [0 0 40 30]'): string {

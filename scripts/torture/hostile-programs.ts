@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
+import { kindOfText, LETTERS, LISTS, type TextKind } from '../../bridge/checks/limits'
 import type { ProgramDocument } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
 import type { Dice } from './dice'
@@ -10,6 +11,69 @@ type Json = { [key: string]: unknown } | unknown[]
 
 /** Lists that begin to hurt, and those that nobody's service has. */
 const LENGTHS = [0, 1, 100, 1000, 4000, 20_000, 100_000]
+
+/** One number wherever a style has one, as nobody can set it here. */
+function styleOf(number: number): object {
+  const glass = ['Blur', 'BorderRadius', 'MarginTop', 'MarginLeft'].map((name) => [`glass${name}`, number])
+  return {
+    background: { type: 'color', color: '#204060', glass: true, blur: number, ...Object.fromEntries(glass) },
+    text: {
+      ...{ fontSize: number, letterSpacing: number, lineHeight: number },
+      textShadow: { enabled: true, color: '#000000', blur: number, offsetX: number, offsetY: number },
+      textStroke: { enabled: true, color: '#000000', width: number },
+    },
+    layout: { paddingTop: number, paddingLeft: number },
+    transition: { enabled: true, type: 'fade', duration: number },
+  }
+}
+
+/** Everything of one kind at once: more than anybody has, or as much as just comes in. */
+const FLOODS: readonly ((document: ProgramDocument, dice: Dice) => object)[] = [
+  (document, dice) => ({ ...document, defaultStyle: styleOf(dice.pick([-1000, 0, 1, 1000, 1e6, 1e300])) }),
+  (document, dice) => ({
+    ...document,
+    profiles: document.profiles.map((profile) => ({
+      ...profile,
+      ...{ canvasWidth: dice.pick([1, 320, 1e5]), canvasHeight: dice.pick([1, 240, 1e5]) },
+      styleOverrides: styleOf(1000),
+    })),
+  }),
+  ...Object.entries(LETTERS)
+    .filter(([kind]) => kind !== 'drawing')
+    .map(([kind, most]) => (document: ProgramDocument, dice: Dice) => {
+      const words = dice
+        .pick(['x', '光', '神就是光。', '1, '])
+        .repeat(dice.pick([most, 2 * most]))
+        .slice(0, most + dice.below(2))
+      return floodTexts(document, kind as TextKind, words)
+    }),
+  (document, dice) => {
+    const song = { id: 'song', type: 'lyrics', title: '光', currentSection: 0 }
+    const { most } = LISTS.sections
+    const sections = Array(most + dice.below(2)).fill('神就是光\n在他毫无黑暗')
+    return { ...document, program: [...document.program, { ...song, sections }] }
+  },
+  (document, dice) => {
+    const widget = {
+      type: 'marquee',
+      text: '光'.repeat(dice.pick([10, 1000, 5000])),
+      speed: dice.pick([0, 1e9]),
+    }
+    return { ...document, globalWidgets: Array(dice.pick([5, 40, 500])).fill(widget) }
+  },
+]
+
+/** The words in one field of that kind in each item. */
+function floodTexts(document: ProgramDocument, kind: TextKind, words: string): object {
+  const program = document.program.map((item) => {
+    const field = Object.entries(item).find(
+      ([name, value]) =>
+        typeof value === 'string' && !['id', 'type'].includes(name) && kindOfText(name) === kind,
+    )
+    return field ? { ...item, [field[0]]: words } : item
+  })
+  return { ...document, program }
+}
 
 /** Numbers that mean another place, or none, where an archive says where its parts are. */
 const PLACES = [0n, 1n, 2n ** 32n - 1n, 2n ** 32n, 2n ** 53n, 2n ** 63n, 2n ** 64n - 5n, 2n ** 64n - 1n]
@@ -50,6 +114,7 @@ const WRONG_VALUES: readonly (() => unknown)[] = [
   () => 'constructor',
   () => '\u0000\ud800\u202e',
   () => '\n'.repeat(5000),
+  () => 'YYYY年M月D日 dddd'.repeat(50_000),
 ]
 
 /** Every place of a record that holds something, by the way to it. */
@@ -124,6 +189,7 @@ export async function writeHostileProgram(
     ...Array<'spoilt record'>(12).fill('spoilt record'),
     ...(['damaged', 'damaged', 'lying places', 'lying places'] as const),
     ...(['deep', 'wide', 'no programme', 'strange entries'] as const),
+    ...Array<'flood'>(4).fill('flood'),
   ])
   switch (kind) {
     case 'damaged':
@@ -137,6 +203,9 @@ export async function writeHostileProgram(
       break
     case 'wide':
       await writePackage(path, { 'manifest.json': `{"program":[${'{},'.repeat(3_000_000)}{}]}` })
+      break
+    case 'flood':
+      await writePackage(path, { 'manifest.json': JSON.stringify(dice.pick(FLOODS)(document, dice)) })
       break
     case 'no programme':
       await writePackage(path, { 'manifest.json': dice.pick(['', '{', 'null', '7', '[]', '{}', '\ufeff{}']) })

@@ -47,7 +47,13 @@ export class EditorWitness {
     if (!isDrawn) throw new Error('the editor is blank')
   }
 
-  forgetNotices = () => this.ask(() => void watched.heard.splice(0))
+  /** A file that is refused for the same reason as the last one shares its notice, so that one has to go first. */
+  async forgetNotices(): Promise<void> {
+    await until('the end of the last refusal', () =>
+      this.ask(() => !/失败/.test(document.querySelector('.ant-message')?.textContent ?? '')),
+    )
+    await this.ask(() => void watched.heard.splice(0))
+  }
 
   /**
    * Says yes wherever the program asks: where to go on, whether to take unsaved work back, whether source documents go

@@ -1,6 +1,7 @@
 import { Input, Modal, Select, Slider, Switch } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type { DisplayInfo } from '../../../bridge/records'
 import type { ProjectionProfile } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
@@ -128,8 +129,7 @@ function CanvasFields({ form, onChange }: PartProps) {
                 id={id}
                 isWhole
                 size="medium"
-                min={320}
-                max={7680}
+                {...RANGES.canvasWidth}
                 value={form.canvasWidth}
                 onChange={(canvasWidth) => onChange({ canvasWidth })}
               />
@@ -141,8 +141,7 @@ function CanvasFields({ form, onChange }: PartProps) {
                 id={id}
                 isWhole
                 size="medium"
-                min={240}
-                max={4320}
+                {...RANGES.canvasHeight}
                 value={form.canvasHeight}
                 onChange={(canvasHeight) => onChange({ canvasHeight })}
               />
@@ -217,8 +216,7 @@ function Teleprompter({ form, onChange }: PartProps) {
                   id={id}
                   isWhole
                   size="medium"
-                  min={1}
-                  max={6}
+                  {...RANGES.previewLines}
                   value={teleprompterLines}
                   onChange={(lines) => onChange({ teleprompterLines: lines })}
                 />

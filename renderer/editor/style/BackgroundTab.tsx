@@ -2,6 +2,7 @@ import { EllipsisOutlined, ImportOutlined, SearchOutlined } from '@ant-design/ic
 import { Button, Input, Popover, Select, Spin, Tabs } from 'antd'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type {
   BackgroundConfig,
   BackgroundResource,
@@ -265,7 +266,7 @@ function Adjustments({ background, onChange }: AdjustmentsProps) {
       <SliderField
         label={t('stylePanel.blur')}
         min={0}
-        max={20}
+        max={RANGES.pictureBlur.max}
         value={blur}
         text={`${blur}px`}
         onChange={(value) => onChange({ blur: value })}

@@ -1,6 +1,7 @@
 import { Button, Switch, Tooltip } from 'antd'
 import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle } from '../../../bridge/records/style'
 import { DEFAULT_LAYOUT } from '../../program/style'
@@ -136,7 +137,7 @@ function GlassFields({ background, onChange }: GlassFieldsProps) {
             <AmountField
               label={t('stylePanel.glassBlur')}
               min={0}
-              max={30}
+              max={RANGES.glassBlur.max}
               unit="px"
               value={background.glassBlur ?? 10}
               usual={10}
@@ -159,7 +160,7 @@ function GlassFields({ background, onChange }: GlassFieldsProps) {
             <AmountField
               label={t('stylePanel.glassBorderRadius')}
               min={0}
-              max={40}
+              max={RANGES.cornerRadius.max}
               unit="px"
               value={background.glassBorderRadius ?? 12}
               usual={12}

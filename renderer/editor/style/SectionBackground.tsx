@@ -2,6 +2,7 @@ import { ArrowUpOutlined, SearchOutlined, StopOutlined } from '@ant-design/icons
 import { Input, Spin, Tabs } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type { BackgroundResource, ResourceType } from '../../../bridge/records/resources'
 import type { BackgroundConfig, PartialSlideStyle } from '../../../bridge/records/style'
 import { BackgroundTile, tileWidth } from '../../backgrounds/BackgroundTile'
@@ -176,7 +177,7 @@ function Enhancement({ isInherited, adjustments, onChange }: EnhancementProps) {
       <AmountField
         label={t('stylePanel.blur')}
         min={0}
-        max={20}
+        max={RANGES.pictureBlur.max}
         unit="px"
         value={blur}
         usual={0}

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type { TextStyle } from '../../../bridge/records/style'
 import { FontSelect } from '../../fonts/FontSelect'
 import { DEFAULT_TEXT_STYLE } from '../../program/style'
@@ -67,7 +68,7 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
     <AmountField
       label={t('stylePanel.letterSpacing')}
       min={0}
-      max={20}
+      max={RANGES.letterSpacing.max}
       unit="px"
       value={text.letterSpacing}
       usual={DEFAULT_TEXT_STYLE.letterSpacing}
@@ -105,7 +106,7 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
       <AmountField
         label={t('stylePanel.lineHeight')}
         min={1}
-        max={3}
+        max={RANGES.lineHeight.max}
         step={0.1}
         digits={1}
         value={text.lineHeight}
@@ -130,7 +131,7 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
             <AmountField
               label={t('stylePanel.blur')}
               min={0}
-              max={20}
+              max={RANGES.shadowBlur.max}
               unit="px"
               value={shadow.blur}
               usual={shadow.blur}
@@ -156,7 +157,7 @@ export function TextFields({ text, isSection = false, onChange }: TextFieldsProp
             <AmountField
               label={t('stylePanel.strokeWidth')}
               min={1}
-              max={20}
+              max={RANGES.strokeWidth.max}
               unit="px"
               value={stroke.width}
               usual={stroke.width}

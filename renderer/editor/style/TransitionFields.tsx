@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type { TransitionEasing, TransitionStyle, TransitionType } from '../../../bridge/records/style'
 import { AmountField, SelectField, SliderField, ToggleField } from '../../ui/controls'
 import styles from './tabs.module.css'
@@ -59,7 +60,7 @@ export function TransitionFields({ transition, isSection = false, aside, onChang
             <AmountField
               label={durationLabel}
               min={0}
-              max={2000}
+              max={RANGES.transition.max}
               step={50}
               unit="ms"
               value={duration}

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type { Widget } from '../../../bridge/records/widgets'
 import type { WidgetChanges } from '../../program/widgets'
 import { Field } from '../../ui/Field'
@@ -19,8 +20,7 @@ export function WidgetCommonConfig({ widget, onChange }: WidgetCommonConfigProps
       <Field isQuiet label={t('widget.fontSize')}>
         <NumberField
           aria-label={t('widget.fontSize')}
-          min={8}
-          max={300}
+          {...RANGES.fontSize}
           value={widget.fontSize ?? 32}
           emptyValue={32}
           onChange={(fontSize) => onChange({ fontSize })}

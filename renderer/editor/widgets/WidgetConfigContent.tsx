@@ -1,5 +1,6 @@
 import { Input, Select } from 'antd'
 import { useTranslation } from 'react-i18next'
+import { RANGES } from '../../../bridge/checks/limits'
 import type {
   ClockWidget,
   DateWidget,
@@ -86,7 +87,7 @@ const SVG_SIZE = 120
 
 function SvgAnimationWidgetConfig({ widget, onChange }: FormProps<SvgAnimationWidget>) {
   const { t } = useTranslation('editor')
-  const size = { min: 20, max: 800, emptyValue: SVG_SIZE }
+  const size = { min: 20, max: RANGES.drawingLength.max, emptyValue: SVG_SIZE }
   return (
     <>
       <Field isQuiet label={t('widget.svgContent')}>
@@ -138,7 +139,7 @@ function MarqueeWidgetConfig({ widget, onChange }: FormProps<MarqueeWidget>) {
         <NumberField
           aria-label={t('widget.marqueeSpeed')}
           min={10}
-          max={500}
+          max={RANGES.marqueeSpeed.max}
           suffix="px/s"
           value={widget.speed ?? 60}
           emptyValue={60}

@@ -32,6 +32,7 @@ export const enCommon: English<typeof zhCNCommon> = {
   add: 'Add',
   clear: 'Clear',
   clearAll: 'Clear All',
+  pastedTooMuch: 'The pasted text is too long, so it was left out',
   back: 'Back',
   retry: 'Retry',
   mySpace: 'My space',

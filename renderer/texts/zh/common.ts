@@ -29,6 +29,7 @@ export const zhCNCommon = {
   add: '添加',
   clear: '清空',
   clearAll: '全部清空',
+  pastedTooMuch: '粘贴的文字过长，没有放进来',
   back: '返回',
   retry: '重试',
   mySpace: '我的空间',
