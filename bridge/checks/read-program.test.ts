@@ -85,7 +85,7 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { text: 'big', layout: { paddingTop: '1' } } },
       { style: { layout: {} } },
     ],
-    ['tags without an end', { sections: ['<'.repeat(15_000), '1 < 2'] }, { sections: ['1 < 2'] }],
+    ['tags without an end', { sections: ['<'.repeat(30_000), '1 < 2'] }, { sections: ['1 < 2'] }],
     ['markup without a bottom', { sections: ['<b>'.repeat(5000), '<b>二</b>'] }, { sections: ['<b>二</b>'] }],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
   ])('%s', (_name, fields, expected) => {
@@ -178,7 +178,7 @@ test.each<[string, unknown, string]>([
     '第 11 项“奇异恩典”的经文过多',
   ],
   ['a song of a whole hymnal', item({ sections: many(4900, '光') }), '第 2 项“奇异恩典”的歌词过多'],
-  ['a song that is one long word', item({ sections: ['x'.repeat(30_000)] }), '第 2 项“奇异恩典”的歌词过多'],
+  ['a song that is one long word', item({ sections: ['x'.repeat(40_000)] }), '第 2 项“奇异恩典”的歌词过多'],
   [
     'a book typed into a reading for many outputs',
     {

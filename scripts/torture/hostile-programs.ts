@@ -39,7 +39,7 @@ const FLOODS: readonly ((document: ProgramDocument, dice: Dice) => object)[] = [
     })),
   }),
   ...Object.entries(LETTERS)
-    .filter(([kind]) => kind !== 'drawing')
+    .filter(([kind]) => !['drawing', 'pasted'].includes(kind))
     .map(([kind, most]) => (document: ProgramDocument, dice: Dice) => {
       const words = dice
         .pick(['x', '光', '神就是光。', '1, '])

@@ -179,7 +179,7 @@ test('a file that can’t be read is told', async () => {
   )
   vi.stubGlobal('church', { ...church, openSermonMarkdown: () => Promise.reject(new Error('Gone')) })
   await press('Load Sermon')
-  expect(shown()).toContain('Load failed')
+  expect(shown()).toContain('Could not open the file: Gone')
   expect(button('Load Sermon')?.disabled).toBe(false)
 })
 

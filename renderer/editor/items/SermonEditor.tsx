@@ -3,9 +3,11 @@ import { App, Button, Tabs, Tag } from 'antd'
 import { useEffect, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { SermonSlide } from '../../../bridge/records/program'
+import { describe, say } from '../../../bridge/say'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-manuscript'
 import { useProgramStore } from '../../program/store'
+import { putIntoWords } from '../../texts/from-main'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { tellMissingPictures } from '../sermons/missing-pictures'
@@ -133,7 +135,7 @@ interface LoadButtonProps extends SermonEditorProps {
 }
 
 function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
-  const { t } = useTranslation(['editor', 'common'])
+  const { t } = useTranslation('editor')
   const { message } = App.useApp()
   const [isLoading, setLoading] = useState(false)
 
@@ -164,7 +166,7 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
       tellMissingPictures(sermon.projectionSlides)
     } catch (error) {
       console.error('Failed to load sermon markdown:', error)
-      message.error(t('common:fileList.loadFailedShort'))
+      message.error(putIntoWords(say('open-failed', { reason: describe(error) })), FAILURE_SECONDS)
     } finally {
       setLoading(false)
     }

@@ -26,6 +26,6 @@ export function PasteRules({ refusal }: { readonly refusal: string }) {
 function mostLetters(target: EventTarget | null, text: string): number {
   if (target instanceof HTMLInputElement) return LETTERS.line
   // Drawings are pasted as their files have them.
-  if (target instanceof HTMLTextAreaElement) return /^\s*</.test(text) ? LETTERS.drawing : LETTERS.page
+  if (target instanceof HTMLTextAreaElement) return /^\s*</.test(text) ? LETTERS.drawing : LETTERS.pasted
   return target instanceof HTMLElement && target.isContentEditable ? LETTERS.manuscript : Infinity
 }
