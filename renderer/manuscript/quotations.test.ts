@@ -93,6 +93,11 @@ test.each<[name: string, quotation: string, ...pages: string[]]>([
   ['words of its own', '约翰福音 3:16\n神爱你！', '神爱你！\n约翰福音 3:16'],
   ['the very words', `约翰福音 3:16\n${LOVE}`, `${LOVE}\n约翰福音 3:16`],
   ['the very words with their numbers', `约翰福音 3:16\n16. ${LOVE}`, `[16]${LOVE}\n约翰福音 3:16`],
+  [
+    'the words of another version that is here',
+    `路加福音 3:16-17\n16. ${TRADITIONAL} 17. ${versions[1].words[1]}`,
+    `[16]${TRADITIONAL}\n[17]${versions[1].words[1]}\n路加福音 3:16-17`,
+  ],
   ['other marks', `约翰福音 3:16\n${LOVE}……`, `${LOVE}……\n约翰福音 3:16`],
   [
     'lines as in a poem',

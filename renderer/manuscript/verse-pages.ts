@@ -25,18 +25,16 @@ interface Passage {
   readonly chapters: readonly Verses[]
 }
 
-/** Passages that have been looked up. */
-export type KnownPassages = Map<string, Passage>
+/** Passages that have been looked up; null for words that no version has. */
+export type KnownPassages = Map<string, Passage | null>
 
 function makeKeys(pages: readonly SermonProjectionSlide[]) {
   const readLanguage = readLanguages(pages)
-  return (reference: SermonVerseRef) => {
+  return (reference: SermonVerseRef, content?: string) => {
     const { book, chapter, verseStart, verseEnd, lastChapter, versionId } = reference
     const language = readLanguage(reference)
-    return {
-      language,
-      key: JSON.stringify([book, chapter, verseStart, verseEnd, lastChapter, versionId, language]),
-    }
+    const wish = [book, chapter, verseStart, verseEnd, lastChapter, versionId, language, content]
+    return { language, key: JSON.stringify(wish) }
   }
 }
 
@@ -56,15 +54,17 @@ export async function resolveProjectionVerses(
   for (const page of pages) {
     const reference = wantsVerses(page)
     if (!reference) continue
-    const { key, language } = keyOf(reference)
+    const { content } = page
+    const { key, language } = keyOf(reference, content)
     if (known.has(key)) continue
     versions ??= await listVersions()
     for (const versionId of listVersionsFor(reference, language, versions)) {
       const passage = await findPassage(reference, versionId)
-      if (!passage) continue
+      if (!passage || (content && compareWords(content, versesOf(passage)) === 'other words')) continue
       known.set(key, passage)
       break
     }
+    if (content && !known.has(key)) known.set(key, null)
   }
   return fillKnownVerses(pages, known)
 }
@@ -86,7 +86,7 @@ export function fillKnownVerses(
   const keyOf = makeKeys(pages)
   return pages.flatMap((page) => {
     const reference = wantsVerses(page)
-    const passage = reference && known.get(keyOf(reference).key)
+    const passage = reference && known.get(keyOf(reference, page.content).key)
     return passage ? fillPage(page, reference, passage) : [page]
   })
 }
@@ -123,6 +123,8 @@ async function findPassage(reference: SermonVerseRef, version: string): Promise<
   }
 }
 
+const versesOf = ({ chapters }: Passage) => chapters.flatMap(({ verses }) => verses)
+
 const keepVerse = ({ Verse, LastVerse, Scripture, ParagraphStart }: BibleVerse): BibleVerse => ({
   Verse,
   ...(LastVerse && { LastVerse }),
@@ -134,15 +136,10 @@ const keepVerse = ({ Verse, LastVerse, Scripture, ParagraphStart }: BibleVerse):
 function fillPage(
   page: SermonProjectionSlide,
   reference: SermonVerseRef,
-  { versionId, book: bookName, chapters }: Passage,
+  passage: Passage,
 ): readonly SermonProjectionSlide[] {
-  const words =
-    page.content &&
-    compareWords(
-      page.content,
-      chapters.flatMap(({ verses }) => verses),
-    )
-  if (words === 'other words') return [page]
+  const { versionId, book: bookName, chapters } = passage
+  const words = page.content && compareWords(page.content, versesOf(passage))
   const render = words === 'without numbers' ? renderWithoutNumbers : renderSermonVerseHtml
   const quote = (verses: readonly BibleVerse[], place: SermonVerseRef) => ({
     content: render(verses),
