@@ -40,6 +40,15 @@ describe('pages', () => {
       ],
     ],
     [
+      'a quotation up to the next blank line',
+      '> **约翰福音 3:16**\n神爱你\n\n阿们\n> 光\n# 盐',
+      [
+        { title: '约翰福音 3:16', content: '<p>神爱你</p>\n', verseRef, sourceLineEnd: 1 },
+        { content: '<p>光</p>\n', sourceLineStart: 4, sourceLineEnd: 4 },
+        { title: '盐' },
+      ],
+    ],
+    [
       'a quotation',
       '> 光 <\n> 暗\n\n>',
       [{ content: '<p>光 &lt;\n暗</p>\n' }, { content: '', sourceLineStart: 3 }],

@@ -30,6 +30,8 @@ export interface ManuscriptStats {
 const HEADING = /^(#{1,4})\s+(.+)$/
 const QUOTATION = /^>\s?/
 const BULLET = /^[-*]\s+/
+/** A heading, a list, a rule, a table, a picture or code: none of them goes on with the line above. */
+const NEW_BLOCK = /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|(?:[-*_]\s*){3,}$|\||!\[|```|~~~)/
 const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 
 /** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
@@ -62,7 +64,7 @@ function scan(markdown: string) {
       outline.push(entry)
       if (!repeatsTitle(entry.text, meta, pages.length)) pages.push(() => makeHeadingPage(entry))
     } else if (QUOTATION.test(text)) {
-      const quotation = takeRun(lines, index, QUOTATION)
+      const quotation = takeQuotation(lines, index)
       length = quotation.length
       pages.push(() => makeVersePage(quotation, line))
     } else if (BULLET.test(text)) {
@@ -83,6 +85,15 @@ function takeRun(lines: readonly string[], start: number, mark: RegExp): string[
   return lines.slice(start, end < 0 ? undefined : end).map((line) => line.replace(mark, ''))
 }
 
+/** Ends with a blank line, as in the writing window: whoever leaves out the ">" further down still quotes. */
+function takeQuotation(lines: readonly string[], start: number): string[] {
+  const quoted = takeRun(lines, start, QUOTATION)
+  const next = start + quoted.length
+  if (!quoted.at(-1)!.trim()) return quoted
+  const end = lines.findIndex((line, index) => index >= next && (!line.trim() || NEW_BLOCK.test(line)))
+  return [...quoted, ...lines.slice(next, end < 0 ? undefined : end)]
+}
+
 function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
   return {
     id: generateStableSlideId('heading', line, text),
@@ -94,8 +105,9 @@ function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
 }
 
 function makeVersePage(lines: readonly string[], line: number): SermonProjectionSlide {
-  const quotation = parseQuotation(lines)
-  const [first] = lines
+  const [first, ...rest] = lines
+  // Many set the reference in bold.
+  const quotation = parseQuotation([first.trim().replace(/^(\*{1,3})([^*]+)\1$/, '$2'), ...rest])
   const content = renderBlockMarkdown(quotation ? quotation.words : lines.join('\n'))
   return {
     id: generateStableSlideId('verse', line, quotation?.reference ?? first),
