@@ -9,6 +9,7 @@ import type {
   SlidePage,
   StyleOverrides,
 } from './records'
+import { isBuiltinBackgroundPath, isCloudRefPath } from './resource-paths'
 
 /** How a rewriting of a programme's media treats each place that names a file. */
 interface MediaRewrite {
@@ -103,3 +104,35 @@ export function* sharedBackgrounds({ defaultStyle, profiles }: ProgramDocument):
     }
   }
 }
+
+/**
+ * The files that a saved programme only names, by their paths: films, the pictures of a sermon, and the backgrounds that
+ * single sections and pages have. On another computer they are missing.
+ */
+export function listMediaLeftBehind({ program, profiles }: ProgramDocument): Set<string> {
+  const overrides = (profiles ?? []).flatMap(({ styleOverrides }) =>
+    Object.values(styleOverrides?.slideOverrides ?? {}),
+  )
+  const styles = [
+    ...program.flatMap(stylesInside),
+    ...overrides.flatMap(({ sectionOverrides }) => Object.values(sectionOverrides ?? {})),
+  ]
+  const backgrounds = styles.flatMap((style) =>
+    isMediaBackground(style?.background) ? [style.background.path] : [],
+  )
+  const paths = [...program.flatMap(filesShownIn), ...backgrounds]
+  return new Set(paths.filter((path) => path && !isBuiltinBackgroundPath(path) && !isFromAfar(path)))
+}
+
+function stylesInside(item: Slide): readonly (PartialSlideStyle | undefined)[] {
+  if (item.type === 'sermon') return item.projectionSlides.map(({ style }) => style)
+  if (item.type !== 'lyrics') return []
+  return item.sections.map((section) => (typeof section === 'string' ? undefined : section.style))
+}
+
+function filesShownIn(item: Slide): readonly string[] {
+  if (item.type === 'video') return [item.filePath]
+  return item.type === 'sermon' ? item.projectionSlides.map(({ imagePath = '' }) => imagePath) : []
+}
+
+const isFromAfar = (path: string) => isCloudRefPath(path) || /^(https?|data|blob):/i.test(path)

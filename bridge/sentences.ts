@@ -64,6 +64,10 @@ export const SENTENCES = {
     '这台电脑上找不到以下图片或视频，请重新选择：{names}',
     'These pictures or videos are not on this computer. Please choose them again: {names}',
   ],
+  'fonts-missing': [
+    '这台电脑上没有这些字体，文字会换一种字体显示：{names}',
+    'These fonts are not on this computer, so their words look different: {names}',
+  ],
   'media-not-in-cloud': [
     '有 {count} 个资源上传云端失败，请稍后重试\n{reason}',
     'Files that couldn’t be sent to the cloud: {count}. Please try again later\n{reason}',

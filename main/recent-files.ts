@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RecentFile } from '../bridge/records/files'
-import { app } from '../shell'
 import { readStoredJson, writeStoredJson } from './files/stored-json'
+import { getUserDataPath } from './own-folders'
 
 const MAX_RECENT_FILES = 10
 
@@ -28,7 +28,7 @@ export function clearRecentFiles(): void {
 }
 
 function recentFilesPath(): string {
-  return join(app.getPath('userData'), 'recent-files.json')
+  return join(getUserDataPath(), 'recent-files.json')
 }
 
 /** A damaged list reads as far as it makes sense: a lost list is a nuisance, a program that won't start is worse. */

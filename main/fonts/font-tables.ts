@@ -119,6 +119,15 @@ export const SYSTEM_FONT_CHINESE_ALIASES: Readonly<Record<string, string>> = {
   'MingLiU_HKSCS-ExtB': '細明體_HKSCS-ExtB',
 }
 
+/** Whether people have this family without having done anything for it, though perhaps on another system only. */
+export const isOfSomeSystem = (family: string): boolean =>
+  family.includes(',') ||
+  GENERIC_FAMILIES.has(family) ||
+  Object.hasOwn(SYSTEM_FONT_CHINESE_ALIASES, family) ||
+  BUILTIN_FONTS.some((font) => font.family === family)
+
+const GENERIC_FAMILIES = new Set(['', 'inherit', 'sans-serif', 'serif', 'monospace', 'cursive', 'system-ui'])
+
 /** Parts of the names of Chinese families, in the spelling that their makers use. */
 const CHINESE_KEYWORDS = [
   'YaHei',

@@ -4,6 +4,8 @@ import { fileURLToPath } from 'node:url'
 import { isMediaBackground } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
 import { isCloudRefPath } from '../../bridge/resource-paths'
+import { getCustomFonts, getGoogleFonts, getSystemFonts } from '../fonts/font-service'
+import { isOfSomeSystem } from '../fonts/font-tables'
 import { toAbsolutePath } from '../resources/resource-paths'
 
 /** The pictures and films that an opened programme shows from this computer, and that aren't there. */
@@ -20,6 +22,23 @@ export async function findMissingMedia(programme: ProgramDocument): Promise<stri
     ),
   )
   return found.filter((path) => path !== undefined)
+}
+
+/**
+ * The fonts of an opened programme that somebody brought to another computer. Those that systems have by themselves, each
+ * its own, are replaced by one like them without a word.
+ */
+export async function findMissingFonts(programme: ProgramDocument): Promise<string[]> {
+  const families = new Set<string>()
+  JSON.stringify(programme, (key, value) => {
+    if (key === 'fontFamily' && typeof value === 'string') families.add(value)
+    return value
+  })
+  const wanted = [...families].filter((family) => !isOfSomeSystem(family))
+  if (wanted.length === 0) return []
+  const here = [...(await getSystemFonts()), ...getCustomFonts(), ...getGoogleFonts()]
+  const available = new Set(here.filter((font) => font.available).map(({ family }) => family.toLowerCase()))
+  return wanted.filter((family) => !available.has(family.toLowerCase()))
 }
 
 /** Wherever they stand: backgrounds are on every level of the styles. */

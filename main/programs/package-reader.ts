@@ -15,7 +15,7 @@ import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { whenWritten } from '../files/replace-safely'
 import { toAbsolutePath } from '../resources/resource-paths'
-import { findMissingMedia } from './missing-media'
+import { findMissingFonts, findMissingMedia } from './missing-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import type { SendProgress } from './package-writer'
 import { getUnpackedFolder } from './unpacked-copies'
@@ -65,10 +65,16 @@ export async function loadPackage(
 /** Films don't travel in the file, and whoever opens it on another computer should know before the service. */
 export async function tellMissingMedia(programme: ProgramDocument, onProgress?: SendProgress): Promise<void> {
   const missing = await findMissingMedia(programme)
-  if (missing.length === 0) return
-  const notice = say('media-missing', { names: nameSome(missing) })
-  console.warn('[QZ Load]', notice.message)
-  onProgress?.({ stage: 'error', percent: 100, ...notice })
+  const fonts = await findMissingFonts(programme)
+  const notices = [
+    missing.length > 0 && say('media-missing', { names: nameSome(missing) }),
+    fonts.length > 0 && say('fonts-missing', { names: nameSome(fonts) }),
+  ]
+  for (const notice of notices) {
+    if (!notice) continue
+    console.warn('[QZ Load]', notice.message)
+    onProgress?.({ stage: 'error', percent: 100, ...notice })
+  }
 }
 
 /** Where the file itself lies, its media may lie, too. */

@@ -13,6 +13,7 @@ import { nameSome } from '../files/name-some'
 import { inTurn, writeBeside } from '../files/replace-safely'
 import { logDetail } from '../log-detail'
 import { toAbsolutePath } from '../resources/resource-paths'
+import { keepPicturesNamedIn } from '../resources/spared-pictures'
 import {
   type CloudRefsConfig,
   type CollectedResources,
@@ -86,6 +87,7 @@ export async function buildPackageArtifacts(
   const manifestData = convertToPackagePaths(programme, resources)
   checkOpensAgain(manifestData)
   await keepCopiesNamedIn(JSON.stringify(manifestData))
+  await keepPicturesNamedIn(manifestData)
   const summary = buildProgramSummary(programme)
   return {
     manifestData,

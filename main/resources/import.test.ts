@@ -15,7 +15,9 @@ import { createCanvas } from '@napi-rs/canvas'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { closeAllDbs } from '../db/gateway'
 import { resourcesFolder } from '../page-locations'
-import { setUpTestFolder } from '../programs/programme.fixture'
+import { savePackage } from '../programs/package-writer'
+import { pictureStyle, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
+import { addRecentFile } from '../recent-files'
 import {
   deleteUserResource,
   importBackgroundImage,
@@ -25,7 +27,7 @@ import {
 import { loadUserResources } from './listing'
 import { setResourceFavorite, updateResourceMetadata } from './metadata'
 import { toAbsolutePath } from './resource-paths'
-import { removeSparedPictures } from './spared-pictures'
+import { keepPicturesNamedIn, removeSparedPictures } from './spared-pictures'
 import { loadFavoriteIds } from './user-db'
 
 const { at } = setUpTestFolder()
@@ -131,6 +133,35 @@ test('a background that is shown leaves the library, and its file goes at the ne
   rmSync(unsaved)
   await removeSparedPictures()
   expect(files.map(existsSync)).toEqual([false, false])
+})
+
+test('a deleted background stays for every programme that was saved with it, also in one section only', async () => {
+  const pictures = []
+  for (const [index, name] of ['saved.png', 'recent.png', 'nobody.png'].entries()) {
+    writeFileSync(at('from', name), createCanvas(9 + index, 9).toBuffer('image/png'))
+    const { id, localPath } = await importBackgroundImage(at('from', name), () => {})
+    await deleteUserResource(id, true)
+    utimesSync(toAbsolutePath(localPath), new Date(2020, 1, 1), new Date(2020, 1, 1))
+    pictures.push(localPath)
+  }
+  const programmeWith = (path: string) =>
+    programmeOf([
+      {
+        type: 'lyrics',
+        id: 'a',
+        title: 'a',
+        sections: [{ content: 'x', style: pictureStyle(path) }],
+        currentSection: 0,
+      },
+    ])
+  await savePackage(programmeWith(pictures[0]), at('saved.qz'))
+  // Saved by a version that kept no list.
+  await savePackage(programmeWith(pictures[1]), at('recent.qz'))
+  rmSync(at('user-data', 'user-resources', 'named-by-files.json'))
+  await keepPicturesNamedIn(programmeWith(pictures[0]))
+  addRecentFile(at('recent.qz'))
+  await removeSparedPictures()
+  expect(pictures.map(toAbsolutePath).map(existsSync)).toEqual([true, true, false])
 })
 
 test('only imported backgrounds can be deleted', async () => {

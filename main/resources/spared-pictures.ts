@@ -1,13 +1,19 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
+import { listMediaLeftBehind } from '../../bridge/program-media'
+import type { ProgramDocument } from '../../bridge/records'
 import { inTurn, replaceSafely } from '../files/replace-safely'
+import { QZ_PACKAGE } from '../programs/package-format'
 import { readUnsavedProgrammes } from '../programs/unsaved-programmes'
+import { readPackedText } from '../programs/zip/extract-zip'
+import { getRecentFiles } from '../recent-files'
 import { getStartTime } from '../start-time'
 import { ensureCloudResourcesTable } from './cloud-rows'
 import { getCloudResourceDir, getUserResourcePath, toAbsolutePath } from './resource-paths'
 import { ensureUserResourceDb, readUserDb } from './user-db'
 
-/** Pictures of photo shows lie in a folder of their own. A saved programme carries copies. */
+/** Pictures of photo shows lie in a folder of their own. A saved programme carries copies of them. */
 export const SHOW_FOLDER = 'show'
 
 const ownFolders = () => [
@@ -25,27 +31,54 @@ export function deleteLater(paths: readonly string[]): Promise<void> {
   })
 }
 
-async function readList(): Promise<string[]> {
+const keptPath = () => join(getUserResourcePath(), 'named-by-files.json')
+
+/**
+ * Saved programmes only name the backgrounds of single sections and pages. These files stay for good: nobody knows where
+ * the programme is kept, and when it will be opened again.
+ */
+export function keepPicturesNamedIn(programme: ProgramDocument): Promise<void> {
+  const named = [...listMediaLeftBehind(programme)].filter((path) =>
+    ownFolders().includes(dirname(toAbsolutePath(path))),
+  )
+  if (named.length === 0) return Promise.resolve()
+  return inTurn(`${keptPath()}.list`, async () => {
+    const kept = new Set(await readList(keptPath()))
+    const added = named.filter((path) => !kept.has(path))
+    if (added.length === 0) return
+    await replaceSafely(keptPath(), (file) => file.writeFile(JSON.stringify([...kept, ...added])))
+  })
+}
+
+/** Files that were saved before anybody kept a list, as far as they are known. One that can't be read may name everything. */
+async function readRecentProgrammes(): Promise<string[]> {
+  const texts: string[] = []
+  for (const { filePath } of getRecentFiles()) {
+    texts.push(await readPackedText(filePath, QZ_PACKAGE.MANIFEST_FILE, MAX_JSON_BYTES))
+  }
+  return texts
+}
+
+async function readList(path = listPath()): Promise<string[]> {
   try {
-    const names = JSON.parse(await readFile(listPath(), 'utf8'))
+    const names = JSON.parse(await readFile(path, 'utf8'))
     return Array.isArray(names) ? names.filter((name) => typeof name === 'string') : []
   } catch {
     return []
   }
 }
 
-/**
- * Takes away what programmes of earlier runs have shown. Saved ones have their own copies; only what comes back unsaved
- * still needs these files.
- */
+/** Takes away what programmes of earlier runs have shown, unless one that was left, opened or saved still names it. */
 export async function removeSparedPictures(): Promise<void> {
   const startedAt = getStartTime()
-  const unsaved = await readUnsavedProgrammes()
+  const kept = new Set(await readList(keptPath()))
   const shown = (await readdir(join(getUserResourcePath(), SHOW_FOLDER)).catch(() => [])).map(
     (name) => `user:${SHOW_FOLDER}/${name}`,
   )
   const deleted = await readList()
-  const isNeeded = (path: string) => unsaved.some((text) => text.includes(quoted(path)))
+  if (shown.length + deleted.length === 0) return
+  const programmes = [...(await readUnsavedProgrammes()), ...(await readRecentProgrammes())]
+  const isNeeded = (path: string) => kept.has(path) || programmes.some((text) => text.includes(quoted(path)))
   for (const path of [...shown, ...deleted]) {
     // Nothing but pictures goes, whatever the list says.
     if (!ownFolders().includes(dirname(toAbsolutePath(path))) || isInLibrary(path) || isNeeded(path)) continue

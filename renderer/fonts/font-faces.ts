@@ -29,6 +29,14 @@ export function writeFontFaces(css: string): void {
   if (sheet.textContent !== text) sheet.textContent = text
 }
 
+/** The families that somebody has brought to this computer. Those of the system and of the program aren't among them. */
+export function listImportedFamilies(): readonly string[] {
+  const sheet = document.getElementById(STYLE_ID)
+  const rules = sheet instanceof HTMLStyleElement ? [...(sheet.sheet?.cssRules ?? [])] : []
+  const families = rules.flatMap((rule) => (rule instanceof CSSFontFaceRule ? rule.style.fontFamily : []))
+  return [...new Set(families.map((family) => family.replace(/^(['"])(.*)\1$/, '$2')))]
+}
+
 /** Written when fonts have come or gone, since the pages hear of each other's changes through the storage. */
 const FONTS_CHANGED_KEY = 'selvane-fonts-changed'
 

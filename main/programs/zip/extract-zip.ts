@@ -1,6 +1,7 @@
 import { createWriteStream } from 'node:fs'
 import { type FileHandle, mkdir, open, statfs } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { crc32 } from 'node:zlib'
 import type { Entry, ZipFile } from 'yauzl'
@@ -80,6 +81,22 @@ export async function extractOne(
       if (entry.fileName === name && entry.crc32 === checksum) packed = entry
     }
     return packed !== undefined && (await extractEntry(archive, packed, file, target))
+  } finally {
+    await file.close()
+  }
+}
+
+/** A text that was packed into an archive; an empty one when it isn't in there. Fails when it is longer than allowed. */
+export async function readPackedText(path: string, name: string, maxBytes: number): Promise<string> {
+  const file = await open(path)
+  try {
+    const archive = await openWhole(file)
+    for await (const entry of archive.eachEntry()) {
+      if (entry.fileName !== name) continue
+      if (entry.uncompressedSize > maxBytes) throw new KnownFailure(say('program-too-large'))
+      return await text(await archive.openReadStreamPromise(entry))
+    }
+    return ''
   } finally {
     await file.close()
   }

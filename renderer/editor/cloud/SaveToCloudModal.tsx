@@ -11,7 +11,7 @@ import { formatBytes } from '../../ui/format-bytes'
 import { Notice } from '../../ui/Notice'
 import { Select } from '../../ui/popups'
 import { useHeldProgram } from '../files/hold-program'
-import { nameNewFilms } from '../files/originals'
+import { nameLeftBehind } from '../files/originals'
 import { withoutQz } from './files/records'
 import styles from './SaveToCloudModal.module.css'
 import type { SaveTargetMode } from './save-to-cloud'
@@ -60,7 +60,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
   const { progress, save, tellThatItGoesOn } = useCloudSave(file, onClose)
   const isSaving = progress !== null
-  const [films] = useState(() => nameNewFilms(useProgramStore.getState().program))
+  const [names] = useState(() => nameLeftBehind(useProgramStore.getState().getProgram()))
   const spaces = [...personal, ...team]
   const chosenId = Form.useWatch('spaceId', form)
   const chosen = spaces.find(({ id }) => id === chosenId)
@@ -172,7 +172,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
           <p className={styles.note}>{t('saveToCloud.preparingUpload')}</p>
         </>
       )}
-      {films && <p className={styles.note}>{t('titleBar.filmsStay', { films })}</p>}
+      {names && <p className={styles.note}>{t('titleBar.leftBehind', { names })}</p>}
       {chosen && (
         <p className={styles.note}>
           {t('saveToCloud.spaceUsage', {

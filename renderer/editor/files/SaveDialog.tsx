@@ -5,7 +5,7 @@ import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
 import { useHeldProgram } from './hold-program'
-import { nameNewFilms } from './originals'
+import { nameLeftBehind } from './originals'
 import { useFileOperations } from './use-file-operations'
 
 /** Asks whether the source documents of slide decks and PDF files go into the programme file. */
@@ -14,7 +14,7 @@ export function SaveDialog() {
   const { saving, saveModalOpen, saveAsMode, includeOriginals, saveProgress } = useFileState()
   const { doSave, doSaveAs, setIncludeOriginals, setSaveModalOpen } = useFileOperations()
 
-  const films = saveModalOpen && nameNewFilms(useProgramStore.getState().program)
+  const names = saveModalOpen && nameLeftBehind(useProgramStore.getState().getProgram())
 
   const close = () => {
     if (!saving) setSaveModalOpen(false)
@@ -53,7 +53,7 @@ export function SaveDialog() {
       >
         {t('titleBar.includeOriginalFiles')}
       </Checkbox>
-      {films && <p className={styles.films}>{t('titleBar.filmsStay', { films })}</p>}
+      {names && <p className={styles.leftBehind}>{t('titleBar.leftBehind', { names })}</p>}
       {saving && saveProgress && (
         <div className={styles.progress}>
           <Progress size="small" percent={saveProgress.percent ?? 0} />

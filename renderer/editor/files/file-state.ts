@@ -49,7 +49,7 @@ export function endOldProgram(cloudFile: CloudFileSession | null = null): void {
   useFileState.setState({ hasOpened: true })
   useCloudFileStore.getState().setCurrentCloudFile(cloudFile)
   rememberOriginalsChoice(undefined)
-  knowDocuments(useProgramStore.getState().program)
+  knowDocuments(useProgramStore.getState().getProgram())
   // Left open, an edit or a selection of items that are gone would lock the new running order.
   const { stopEditing, setBatchSelectMode } = useProgramStore.getState()
   stopEditing()

@@ -1,4 +1,6 @@
-import type { Slide } from '../../../bridge/records/program'
+import { listMediaLeftBehind } from '../../../bridge/program-media'
+import type { ProgramDocument, Slide } from '../../../bridge/records/program'
+import { listImportedFamilies } from '../../fonts/font-faces'
 import { fileNameOf } from '../../system/file-name'
 
 /** Opened programme files lie extracted in folders of this name. */
@@ -6,28 +8,34 @@ const EXTRACTED_PACKAGES = /[\\/]qz-packages[\\/]/
 
 let lastChoice: boolean | undefined
 
-/** The documents and films that came with their file, or that a save has spoken of. */
+/** The documents, files and fonts that came with their programme, or that a save has spoken of. */
 let known: ReadonlySet<string> = new Set()
-
-const filmsOf = (program: readonly Slide[]) =>
-  program.flatMap((slide) => (slide.type === 'video' && slide.filePath ? slide.filePath : []))
 
 const documentsOf = (program: readonly Slide[]) =>
   program.flatMap((slide) => (slide.type === 'ppt' || slide.type === 'pdf' ? slide.filePath || [] : []))
 
-/** From here on nobody is asked about the documents and films that this programme has now. */
-export function knowDocuments(program: readonly Slide[]): void {
-  known = new Set([...documentsOf(program), ...filmsOf(program)])
+/** What a saved programme only names: the files that it shows from this computer, and the fonts that were brought here. */
+function listLeftBehind(programme: ProgramDocument): readonly string[] {
+  const text = JSON.stringify(programme)
+  const fonts = listImportedFamilies().filter((family) =>
+    text.includes(`"fontFamily":${JSON.stringify(family)}`),
+  )
+  return [...listMediaLeftBehind(programme), ...fonts]
+}
+
+/** From here on nobody is asked or told about what this programme has now. */
+export function knowDocuments(programme: ProgramDocument): void {
+  known = new Set([...documentsOf(programme.program), ...listLeftBehind(programme)])
 }
 
 /** Whether there is a document that nobody has decided about. */
 export const hasNewDocument = (program: readonly Slide[]): boolean =>
   documentsOf(program).some((filePath) => !known.has(filePath))
 
-/** The names of films that stay behind when the programme is taken elsewhere, and that no save has named yet. */
-export const nameNewFilms = (program: readonly Slide[]): string =>
-  filmsOf(program)
-    .filter((filePath) => !known.has(filePath))
+/** The names of what stays behind when the programme is taken elsewhere, and that no save has named yet. */
+export const nameLeftBehind = (programme: ProgramDocument): string =>
+  listLeftBehind(programme)
+    .filter((name) => !known.has(name))
     .map(fileNameOf)
     .join('、')
 

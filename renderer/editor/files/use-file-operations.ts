@@ -15,7 +15,7 @@ import {
   hasNewDocument,
   includesOriginals,
   knowDocuments,
-  nameNewFilms,
+  nameLeftBehind,
   rememberOriginalsChoice,
 } from './originals'
 import { findResumeIndex, hasLyricsProgress } from './resume'
@@ -55,7 +55,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   if (useProgramStore.getState().mark !== mark) return settleSetAside(mark, written)
 
   rememberOriginalsChoice(includeOriginals)
-  knowDocuments(written.program)
+  knowDocuments(written)
   const { setCurrentFilePath, markClean } = useProgramStore.getState()
   setCurrentFilePath(saved)
   useCloudFileStore.getState().clearCurrentCloudFile()
@@ -169,10 +169,10 @@ export function FileNotices(): null {
       // What the sermon window saves every few seconds is no news.
       if (progress.stage === 'done' && useFileState.getState().saving) {
         message.success(t('saveSuccess'))
-        const films = nameNewFilms(useProgramStore.getState().program)
+        const names = nameLeftBehind(useProgramStore.getState().getProgram())
         // The dialog has named them already.
-        if (films && !useFileState.getState().saveModalOpen) {
-          message.info(t('titleBar.filmsStay', { films }), FAILURE_SECONDS)
+        if (names && !useFileState.getState().saveModalOpen) {
+          message.info(t('titleBar.leftBehind', { names }), FAILURE_SECONDS)
         }
         const item = findIncompleteEdit()
         if (item) message.warning(t('titleBar.editNotSaved', { name: item.title }), FAILURE_SECONDS)

@@ -175,8 +175,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     device: 'Device: {{deviceName}}',
     lockedUntil: 'Locked until: {{time}}',
     cloudLockFailed: 'Cloud edit lock renewal failed',
-    filmsStay:
-      'Videos are not saved in the file: {{films}}. Take them along to play them on another computer.',
+    leftBehind: 'Not saved in the file: {{names}}. Take them along to use them on another computer.',
     includeOriginalPrompt: 'Include original PPT/PDF files?',
     untitled: 'Untitled',
     renewalStatus: 'Renewal status: {{status}}',

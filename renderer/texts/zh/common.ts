@@ -165,7 +165,7 @@ export const zhCNCommon = {
     device: '设备: {{deviceName}}',
     lockedUntil: '锁定至: {{time}}',
     cloudLockFailed: '云端编辑锁续租失败',
-    filmsStay: '视频不会存入流程单文件：{{films}}。要在别的电脑上播放，请把它们也带过去。',
+    leftBehind: '这些不会存入流程单文件：{{names}}。要在别的电脑上使用，请把它们也带过去。',
     includeOriginalPrompt: '是否包含原始 PPT/PDF 文件？',
     untitled: '未命名',
     renewalStatus: '续租状态: {{status}}',
