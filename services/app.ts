@@ -3,7 +3,7 @@ import { requireSignIn } from './access'
 import { controlRoutes } from './control'
 import { openDatabase, type PlatformDatabase } from './database'
 import { domains } from './domains'
-import { allowPages, answerFailure, LARGEST_JSON, unknownRoute } from './http'
+import { allowPages, answerFailure, unknownRoute } from './http'
 import type { Platform } from './platform'
 import { dropUnusedObjects } from './storage/objects'
 
@@ -29,7 +29,7 @@ export function buildApp(platform: Platform, { gates, controlSecret }: AppOption
   if (controlSecret) app.use(controlRoutes(platform, controlSecret))
 
   for (const { openRoutes } of domains) if (openRoutes) app.use(openRoutes(platform))
-  app.use('/api', requireSignIn(platform), express.json({ limit: LARGEST_JSON }))
+  app.use('/api', requireSignIn(platform))
   for (const { routes } of domains) if (routes) app.use(routes(platform))
 
   app.use(unknownRoute, answerFailure)

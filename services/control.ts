@@ -3,9 +3,10 @@ import { setTimeout } from 'node:timers/promises'
 import express, { Router } from 'express'
 import { parse } from 'valibot'
 import { givenRole } from '../bridge/platform/fields'
+import { LARGEST_PROGRAMME } from '../bridge/platform/files'
 import { requireSecret } from './access'
 import { approveCode } from './accounts/devices'
-import { LARGEST_JSON, Refusal, requiredText } from './http'
+import { Refusal, requiredText } from './http'
 import type { Platform } from './platform'
 import { STORAGE } from './storage/addresses'
 import { addMember } from './teams/members'
@@ -103,7 +104,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
   const router = Router()
   router.use('/__control', control)
   // Read here and not only in the routes, since a request that is made to fail never gets to one.
-  const readJson = express.json({ limit: LARGEST_JSON })
+  const readJson = express.json({ limit: LARGEST_PROGRAMME })
   router.use((request, response, next) => {
     // There every body is a file, also one of this kind.
     if (request.path.startsWith(STORAGE)) next()

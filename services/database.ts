@@ -11,6 +11,8 @@ export interface AddedColumn {
   readonly type: string
   /** gives it its value in the rows that are there */
   readonly fill?: string
+  /** Rows are looked up by it. */
+  readonly isSearched?: boolean
 }
 
 /** A damaged database is kept aside and a new one begun: without any, nobody could sign in ever again. */
@@ -48,13 +50,16 @@ function prepare(path: string, schemas: readonly string[], added: readonly Added
   }
 }
 
-function addColumn(database: PlatformDatabase, { table, column, type, fill }: AddedColumn): void {
+function addColumn(database: PlatformDatabase, added: AddedColumn): void {
+  const { table, column, type, fill, isSearched } = added
   const columns = database.prepare('SELECT name FROM pragma_table_info(?)').pluck().all(table)
-  if (columns.includes(column)) return
-  database.transaction(() => {
-    database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
-    if (fill) database.exec(fill)
-  })()
+  if (!columns.includes(column)) {
+    database.transaction(() => {
+      database.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
+      if (fill) database.exec(fill)
+    })()
+  }
+  if (isSearched) database.exec(`CREATE INDEX IF NOT EXISTS ${table}_by_${column} ON ${table} (${column})`)
 }
 
 export function readSetting(database: PlatformDatabase, name: string): string | undefined {

@@ -3,9 +3,6 @@ import { codeOf, type FailureCode } from '../bridge/platform/failures'
 import { asAnswer, KnownFailure, type Said, say } from '../bridge/say'
 import { isThisComputer } from '../bridge/this-computer'
 
-/** A programme is sent as one JSON text with everything that was typed into it. */
-export const LARGEST_JSON = '256mb'
-
 /**
  * A request that is turned down on purpose. People read what is said, so it is written for them. Programs
  * judge by the code, which follows from the status unless the details name another one.

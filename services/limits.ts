@@ -17,8 +17,11 @@ export function createLimit(most: number, periodMs: number): (key: string) => vo
       known.count += 1
       return
     }
-    // The first of a period pays for the others: nobody else clears away.
-    for (const [other, { endsAt }] of counts) if (endsAt <= now) counts.delete(other)
+    // The first of a period pays for the others: nobody else clears away. They stand in the order in which they end.
+    for (const [other, { endsAt }] of counts) {
+      if (endsAt > now) break
+      counts.delete(other)
+    }
     counts.set(key, { count: 1, endsAt: now + periodMs })
   }
 }

@@ -1,6 +1,14 @@
-import type { Request, Response, Router } from 'express'
+import express, { type Request, type Response, type Router } from 'express'
 import { type GenericSchema, getDotPath, safeParse } from 'valibot'
-import type { BodyOf, Method, ParamsOf, QueryOf, ReplyOf, Route } from '../bridge/platform/route'
+import {
+  type BodyOf,
+  type Method,
+  type ParamsOf,
+  type QueryOf,
+  type ReplyOf,
+  type Route,
+  USUAL_BODY,
+} from '../bridge/platform/route'
 import { isPlainCode, say } from '../bridge/say'
 import { Refusal } from './http'
 
@@ -18,7 +26,7 @@ export class JsonText {
 
 type Answer<R extends Route> = ReplyOf<R> | JsonText
 
-const METHODS = {
+export const METHODS = {
   GET: 'get',
   POST: 'post',
   PUT: 'put',
@@ -32,7 +40,8 @@ export function serve<R extends Route>(
   route: R,
   answer: (asked: Asked<R>, response: Response) => Answer<R> | Promise<Answer<R>>,
 ): void {
-  router[METHODS[route.method]](route.path, async (request: Request, response: Response) => {
+  const readBody = express.json({ limit: route.largestBody ?? USUAL_BODY })
+  router[METHODS[route.method]](route.path, readBody, async (request: Request, response: Response) => {
     const asked = {
       params: request.params,
       query: route.query && read(route.query, request.query),

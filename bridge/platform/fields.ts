@@ -1,6 +1,9 @@
 import {
+  array,
   custom,
+  type GenericSchema,
   integer,
+  maxLength,
   maxValue,
   minValue,
   nonEmpty,
@@ -34,6 +37,10 @@ export const count = pipe(
     return whole > 0 ? whole : undefined
   }),
 )
+
+/** Whoever sends more entries than anybody needs would keep everybody else waiting. */
+export const listOf = <Entry extends GenericSchema>(entry: Entry, most: number) =>
+  pipe(array(entry), maxLength(most, told('content-too-long')))
 
 /** Given back as it came. */
 export const record = custom<object>((value) => typeof value === 'object' && value !== null)

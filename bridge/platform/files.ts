@@ -1,7 +1,7 @@
-import { array, nullish, optional, picklist, pipe, regex, string, transform, union, unknown } from 'valibot'
+import { nullish, optional, picklist, pipe, regex, string, transform, union, unknown } from 'valibot'
 import type { CloudFileLock, SpaceInfo } from '../records'
 import { type Refused, told } from '../say'
-import { bytes, maybeText, record, text, versionNumber } from './fields'
+import { bytes, listOf, maybeText, record, text, versionNumber } from './fields'
 import { del, get, patch, post } from './route'
 import type { PlatformProfile } from './teams'
 
@@ -71,7 +71,10 @@ export interface TransferResult extends Partial<Refused> {
 const FILES = '/api/spaces/:spaceId/files'
 const FILE = `${FILES}/:fileId` as const
 
-const transfer = { fileIds: array(string()), targetSpaceId: text }
+const transfer = { fileIds: listOf(string(), 10_000), targetSpaceId: text }
+
+/** A programme is sent as one JSON text with everything that was typed into it. */
+export const LARGEST_PROGRAMME = 256 * 1024 ** 2
 
 /** The files of the spaces with their history. */
 export const files = {
@@ -93,17 +96,21 @@ export const files = {
    * Without `version` it becomes the next one, unless there is a newer one than `baseVersion`, which its author hasn't
    * seen.
    */
-  addVersion: post(`${FILE}/versions`, {
-    version: optional(versionNumber),
-    baseVersion: optional(versionNumber),
-    storagePath: nullish(string()),
-    content: nullish(record),
-    meta: optional(unknown()),
-    refs: optional(unknown()),
-    size: bytes,
-    portableSize: nullish(bytes),
-    comment: maybeText,
-  }).answers<{ readonly version: number }>(),
+  addVersion: post(
+    `${FILE}/versions`,
+    {
+      version: optional(versionNumber),
+      baseVersion: optional(versionNumber),
+      storagePath: nullish(string()),
+      content: nullish(record),
+      meta: optional(unknown()),
+      refs: optional(unknown()),
+      size: bytes,
+      portableSize: nullish(bytes),
+      comment: maybeText,
+    },
+    LARGEST_PROGRAMME,
+  ).answers<{ readonly version: number }>(),
   /** The newest version unless one is named. A programme comes as it was saved, anything else as an address. */
   download: get(`${FILE}/download`, {
     version: optional(union([versionNumber, pipe(string(), regex(/^[1-9]\d{0,14}$/), transform(Number))])),

@@ -20,9 +20,14 @@ export interface Route {
   readonly query?: GenericSchema
   /** what is sent; strangers can write it, so the services check it */
   readonly body?: GenericSchema
+  /** how many bytes of body are read, where most routes' `USUAL_BODY` is too few or too many */
+  readonly largestBody?: number
   /** lives in the type only */
   readonly reply?: unknown
 }
+
+/** Bytes. It takes no noticeable time to read, whoever sends it. */
+export const USUAL_BODY = 1024 ** 2
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -34,6 +39,7 @@ interface Row<Path extends string, Query, Body, Reply> {
   readonly path: Path
   readonly query?: Query
   readonly body?: Body
+  readonly largestBody?: number
   readonly reply?: Reply
 }
 
@@ -47,8 +53,15 @@ const row = <Path extends string, Query, Body>(
   path: Path,
   query?: Query,
   body?: Body,
+  largestBody?: number,
 ): NewRow<Path, Query, Body> => {
-  const fields = { method, path, ...(query && { query }), ...(body && { body }) }
+  const fields = {
+    method,
+    path,
+    ...(query && { query }),
+    ...(body && { body }),
+    ...(largestBody && { largestBody }),
+  }
   return { ...fields, answers: () => fields }
 }
 
@@ -69,13 +82,14 @@ type Sender = {
   <const Path extends string, const Body extends ObjectEntries>(
     path: Path,
     body: Body,
+    largestBody?: number,
   ): NewRow<Path, undefined, Fields<Body>>
 }
 const sender =
   (method: Method): Sender =>
-  (path: string, body?: ObjectEntries) =>
+  (path: string, body?: ObjectEntries, largestBody?: number) =>
     // biome-ignore lint/suspicious/noExplicitAny: the overloads say what comes of which arguments
-    row(method, path, undefined, body && object(body)) as any
+    row(method, path, undefined, body && object(body), largestBody) as any
 
 export const post = sender('POST')
 export const put = sender('PUT')

@@ -1,6 +1,6 @@
-import { array, check, maxLength, nullish, object, picklist, pipe, regex, string } from 'valibot'
+import { check, maxLength, nullish, object, optional, picklist, pipe, regex, string } from 'valibot'
 import { type Sentence, told } from '../say'
-import { text } from './fields'
+import { listOf, text } from './fields'
 import { del, get, patch, post, put } from './route'
 import { assignments, type PlatformProfile, type ServingPerson } from './teams'
 
@@ -75,6 +75,13 @@ export const schedule = {
   unavailable: get('/api/teams/:teamId/availability', period).answers<{
     readonly entries: readonly AvailabilityEntry[]
   }>(),
-  /** Replaces the own days of the period that was looked at last; those of other months stay. */
-  setUnavailable: put('/api/teams/:teamId/members/:userId/availability', { dates: array(date) }),
+  /**
+   * Replaces the own days of a period; those of other months stay. Earlier programs don't name it: for them it is the one
+   * that they looked at last.
+   */
+  setUnavailable: put('/api/teams/:teamId/members/:userId/availability', {
+    dates: listOf(date, 400),
+    from: optional(date),
+    to: optional(date),
+  }),
 }

@@ -1,7 +1,7 @@
-import { array, optional, picklist, pipe, regex, string, transform } from 'valibot'
+import { optional, picklist, pipe, regex, string, transform } from 'valibot'
 import type { CloudResourceType, ResourceMetadata } from '../records'
 import { told } from '../say'
-import { bytes, maybeText, record, text } from './fields'
+import { bytes, listOf, maybeText, record, text } from './fields'
 import type { UploadPermission } from './files'
 import { del, get, patch, post } from './route'
 
@@ -16,7 +16,7 @@ const ending = optional(pipe(string(), regex(/^(\.[a-z0-9]{1,10})?$/i, told('end
 /** Media that programmes and backgrounds bring into a space, by their content. */
 export const sharedFiles = {
   /** Which of these contents the person's spaces have already. */
-  resolve: post('/api/resources/resolve', { checksums: array(checksum) }).answers<{
+  resolve: post('/api/resources/resolve', { checksums: listOf(checksum, 5000) }).answers<{
     readonly resolved: Readonly<Record<string, { readonly bucket: string; readonly path: string }>>
     readonly missing: readonly string[]
   }>(),

@@ -1,5 +1,5 @@
-import { array, nullish, number, optional, picklist, string } from 'valibot'
-import { count, text } from './fields'
+import { nullish, number, optional, picklist, string } from 'valibot'
+import { count, listOf, text } from './fields'
 import { get, post } from './route'
 
 // Songs may come from another web service than ours: what the program can do without, a reply may leave out.
@@ -96,6 +96,6 @@ export const songs = {
     query: text,
     search_mode: optional(picklist(['keyword', 'full']), 'full'),
     top_k: nullish(number()),
-    artist_names: nullish(array(string())),
+    artist_names: nullish(listOf(string(), 1000)),
   }).answers<{ readonly results: readonly FoundSong[] }>(),
 }

@@ -1,6 +1,6 @@
-import { array, boolean, maxLength, object, optional, pipe } from 'valibot'
+import { boolean, maxLength, object, optional, pipe } from 'valibot'
 import { told } from '../say'
-import { givenRole, type Role, text } from './fields'
+import { givenRole, listOf, type Role, text } from './fields'
 import { del, get, patch, post, put } from './route'
 
 /** How others see a person. */
@@ -50,7 +50,7 @@ export interface MemberRoleAssignment {
 }
 
 /** Everybody who serves, whole: who isn't named serves no longer. */
-export const assignments = array(object({ userId: text, roleId: text }))
+export const assignments = listOf(object({ userId: text, roleId: text }), 1000)
 
 /** Who serves in which function. */
 export const serviceRoles = {
@@ -69,7 +69,7 @@ export const serviceRoles = {
     readonly assignments: Readonly<Record<string, readonly MemberRoleAssignment[]>>
   }>(),
   setForMember: put('/api/teams/:teamId/members/:userId/worship-roles', {
-    roles: array(object({ roleId: text, isPrimary: optional(boolean(), false) })),
+    roles: listOf(object({ roleId: text, isPrimary: optional(boolean(), false) }), 1000),
   }),
 
   ofFile: get('/api/spaces/:spaceId/files/:fileId/role-assignments').answers<{

@@ -9,6 +9,9 @@ import { approvalForm, approvedMessage, type FormState } from './device-page-vie
 import { approveCode, type CodeState, codeState, findUserId, normaliseUserCode, signUp } from './devices'
 import { checkPassword, protectPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
 
+/** Where a person types the code of their device. */
+export const DEVICE_PAGE = '/device'
+
 const ACCOUNT_COOKIE = 'selvane_account'
 const YEAR_MS = 365 * 24 * 60 * 60 * 1000
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
@@ -20,7 +23,7 @@ const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 export function devicePageRoutes(platform: Platform): Router {
   const router = Router()
 
-  router.get('/device', async (request, response) => {
+  router.get(DEVICE_PAGE, async (request, response) => {
     const texts = await textsFor(request)
     const code = normaliseUserCode(text(request.query.code))
     const key = text(request.query.key)
@@ -47,7 +50,7 @@ export function devicePageRoutes(platform: Platform): Router {
   })
 
   router.post(
-    '/device',
+    DEVICE_PAGE,
     express.urlencoded({ extended: false, limit: '10kb' }),
     async (request, response) => {
       const texts = await textsFor(request)

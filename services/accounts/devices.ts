@@ -9,6 +9,9 @@ import { hashSecret, issueAccessToken, newSecret, type SignedInPerson } from './
 const CODE_LIFETIME_MS = 15 * 60 * 1000
 const DAY_MS = 24 * 60 * 60 * 1000
 
+/** Anybody can begin a sign-in. Of more than a whole country needs in a quarter of an hour, the oldest go. */
+const MOST_CODES = 10_000
+
 // Nothing that is easily misread on a screen or misheard across a room, and no vowels that could spell words.
 const CODE_LETTERS = 'BCDFGHJKMNPQRTVWXZ'
 const CODE_DIGITS = '2345679'
@@ -20,6 +23,7 @@ export const installationColumns: readonly AddedColumn[] = ['devices', 'device_c
   table,
   column: 'installation',
   type: 'TEXT',
+  isSearched: true,
 }))
 
 interface CodeRow {
@@ -52,6 +56,9 @@ export function startAuthorization(platform: Platform, { deviceName, installatio
   const { database } = platform
   // Expired codes stay for a day, so that the approval page can tell an old code from a mistyped one.
   database.prepare('DELETE FROM device_codes WHERE expires_at < ?').run(Date.now() - DAY_MS)
+  database
+    .prepare('DELETE FROM device_codes WHERE rowid <= (SELECT MAX(rowid) FROM device_codes) - ?')
+    .run(MOST_CODES)
   const insert = database.prepare(
     `INSERT INTO device_codes (code_hash, user_code, device_name, installation, expires_at)
      VALUES (:codeHash, :userCode, :deviceName, :installation, :expiresAt)

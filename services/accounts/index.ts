@@ -1,4 +1,4 @@
-import express, { Router } from 'express'
+import { Router } from 'express'
 import { accounts as rows } from '../../bridge/platform/accounts'
 import { say } from '../../bridge/say'
 import { Refusal, refuseForeignPages } from '../http'
@@ -43,7 +43,6 @@ const schema = `
 function openRoutes(platform: Platform): Router {
   const router = Router()
   router.use(['/api/auth', '/device'], refuseForeignPages(platform.url))
-  router.use('/api/auth', express.json())
 
   serve(router, rows.authorizeDevice, ({ body, request }) => {
     const codes = startAuthorization(platform, body)

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { Router } from 'express'
 import {
   type CloudFile,
@@ -42,6 +43,7 @@ const schema = `
     updated_at TEXT NOT NULL
   );
   CREATE INDEX IF NOT EXISTS files_of_space ON files (space_id, updated_at);
+  CREATE INDEX IF NOT EXISTS media_by_age ON files (updated_at) WHERE is_listed = 0;
   CREATE TABLE IF NOT EXISTS file_versions (
     id TEXT PRIMARY KEY,
     file_id TEXT NOT NULL REFERENCES files (id) ON DELETE CASCADE,
@@ -74,6 +76,7 @@ const schema = `
     expires_at INTEGER NOT NULL,
     base_version INTEGER NOT NULL
   );
+  CREATE INDEX IF NOT EXISTS locks_of_device ON file_locks (device_id);
 `
 
 function routes(platform: Platform): Router {
@@ -176,6 +179,8 @@ function routes(platform: Platform): Router {
       if (from.id === to.id) throw new Refusal(400, say('choose-other-space'))
       const results: TransferResult[] = []
       for (const fileId of fileIds) {
+        // A whole library takes its time. Others have their turn in between.
+        await setImmediate()
         try {
           await transferFile(platform, response, fileId, { from, to, isMove })
           results.push({ fileId, success: true })

@@ -1,9 +1,12 @@
-import type { Request, RequestHandler } from 'express'
+import { type RequestHandler, Router } from 'express'
 import { accounts } from '../../bridge/platform/accounts'
+import type { Route } from '../../bridge/platform/route'
 import { usage } from '../../bridge/platform/usage'
 import { say } from '../../bridge/say'
+import { DEVICE_PAGE } from '../accounts/device-page'
 import { Refusal } from '../http'
 import { createLimit } from '../limits'
+import { METHODS } from '../serve'
 import { isLocalNetwork, networkOf } from './networks'
 
 const TEN_MINUTES = 10 * 60 * 1000
@@ -21,14 +24,17 @@ export const localNetworkOnly: RequestHandler = (request, _response, next) => {
  * program counts. A whole church may sit behind one address; who tries codes needs millions.
  */
 export function strangersLimits(): RequestHandler {
-  const begin = createLimit(200, TEN_MINUTES)
-  const send = createLimit(60, TEN_MINUTES)
-  const report = createLimit(1000, TEN_MINUTES)
-  const from = ({ ip }: Request) => networkOf(ip ?? '')
-  return (request, _response, next) => {
-    if (request.path === accounts.authorizeDevice.path) begin(from(request))
-    if (request.path === usage.report.path) report(from(request))
-    if (request.path === '/device' && request.method === 'POST') send(from(request))
-    next()
+  // A router of the same kind as those behind it: whatever spelling of a path gets to a route is counted as that route.
+  const router = Router()
+  const limit = ({ method, path }: Route, most: number) => {
+    const count = createLimit(most, TEN_MINUTES)
+    router[METHODS[method]](path, ({ ip }, _response, next) => {
+      count(networkOf(ip ?? ''))
+      next()
+    })
   }
+  limit(accounts.authorizeDevice, 200)
+  limit({ method: 'POST', path: DEVICE_PAGE }, 60)
+  limit(usage.report, 1000)
+  return router
 }

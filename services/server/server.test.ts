@@ -34,9 +34,9 @@ afterEach(async () => {
 const settingsFor = (data: string, more: Record<string, string> = {}) =>
   readSettings({ PLATFORM_FOLDER: join(folder, data), PLATFORM_LISTEN: `127.0.0.1:${PORT}`, ...more })
 
-async function start(data = 'data', more = {}) {
+async function start(data = 'data', more = {}, controlSecret?: string) {
   const settings = settingsFor(data, { PLATFORM_API_URL: `http://127.0.0.1:${PORT}`, ...more })
-  const server = await startServer(settings, { resourcesFolder: folder, controlSecret: SECRET })
+  const server = await startServer(settings, { resourcesFolder: folder, controlSecret })
   running.push(server)
   return { ...server, url: `http://127.0.0.1:${PORT}`, settings }
 }
@@ -103,13 +103,67 @@ test('a password that was forgotten or tried too often is set anew', async () =>
   expect((await signIn(url, { ...ana, password: 'a new one' })).token).toBeTruthy()
 })
 
-test('one network can only try so many codes, and all of its addresses are one', async () => {
-  const { url } = await start('data', { PLATFORM_API_URL: 'https://cloud.example.org' })
-  const send = async (address: string) =>
-    (await fetch(`${url}/device`, { method: 'POST', headers: { 'X-Forwarded-For': address } })).status
-  const statuses = []
-  for (let count = 0; count < 61; count++) statuses.push(await send(`203.0.113.${count}`))
-  expect([statuses.indexOf(429), await send('203.0.114.1')]).toEqual([60, 400])
+test.each([
+  ['try so many codes', '/device', 60],
+  ['begin so many sign-ins', '/api/auth/device-authorize', 200],
+])(
+  'one network can only %s, from whichever address and however it writes the path',
+  async (_name, path, most) => {
+    const { url } = await start('data', { PLATFORM_API_URL: 'https://cloud.example.org' })
+    const spellings = [path, `${path}/`, path.toUpperCase()]
+    const send = async (address: string, count = 0) => {
+      const headers = { 'X-Forwarded-For': address }
+      return (await fetch(url + spellings[count % 3], { method: 'POST', headers })).status
+    }
+    const statuses = []
+    for (let count = 0; count <= most; count++) statuses.push(await send(`203.0.113.${count}`, count))
+    expect([statuses.indexOf(429), await send('203.0.114.1')]).toEqual([most, 400])
+  },
+)
+
+test('what strangers leave has a size and an end', async () => {
+  const { url, settings } = await start()
+  const long = 'x'.repeat(5000)
+  expect((await ask(url, '/api/auth/device-authorize', { deviceName: long })).code).toBe('too-large')
+  const database = openData(settings.folder)
+  const fill = (table: string, columns: string, count: number) =>
+    database.exec(`WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ${count})
+      INSERT INTO ${table} SELECT ${columns} FROM numbers`)
+  const later = Date.now() + 60_000
+  fill('device_codes', `'hash' || n, 'code' || n, 'Booth', ${later}, NULL, NULL`, 12_000)
+  fill('usage_events', `n, 'device', '1', 'linux', 'en', '{}', 0`, 201_000)
+
+  const { userCode } = await ask(url, '/api/auth/device-authorize', { deviceName: 'Booth' })
+  const device = { deviceId: '0'.repeat(32), appVersion: '1', platform: 'linux', language: 'en' }
+  await ask(url, '/api/events', { ...device, events: [{ name: 'step' }, { name: long }] })
+  const read = (query: string) => database.prepare(query).pluck().get()
+  expect([
+    read('SELECT count(*) FROM device_codes'),
+    read('SELECT user_code FROM device_codes ORDER BY rowid DESC'),
+    read('SELECT count(*) FROM usage_events'),
+    read('SELECT event FROM usage_events ORDER BY id DESC'),
+  ]).toEqual([10_001, userCode, 200_000, '{"name":"step"}'])
+  database.close()
+})
+
+test('a route reads no more than it needs', async () => {
+  const { url, firstInvitation = '' } = await start()
+  const { token } = await signIn(url, { ...ana, invitation: firstInvitation })
+  const call = callAs(url, token)
+  const resolve = async (count: number) => {
+    const checksums = Array(count).fill('0'.repeat(32))
+    return (await call('POST', '/api/resources/resolve', { checksums })).code
+  }
+  expect([await resolve(5000), await resolve(5001), await resolve(100_000)]).toEqual([
+    undefined,
+    'malformed',
+    'too-large',
+  ])
+  const files = `/api/spaces/${(await call('GET', '/api/spaces')).personal[0].id}/files`
+  const { fileId } = await call('POST', `${files}/upload-url`, { name: 'a.qz', type: 'qz', size: 1 })
+  const manuscript = 'x'.repeat(3_000_000)
+  const programme = { content: { manuscript }, size: manuscript.length }
+  expect(await call('POST', `${files}/${fileId}/versions`, programme)).toEqual({ version: 2 })
 })
 
 test('a copy made while the platform runs takes its place', async () => {
@@ -195,7 +249,7 @@ test('a taken port is no reason to go where nobody looks', async () => {
 })
 
 test('the control interface stays closed without its secret', async () => {
-  const { url } = await start()
+  const { url } = await start('data', {}, SECRET)
   await expect(controlServices(url, 'guessed').requests()).rejects.toThrow('403')
 })
 

@@ -12,7 +12,9 @@ function routes(platform: Platform): Router {
 
   serve(router, rows.resolve, ({ body: { checksums } }, response) => {
     const { userId } = signedInPerson(response)
-    const known = checksums.map((checksum) => [checksum, contentInReach(platform, userId, checksum)] as const)
+    const known = [...new Set(checksums)].map(
+      (checksum) => [checksum, contentInReach(platform, userId, checksum)] as const,
+    )
     return {
       resolved: Object.fromEntries(
         known.flatMap(([checksum, object]) =>

@@ -14,6 +14,7 @@ const schema = `
     team_id TEXT UNIQUE REFERENCES teams (id) ON DELETE CASCADE,
     quota_bytes INTEGER NOT NULL
   );
+  CREATE INDEX IF NOT EXISTS spaces_of_person ON spaces (owner_id);
 `
 
 const COLUMNS = `spaces.id, spaces.type, ${USED_BYTES} AS storageUsedBytes, spaces.quota_bytes AS storageQuotaBytes`

@@ -23,6 +23,7 @@ export const sumsOfObjects: AddedColumn = {
   column: 'md5',
   type: 'TEXT',
   fill: `UPDATE objects SET md5 = substr(path, 4, 32) WHERE is_sealed = 1 AND path GLOB '??/*'`,
+  isSearched: true,
 }
 
 /** A client may come back to confirm an upload of yesterday. */

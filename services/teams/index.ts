@@ -20,6 +20,7 @@ const schema = `
     joined_at TEXT NOT NULL,
     PRIMARY KEY (team_id, user_id)
   );
+  CREATE INDEX IF NOT EXISTS teams_of_person ON team_members (user_id);
 `
 
 /** Founds a team with its space; the founder owns it. */

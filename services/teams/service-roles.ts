@@ -21,6 +21,7 @@ const schema = `
     name TEXT NOT NULL,
     color TEXT NOT NULL
   );
+  CREATE INDEX IF NOT EXISTS service_roles_of_team ON service_roles (team_id);
   CREATE TABLE IF NOT EXISTS member_service_roles (
     team_id TEXT NOT NULL,
     user_id TEXT NOT NULL,

@@ -1,4 +1,4 @@
-import express, { Router } from 'express'
+import { Router } from 'express'
 import { usage as rows } from '../../bridge/platform/usage'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
@@ -16,17 +16,26 @@ const schema = `
   );
 `
 
+/** Anybody can send them. The program's own are far shorter, and of more than these the oldest go. */
+const LONGEST_EVENT = 500
+const MOST_EVENTS = 200_000
+
 function openRoutes({ database }: Platform): Router {
   const store = database.prepare(
     `INSERT INTO usage_events (device_id, app_version, platform, language, event, received_at)
      VALUES (?, ?, ?, ?, ?, ?)`,
   )
+  const forgetOldest = database.prepare(
+    'DELETE FROM usage_events WHERE id <= (SELECT MAX(id) FROM usage_events) - ?',
+  )
   const router = Router()
-  router.use(rows.report.path, express.json())
   serve(router, rows.report, ({ body: { deviceId, appVersion, platform, language, events } }) => {
     database.transaction(() => {
-      for (const event of events)
-        store.run(deviceId, appVersion, platform, language, JSON.stringify(event), Date.now())
+      for (const event of events.map((event) => JSON.stringify(event))) {
+        if (event.length > LONGEST_EVENT) continue
+        store.run(deviceId, appVersion, platform, language, event, Date.now())
+      }
+      forgetOldest.run(MOST_EVENTS)
     })()
     return {}
   })

@@ -21,6 +21,7 @@ const schema = `
     used_by TEXT REFERENCES users (id) ON DELETE SET NULL,
     used_at TEXT
   );
+  CREATE INDEX IF NOT EXISTS invitations_of_person ON invitations (owner_id);
   -- Codes of whoever runs the platform: the first account has nobody who could invite it.
   CREATE TABLE IF NOT EXISTS admissions (code TEXT PRIMARY KEY, expires_at TEXT NOT NULL);
 `

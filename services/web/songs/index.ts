@@ -1,4 +1,4 @@
-import express, { Router } from 'express'
+import { Router } from 'express'
 import type { QueryOf } from '../../../bridge/platform/route'
 import { songs as rows, type SongRow } from '../../../bridge/platform/songs'
 import { say } from '../../../bridge/say'
@@ -26,7 +26,7 @@ function openRoutes(platform: Platform): Router {
   const vectors = createVectorSets(platform.database, songs)
 
   const router = Router()
-  router.use(['/sync', '/api/hymns'], requireServiceKey(platform), express.json())
+  router.use(['/sync', '/api/hymns'], requireServiceKey(platform))
 
   serve(router, rows.page, ({ query }) => pageOf(songs(), query, toRow))
   serve(router, rows.vectors, async ({ query }) => {
