@@ -200,7 +200,7 @@ function routes(platform: Platform): Router {
     return { warnings: warnings.map(({ message }) => message), said: warnings.map(({ said }) => said) }
   })
 
-  /** The last period that somebody looked at on a device: the days they send from there belong to it. */
+  /** The last period that somebody looked at on a device: the days that an earlier program sends belong to it. */
   const periods = new Map<string, { readonly from: string; readonly to: string }>()
   const calendarOf = (teamId: string, response: Response) => `${teamId} ${signedInPerson(response).deviceId}`
 
@@ -225,12 +225,13 @@ function routes(platform: Platform): Router {
     }
   })
 
-  serve(router, rows.setUnavailable, ({ params, body: { dates } }, response) => {
+  serve(router, rows.setUnavailable, ({ params, body: { dates, ...named } }, response) => {
     const team = accessTeam(platform, response, params.teamId, 'viewer')
     const { userId } = signedInPerson(response)
     if (params.userId !== userId) throw new Refusal(403, say('own-days-only'))
     const sorted = [...dates].sort()
-    const { from, to } = periods.get(calendarOf(team.id, response)) ?? { from: sorted[0], to: sorted.at(-1) }
+    const seen = periods.get(calendarOf(team.id, response))
+    const { from = sorted[0], to = sorted.at(-1) } = named.from && named.to ? named : (seen ?? {})
     database.transaction(() => {
       database
         .prepare(

@@ -119,6 +119,10 @@ test('marking one month leaves the others alone, and nobody marks for others', a
   await mark(['2026-04-05', '2026-05-01'])
   await mark([])
   expect(await look('2026-03-01', '2026-05-31')).toEqual(['2026-03-15', '2026-05-01'])
+  // The next month has been asked for already when a day of this one is sent.
+  const april = { dates: ['2026-04-12'], from: '2026-04-01', to: '2026-04-30' }
+  await ask(viewer, 'PUT', `${team}/members/${viewer.id}/availability`, april)
+  expect(await look('2026-03-01', '2026-05-31')).toEqual(['2026-03-15', '2026-04-12', '2026-05-01'])
   expect(await ask(owner, 'PUT', `${team}/members/${viewer.id}/availability`, { dates: [] })).toMatchObject({
     status: 403,
   })
