@@ -9,6 +9,7 @@ import type { Platform } from '../platform'
 import { FolderStore } from '../storage/folder-store'
 import { newAdmission } from '../users/invitations'
 import { localNetworkOnly, strangersLimits } from './gates'
+import { LastRoom } from './last-room'
 import type { ServerSettings } from './settings'
 
 interface ServerOptions {
@@ -33,6 +34,7 @@ export async function startServer(
 ): Promise<RunningServer> {
   const { folder, url, tls, isBehindProxy, bucket } = settings
   mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const lastRoom = new LastRoom(folder)
   const database = openData(folder)
   try {
     const platform: Platform = {
@@ -51,7 +53,7 @@ export async function startServer(
       songFolders: [join(folder, 'songs'), join(resourcesFolder, 'songs')],
       publishedFolder: join(resourcesFolder, 'published'),
     }
-    const gates = [...(tls ? [] : [localNetworkOnly]), strangersLimits()]
+    const gates = [...(tls ? [] : [localNetworkOnly]), strangersLimits(), lastRoom.gate(database)]
     const app = buildApp(platform, { gates, controlSecret })
     // The proxy says whose request it is. Nobody else is believed.
     if (isBehindProxy) app.set('trust proxy', 'loopback, linklocal, uniquelocal')

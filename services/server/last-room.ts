@@ -1,0 +1,78 @@
+import { randomBytes } from 'node:crypto'
+import { rmSync, statfsSync, statSync } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { RequestHandler } from 'express'
+import type { PlatformDatabase } from '../database'
+import { diskFull } from '../http'
+
+const MIB = 1024 ** 2
+const MOST_KEPT = 128 * MIB
+/** What a sign-in, a deletion or a confirmation brings at most. */
+const FEW_BYTES = 16 * 1024
+
+/**
+ * The last room on the disk belongs to those who bring nothing: also a sign-in and a deletion have to be written down.
+ * Others fill the disk, too, and ask nobody. A file holds half of that room against them until it is needed.
+ */
+export class LastRoom {
+  private readonly file: string
+  private isHolding = false
+
+  /** Made before the database is opened, which takes some room, too. */
+  constructor(private readonly folder: string) {
+    this.file = join(folder, 'last-room')
+    this.look()
+  }
+
+  /** Refuses what doesn't leave that room to the others. */
+  gate(database: PlatformDatabase): RequestHandler {
+    const pageSize = database.pragma('page_size', { simple: true }) as number
+    // What was deleted leaves its room inside of the database.
+    const emptyPages = () => (database.pragma('freelist_count', { simple: true }) as number) * pageSize
+    return ({ method, headers }, _response, next) => {
+      if (method === 'GET' || method === 'HEAD') return next()
+      const { free, kept } = this.look()
+      const sizes = [headers['content-length'], headers['upload-length']].map((size) => Number(size) || 0)
+      const size = Math.max(...sizes)
+      const bringsMuch = size > FEW_BYTES || headers['transfer-encoding'] !== undefined
+      const isFile = !headers['content-type']?.startsWith('application/json')
+      if (bringsMuch && free + (isFile ? 0 : emptyPages()) < kept + size) throw diskFull()
+      next()
+    }
+  }
+
+  /** Sees how much is free, and gives back or takes what is held. */
+  private look(): { readonly free: number; readonly kept: number } {
+    const { bavail, blocks, bsize } = statfsSync(this.folder)
+    const free = bavail * bsize
+    const kept = Math.min(MOST_KEPT, (blocks * bsize) / 10)
+    const held = statSync(this.file, { throwIfNoEntry: false })?.size ?? 0
+    if (held && free < kept / 2) {
+      rmSync(this.file, { force: true })
+      return { free: free + held, kept }
+    }
+    if (!held && free > 3 * kept) void this.hold(kept / 2)
+    return { free, kept }
+  }
+
+  private async hold(bytes: number): Promise<void> {
+    if (this.isHolding) return
+    this.isHolding = true
+    try {
+      const file = await open(this.file, 'w', 0o600)
+      try {
+        // Some disks keep nothing free for zeros.
+        const piece = randomBytes(MIB)
+        for (let written = 0; written < bytes; written += MIB) await file.write(piece)
+      } finally {
+        await file.close()
+      }
+    } catch (error) {
+      rmSync(this.file, { force: true })
+      console.warn('[platform] no room can be held for a full disk:', (error as Error).message)
+    } finally {
+      this.isHolding = false
+    }
+  }
+}
