@@ -109,7 +109,10 @@ test.each([
   ['confirms the device', undefined, true],
   ['refuses it', { status: 401, body: { error: '设备已解绑' } }, false],
   ['does not confirm it', { status: 200, body: { valid: false } }, false],
-  ['cannot be reached', { drop: true }, false],
+  ['cannot be reached', { drop: true }, true],
+  ['is being mended', { status: 503, body: { error: '服务维护中' } }, true],
+  ['a guest network hides', { status: 200, body: '<h1>Hotel Wi-Fi</h1>' }, true],
+  ['a proxy keeps from us', { status: 401, body: '<h1>Sign in</h1>' }, true],
 ])('a start more than seven days later asks the platform, which %s', async (_name, fault, staysSignedIn) => {
   await signIn(await startProgram())
   wait(7.01)

@@ -21,6 +21,12 @@ const authPollRequests = new Map<string, Promise<boolean>>()
 /** Counts sign-outs: an answer to a request from before one must not bring the session back. */
 let signOuts = 0
 
+/**
+ * The device that the platform has turned down, and nobody else can: without an answer, however long, the program stays
+ * signed in. Only the cloud has to wait then, and never a service.
+ */
+let refusedDevice: string | undefined
+
 let firstRead: Promise<void> | undefined
 let wasRead = false
 let lastWrite: Promise<void> = Promise.resolve()
@@ -34,7 +40,7 @@ export async function restoreSession(): Promise<AuthState> {
   if (!currentAuth) return describeState()
   if (isVerificationDue()) {
     await verifyDevice().catch((error) => console.warn('[auth] 登录验证失败:', error))
-    if (isVerificationDue()) await forgetSession()
+    if (refusedDevice && currentAuth?.deviceToken === refusedDevice) await forgetSession()
   }
   notifyStateChange()
   return describeState()
@@ -88,7 +94,12 @@ export async function verifyDevice(): Promise<void> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
   if (!deviceToken) throw new KnownFailure(say('not-signed-in'))
-  const reply = await askForSignIn('not-verified', accounts.verifyDevice, { deviceToken })
+  const reply = await askForSignIn('not-verified', accounts.verifyDevice, { deviceToken }).catch((error) => {
+    const { code, body } = error as Partial<PlatformFailure>
+    if (code === 'signed-out' && body?.error) refusedDevice = deviceToken
+    throw error
+  })
+  if (reply.valid === false) refusedDevice = deviceToken
   const isStillSignedIn = currentAuth?.deviceToken === deviceToken
   if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return
   await changeSession({
