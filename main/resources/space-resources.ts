@@ -7,7 +7,7 @@ import type { CloudResourceRef } from '../../bridge/records'
 import { KnownFailure, type Said, say } from '../../bridge/say'
 import { getAccessToken } from '../cloud/auth'
 import { inNameOf } from '../cloud/platform-request'
-import { uploadToSupabaseSignedUrl } from '../cloud/signed-upload'
+import { uploadMedium } from '../cloud/uploads/media-upload'
 import { untilProgramEnds } from '../end-with-program'
 import { calculateFileHash } from '../files/file-hash'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
@@ -94,17 +94,20 @@ export async function sendContent(
     },
   )
   if (permission.action === 'upload') {
-    const { ok, error, code, debug } = await uploadToSupabaseSignedUrl({
-      signedUrl: permission.signedUrl,
-      storagePath: `${checksum.slice(0, 2)}/${checksum}${ext}`,
-      token: permission.token,
-      fileBody: file,
-      contentType: mimeType,
-      cacheControl: '3600',
-      upsert: true,
-      timeoutMs: UPLOAD_TIMEOUT_MS,
-      signal: untilProgramEnds,
-    })
+    const { ok, error, code, debug } = await uploadMedium(
+      { path, checksum, resumableEndpoint: permission.resumableEndpoint },
+      {
+        signedUrl: permission.signedUrl,
+        storagePath: `${checksum.slice(0, 2)}/${checksum}${ext}`,
+        token: permission.token,
+        fileBody: file,
+        contentType: mimeType,
+        cacheControl: '3600',
+        upsert: true,
+        timeoutMs: UPLOAD_TIMEOUT_MS,
+        signal: untilProgramEnds,
+      },
+    )
     if (!ok) {
       const cause = code && new PlatformFailure({ message: error ?? '' }, code)
       throw new KnownFailure(texts.broken(error ?? '', debug), { cause })

@@ -13,6 +13,21 @@ export interface UploadTask extends UploadTaskSnapshot {
   readonly comment?: string
 }
 
+/** What a transfer has to know of its file. */
+export type SentFile = Pick<
+  UploadTask,
+  | 'taskId'
+  | 'fileName'
+  | 'fileType'
+  | 'size'
+  | 'sourcePath'
+  | 'contentType'
+  | 'storagePath'
+  | 'signedUrl'
+  | 'token'
+  | 'resumableEndpoint'
+>
+
 export type UploadSource = Pick<UploadTask, 'sourcePath' | 'sourceKind'>
 
 export function newTask({ data: _data, ...request }: UploadRequest, source: UploadSource): UploadTask {
@@ -52,11 +67,10 @@ export function toSnapshot(task: UploadTask): UploadTaskSnapshot {
 }
 
 /** The same for a task before and after a restart, so that its transfer is found again. */
-export const getTaskFingerprint = ({ taskId, size, fileName }: UploadTask) =>
+export const getTaskFingerprint = ({ taskId, size, fileName }: SentFile) =>
   `cloud-upload::${taskId}::${size}::${sanitizeFileName(fileName)}`
 
 export const sanitizeFileName = (name: string) =>
   name.replace(/[<>:"/\\|?*\u0000-\u001f]/g, '-').trim() || 'upload.bin'
 
-export const getBucketName = ({ fileType }: UploadTask) =>
-  fileType === 'qz' ? 'qz-files' : 'space-resources'
+export const getBucketName = ({ fileType }: SentFile) => (fileType === 'qz' ? 'qz-files' : 'space-resources')

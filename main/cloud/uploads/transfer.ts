@@ -4,7 +4,7 @@ import { DefaultHttpStack, Upload } from 'tus-js-client'
 import { PlatformFailure } from '../../../bridge/platform/ask'
 import { say } from '../../../bridge/say'
 import { openPieces } from './file-pieces'
-import { getBucketName, getTaskFingerprint, type UploadTask } from './task'
+import { getBucketName, getTaskFingerprint, type SentFile } from './task'
 import type { JsonFileUrlStorage } from './url-storage'
 
 const CHUNK_SIZE = 6 * 1024 * 1024
@@ -30,9 +30,9 @@ export interface Transfer {
   stop(forget: boolean): void
 }
 
-/** Sends the task's source in pieces, from where an earlier transfer of it was cut off. */
+/** Sends a file in pieces, from where an earlier transfer of it was cut off. */
 export function startTransfer(
-  task: UploadTask,
+  task: SentFile,
   urlStorage: JsonFileUrlStorage,
   { onAddress, onProgress }: TransferEvents,
 ): Transfer {
