@@ -120,15 +120,19 @@ interface Credentials {
 /** Checks the password, or with the first sign-in of an address makes it the password of a new account. */
 async function passwordErrors(
   platform: Platform,
-  { errors }: DevicePageTexts,
-  { email, name, password, invitation }: Credentials,
+  texts: DevicePageTexts,
+  credentials: Credentials,
 ): Promise<FormState['errors']> {
+  const { errors } = texts
+  const { email, name, password, invitation } = credentials
   const userId = findUserId(platform, email)
   if (!userId) {
     if (platform.needsInvitation && !invitation) return { invitation: errors.invitation }
     if (password.length < SHORTEST_PASSWORD) return { password: errors.shortPassword }
     const protectedPassword = await protectPassword(password)
-    return platform.database.transaction(() => {
+    const found = platform.database.transaction(() => {
+      // Somebody has pressed the button twice: the account is there by now, and this is its password or it isn't.
+      if (findUserId(platform, email)) return undefined
       if (platform.needsInvitation && !isOpenInvitation(platform, invitation)) {
         return { invitation: errors.invitationOver }
       }
@@ -137,6 +141,7 @@ async function passwordErrors(
       redeemInvitation(platform, invitation, newId)
       return {}
     })()
+    return found ?? passwordErrors(platform, texts, credentials)
   }
   switch (await checkPassword(platform, userId, password)) {
     case 'right':

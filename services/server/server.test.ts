@@ -87,6 +87,17 @@ test('a new account takes an invitation, which serves one person', async () => {
   expect((await start()).firstInvitation).toBeUndefined()
 })
 
+test('a form that is sent twice at once makes one account', async () => {
+  const { url, firstInvitation: invitation = '' } = await start()
+  const { userCode: code } = await ask(url, '/api/auth/device-authorize', { deviceName: 'Booth' })
+  const send = async () => {
+    const body = new URLSearchParams({ ...ana, code, invitation })
+    const init = { method: 'POST', headers: { Origin: url }, body, redirect: 'manual' } as const
+    return (await fetch(`${url}/device`, init)).status
+  }
+  expect(await Promise.all([send(), send(), send()])).toEqual([303, 303, 303])
+})
+
 test('a password that was forgotten or tried too often is set anew', async () => {
   const { url, firstInvitation = '', settings } = await start()
   await signIn(url, { ...ana, invitation: firstInvitation })
