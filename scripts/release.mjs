@@ -25,6 +25,12 @@ const platform = process.env.PLATFORM_API_URL?.replace(/\/+$/, '')
 const updates = `${platform ?? 'http://127.0.0.1:18456'}/updates`
 const feed = (process.env.SELVANE_UPDATE_FEED ?? updates).replace(/\/+$/, '')
 
+/** Whether the copies will take updates from there: over a safe line, from their platform, or from their own computer. */
+const isFeedTaken = () =>
+  feed.startsWith('https:') ||
+  new URL(feed).origin === new URL(updates).origin ||
+  ['127.0.0.1', 'localhost'].includes(new URL(feed).hostname)
+
 /** The makers' key. Keep it: installed copies take updates from nobody else. */
 function releaseKey() {
   const path = process.env.SELVANE_RELEASE_KEY ?? join(projectRoot, 'release-key.pem')
@@ -69,6 +75,8 @@ function findPackage(name, from) {
 
 await runScript(async () => {
   if (process.platform === 'win32') throw new Error('releases are packed on Linux and macOS')
+  if (!isFeedTaken())
+    throw new Error(`copies would take no updates from ${feed}: it has to begin with https:`)
   await setUp()
   const { version } = JSON.parse(readFileSync(join(projectRoot, 'package.json')))
   const key = releaseKey()

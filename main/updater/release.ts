@@ -50,11 +50,17 @@ export const packedPlatform = () => (existsSync(releaseFile()) ? readInstalledRe
 
 /**
  * The newest release that the feed announces. The signature covers every letter of the announcement, so that neither
- * the feed's server nor anybody on the way can offer a file of their own.
+ * the feed's server nor anybody on the way can offer a file of their own. That is why a platform without a certificate
+ * can announce releases, too, to the copies that are packed for it.
  */
-export async function readAnnouncement({ feed, publicKey }: InstalledRelease): Promise<AnnouncedRelease> {
+export async function readAnnouncement({
+  feed,
+  platform,
+  publicKey,
+}: InstalledRelease): Promise<AnnouncedRelease> {
   const address = new URL(`${feed}/latest.json`)
-  if (address.protocol !== 'https:' && !isThisComputer(address.hostname))
+  const isOwnPlatform = platform !== undefined && new URL(platform).origin === address.origin
+  if (address.protocol !== 'https:' && !isThisComputer(address.hostname) && !isOwnPlatform)
     throw new KnownFailure(say('update-address-insecure'))
   const response = await fetch(address, { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`HTTP ${response.status}`)

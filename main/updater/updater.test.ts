@@ -107,6 +107,9 @@ test('only an announcement by the makers counts', async () => {
   key = others.privateKey
   await expect(readAnnouncement(installed)).rejects.toThrow('更新信息的签名无效')
   await expect(readAnnouncement({ ...installed, feed: 'http://updates.example' })).rejects.toThrow('HTTPS')
+  // In the church's own network there may be no certificate.
+  const packed = { ...installed, feed: 'http://office.invalid/updates', platform: 'http://office.invalid' }
+  await expect(readAnnouncement(packed)).rejects.toThrow('fetch failed')
   server.close()
 })
 
