@@ -26,7 +26,7 @@ import {
   reserveVersion,
 } from './records'
 import { removeFile, requireRightToRemove } from './remove'
-import { requireRoom } from './room'
+import { requireRoom, requireRoomToSend } from './room'
 import { copyVersion, transferFile } from './transfer'
 
 const schema = `
@@ -88,10 +88,11 @@ function routes(platform: Platform): Router {
     return { files: listFiles(platform, space.id) }
   })
 
-  serve(router, rows.reserve, ({ params, body: { name, type, size, fileId: known } }, response) => {
+  serve(router, rows.reserve, async ({ params, body: { name, type, size, fileId: known } }, response) => {
     const space = accessSpace(platform, response, params.spaceId, 'editor')
     const { userId } = signedInPerson(response)
-    requireRoom(platform, space, size)
+    const place = { bucket: bucketOf(type), path: `${space.id}/${known ?? 'new'}/` }
+    await requireRoomToSend(platform, space, size, place)
     const fileId = known
       ? accessFile(platform, response, { ...params, fileId: known }, 'editor').file.id
       : createFile(platform, userId, { spaceId: space.id, name, type })

@@ -1,7 +1,7 @@
 import { Router } from 'express'
 import { sharedFiles as rows } from '../../bridge/platform/shared-files'
 import { accessSpace, signedInPerson } from '../access'
-import { requireRoom } from '../files/room'
+import { requireRoomToSend } from '../files/room'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
 import { permitUpload } from '../storage/addresses'
@@ -25,15 +25,16 @@ function routes(platform: Platform): Router {
     }
   })
 
-  serve(router, rows.announce, ({ body: { spaceId, checksum, ext, size } }, response) => {
+  serve(router, rows.announce, async ({ body: { spaceId, checksum, ext, size } }, response) => {
     const space = accessSpace(platform, response, spaceId, 'editor')
     const { userId } = signedInPerson(response)
     if (contentInReach(platform, userId, checksum)) return { action: 'exists' as const }
-    requireRoom(platform, space, size)
+    const place = arrivingObject(userId, checksum)
+    await requireRoomToSend(platform, space, size, place)
     const address = `space-resources/${checksum.slice(0, 2)}/${checksum}${ext}`
     return {
       action: 'upload' as const,
-      ...permitUpload(platform, arrivingObject(userId, checksum), size, address),
+      ...permitUpload(platform, place, size, address),
     }
   })
 

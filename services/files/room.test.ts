@@ -1,0 +1,52 @@
+import Database from 'better-sqlite3-multiple-ciphers'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
+
+let services: ServicesForTest
+let lydia: Person
+let database: Database.Database
+let files: string
+let spaceId: string
+
+beforeAll(async () => {
+  services = await startServicesForTest()
+  lydia = await services.signIn('lydia@example.org')
+  spaceId = (await lydia.call('GET', '/api/spaces')).body.personal[0].id
+  files = `/api/spaces/${spaceId}/files`
+  database = new Database(`${services.folder}/platform.db`)
+  database.prepare('UPDATE spaces SET quota_bytes = 100').run()
+})
+afterAll(async () => {
+  database.close()
+  await services.dispose()
+})
+
+const film = (size: number, fileId?: string) =>
+  lydia.call('POST', `${files}/upload-url`, { name: 'film.mp4', type: 'video', size, fileId })
+const picture = (size: number, digit: string) =>
+  lydia.call('POST', '/api/resources/upload-shared', { checksum: digit.repeat(32), size, spaceId })
+
+test.each([
+  ['films', () => film(60), (size: number, { fileId }: { fileId: string }) => film(size, fileId), film],
+  [
+    'pictures',
+    () => picture(60, 'a'),
+    (size: number) => picture(size, 'a'),
+    (size: number) => picture(size, 'b'),
+  ],
+])(
+  '%s that have arrived and were never confirmed take room, but not for ever',
+  async (_name, first, again, next) => {
+    const { body } = await first()
+    await fetch(body.signedUrl, { method: 'PUT', body: 'x'.repeat(60) })
+    expect([(await next(40)).status, (await next(41)).body.code]).toEqual([200, 'no-room'])
+    // Its second try takes its place.
+    const second = await again(100, body)
+    expect(second.status).toBe(200)
+    await fetch(second.body.signedUrl, { method: 'PUT', body: 'x'.repeat(90) })
+    expect((await next(41)).body.code).toBe('no-room')
+    database.prepare('UPDATE objects SET stored_at = stored_at - 3600000').run()
+    expect((await next(100)).status).toBe(200)
+    expect(database.prepare('SELECT count(*) FROM objects').pluck().get()).toBe(0)
+  },
+)
