@@ -11,6 +11,7 @@ import {
 } from '../bridge/platform/route'
 import { isPlainCode, say } from '../bridge/say'
 import { Refusal } from './http'
+import { requirePlainJson } from './plain-json'
 
 export interface Asked<R extends Route> {
   readonly params: ParamsOf<R>
@@ -40,7 +41,7 @@ export function serve<R extends Route>(
   route: R,
   answer: (asked: Asked<R>, response: Response) => Answer<R> | Promise<Answer<R>>,
 ): void {
-  const readBody = express.json({ limit: route.largestBody ?? USUAL_BODY })
+  const readBody = express.json({ limit: route.largestBody ?? USUAL_BODY, verify: requirePlainJson })
   router[METHODS[route.method]](route.path, readBody, async (request: Request, response: Response) => {
     const asked = {
       params: request.params,

@@ -175,6 +175,10 @@ test('a route reads no more than it needs', async () => {
   const manuscript = 'x'.repeat(3_000_000)
   const programme = { content: { manuscript }, size: manuscript.length }
   expect(await call('POST', `${files}/${fileId}/versions`, programme)).toEqual({ version: 2 })
+  // Its length would be all right, but reading it takes longer than anybody waits.
+  const endless = Array(4_000_000).fill(1)
+  const refused = await call('POST', `${files}/${fileId}/versions`, { ...programme, content: { endless } })
+  expect(refused.code).toBe('too-large')
 })
 
 test('a copy made while the platform runs takes its place', async () => {
