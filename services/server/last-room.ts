@@ -19,10 +19,10 @@ export class LastRoom {
   private readonly file: string
   private isHolding = false
 
-  /** Made before the database is opened, which takes some room, too. */
+  /** Made before the database is opened, which needs some room, too. */
   constructor(private readonly folder: string) {
     this.file = join(folder, 'last-room')
-    this.look()
+    this.measure()
   }
 
   /** Refuses what doesn't leave that room to the others. */
@@ -30,6 +30,7 @@ export class LastRoom {
     const pageSize = database.pragma('page_size', { simple: true }) as number
     // What was deleted leaves its room inside of the database.
     const emptyPages = () => (database.pragma('freelist_count', { simple: true }) as number) * pageSize
+    this.look()
     return ({ method, headers }, _response, next) => {
       if (method === 'GET' || method === 'HEAD') return next()
       const { free, kept } = this.look()
@@ -42,18 +43,24 @@ export class LastRoom {
     }
   }
 
-  /** Sees how much is free, and gives back or takes what is held. */
-  private look(): { readonly free: number; readonly kept: number } {
+  /** Sees how much is free, and holds its part when there is plenty. */
+  private look() {
+    const room = this.measure()
+    if (!room.held && room.free > 3 * room.kept) void this.hold(room.kept / 2)
+    return room
+  }
+
+  /** Gives back what is held when there is little else. */
+  private measure() {
     const { bavail, blocks, bsize } = statfsSync(this.folder)
     const free = bavail * bsize
     const kept = Math.min(MOST_KEPT, (blocks * bsize) / 10)
     const held = statSync(this.file, { throwIfNoEntry: false })?.size ?? 0
     if (held && free < kept / 2) {
       rmSync(this.file, { force: true })
-      return { free: free + held, kept }
+      return { free: free + held, kept, held: 0 }
     }
-    if (!held && free > 3 * kept) void this.hold(kept / 2)
-    return { free, kept }
+    return { free, kept, held }
   }
 
   private async hold(bytes: number): Promise<void> {
