@@ -301,6 +301,11 @@ export const SENTENCES = {
   'background-not-announced': ['上传失败: {reason}', 'The cloud didn’t take the background: {reason}'],
   'background-not-sent': ['上传文件失败: {reason}', 'The background couldn’t be sent to the cloud: {reason}'],
   'background-not-placed': ['注册背景失败: {reason}', 'The cloud didn’t take the background: {reason}'],
+  'favourite-not-kept': ['收藏更新失败', 'The favourites couldn’t be changed'],
+  'lock-answer-damaged': [
+    '锁续租响应无效',
+    'The cloud didn’t say whether the file is still reserved for you',
+  ],
   'presets-need-published': [
     '仅平台已发布背景支持保存样式预设',
     'Presets can only be saved for backgrounds that everybody has',

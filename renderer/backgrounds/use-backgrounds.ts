@@ -8,9 +8,11 @@ import type {
   ResourceType,
 } from '../../bridge/records'
 import { getVideoThumbnailPath } from '../../bridge/resource-paths'
+import { say } from '../../bridge/say'
 import { without } from '../program/plain-data'
 import { fileNameOf } from '../system/file-name'
 import { resourcesAPI } from '../system/resources'
+import { failureOf } from '../texts/from-main'
 import { useNewest } from '../ui/use-newest'
 import { isInCloud } from './is-in-cloud'
 
@@ -82,7 +84,7 @@ export function useBackgrounds({
       const isStored = await resourcesAPI.setFavorite(id, isFavorite).catch(() => false)
       if (isStored) return
       change(id, { isFavorite: !isFavorite })
-      throw new Error('收藏更新失败')
+      throw failureOf(say('favourite-not-kept'))
     },
     [change],
   )

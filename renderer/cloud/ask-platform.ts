@@ -2,7 +2,7 @@ import { type Asker, ask } from '../../bridge/platform/ask'
 import { spaces } from '../../bridge/platform/files'
 import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
 import { authAPI } from '../system/auth'
-import { inWords } from '../system/in-words'
+import { inPageLanguage } from '../system/in-page-language'
 
 /**
  * Asks the platform as the signed-in person, with a token fetched for this call. Answers undefined, without asking,
@@ -42,4 +42,4 @@ export const askWithToken = <R extends Route>(
   route: R,
   place: PlaceOf<R>,
   ...body: Sending<R>
-): Promise<ReplyOf<R>> => inWords(() => ask(inNameOf(token), route, place, ...body))()
+): Promise<ReplyOf<R>> => inPageLanguage(() => ask(inNameOf(token), route, place, ...body))()

@@ -1,6 +1,8 @@
 import { ask, isAccepted, type PlatformFailure } from '../../bridge/platform/ask'
 import { files } from '../../bridge/platform/files'
 import type { CloudFileLock } from '../../bridge/records'
+import { say } from '../../bridge/say'
+import { failureOf } from '../texts/from-main'
 import { askWithToken, inNameOf } from './ask-platform'
 
 type LooseRecord = Readonly<Record<string, unknown>>
@@ -43,7 +45,7 @@ export async function heartbeatCloudFileLock(
 ): Promise<string> {
   const reply = asRecord(await askWithToken(token, files.keepLock, { spaceId, fileId }))
   const expiresAt = reply?.expiresAt ?? reply?.expires_at
-  if (typeof expiresAt !== 'string' || !expiresAt) throw new Error('锁续租响应无效')
+  if (typeof expiresAt !== 'string' || !expiresAt) throw failureOf(say('lock-answer-damaged'))
   return expiresAt
 }
 

@@ -1,5 +1,5 @@
 import type { ChurchAPI } from '../../bridge/page-bridge'
-import { inWords } from './in-words'
+import { inPageLanguage } from './in-page-language'
 
 type Operations = {
   readonly [Name in keyof ChurchAPI as ChurchAPI[Name] extends (...args: never[]) => unknown
@@ -16,7 +16,7 @@ export function bridgeMembers<const Names extends Readonly<Record<string, keyof 
 ): { readonly [Name in keyof Names]: Operations[Names[Name]] } {
   const members = Object.entries(names).map(([name, operation]) => [
     name,
-    inWords((...args: unknown[]) => (church[operation] as (...args: unknown[]) => unknown)(...args)),
+    inPageLanguage((...args: unknown[]) => (church[operation] as (...args: unknown[]) => unknown)(...args)),
   ])
   return Object.freeze(Object.fromEntries(members))
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { KnownFailure, say, says } from '../../bridge/say'
 import { SENTENCES } from '../../bridge/sentences'
-import { inWords } from '../system/in-words'
+import { inPageLanguage } from '../system/in-page-language'
 import i18n, { changeLanguage } from '.'
 import { putIntoWords } from './from-main'
 
@@ -47,16 +47,16 @@ test('English fills in nothing that Chinese doesn’t have', () => {
 
 test('whatever comes over the bridge speaks the page’s language, and keeps its code', async () => {
   const failure = new KnownFailure(say('disk-full'))
-  const caught = await inWords(() => Promise.reject(failure))().catch((error) => error)
+  const caught = await inPageLanguage(() => Promise.reject(failure))().catch((error) => error)
   expect(caught.message).toBe('The disk is full')
   expect(says(caught, 'disk-full')).toBe(true)
 
   const { message: error, said } = say('ai-said-nothing')
-  const answer = await inWords(async () => ({ success: false, error, said }))()
+  const answer = await inPageLanguage(async () => ({ success: false, error, said }))()
   expect(answer.error).toBe('The AI service gave an empty answer')
 
   const heard: string[] = []
-  const listen = inWords((listener: (progress: { message: string }) => void) => listener(say('saved')))
+  const listen = inPageLanguage((listener: (progress: { message: string }) => void) => listener(say('saved')))
   listen(({ message }) => heard.push(message))
   expect(heard).toEqual(['Saved'])
 })

@@ -1,6 +1,6 @@
 import i18n from 'i18next'
 import { initReactI18next } from 'react-i18next'
-import { speakWith } from '../system/in-words'
+import { speakWith } from '../system/in-page-language'
 import { putIntoWords } from './from-main'
 import { getInitialLanguage } from './language'
 import { namespaces, resources } from './resources'

@@ -11,7 +11,7 @@ export function speakWith(speaker: (said: Said) => string): void {
 }
 
 /** An operation of the bridge whose answers, events and failures say what they say in the language of this page. */
-export const inWords =
+export const inPageLanguage =
   <Args extends unknown[], Answer>(operation: (...args: Args) => Answer) =>
   (...args: Args): Answer => {
     const answer = operation(...(args.map(withWords) as Args))
