@@ -94,9 +94,12 @@ function takeQuotation(lines: readonly string[], start: number): string[] {
   return [...quoted, ...lines.slice(next, end < 0 ? undefined : end)]
 }
 
+/** The writing window knows its pages by their plain words, and finds these again. */
+const withoutEmphasis = (text: string) => text.replace(/(\*{1,3}|`)([^*`]+)\1/g, '$2')
+
 function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
   return {
-    id: generateStableSlideId('heading', line, text),
+    id: generateStableSlideId('heading', line, withoutEmphasis(text)),
     projectionType: 'heading',
     title: renderInlineMarkdown(text),
     sourceLineStart: line,
@@ -107,10 +110,10 @@ function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
 function makeVersePage(lines: readonly string[], line: number): SermonProjectionSlide {
   const [first, ...rest] = lines
   // Many set the reference in bold.
-  const quotation = parseQuotation([first.trim().replace(/^(\*{1,3})([^*]+)\1$/, '$2'), ...rest])
+  const quotation = parseQuotation([withoutEmphasis(first), ...rest])
   const content = renderBlockMarkdown(quotation ? quotation.words : lines.join('\n'))
   return {
-    id: generateStableSlideId('verse', line, quotation?.reference ?? first),
+    id: generateStableSlideId('verse', line, withoutEmphasis(first).trim()),
     projectionType: 'verse',
     ...(quotation && { title: escapeHtml(quotation.reference), verseRef: quotation.verseRef }),
     ...((content || !quotation) && { content }),
@@ -121,7 +124,7 @@ function makeVersePage(lines: readonly string[], line: number): SermonProjection
 
 function makePointsPage(points: readonly string[], line: number): SermonProjectionSlide {
   return {
-    id: generateStableSlideId('points', line, points[0]),
+    id: generateStableSlideId('points', line, withoutEmphasis(points[0])),
     projectionType: 'points',
     items: points.map(renderInlineMarkdown),
     sourceLineStart: line,

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonMarkdownFile } from '../../bridge/records'
 import { combineMarkdown } from '../manuscript/manuscript'
+import { parseManuscript } from '../manuscript/parse-manuscript'
 import { createEditor } from './blocks/create-editor'
 import { writeMarkdown } from './blocks/markdown/write'
 import { openMarkdown } from './markdown-files'
@@ -174,6 +175,24 @@ test('a sermon whose preparation is on the wall already keeps it there, also whe
   expect(pages()).toEqual(['hidden', '讲章正文'])
   editor.commands.undo()
   expect(pages()).toEqual(before)
+})
+
+test('what the operator hid of a manuscript from a file is hidden when it is opened here', () => {
+  writes('# **一**\n\n- **二**\n- 三\n\n> **四**', '')
+  const { meta, body } = useSermon.getState()
+  const manuscript = combineMarkdown(meta, body)
+  const hidden = parseManuscript(manuscript).projectionSlides.map((page) => ({ ...page, hidden: true }))
+  loadSermon({
+    mark: 'mark',
+    slideId: 'read',
+    manuscript,
+    projectionSlides: hidden,
+    manuscriptFilePath: '',
+    meta,
+  })
+  setEditor(editor)
+  makePages()
+  expect(useSermon.getState().projectionSlides.map((page) => page.hidden)).toEqual([true, true, true])
 })
 
 test('a pinned paragraph keeps its page through every correction, and takes it along', () => {
