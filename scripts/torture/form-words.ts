@@ -20,6 +20,8 @@ export class FormWords {
 
   /** From the editor's panels to the cloud's spaces, or back. */
   async changesView(): Promise<void> {
+    // A programme that has just come in shows the panels, a moment after its name.
+    await this.desk.editor.ask(() => new Promise((resolve) => setTimeout(resolve, 100)))
     const isInCloud = await this.wayBack.isVisible()
     await this.desk.presses('Alt+3')
     await this.wayBack.waitFor({ state: isInCloud ? 'hidden' : 'visible' })
