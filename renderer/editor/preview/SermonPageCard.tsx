@@ -112,7 +112,9 @@ function describeWords({ projectionType, title, content, items }: SermonProjecti
   const isHeading = projectionType === 'title' || projectionType === 'heading'
   const text = isHeading ? title || content : content || title
   const lines = items?.length && !isHeading ? items : (text ?? '').split('\n')
-  return lines.slice(0, 4).map((line) => toPlainText(line.slice(0, 200)))
+  // Beside the card's own number, those of verses would be taken for more of it.
+  const withoutNumbers = (line: string) => line.replace(/<sup\b.*?<\/sup>/g, '')
+  return lines.slice(0, 4).map((line) => toPlainText(withoutNumbers(line.slice(0, 200))))
 }
 
 function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: SermonPageCardProps) {
