@@ -88,3 +88,38 @@ test('a drawing keeps its shapes and animations and nothing that runs', async ()
   for (const kept of attributes) expect(decodeURIComponent(clean!)).toContain(kept)
   expect(decodeURIComponent(clean!)).not.toMatch(/script|onclick|foreignObject|<p/i)
 })
+
+const nested = (fill: (level: number) => string) =>
+  Array.from({ length: 9 }, (_, level) => {
+    const parts = `<rect class="c${level}" width="9" height="9" ${fill(level)}/>`.repeat(10)
+    return `<pattern id="p${level + 1}" width="9" height="9">${parts}</pattern>`
+  }).join('')
+
+test.each([
+  ['patterns in patterns', nested((level) => `fill="url(#p${level})"`)],
+  ['patterns in capitals', nested((level) => `fill="URL( #p${level} )"`)],
+  ['patterns by inline style', nested((level) => `style="fill: url('#p${level}')"`)],
+  ['written in codes', nested((level) => `fill="url(\\23 p${level})"`)],
+  [
+    'patterns by a style sheet',
+    `${nested(() => '')}<style>${Array.from({ length: 9 }, (_, level) => `.c${level} { fill: u\\72l(#p${level}) }`).join('')}</style>`,
+  ],
+  [
+    'patterns for groups',
+    nested((level) => `fill="url(#p${level})"`).replaceAll('<pattern', '<g fill="url(#p9)"/><pattern'),
+  ],
+])('a drawing without end is none: %s', async (_name, parts) => {
+  const markup = `<svg><rect id="p0" width="1" height="1"/>${parts}<rect width="9" height="9" fill="url(#p9)"/></svg>`
+  expect(await page.evaluate((markup) => subject.svgAddress(markup), markup)).toBeUndefined()
+})
+
+test('a drawing with masks, patterns and style sheets of its own is drawn', async () => {
+  const leaves = '<path d="M0 0L9 9L3 4Z" class="leaf"/>'.repeat(2000)
+  const markup = `<svg viewBox="0 0 9 9">
+    <defs><linearGradient id="light"><stop offset="0" stop-color="gold"/></linearGradient>
+    <pattern id="dots" width="1" height="1"><circle r="1" fill="url(#light)"/></pattern>
+    <mask id="round"><circle r="4" fill="white"/></mask><clipPath id="edge"><rect width="9" height="9"/></clipPath></defs>
+    <style>@font-face { font-family: Own; src: url(data:font/woff2;base64,d09GMg) } .leaf { fill: url(#dots) } @keyframes sway { to { opacity: 0 } } .leaf { animation: sway 1s }</style>
+    <g clip-path="url(#edge)"><g mask="url(#round)"><g stroke="url(#light)">${leaves}</g></g></g></svg>`
+  expect(await page.evaluate((markup) => subject.svgAddress(markup), markup)).toMatch(/^data:image/)
+})

@@ -1,5 +1,6 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { inkOn } from '../program/contrast'
+import { isDrawable } from './drawing-size'
 
 const PAGE_MARKUP: Config = {
   ALLOWED_TAGS: [
@@ -69,7 +70,7 @@ export function svgAddress(markup: string): string | undefined {
   const drawing = svgPurifier
     .sanitize(markup, { ...SVG_MARKUP, RETURN_DOM_FRAGMENT: true })
     ?.querySelector('svg')
-  if (!drawing) return undefined
+  if (!drawing || !isDrawable(drawing)) return undefined
   return `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
 }
 
