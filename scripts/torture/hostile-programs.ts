@@ -29,6 +29,10 @@ function styleOf(number: number): object {
 
 /** Everything of one kind at once: more than anybody has, or as much as just comes in. */
 const FLOODS: readonly ((document: ProgramDocument, dice: Dice) => object)[] = [
+  (document) => {
+    const drawing = { type: 'svg-animation', width: 1e6, svgContent: patternsInPatterns() }
+    return { ...document, globalWidgets: [drawing] }
+  },
   (document, dice) => ({ ...document, defaultStyle: styleOf(dice.pick([-1000, 0, 1, 1000, 1e6, 1e300])) }),
   (document, dice) => ({
     ...document,
@@ -62,6 +66,15 @@ const FLOODS: readonly ((document: ProgramDocument, dice: Dice) => object)[] = [
     return { ...document, globalWidgets: Array(dice.pick([5, 40, 500])).fill(widget) }
   },
 ]
+
+/** Each pattern is filled with the one before, ten times. */
+function patternsInPatterns(): string {
+  const patterns = Array.from({ length: 9 }, (_, level) => {
+    const parts = `<rect width="9" height="9" fill="url(#p${level})"/>`.repeat(10)
+    return `<pattern id="p${level + 1}" width="9" height="9">${parts}</pattern>`
+  })
+  return `<svg xmlns="http://www.w3.org/2000/svg">${patterns.join('')}<rect width="9" height="9" fill="url(#p9)"/></svg>`
+}
 
 /** The words in one field of that kind in each item. */
 function floodTexts(document: ProgramDocument, kind: TextKind, words: string): object {

@@ -16,13 +16,13 @@ const PAGE = {
   ],
   pagination: { has_more: false, next_version: 1, next_id: 1 },
 }
-/** What the interface takes that makes the services misbehave. */
+/** Bytes that the interface takes which makes the services misbehave. */
 const LARGEST_ANSWER = 90_000
 
 /** The song service answers with something else than songs. Whatever comes of it, songs can be searched after it. */
 export async function takesHostileSongs(desk: Desk, dice: Dice): Promise<void> {
   const spoilt = spoil(PAGE, dice)
-  const body = JSON.stringify(spoilt).length < LARGEST_ANSWER ? spoilt : '<html>'
+  const body = Buffer.byteLength(JSON.stringify(spoilt)) < LARGEST_ANSWER ? spoilt : '<html>'
   const services = await desk.program.services()
   await services.fail({ path: '/sync/songs', status: 200, body })
   const search = desk.editor.page.evaluate(async () => {
