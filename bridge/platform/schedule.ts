@@ -69,7 +69,7 @@ export const schedule = {
   assign: put(`${EVENT}/role-assignments`, { assignments }).answers<{
     readonly warnings: readonly string[]
     /** the same as sentences; earlier platforms have none */
-    readonly said?: readonly Sentence[]
+    readonly sentences?: readonly Sentence[]
   }>(),
 
   unavailable: get('/api/teams/:teamId/availability', period).answers<{

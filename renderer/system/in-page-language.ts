@@ -32,8 +32,8 @@ function translate(answer: unknown): unknown {
     answer.message = putIntoWords(answer)
     return answer
   }
-  if (!('said' in answer)) return answer
-  const field = FIELDS.find((name) => name in answer) ?? 'message'
+  const field = FIELDS.find((name) => name in answer)
+  if (!field || !('said' in answer)) return answer
   const record = answer as Readonly<Record<string, string>> & { readonly said?: Sentence }
   return { ...record, [field]: putIntoWords({ message: record[field], said: record.said }) }
 }

@@ -197,7 +197,7 @@ function routes(platform: Platform): Router {
         .all(event.id, space.teamId, day)
         .map((name) => say('person-absent', { name: String(name), day })),
     )
-    return { warnings: warnings.map(({ message }) => message), said: warnings.map(({ said }) => said) }
+    return { warnings: warnings.map(({ message }) => message), sentences: warnings.map(({ said }) => said) }
   })
 
   /** The last period that somebody looked at on a device: the days that an earlier program sends belong to it. */

@@ -103,9 +103,9 @@ export function EventDetailModal(props: EventDetailModalProps) {
           const place = { spaceId, eventId: eventId.current }
           const reply = await askPlatform(schedule.assign, place, { assignments })
           if (!reply) return undefined
-          const { said } = reply
+          const { sentences } = reply
           warnings = (reply.warnings ?? []).map((message, index) =>
-            putIntoWords({ message, said: readSentence(said?.[index]) }),
+            putIntoWords({ message, said: readSentence(sentences?.[index]) }),
           )
         }
         return true
