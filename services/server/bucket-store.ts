@@ -51,6 +51,19 @@ export class BucketStore extends S3Store implements ByteStore {
     await pipeline(found.Body as Readable, response).catch(() => response.destroy())
   }
 
+  /** What the storage has taken is its own to keep. */
+  async keep(): Promise<void> {}
+
+  async holds(id: string, size: number): Promise<boolean> {
+    try {
+      const found = await this.client.headObject({ Bucket: this.bucket, Key: id })
+      return found.ContentLength === size
+    } catch (error) {
+      if ((error as ServiceError).$metadata?.httpStatusCode === 404) return false
+      throw error
+    }
+  }
+
   async drop(id: string): Promise<void> {
     // Ends an unfinished upload; a finished one is none any more.
     await this.remove(id).catch(() => {})

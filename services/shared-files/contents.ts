@@ -6,10 +6,10 @@ import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import {
   findObject,
+  firstWhole,
   OBJECT_COLUMNS,
   type ObjectName,
   type StoredObject,
-  sealObject,
   sumsOf,
 } from '../storage/objects'
 
@@ -26,17 +26,22 @@ export const arrivingObject = (userId: string, checksum: string): ObjectName => 
  * An object with this content in one of the person's spaces. Knowing a checksum is no key: it stands in every programme
  * that shows the picture.
  */
-export const contentInReach = ({ database }: Platform, userId: string, checksum: string) =>
-  database
-    .prepare<{ userId: string; checksum: string }, StoredObject>(
-      `SELECT ${OBJECT_COLUMNS} FROM objects
-       JOIN file_versions ON file_versions.bucket = objects.bucket AND object_path = objects.path
-       JOIN files ON files.id = file_id
-       JOIN spaces ON spaces.id = space_id
-       LEFT JOIN team_members ON team_members.team_id = spaces.team_id AND team_members.user_id = :userId
-       WHERE md5 = :checksum AND (spaces.owner_id = :userId OR team_members.role IS NOT NULL) LIMIT 1`,
-    )
-    .get({ userId, checksum })
+export const contentInReach = (platform: Platform, userId: string, checksum: string) =>
+  firstWhole(
+    platform,
+    platform.database
+      .prepare<{ userId: string; checksum: string }, StoredObject>(
+        `SELECT ${OBJECT_COLUMNS} FROM objects WHERE md5 = :checksum AND EXISTS (
+           SELECT 1 FROM file_versions
+           JOIN files ON files.id = file_id
+           JOIN spaces ON spaces.id = space_id
+           LEFT JOIN team_members ON team_members.team_id = spaces.team_id AND team_members.user_id = :userId
+           WHERE file_versions.bucket = objects.bucket AND object_path = objects.path
+             AND (spaces.owner_id = :userId OR team_members.role IS NOT NULL)
+         )`,
+      )
+      .all({ userId, checksum }),
+  )
 
 interface Placing {
   readonly checksum: string
@@ -50,42 +55,82 @@ export async function placeContent(
   platform: Platform,
   userId: string,
   space: SpaceAccess,
-  { checksum, name, isShared }: Placing,
+  placing: Placing,
 ): Promise<string> {
+  const { checksum, name, isShared } = placing
   const arriving = arrivingObject(userId, checksum)
   const arrived = findObject(platform, arriving)
-  const sums = arrived && (await sumsOf(platform, arrived))
-  if (sums && sums.md5 !== checksum) {
+  const sums = arrived && (await sumsIfThere(platform, arrived))
+  // Each content is kept once, whoever brings it and whatever its name ends in.
+  const kept = sums && { bucket: 'contents', path: sums.sha256 }
+  const known = kept
+    ? await firstWhole(
+        platform,
+        [findObject(platform, kept)].filter((object) => object !== undefined),
+      )
+    : await contentInReach(platform, userId, checksum)
+
+  // Others may have confirmed the same content while this one was read, sent it anew or deleted it.
+  const isUnchanged = (name: ObjectName, object: StoredObject | undefined) =>
+    findObject(platform, name)?.id === object?.id
+  if (!isUnchanged(arriving, arrived) || (known && !isUnchanged(known, known))) {
+    return placeContent(platform, userId, space, placing)
+  }
+  if (arrived && sums?.md5 !== checksum) {
     removeObject(platform, arriving)
     await platform.store.drop(arrived.id)
+    // One whose bytes are gone has never come: the person may have the content elsewhere.
+    if (!sums) return placeContent(platform, userId, space, placing)
     throw new Refusal(400, say('file-incomplete'), { code: 'not-uploaded' })
   }
 
   let superfluous: string | undefined
   const fileId = platform.database.transaction(() => {
-    let object: StoredObject | undefined
-    if (arrived && sums) {
-      // Each content is kept once, whoever brings it and whatever its name ends in.
-      const kept = { bucket: 'contents', path: sums.sha256 }
-      object = findObject(platform, kept)
-      if (object) {
-        removeObject(platform, arriving)
-        superfluous = arrived.id
-      } else {
-        platform.database
-          .prepare('UPDATE objects SET bucket = ?, path = ?, md5 = ? WHERE file_name = ?')
-          .run(kept.bucket, kept.path, sums.md5, arrived.id)
-        object = { ...arrived, ...kept }
+    let object = known
+    if (arrived && kept) {
+      removeObject(platform, arriving)
+      if (known) superfluous = arrived.id
+      else {
+        superfluous = findObject(platform, kept)?.id
+        object = keepContent(platform, kept, arrived, checksum)
       }
-    } else object = contentInReach(platform, userId, checksum)
+    }
     if (!object) throw new Refusal(400, say('file-not-uploaded'), { code: 'not-uploaded' })
 
     // Programmes of one space share their media, or each save would fill it a little more.
-    const known = isShared && reuseMedium(platform, space.id, object)
-    return known || addMedium(platform, userId, space, name, object)
+    const medium = isShared && reuseMedium(platform, space.id, object)
+    return medium || addMedium(platform, userId, space, name, object)
   })()
   if (superfluous) await platform.store.drop(superfluous)
   return fileId
+}
+
+/** Takes in what has arrived. If the disk had lost this content, all that refer to it have it again. */
+function keepContent(
+  { database }: Platform,
+  kept: ObjectName,
+  arrived: StoredObject,
+  md5: string,
+): StoredObject {
+  const object = { ...arrived, ...kept, isSealed: 1 as const }
+  database
+    .prepare(
+      `INSERT INTO objects (bucket, path, file_name, size, content_type, stored_at, is_sealed, md5)
+       VALUES (:bucket, :path, :id, :size, :contentType, :now, :isSealed, :md5)
+       ON CONFLICT (bucket, path) DO UPDATE SET file_name = excluded.file_name`,
+    )
+    .run({ ...object, md5, now: Date.now() })
+  return object
+}
+
+/** What an object holds; undefined when its bytes are gone. */
+async function sumsIfThere(platform: Platform, object: StoredObject) {
+  try {
+    return await sumsOf(platform, object)
+  } catch (error) {
+    if (await platform.store.holds(object.id, object.size)) throw error
+    return undefined
+  }
 }
 
 function addMedium(
@@ -109,7 +154,6 @@ function addMedium(
     size: object.size,
     object,
   })
-  sealObject(platform, object)
   return fileId
 }
 

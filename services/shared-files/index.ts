@@ -10,10 +10,12 @@ import { arrivingObject, contentInReach, placeContent } from './contents'
 function routes(platform: Platform): Router {
   const router = Router()
 
-  serve(router, rows.resolve, ({ body: { checksums } }, response) => {
+  serve(router, rows.resolve, async ({ body: { checksums } }, response) => {
     const { userId } = signedInPerson(response)
-    const known = [...new Set(checksums)].map(
-      (checksum) => [checksum, contentInReach(platform, userId, checksum)] as const,
+    const known = await Promise.all(
+      [...new Set(checksums)].map(
+        async (checksum) => [checksum, await contentInReach(platform, userId, checksum)] as const,
+      ),
     )
     return {
       resolved: Object.fromEntries(
@@ -28,7 +30,7 @@ function routes(platform: Platform): Router {
   serve(router, rows.announce, async ({ body: { spaceId, checksum, ext, size } }, response) => {
     const space = accessSpace(platform, response, spaceId, 'editor')
     const { userId } = signedInPerson(response)
-    if (contentInReach(platform, userId, checksum)) return { action: 'exists' as const }
+    if (await contentInReach(platform, userId, checksum)) return { action: 'exists' as const }
     const place = arrivingObject(userId, checksum)
     await requireRoomToSend(platform, space, size, place)
     const address = `space-resources/${checksum.slice(0, 2)}/${checksum}${ext}`

@@ -1,5 +1,5 @@
 import { createWriteStream, mkdirSync, rmSync } from 'node:fs'
-import { rm, truncate } from 'node:fs/promises'
+import { rm, stat, truncate } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -8,6 +8,7 @@ import type { KvStore } from '@tus/server'
 import type { Response } from 'express'
 import type { PlatformDatabase } from '../database'
 import { diskFull, isDiskFull } from '../http'
+import { syncFile, syncFolder } from './on-disk'
 import { type ByteStore, UPLOAD_LIFETIME_MS } from './store'
 
 export const uploadsSchema = `
@@ -56,6 +57,22 @@ export class FolderStore extends FileStore implements ByteStore {
       const options = { root: this.directory, cacheControl: false, lastModified: false }
       response.sendFile(id, options, (error) => (error && !response.headersSent ? reject(error) : resolve()))
     })
+  }
+
+  async keep(id: string): Promise<void> {
+    try {
+      await syncFile(join(this.directory, id))
+      await syncFolder(this.directory)
+    } catch (error) {
+      // The system reports lost bytes only once: a second try would take them for written.
+      await this.drop(id)
+      throw error
+    }
+  }
+
+  async holds(id: string, size: number): Promise<boolean> {
+    const found = await stat(join(this.directory, id)).catch(() => undefined)
+    return found?.size === size
   }
 
   async drop(id: string): Promise<void> {

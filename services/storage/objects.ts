@@ -64,10 +64,15 @@ export async function storeObject(
   name: ObjectName,
   { id, size, contentType }: ArrivedBytes,
 ): Promise<void> {
+  const { database, store } = platform
+  const isObject = database.prepare('SELECT 1 FROM objects WHERE file_name = ?')
+  if (isObject.get(id)) return
+  await store.keep(id)
+  // A client that came back may have finished the same one meanwhile, and its content may have found its place.
+  if (isObject.get(id)) return
   const former = findObject(platform, name)
-  if (former?.id === id) return
-  if (former?.isSealed) return platform.store.drop(id)
-  platform.database
+  if (former?.isSealed) return store.drop(id)
+  database
     .prepare(
       `INSERT INTO objects (bucket, path, file_name, size, content_type, stored_at) VALUES (?, ?, ?, ?, ?, ?)
        ON CONFLICT (bucket, path) DO UPDATE SET
@@ -75,11 +80,20 @@ export async function storeObject(
          stored_at = excluded.stored_at`,
     )
     .run(name.bucket, name.path, id, size, contentType, Date.now())
-  if (former) await platform.store.drop(former.id)
+  if (former) await store.drop(former.id)
 }
 
 export function sealObject({ database }: Platform, { bucket, path }: ObjectName): void {
   database.prepare('UPDATE objects SET is_sealed = 1 WHERE bucket = ? AND path = ?').run(bucket, path)
+}
+
+/** The first of several objects whose bytes are there: what a disk has lost has to be sent again. */
+export async function firstWhole<T extends ArrivedBytes>(
+  { store }: Platform,
+  objects: readonly T[],
+): Promise<T | undefined> {
+  for (const object of objects) if (await store.holds(object.id, object.size)) return object
+  return undefined
 }
 
 /** Reads an object through and says what it holds. */

@@ -8,6 +8,7 @@ import { say } from '../../bridge/say'
 import { hashSecret, newSecret } from '../accounts/tokens'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
+import { syncFile, syncFolder } from '../storage/on-disk'
 
 const UPLOAD_LIFETIME_MS = 10 * 60 * 1000
 
@@ -60,7 +61,9 @@ export async function receiveAvatar({ database, folder }: Platform, secret: stri
   const unfinished = `${file}.${hashSecret(secret).slice(0, 8)}`
   await mkdir(dirname(file), { recursive: true })
   await writeFile(unfinished, bytes)
+  await syncFile(unfinished)
   await rename(unfinished, file)
+  await syncFolder(dirname(file))
   database.prepare('DELETE FROM avatar_uploads WHERE secret_hash = ?').run(hashSecret(secret))
 }
 
