@@ -1,4 +1,4 @@
-import { renameSync, rmSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 
@@ -15,22 +15,46 @@ export interface AddedColumn {
   readonly isSearched?: boolean
 }
 
-/** A damaged database is kept aside and a new one begun: without any, nobody could sign in ever again. */
+/** Whoever went on with an empty one in its place would lose all that it holds. */
+export class DamagedDatabase extends Error {}
+
+export const databaseOf = (folder: string) => join(folder, 'platform.db')
+
+/** Whether a platform has been here. A first start that was cut off leaves an empty file. */
+export const hasDatabase = (folder: string) =>
+  (statSync(databaseOf(folder), { throwIfNoEntry: false })?.size ?? 0) > 0
+
+/** What is done with a platform must not begin a new one: its disk may be missing, or somebody else's folder meant. */
+export function requirePlatform(folder: string): void {
+  if (!hasDatabase(folder))
+    throw new Error(`there is no platform in ${folder}: PLATFORM_FOLDER has to say where it lies`)
+}
+
 export function openDatabase(
   folder: string,
   schemas: readonly string[],
   added: readonly AddedColumn[] = [],
 ): PlatformDatabase {
-  const path = join(folder, 'platform.db')
+  const path = databaseOf(folder)
+  return namingDamage(path, () => prepare(path, schemas, added))
+}
+
+/** Reads every page: damage in the middle would otherwise show only to the person whose file it is. */
+export function requireSound(database: PlatformDatabase): void {
+  namingDamage(database.name, () => {
+    const found = database.pragma('quick_check(1)', { simple: true })
+    if (found !== 'ok') throw new DamagedDatabase(`the database ${database.name} is damaged: ${found}`)
+  })
+}
+
+/** Tells damage from other failures, which may pass. */
+export function namingDamage<T>(path: string, work: () => T): T {
   try {
-    return prepare(path, schemas, added)
+    return work()
   } catch (error) {
-    if (!['SQLITE_NOTADB', 'SQLITE_CORRUPT'].includes((error as { code?: string }).code ?? '')) throw error
-    const keptAs = `${path}.damaged`
-    console.error(`[cloud] the database is damaged; it is kept as ${keptAs}`)
-    renameSync(path, keptAs)
-    for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
-    return prepare(path, schemas, added)
+    const { code, message } = error as { code?: string; message: string }
+    if (!/^SQLITE_(NOTADB|CORRUPT)/.test(code ?? '')) throw error
+    throw new DamagedDatabase(`the database ${path} is damaged: ${message}`, { cause: error })
   }
 }
 
@@ -38,7 +62,8 @@ function prepare(path: string, schemas: readonly string[], added: readonly Added
   const database = new Database(path)
   try {
     database.pragma('journal_mode = WAL')
-    database.pragma('synchronous = NORMAL')
+    // What was answered has to outlive a power cut.
+    database.pragma('synchronous = FULL')
     database.pragma('foreign_keys = ON')
     database.exec('CREATE TABLE IF NOT EXISTS settings (name TEXT PRIMARY KEY, value TEXT NOT NULL)')
     for (const schema of schemas) database.exec(schema)

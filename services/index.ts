@@ -1,10 +1,10 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { keptSecret, newSecret } from './accounts/tokens'
 import { buildApp, keepTidy, openData } from './app'
-import { readSetting, writeSetting } from './database'
+import { DamagedDatabase, databaseOf, type PlatformDatabase, readSetting, writeSetting } from './database'
 import { loopbackNamesOnly } from './http'
 import type { Platform } from './platform'
 import { FolderStore } from './storage/folder-store'
@@ -50,7 +50,7 @@ export async function startLocalServices({
   publishedFolder = join(folder, 'published'),
 }: LocalServicesOptions): Promise<LocalServices> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const database = openData(folder)
+  const database = openOwnData(folder)
   // A large file may take its time.
   const server = createServer({ requestTimeout: 0 })
   try {
@@ -92,6 +92,24 @@ export async function startLocalServices({
     server.close()
     database.close()
     throw error
+  }
+}
+
+/**
+ * At a person's own computer nobody keeps copies of it or could bring one back: a damaged database is kept aside and a
+ * new one begun, or they could never sign in again.
+ */
+function openOwnData(folder: string): PlatformDatabase {
+  try {
+    return openData(folder)
+  } catch (error) {
+    if (!(error instanceof DamagedDatabase)) throw error
+    const path = databaseOf(folder)
+    const keptAs = `${path}.damaged`
+    console.error(`[cloud] ${error.message}; it is kept as ${keptAs}`)
+    renameSync(path, keptAs)
+    for (const ending of ['-wal', '-shm']) rmSync(path + ending, { force: true })
+    return openData(folder)
   }
 }
 

@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { accounts } from '../../bridge/platform/accounts'
 import type { ReplyOf } from '../../bridge/platform/route'
-import type { AddedColumn } from '../database'
+import type { AddedColumn, PlatformDatabase } from '../database'
 import type { Platform } from '../platform'
 import { createPersonalSpace } from '../spaces/create'
 import { hashSecret, issueAccessToken, newSecret, type SignedInPerson } from './tokens'
@@ -152,6 +152,10 @@ export function renewSession(platform: Platform, deviceToken: string) {
 export function revokeDevice(platform: Platform, deviceToken: string): void {
   platform.database.prepare('DELETE FROM devices WHERE token_hash = ?').run(hashSecret(deviceToken))
 }
+
+/** Ends all sign-ins of a person at once, also on a computer that somebody has stolen. Answers how many there were. */
+export const signOutEverywhere = (database: PlatformDatabase, userId: string) =>
+  database.prepare('DELETE FROM devices WHERE user_id = ?').run(userId).changes
 
 /** Callers renew with the device token; the refresh token is only part of the session's form. */
 const newSession = (platform: Platform, person: SignedInPerson) => ({

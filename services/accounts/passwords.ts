@@ -1,6 +1,7 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import type { PlatformDatabase } from '../database'
 import type { Platform } from '../platform'
+import { signOutEverywhere } from './devices'
 
 export const SHORTEST_PASSWORD = 8
 
@@ -41,11 +42,17 @@ export async function protectPassword(password: string): Promise<PasswordRow> {
   return { salt, hash: await hashPassword(password, salt) }
 }
 
-/** Gives a person a password, in place of the one they had. Whoever has guessed too often may try again. */
+/**
+ * Gives a person a password, in place of the one they had, and signs them out everywhere: the old one may be in other
+ * hands. Whoever has guessed too often may try again.
+ */
 export function setPassword(database: PlatformDatabase, userId: string, { salt, hash }: PasswordRow): void {
-  database
-    .prepare('INSERT OR REPLACE INTO passwords (user_id, salt, hash) VALUES (?, ?, ?)')
-    .run(userId, salt, hash)
+  database.transaction(() => {
+    database
+      .prepare('INSERT OR REPLACE INTO passwords (user_id, salt, hash) VALUES (?, ?, ?)')
+      .run(userId, salt, hash)
+    signOutEverywhere(database, userId)
+  })()
 }
 
 type PasswordCheck = 'right' | 'wrong' | 'too many' | 'none'

@@ -1,12 +1,14 @@
 // What `npm run platform` runs: the cloud platform for programs on other computers, and what its keeper does with it.
 import { randomInt } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { signOutEverywhere } from '../accounts/devices'
 import { protectPassword, setPassword } from '../accounts/passwords'
 import { openData } from '../app'
-import type { PlatformDatabase } from '../database'
+import { DamagedDatabase, type PlatformDatabase, requirePlatform } from '../database'
 import { newAdmission } from '../users/invitations'
 import { backUp } from './backup'
+import { restore } from './restore'
 import { readSettings, type ServerSettings } from './settings'
 import { startServer } from './start'
 
@@ -14,31 +16,64 @@ const say = (text: string) => console.log(`[platform] ${text}`)
 
 const HELP = `npm run platform                        starts the platform
 npm run platform -- invite              makes a code for one new account
-npm run platform -- password ana@…      gives an account a new password, also one that is blocked
-npm run platform -- backup FOLDER       copies everything, while the platform runs`
+npm run platform -- password ana@…      gives an account a new password, also one that is blocked, and signs it out
+npm run platform -- sign-out ana@…      signs an account out on every computer, also on a stolen one
+npm run platform -- backup FOLDER       copies everything, while the platform runs
+npm run platform -- restore FOLDER      brings a backup back, while the platform is stopped`
 
-const commands: Readonly<
-  Record<string, (database: PlatformDatabase, settings: ServerSettings, argument?: string) => Promise<void>>
-> = {
-  async invite(database) {
+type Command = (settings: ServerSettings, argument?: string) => Promise<void>
+
+const commands: Readonly<Record<string, Command>> = {
+  invite: withData(async (database) => {
     say(`invitation code, good for one account and seven days: ${newAdmission(database)}`)
-  },
-  async password(database, _settings, email) {
-    const person = database
-      .prepare('SELECT id FROM users WHERE email = ?')
-      .pluck()
-      .get(email ?? '')
-    if (typeof person !== 'string') throw new Error(`there is no account with the address "${email ?? ''}"`)
+  }),
+  password: withData(async (database, email) => {
+    const person = personOf(database, email)
     const password = easyPassword()
     setPassword(database, person, await protectPassword(password))
     say(`the new password of ${email}: ${password}`)
-  },
-  async backup(database, { folder, bucket }, target) {
+    say('every computer with this account has to sign in again')
+  }),
+  'sign-out': withData(async (database, email) => {
+    const count = signOutEverywhere(database, personOf(database, email))
+    say(`${email} was signed in ${count} times, and is nowhere now`)
+  }),
+  async backup({ folder, bucket }, target) {
     if (!target) throw new Error('name a folder for the copy')
-    const count = await backUp(database, folder, resolve(target))
-    say(`copied to ${resolve(target)}: the database and ${count} new files`)
+    const copy = resolve(target)
+    const { copied, missing } = await backUp(folder, copy)
+    say(`copied to ${copy}: the database and ${copied} new files`)
     if (bucket) say('the files themselves lie in the bucket: copy that, too')
+    else if (missing) say(`${missing} files are missing on the platform itself`)
+    if (statSync(copy).dev === statSync(folder).dev)
+      say('the copy lies on the same disk as the platform: if the disk fails, both are gone')
   },
+  async restore({ folder, bucket }, copy) {
+    if (!copy) throw new Error('name the folder of the backup')
+    const { copied, missing, aside } = await restore(resolve(copy), folder)
+    say(`restored to ${folder}: the database and ${copied} files`)
+    if (missing && !bucket) say(`${missing} files are missing in the backup`)
+    if (aside) say(`what was there before lies in ${aside}: delete it when all is well`)
+  },
+}
+
+/** For what changes a platform that is there, whether it runs or not. */
+function withData(work: (database: PlatformDatabase, argument?: string) => Promise<void>): Command {
+  return async ({ folder }, argument) => {
+    requirePlatform(folder)
+    const database = openData(folder)
+    try {
+      await work(database, argument)
+    } finally {
+      database.close()
+    }
+  }
+}
+
+function personOf(database: PlatformDatabase, email = ''): string {
+  const person = database.prepare('SELECT id FROM users WHERE email = ?').pluck().get(email)
+  if (typeof person !== 'string') throw new Error(`there is no account with the address "${email}"`)
+  return person
 }
 
 /** Easy to say on the telephone: four groups without letters that are taken for one another. */
@@ -51,14 +86,7 @@ function easyPassword(): string {
 async function run(name: string, argument?: string): Promise<void> {
   const command = commands[name]
   if (!command) return console.log(HELP)
-  const settings = readSettings(process.env)
-  mkdirSync(settings.folder, { recursive: true, mode: 0o700 })
-  const database = openData(settings.folder)
-  try {
-    await command(database, settings, argument)
-  } finally {
-    database.close()
-  }
+  await command(readSettings(process.env), argument)
 }
 
 async function start(): Promise<void> {
@@ -88,5 +116,7 @@ try {
   await (name ? run(name, argument) : start())
 } catch (error) {
   console.error(`[platform] ${(error as Error).message}`)
+  if (error instanceof DamagedDatabase)
+    console.error('[platform] bring the last backup back: npm run platform -- restore FOLDER')
   process.exitCode = 1
 }

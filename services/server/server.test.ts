@@ -11,6 +11,7 @@ import { controlServices } from '../control-client'
 import { backUp } from './backup'
 import { isLocalNetwork, networkOf } from './networks'
 import { STORAGE_KEYS, startObjectStorage } from './object-storage.fixture'
+import { restore } from './restore'
 import { readSettings } from './settings'
 import { type RunningServer, startServer } from './start'
 
@@ -100,7 +101,7 @@ test('a form that is sent twice at once makes one account', async () => {
 
 test('a password that was forgotten or tried too often is set anew', async () => {
   const { url, firstInvitation = '', settings } = await start()
-  await signIn(url, { ...ana, invitation: firstInvitation })
+  const { token } = await signIn(url, { ...ana, invitation: firstInvitation })
   // The time to wait mustn't pass while a slow machine reckons.
   vi.useFakeTimers({ toFake: ['Date'] })
   for (let guess = 0; guess < 6; guess++) await signIn(url, { ...ana, password: `guess ${guess}` })
@@ -112,6 +113,8 @@ test('a password that was forgotten or tried too often is set anew', async () =>
   database.close()
   expect((await signIn(url, ana)).error).toContain('This is not the password')
   expect((await signIn(url, { ...ana, password: 'a new one' })).token).toBeTruthy()
+  // Whoever knew the old one may have it still open.
+  expect(await callAs(url, token)('GET', '/api/spaces')).toMatchObject({ code: 'signed-out' })
 })
 
 test.each([
@@ -196,15 +199,14 @@ test('a copy made while the platform runs takes its place', async () => {
   }
   const film = await save('a film')
   const copy = join(folder, 'copy')
-  const database = openData(settings.folder)
-  expect(await backUp(database, settings.folder, copy)).toBe(1)
+  expect(await backUp(settings.folder, copy)).toEqual({ copied: 1, missing: 0 })
   await save('another one')
-  expect(await backUp(database, settings.folder, copy)).toBe(1)
-  database.close()
+  expect(await backUp(settings.folder, copy)).toEqual({ copied: 1, missing: 0 })
 
   await stop()
   running = []
-  await start('copy')
+  await restore(copy, settingsFor('new').folder)
+  await start('new')
   const { url: address } = await vi.waitFor(() => call('GET', `${film}/download`))
   expect(await (await fetch(address)).text()).toBe('a film')
 })

@@ -1,13 +1,14 @@
-import { mkdirSync, readFileSync, unwatchFile, watchFile } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, unwatchFile, watchFile } from 'node:fs'
 import { createServer as createPlainServer, type Server } from 'node:http'
 import { createServer as createSecureServer, type Server as SecureServer } from 'node:https'
 import { join } from 'node:path'
 import { keptSecret, newSecret } from '../accounts/tokens'
 import { buildApp, keepTidy, openData } from '../app'
-import type { PlatformDatabase } from '../database'
+import { DamagedDatabase, databaseOf, hasDatabase, type PlatformDatabase, requireSound } from '../database'
 import type { Platform } from '../platform'
 import { FolderStore } from '../storage/folder-store'
 import { newAdmission } from '../users/invitations'
+import { comingDatabaseOf, objectsOf } from './copying'
 import { localNetworkOnly, strangersLimits } from './gates'
 import { LastRoom } from './last-room'
 import type { ServerSettings } from './settings'
@@ -34,9 +35,11 @@ export async function startServer(
 ): Promise<RunningServer> {
   const { folder, url, tls, isBehindProxy, bucket } = settings
   mkdirSync(folder, { recursive: true, mode: 0o700 })
+  requireWhole(folder)
   const lastRoom = new LastRoom(folder)
   const database = openData(folder)
   try {
+    requireSound(database)
     const platform: Platform = {
       database,
       folder,
@@ -80,6 +83,15 @@ export async function startServer(
     database.close()
     throw error
   }
+}
+
+/** Files without their database, or a restore that was cut off: an empty platform would take their place for good. */
+function requireWhole(folder: string): void {
+  if (hasDatabase(folder)) return
+  const hasFiles = existsSync(objectsOf(folder)) && readdirSync(objectsOf(folder)).length > 0
+  const traces = [comingDatabaseOf(folder), `${databaseOf(folder)}-wal`]
+  if (hasFiles || traces.some((path) => existsSync(path)))
+    throw new DamagedDatabase(`the database of the platform in ${folder} is missing`)
 }
 
 /** Other programs know this port: when it is taken, another one would be of no use to them. */

@@ -1,0 +1,86 @@
+import { existsSync } from 'node:fs'
+import { copyFile, lchown, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { join, relative } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { databaseOf, hasDatabase } from '../database'
+import { syncFile, syncFolder } from '../storage/on-disk'
+import {
+  checkCopy,
+  comingDatabaseOf,
+  copyObjects,
+  copySmallThings,
+  isSameFolder,
+  listObjects,
+  objectsOf,
+  platformIn,
+} from './copying'
+
+/**
+ * Puts a backup in the platform's place. What has been there is set aside: a damaged database may still hold what the
+ * backup doesn't. Until the last step no platform starts from the folder but the one that was there, if it can.
+ */
+export async function restore(copy: string, folder: string) {
+  if (!hasDatabase(copy)) throw new Error(`there is no backup in ${copy}`)
+  if (isSameFolder(copy, folder))
+    throw new Error(`${copy} is the platform itself: name the folder of its backup`)
+  requireStopped(folder)
+  await mkdir(objectsOf(folder), { recursive: true, mode: 0o700 })
+
+  const coming = comingDatabaseOf(folder)
+  await rm(`${coming}-wal`, { force: true })
+  await copyFile(databaseOf(copy), coming)
+  // Beside the database of a platform that was cut off lie its last changes.
+  if (existsSync(`${databaseOf(copy)}-wal`)) await copyFile(`${databaseOf(copy)}-wal`, `${coming}-wal`)
+  const wanted = checkCopy(coming, databaseOf(copy), (database) => {
+    platformIn(database)
+    return listObjects(database)
+  })
+  const { copied, missing } = await copyObjects(wanted, copy, folder, { replaces: true })
+  await copySmallThings(copy, folder, { replaces: true })
+
+  const aside = await setAside(folder, new Set(wanted.map(({ name }) => name)))
+  await syncFile(coming)
+  await rename(coming, databaseOf(folder))
+  await syncFolder(folder)
+  if (process.getuid?.() === 0) await giveToOwner(folder)
+  return { copied, missing: missing.length, aside }
+}
+
+function requireStopped(folder: string): void {
+  if (!hasDatabase(folder)) return
+  const database = new Database(databaseOf(folder), { timeout: 0 })
+  try {
+    database.pragma('locking_mode = EXCLUSIVE')
+    database.prepare('SELECT 1 FROM sqlite_master').get()
+  } catch (error) {
+    if ((error as { code?: string }).code === 'SQLITE_BUSY')
+      throw new Error(`the platform in ${folder} is running: stop it first`)
+    // Whatever else is wrong with it, something better comes in its place.
+  } finally {
+    database.close()
+  }
+}
+
+/** Moves away what the backup doesn't hold. The database goes first: from then on nothing starts here. */
+async function setAside(folder: string, wanted: ReadonlySet<string>): Promise<string | undefined> {
+  const files = (await readdir(objectsOf(folder))).filter((name) => !wanted.has(name))
+  const former = [
+    databaseOf(folder),
+    `${databaseOf(folder)}-wal`,
+    ...files.map((name) => join(objectsOf(folder), name)),
+  ].filter((path) => existsSync(path))
+  if (former.length === 0) return undefined
+
+  const now = new Date().toISOString().slice(0, 19).replaceAll(':', '-')
+  const aside = join(folder, `before-restore-${now}`)
+  await mkdir(objectsOf(aside), { recursive: true, mode: 0o700 })
+  for (const path of former) await rename(path, join(aside, relative(folder, path)))
+  await rm(`${databaseOf(folder)}-shm`, { force: true })
+  return aside
+}
+
+/** The platform seldom runs as root, and has to be able to write what root has restored. */
+async function giveToOwner(folder: string): Promise<void> {
+  const { uid, gid } = await stat(folder)
+  for (const path of await readdir(folder, { recursive: true })) await lchown(join(folder, path), uid, gid)
+}
