@@ -95,17 +95,18 @@ test('a backup ends while everybody saves', async () => {
   const database = await platform(data, 'dawn')
   database.exec('CREATE TABLE words (text TEXT)')
   const save = database.prepare('INSERT INTO words VALUES (?)')
-  for (let count = 0; count < 2000; count++) save.run('amen '.repeat(200))
-  let isBusy = true
-  const saving = (async () => {
-    while (isBusy) {
-      save.run('amen')
-      await new Promise(setImmediate)
-    }
+  database.transaction(() => {
+    for (let count = 0; count < 2000; count++) save.run('amen '.repeat(200))
   })()
-  await backUp(data, copy)
-  isBusy = false
-  await saving
+  const MANY = 2000
+  let saved = 0
+  const backup = backUp(data, copy).then(() => saved)
+  while (saved < MANY && (await Promise.race([backup, null])) === null) {
+    save.run('amen')
+    saved += 1
+    await new Promise(setImmediate)
+  }
+  expect(await backup).toBeLessThan(MANY)
 })
 
 test('a restore puts the backup over what a power cut left, which is set aside and can come back', async () => {
