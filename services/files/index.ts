@@ -124,10 +124,13 @@ function routes(platform: Platform): Router {
     // What counts is what is kept, not what the sender says of it.
     const storedSize = Buffer.byteLength(content) + Buffer.byteLength(meta)
     requireRoom(platform, space, storedSize)
-    const version = body.version ?? reserveVersion(platform, file.id)
     const summary = summaryOf(body.meta)
-    addVersion(platform, userId, { ...common, version, size: storedSize, content, meta, summary })
-    return { version }
+    // In one step, since each waits for the disk.
+    return database.transaction(() => {
+      const version = body.version ?? reserveVersion(platform, file.id)
+      addVersion(platform, userId, { ...common, version, size: storedSize, content, meta, summary })
+      return { version }
+    })()
   })
 
   serve(router, rows.versions, ({ params }, response) => {
