@@ -4,7 +4,14 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { buildPlatform } from './build.mjs'
 import { prepareBibles } from './prepare-bibles.mjs'
-import { installNpmPackages, projectRoot, requireNode, runBuilt, runScript } from './setup.mjs'
+import {
+  buildWhenChanged,
+  installNpmPackages,
+  projectRoot,
+  requireNode,
+  runBuilt,
+  runScript,
+} from './setup.mjs'
 
 await runScript(async () => {
   requireNode()
@@ -12,6 +19,7 @@ await runScript(async () => {
   const settings = join(projectRoot, 'platform.env')
   if (existsSync(settings)) process.loadEnvFile(settings)
   await prepareBibles()
-  await buildPlatform()
+  // A nightly backup must not take the program away from the platform that is just starting.
+  await buildWhenChanged('platform/main.js', 'platform', buildPlatform)
   runBuilt('platform/main.js')
 })

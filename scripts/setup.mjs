@@ -143,13 +143,12 @@ function sourceFingerprint() {
   return hash.digest('hex')
 }
 
-async function buildWhenChanged() {
+/** Builds what this file of `dist` belongs to, unless it was built from the same sources. */
+export async function buildWhenChanged(file, stamp, build) {
   const fingerprint = sourceFingerprint()
-  if (readStamp('build') === fingerprint && existsSync(join(projectRoot, 'dist/main/app.js'))) return
-  say('building the program')
-  const { build } = await import('./build.mjs')
+  if (readStamp(stamp) === fingerprint && existsSync(join(projectRoot, 'dist', file))) return
   await build()
-  writeStamp('build', fingerprint)
+  writeStamp(stamp, fingerprint)
 }
 
 export function requireNode() {
@@ -165,7 +164,11 @@ export async function setUp() {
   installNpmPackages()
   const { prepareBibles } = await import('./prepare-bibles.mjs')
   await prepareBibles()
-  await buildWhenChanged()
+  await buildWhenChanged('main/app.js', 'build', async () => {
+    say('building the program')
+    const { build } = await import('./build.mjs')
+    await build()
+  })
   return stillMissing
 }
 

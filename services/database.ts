@@ -42,8 +42,9 @@ export function openDatabase(
 /** Reads every page: damage in the middle would otherwise show only to the person whose file it is. */
 export function requireSound(database: PlatformDatabase): void {
   namingDamage(database.name, () => {
-    const found = database.pragma('quick_check(1)', { simple: true })
-    if (found !== 'ok') throw new DamagedDatabase(`the database ${database.name} is damaged: ${found}`)
+    const found = String(database.pragma('quick_check(1)', { simple: true }))
+    if (found !== 'ok')
+      throw new DamagedDatabase(`the database ${database.name} is damaged: ${found.split('\n').at(-1)}`)
   })
 }
 

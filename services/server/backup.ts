@@ -31,7 +31,7 @@ export async function backUp(folder: string, target: string) {
     await mkdir(objectsOf(target), { recursive: true, mode: 0o700 })
     const coming = comingDatabaseOf(target)
     // Also says whose files these are, should the first backup be cut off.
-    await writeFile(coming, '')
+    await writeFile(coming, '', { mode: 0o600 })
     try {
       return await copyAll(database, folder, target)
     } catch (error) {

@@ -97,7 +97,7 @@ export async function copySmallThings(from: string, to: string, how?: Copying): 
 
 async function copyFolder(from: string, to: string, how: Copying = {}): Promise<void> {
   if (!(await find(from))?.isDirectory()) return
-  await mkdir(to, { recursive: true })
+  await mkdir(to, { recursive: true, mode: 0o700 })
   for (const name of await readdir(from)) {
     const [source, target] = [join(from, name), join(to, name)]
     const [found, known] = [await find(source), await find(target)]

@@ -100,6 +100,10 @@ async function start(): Promise<void> {
   say(`everything lies in ${folder}`)
   if (isBehindProxy) say(`waiting for the proxy at ${host}:${port}`)
   else if (!tls) say('without a certificate it serves this local network only')
+  const { protocol, port: announced = '' } = new URL(url)
+  const wanted = Number(announced) || (protocol === 'https:' ? 443 : 80)
+  if (!isBehindProxy && wanted !== port)
+    say(`programs look for it at port ${wanted}: pass that on to ${port}, or set PLATFORM_LISTEN=${wanted}`)
   if (firstInvitation) say(`the first account takes this invitation code: ${firstInvitation}`)
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
@@ -117,6 +121,6 @@ try {
 } catch (error) {
   console.error(`[platform] ${(error as Error).message}`)
   if (error instanceof DamagedDatabase)
-    console.error('[platform] bring the last backup back: npm run platform -- restore FOLDER')
+    console.error('[platform] bring its last backup back: npm run platform -- restore FOLDER-OF-THE-BACKUP')
   process.exitCode = 1
 }

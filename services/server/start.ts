@@ -98,11 +98,11 @@ function requireWhole(folder: string): void {
 function listen(server: Server, { host, port }: ServerSettings): Promise<void> {
   return new Promise((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
-      reject(
-        error.code === 'EADDRINUSE'
-          ? new Error(`port ${port} is taken: end what uses it, or choose another one with PLATFORM_LISTEN`)
-          : error,
-      )
+      const reason = {
+        EADDRINUSE: 'is taken: end what uses it, or choose another one with PLATFORM_LISTEN',
+        EACCES: 'is kept for services of the system: start the platform as one, or choose a port above 1023',
+      }[error.code ?? '']
+      reject(reason ? new Error(`port ${port} ${reason}`) : error)
     })
     server.listen(port, host, resolve)
   })
