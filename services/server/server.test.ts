@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -251,7 +251,15 @@ test('files can lie in a bucket, sent in pieces and read from the middle', async
       206,
       film.subarray(5_000_000, 5_000_010),
     ])
-    await call('DELETE', `${files}/${fileId}`)
+
+    const checksum = createHash('md5').update('dawn').digest('hex')
+    const picture = { checksum, spaceId: files.split('/')[3], size: 4, resourceName: 'dawn.png' }
+    const { signedUrl } = await call('POST', '/api/resources/upload-shared', picture)
+    await fetch(signedUrl, { method: 'PUT', body: 'dawn' })
+    const placed = await call('POST', '/api/resources/confirm-upload', picture)
+    expect(await call('POST', '/api/resources/upload-shared', picture)).toEqual({ action: 'exists' })
+
+    for (const id of [fileId, placed.fileId]) await call('DELETE', `${files}/${id}`)
     expect((await fetch(address)).status).toBe(404)
     expect(await readdir(join(folder, 'storage/selvane'))).toEqual(['._S3rver_uploads'])
   } finally {
