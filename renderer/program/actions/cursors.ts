@@ -24,15 +24,19 @@ export const createCursorActions = ({ get, change }: Access) => {
       return moved && { program: program.with(currentIndex, moved) }
     })
 
+  const stepFrom = (currentIndex: number, direction: 1 | -1): boolean => {
+    const { program, seenOutputs } = get()
+    const step = stepProgram({ program, currentIndex }, direction, seenOutputs)
+    change(() => step)
+    return step !== undefined
+  }
+
   const navigate = (direction: 1 | -1): boolean => {
     const state = get()
     if (isPageWaiting(state)) return true
-    const { program, currentIndex, seenOutputs } = state
+    const { program, currentIndex } = state
     // The overview has no current item: the service goes on from where it stands.
-    const start = currentIndex in program ? currentIndex : returnToHall(state).currentIndex
-    const step = stepProgram({ program, currentIndex: start }, direction, seenOutputs)
-    change(() => step)
-    return step !== undefined
+    return stepFrom(currentIndex in program ? currentIndex : returnToHall(state).currentIndex, direction)
   }
 
   return {
@@ -42,6 +46,9 @@ export const createCursorActions = ({ get, change }: Access) => {
      */
     navigateNext: (): boolean => navigate(1),
     navigatePrev: (): boolean => navigate(-1),
+
+    /** The same for somebody who sees the hall, and not what the operator looks at meanwhile. */
+    stepHall: (direction: 1 | -1): boolean => stepFrom(returnToHall(get()).currentIndex, direction),
 
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
     setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),
