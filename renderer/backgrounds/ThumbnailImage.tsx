@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useSmallPicture } from '../system/small-picture'
 import { useWebPicture } from '../system/web-picture'
 import styles from './ThumbnailImage.module.css'
 
@@ -20,16 +21,17 @@ export function ThumbnailImage(props: ThumbnailImageProps) {
 function Thumbnail({ src, alt, width, height, onFailed }: ThumbnailImageProps) {
   const [state, setState] = useState<'loading' | 'loaded' | 'error'>(src ? 'loading' : 'error')
   const picture = useWebPicture(src)
+  const small = useSmallPicture(picture)
   return (
     <span className={styles.box} style={{ width, height }} data-state={state}>
       {picture && (
         <img
-          src={picture}
+          {...small}
           alt={alt}
-          loading="lazy"
           decoding="async"
           draggable={false}
-          onLoad={() => setState('loaded')}
+          // Not for what holds its place until then.
+          onLoad={({ currentTarget }) => currentTarget.naturalWidth > 1 && setState('loaded')}
           onError={() => {
             setState('error')
             onFailed?.()
