@@ -1,10 +1,5 @@
-import type {
-  PreviewState,
-  ProjectionData,
-  SyncControlMessage,
-  SyncProfile,
-  SyncServerStatus,
-} from '../records'
+import type { PreviewNews } from '../phones/preview-changes'
+import type { ProjectionData, SyncControlMessage, SyncProfile, SyncServerStatus } from '../records'
 import { push, request } from './rows'
 
 /** The service that phones connect to; pages reach it as `sync`. */
@@ -14,11 +9,12 @@ export const localNetwork = {
   getStatus: request<() => SyncServerStatus>('SYNC_GET_STATUS'),
   setPassword: request<(password: string) => void>('SYNC_SET_PASSWORD'),
   updateProjectorState: request<(data: ProjectionData | null) => void>('SYNC_UPDATE_PROJECTOR'),
-  updatePreviewState: request<(state: PreviewState | null) => void>('SYNC_UPDATE_PREVIEW'),
+  updatePreviewState: request<(news: PreviewNews) => void>('SYNC_UPDATE_PREVIEW'),
   updateProjectorStateForProfile: request<(profileId: string, data: ProjectionData | null) => void>(
     'SYNC_UPDATE_PROJECTOR_FOR_PROFILE',
   ),
-  updatePreviewStateForProfile: request<(profileId: string, state: PreviewState | null) => void>(
+  /** Changes are what the output has otherwise than the operator's preview. */
+  updatePreviewStateForProfile: request<(profileId: string, news: PreviewNews) => void>(
     'SYNC_UPDATE_PREVIEW_FOR_PROFILE',
   ),
   updateProfiles: request<(profiles: readonly SyncProfile[]) => void>('SYNC_UPDATE_PROFILES'),

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import type { PreviewState, ProjectionData, SyncProfile, VideoPlaybackState } from '../records'
 import type { WidgetRuntimeState } from '../records/widgets'
+import type { PreviewChanges } from './preview-changes'
 
 /** A value of another kind counts as left out: the rest of the message still holds. */
 const lenient = <Schema extends v.GenericSchema>(schema: Schema) => v.fallback(v.optional(schema), undefined)
@@ -21,6 +22,8 @@ export const phoneMessages = {
     mode: v.fallback(v.picklist(['projector', 'preview']), 'projector'),
     /** absent: the pages that belong to no output */
     profileId: lenient(v.string()),
+    /** Of a preview it has got it only needs `preview_change`. Pages of earlier versions don't know that. */
+    takesChanges: lenient(v.boolean()),
   }),
   control: v.object({
     /** The editor leaves alone what it doesn't know. */
@@ -52,6 +55,7 @@ export type ServiceMessage =
   | { readonly type: 'profiles_list'; readonly profiles: readonly SyncProfile[] }
   | { readonly type: 'projector_update'; readonly data: ProjectionData | null }
   | { readonly type: 'preview_update'; readonly data: PreviewState | null }
+  | { readonly type: 'preview_change'; readonly data: PreviewChanges }
   | { readonly type: 'video_state_update'; readonly data: VideoPlaybackState }
   | { readonly type: 'widget_state_update'; readonly data: WidgetUpdate }
 

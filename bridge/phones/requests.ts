@@ -2,6 +2,8 @@
 export const PHONE_PATHS = {
   /** GET: `ResourceBase` */
   resourceBase: '/api/resource-base',
+  /** GET with the queries `id`, the first half of a phone's key, and `challenge`, a new one each time: `IdentityProof` */
+  proof: '/api/proof',
   /** GET: `UploadConfig` */
   uploadConfig: '/api/upload-config',
   /** POST a programme file with `UploadQuery`: `UploadAnswer` */
@@ -15,8 +17,21 @@ export const PHONE_PATHS = {
 /** Under this header of `ResourceBase` phones learn the computer's name, to find it when its address has changed. */
 export const NAME_HEADER = 'X-Selvane-Name'
 
+/**
+ * And under this one a key of their own, by which they know it then: an id and, after a blank, a secret that is never
+ * sent again. Pages of earlier versions follow anybody who has the name.
+ */
+export const KEY_HEADER = 'X-Selvane-Key'
+
 export interface ResourceBase {
   readonly base: string
+}
+
+export interface IdentityProof {
+  /** address and port by which the computer is reached now */
+  readonly address: string
+  /** HMAC of challenge, blank and address with the phone's secret */
+  readonly proof: string
 }
 
 export interface UploadConfig {

@@ -54,6 +54,8 @@ export interface PreviewState {
   readonly currentFrameContent?: string
   readonly currentFrameTitle?: string
   readonly sermonManuscript?: string
+  /** whether the sermon has something more to show in either direction: a page that isn't hidden, or a point */
+  readonly sermonSteps?: { readonly back: boolean; readonly on: boolean }
   readonly sermonOutline?: readonly SermonOutlineEntry[]
   readonly sermonProjectionItems?: readonly SermonProjectionItem[]
 }

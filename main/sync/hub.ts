@@ -10,6 +10,7 @@ import {
   type ServiceMessage,
   type ViewMode,
 } from '../../bridge/phones/messages'
+import { findChanges, isEmpty, type PreviewNews } from '../../bridge/phones/preview-changes'
 import { REFUSALS } from '../../bridge/phones/requests'
 import type {
   PreviewState,
@@ -24,7 +25,7 @@ import { logDetail } from '../log-detail'
 import { pushToEditor } from '../windows/current-editor'
 import { getRunningCountdowns } from '../windows/running-countdowns'
 import { changePassword, getPassword, judgePassword, type Verdict } from './password'
-import { nameMediaOfPage, nameMediaOfPreview, type ShownPage, ShownPages } from './shown-pages'
+import { nameMediaOfPage, type ShownPage, ShownPages, ShownPreviews } from './shown-pages'
 import { keepPace, thinOut } from './thin-out'
 
 /** One open connection. What it follows starts as the projection without a profile. */
@@ -38,6 +39,13 @@ interface Phone {
   mode: ViewMode
   /** null: the pages that belong to no profile */
   profileId: string | null
+  /** it puts a preview together from what has changed */
+  takesChanges: boolean
+  /** the preview that it has got */
+  preview: PreviewState | null | undefined
+  /** the last one is still on its way to it, and whether there has been another since */
+  isTaking: boolean
+  isBehind: boolean
   /** it has answered since the last call */
   isThere: boolean
   /** frames since then */
@@ -76,7 +84,7 @@ const mayComplain = keepPace(COMPLAINT_PACE)
 let profiles: readonly SyncProfile[] = []
 
 const projector = new ShownPages<ProjectionData>('projector', nameMediaOfPage)
-const preview = new ShownPages<PreviewState>('preview', nameMediaOfPreview)
+const preview = new ShownPreviews()
 
 export const countPhones = () => phones.size
 
@@ -99,28 +107,47 @@ export const getTrustedConnections = (): ReadonlySet<Socket> =>
   )
 
 /** What the editor shows now, for phones that follow no profile. */
-export const broadcastProjectorState = broadcastSoon(projector)
-export const broadcastPreviewState = broadcastSoon(preview)
-export const broadcastProjectorStateForProfile = broadcastToProfile(projector)
-export const broadcastPreviewStateForProfile = broadcastToProfile(preview)
+export function broadcastProjectorState(page: ProjectionData | null): void {
+  projector.show(null, page)
+  showProjectionSoon()
+}
 
-function broadcastSoon<Page extends ProjectionData | PreviewState>(pages: ShownPages<Page>) {
+export function broadcastProjectorStateForProfile(followed: string, page: ProjectionData | null): void {
+  const shown = projector.show(followed, page)
+  showPageTo(shown, ({ mode, profileId }) => mode === 'projector' && profileId === followed)
+}
+
+/** What the operator has before them, and with it every output that only differs from it. */
+export function broadcastPreviewState(news: PreviewNews): void {
+  preview.take(news)
+  showPreviewsSoon()
+}
+
+export function broadcastPreviewStateForProfile(followed: string, news: PreviewNews): void {
+  preview.takeForOutput(followed, news)
+  showPreviewsSoon()
+}
+
+const showProjectionSoon = onceInABurst(() =>
+  showPageTo(projector.get(null), ({ mode, profileId }) => mode === 'projector' && !profileId),
+)
+
+const showPreviewsSoon = onceInABurst(() => {
+  for (const phone of phones.values()) {
+    const { authenticated, mode, profileId } = phone
+    if (authenticated && mode === 'preview' && preview.has(profileId)) showPreview(phone)
+  }
+})
+
+function onceInABurst(show: () => void): () => void {
   let isComing = false
-  return (page: Page | null): void => {
-    pages.show(null, page)
+  return () => {
     if (isComing) return
     isComing = true
     setTimeout(() => {
       isComing = false
-      showPageTo(pages.get(null), ({ mode, profileId }) => mode === pages.mode && !profileId)
+      show()
     }, THROTTLE_MS)
-  }
-}
-
-function broadcastToProfile<Page extends ProjectionData | PreviewState>(pages: ShownPages<Page>) {
-  return (followed: string, page: Page | null): void => {
-    const shown = pages.show(followed, page)
-    showPageTo(shown, ({ mode, profileId }) => mode === pages.mode && profileId === followed)
   }
 }
 
@@ -169,6 +196,8 @@ export function setPassword(password: string): void {
   for (const phone of phones.values()) {
     phone.authenticated = false
     phone.heard = 0
+    // Its pictures have other names by then.
+    phone.preview = undefined
     send(phone, { type: 'auth_required' })
   }
 }
@@ -183,6 +212,10 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
     isJudged: false,
     mode: 'projector',
     profileId: null,
+    takesChanges: false,
+    preview: undefined,
+    isTaking: false,
+    isBehind: false,
     isThere: true,
     heard: 0,
     mayGuess: keepPace(GUESS_PACE),
@@ -229,9 +262,10 @@ const handlers: { [Type in PhoneMessageType]: (phone: Phone, body: PhoneMessageB
       answerPassword(phone, late)
     })
   },
-  subscribe: (phone, { mode, profileId }) => {
+  subscribe: (phone, { mode, profileId, takesChanges = false }) => {
     phone.mode = mode
     phone.profileId = profileId || null
+    phone.takesChanges = takesChanges
     phone.showPage(phone)
   },
   control: (phone, command) => phone.command(command as SyncControlMessage),
@@ -277,9 +311,35 @@ function welcome(phone: Phone): void {
 
 function sendCurrentState(phone: Phone): void {
   if (!phone.authenticated) return
-  const shown = phone.mode === 'projector' ? projector.get(phone.profileId) : preview.get(phone.profileId)
-  sendText(phone, shown.pack().message)
-  if (shown.page && phone.mode === 'projector') sendRunningCountdowns(phone)
+  if (phone.mode === 'preview') {
+    showPreview(phone, true)
+    return
+  }
+  const shown = projector.get(phone.profileId)
+  sendText(phone, shown.write())
+  if (shown.page) sendRunningCountdowns(phone)
+}
+
+/** The newest waits for the last one to be taken. `isAsked`: the phone wants an answer, also when it has it already. */
+function showPreview(phone: Phone, isAsked = false): void {
+  if (phone.isTaking) {
+    phone.isBehind = true
+    return
+  }
+  const shown = preview.get(phone.profileId)
+  const { page } = shown
+  const changes = findChanges(phone.preview, page)
+  const isKnown = changes ? isEmpty(changes) : phone.preview === null && page === null
+  if (isKnown && !isAsked) return
+  const message = shown.write((phone.takesChanges && changes && phone.preview) || undefined)
+  phone.preview = page
+  phone.isTaking = true
+  sendText(phone, message, () => {
+    phone.isTaking = false
+    if (!phone.isBehind) return
+    phone.isBehind = false
+    sendCurrentState(phone)
+  })
 }
 
 /** A page only tells where a countdown started, not when. */
@@ -302,7 +362,7 @@ function broadcast(message: ServiceMessage, isMeant: (phone: Phone) => boolean):
 }
 
 const showPageTo = (shown: ShownPage, isMeant: (phone: Phone) => boolean) =>
-  broadcastText(() => shown.pack().message, isMeant)
+  broadcastText(() => shown.write(), isMeant)
 
 /** `getText`: written when the first phone needs it. */
 function broadcastText(getText: () => Buffer, isMeant: (phone: Phone) => boolean): void {
@@ -311,10 +371,10 @@ function broadcastText(getText: () => Buffer, isMeant: (phone: Phone) => boolean
   }
 }
 
-function sendText({ socket }: Phone, text: Buffer): void {
+function sendText({ socket }: Phone, text: Buffer, onTaken?: () => void): void {
   if (socket.readyState !== socket.OPEN) return
   if (socket.bufferedAmount > MOST_UNSENT_BYTES) socket.terminate()
-  else socket.send(text, { binary: false })
+  else socket.send(text, { binary: false }, onTaken)
 }
 
 /** Calls every phone and lets go of those that haven't answered the last call. */

@@ -44,11 +44,10 @@ const knownAddresses = new Set<string>()
 export const getPassword = () => currentPassword
 
 export function changePassword(password: string): void {
-  // Whoever knew the old one keeps nothing that still opens a door.
-  if (password !== currentPassword) {
-    renameMedia()
-    knownAddresses.clear()
-  }
+  if (password !== currentPassword) knownAddresses.clear()
+  // Whoever knew the old one keeps nothing that still opens a door. Without one there is no door, and phones go on with
+  // the page that they have.
+  if (password && password !== currentPassword) renameMedia()
   currentPassword = password
   triesByDevice.clear()
   wrongOnes.clear()

@@ -1,21 +1,15 @@
-import { hostname } from 'node:os'
 import express, { type ErrorRequestHandler, type Express, type RequestHandler } from 'express'
-import { NAME_HEADER, PHONE_PATHS, type ResourceBase, type UploadConfig } from '../../bridge/phones/requests'
+import { PHONE_PATHS, type ResourceBase, type UploadConfig } from '../../bridge/phones/requests'
 import { phoneFolder } from '../page-locations'
+import { introduce, prove } from './identity'
 import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
-import { forEveryPage, sendFont, sendFontFaces } from './shown-fonts'
+import { sendFont, sendFontFaces } from './shown-fonts'
 import { sendShownMedia, streamFilm } from './shown-media'
 import uploadPage from './upload-page.html?raw'
 import { isFromThisNetwork } from './visitors'
 
 const RESOURCE_BASE = '/resources'
-
-/** The name that computers call out themselves on a local network; none where it isn't a plain one. */
-function getLocalName(): string | undefined {
-  const [name] = hostname().split('.')
-  return /^[a-z\d-]+$/i.test(name) ? `${name}.local` : undefined
-}
 
 /** Everything that can be asked for over the network. Whatever isn't listed isn't there. */
 export function createRoutes(): Express {
@@ -23,12 +17,10 @@ export function createRoutes(): Express {
   routes.disable('x-powered-by')
   routes.use(onlyFromThisNetwork)
   routes.use(standAlone)
-  routes.get(PHONE_PATHS.resourceBase, (request, response) => {
-    response.set(forEveryPage).set('Access-Control-Expose-Headers', NAME_HEADER)
-    const name = getLocalName()
-    if (name) response.set(NAME_HEADER, `${name}:${request.socket.localPort}`)
-    response.json({ base: RESOURCE_BASE } satisfies ResourceBase)
+  routes.get(PHONE_PATHS.resourceBase, introduce, (_request, response) => {
+    response.set('Cache-Control', 'no-store').json({ base: RESOURCE_BASE } satisfies ResourceBase)
   })
+  routes.get(PHONE_PATHS.proof, prove)
   routes.get(PHONE_PATHS.uploadConfig, (_request, response) => {
     const config: UploadConfig = { passwordRequired: getPassword() !== '' }
     response.set('Cache-Control', 'no-store').json(config)

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { createHmac, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { Agent, request } from 'node:http'
@@ -7,6 +7,7 @@ import { basename, extname } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { toFileUrl } from '../../bridge/file-url'
+import { KEY_HEADER } from '../../bridge/phones/requests'
 import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
 import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
@@ -154,6 +155,49 @@ test('however many phones don’t take a page in, it lies in memory once', async
   sent.mockRestore()
   expect(first).toBe(second)
   expect(first).toBeInstanceOf(Buffer)
+})
+
+test('of a preview that a phone has it only gets what has changed, in its own output', async () => {
+  await start()
+  const style = { text: { color: '#fff' } } as SlideStyle
+  const long = 'word '.repeat(1000)
+  const first = { slideType: 'sermon', slideTitle: '光', content: '1', sermonManuscript: long, style }
+  broadcastPreviewState(first as PreviewState)
+  const dark = { text: { color: '#000' } } as SlideStyle
+  broadcastPreviewStateForProfile('hall', { changes: { style: dark } })
+  const follow = async (more: object) => {
+    const one = await phone()
+    one.send({ type: 'subscribe', mode: 'preview', ...more })
+    return [one, (await one.gets('preview_update')).data] as const
+  }
+  const [earlier, whole] = await follow({})
+  const [ofHall, inTheHall] = await follow({ profileId: 'hall', takesChanges: true })
+  expect([whole, inTheHall]).toEqual([first, { ...first, style: dark }])
+
+  broadcastPreviewState({ changes: { content: '2', sermonManuscript: null } })
+  const { sermonManuscript: _, ...second } = { ...first, content: '2' }
+  expect((await earlier.gets('preview_update')).data).toEqual(second)
+  expect(await ofHall.gets('preview_change')).toMatchObject({
+    data: { content: '2', sermonManuscript: null },
+  })
+  // It asks now and then whether anybody is there.
+  ofHall.send({ type: 'subscribe', mode: 'preview', profileId: 'hall', takesChanges: true })
+  expect(await ofHall.takes()).toEqual([{ type: 'preview_change', data: {} }])
+  broadcastPreviewState({ ...second, slideType: 'lyrics' } as PreviewState)
+  expect((await ofHall.gets('preview_update')).data).toEqual({ ...second, slideType: 'lyrics' })
+})
+
+test('a phone knows the computer again by a proof that holds for nobody else', async () => {
+  await start()
+  const acquaint = async () => (await ask('/api/resource-base')).headers.get(KEY_HEADER)?.split(' ') ?? []
+  const [id, secret] = await acquaint()
+  expect((await acquaint())[1]).not.toBe(secret)
+  const prove = (challenge: string) => ask(`/api/proof?${new URLSearchParams({ id, challenge })}`)
+  const challenge = 'a5'.repeat(16)
+  const address = `127.0.0.1:${port}`
+  const proof = createHmac('sha256', secret).update(`${challenge} ${address}`).digest('hex')
+  expect(await (await prove(challenge)).json()).toEqual({ address, proof })
+  expect((await prove(`${challenge} 10.0.0.66:3456/`)).status).toBe(400)
 })
 
 test('of a film the preview tells the name, and not where it lies', async () => {
@@ -365,9 +409,16 @@ test('a phone gets the pictures of its page by names that nobody can guess', asy
   expect([(await ask(second)).status, (await ask(first)).status]).toEqual([200, 404])
   expect(await address(toFileUrl(chosen))).toBe(first)
 
-  // What an old password has shown stays behind with it.
+  // What an old password has shown stays behind with it, but nobody loses a picture when one is taken away.
   setPassword('lamp')
   expect((await ask(first)).status).toBe(404)
+  const one = await phone()
+  one.send({ type: 'auth', password: 'lamp' })
+  one.send({ type: 'subscribe', mode: 'projector', profileId: 'hall' })
+  await one.gets('projector_update')
+  const { style } = (await one.gets('projector_update')).data as ProjectionData
+  setPassword('')
+  expect((await ask(encodeURI(`/${style.background?.path}`))).status).toBe(200)
 })
 
 test('what a programme names travels only when the user has brought it, and only as a picture or film', async () => {

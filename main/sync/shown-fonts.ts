@@ -4,6 +4,7 @@ import { customFontFaces, customFontPath } from '../fonts/custom-fonts'
 import { loadCustomFontsConfig } from '../fonts/stored-lists'
 import { webFontStylesheet, webFontsFolder } from '../fonts/web-fonts'
 import { getShownFontFamilies, hasTrustedPhone } from './hub'
+import { forEveryPage } from './identity'
 import { isFont } from './media-content'
 import { nameFile } from './media-names'
 import { getPassword } from './password'
@@ -39,9 +40,6 @@ async function findShownFonts(): Promise<ShownFonts> {
   )
   return { faces: [...imported, ...downloaded], files }
 }
-
-/** The phone's page may come from another address than the service it follows. */
-export const forEveryPage = { 'Access-Control-Allow-Origin': '*' }
 
 /** With a password, only for those who have sent it. */
 export const sendFontFaces: RequestHandler = async (request, response, next) => {

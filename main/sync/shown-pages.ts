@@ -1,12 +1,17 @@
 import type { ViewMode } from '../../bridge/phones/messages'
+import {
+  findChanges,
+  layChanges,
+  type PreviewChanges,
+  type PreviewNews,
+} from '../../bridge/phones/preview-changes'
 import { isMediaBackground } from '../../bridge/program-media'
 import type { PreviewState, ProjectionData, SlideStyle, SlideType } from '../../bridge/records'
 import { findFile, getNaming, nameFile, referenceTo } from './media-names'
 
-/** A page as it goes to phones: written once for all of them, and with the files that it shows. */
-interface Parcel {
-  /** The same bytes for every phone: what a thousand slow ones haven't taken in yet lies here once. */
-  readonly message: Buffer
+/** A page as it goes to phones: with names of its own for the files that it shows. */
+interface Parcel<Page> {
+  readonly data: Page | null
   readonly files: ReadonlyMap<string, string>
 }
 
@@ -14,7 +19,12 @@ interface Parcel {
 export interface ShownPage<Page = ProjectionData | PreviewState> {
   readonly page: Page | null
   /** made when the first phone needs it */
-  pack(): Parcel
+  pack(): Parcel<Page>
+  /**
+   * The message that brings a phone here, from the preview that it has got. The same bytes for every phone: what a
+   * thousand slow ones haven't taken in yet lies here once.
+   */
+  write(before?: PreviewState): Buffer
 }
 
 /** The newest page of one kind, and of each output that ever had one. They outlive the service. */
@@ -41,9 +51,12 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
 
   /** What a phone sees that follows this output, or none. */
   get(profileId: string | null): ShownPage<Page> {
-    // An output whose preview is empty is not one that has none yet.
-    const general = this.mode === 'preview' ? this.current.get(null) : undefined
-    return this.current.get(profileId) ?? general ?? this.empty
+    return this.current.get(profileId) ?? this.empty
+  }
+
+  /** Whether something was said of this output. */
+  has(profileId: string | null): boolean {
+    return this.current.has(profileId)
   }
 
   /** Last week's outputs take their pages with them. */
@@ -58,17 +71,28 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
   }
 
   private wrap(page: Page | null): ShownPage<Page> {
-    let parcel: Parcel | undefined
+    let parcel: Parcel<Page> | undefined
     let naming: object | undefined
+    let messages = new Map<PreviewState | undefined, Buffer>()
     const pack = () => {
-      if (!parcel || naming !== getNaming()) parcel = this.pack(page)
+      if (!parcel || naming !== getNaming()) {
+        parcel = this.pack(page)
+        messages = new Map()
+      }
       naming = getNaming()
       return parcel
     }
-    return { page, pack }
+    const write = (before?: PreviewState) => {
+      const { data } = pack()
+      const message =
+        messages.get(before) ?? this.write(data, before && findChanges(before, page as PreviewState))
+      messages.set(before, message)
+      return message
+    }
+    return { page, pack, write }
   }
 
-  private pack(page: Page | null): Parcel {
+  private pack(page: Page | null): Parcel<Page> {
     const files = new Map<string, string>()
     const name = (reference: string) => {
       const path = findFile(reference)
@@ -77,8 +101,65 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
       files.set(file.secret, path)
       return referenceTo(file)
     }
-    const data = page && this.nameMedia(page, name)
-    return { message: Buffer.from(JSON.stringify({ type: `${this.mode}_update`, data })), files }
+    return { data: page && this.nameMedia(page, name), files }
+  }
+
+  private write(data: Page | null, changes: PreviewChanges | undefined): Buffer {
+    if (!changes) return Buffer.from(JSON.stringify({ type: `${this.mode}_update`, data }))
+    // With the names that phones know the media by.
+    const named = Object.keys(changes).map((field) => [field, data?.[field as keyof Page] ?? null])
+    return Buffer.from(JSON.stringify({ type: 'preview_change', data: Object.fromEntries(named) }))
+  }
+}
+
+/** The operator's preview, and those of the outputs, which mostly differ from it in their looks only. */
+export class ShownPreviews extends ShownPages<PreviewState> {
+  private readonly differences = new Map<string, PreviewChanges>()
+
+  constructor() {
+    super('preview', nameMediaOfPreview)
+  }
+
+  /** An output whose preview is empty is not one that has none yet. */
+  override get(profileId: string | null): ShownPage<PreviewState> {
+    return this.has(profileId) ? super.get(profileId) : super.get(null)
+  }
+
+  override keepOnly(profileIds: ReadonlySet<string>): void {
+    super.keepOnly(profileIds)
+    for (const id of this.differences.keys()) if (!profileIds.has(id)) this.differences.delete(id)
+  }
+
+  take(news: PreviewNews): void {
+    if (news && 'changes' in news) {
+      const { page } = this.get(null)
+      if (page) this.showEverywhere(layChanges(page, news.changes))
+      return
+    }
+    // Another item: what outputs had otherwise belonged to the one before.
+    for (const id of this.differences.keys()) this.differences.set(id, {})
+    this.showEverywhere(news)
+  }
+
+  takeForOutput(profileId: string, news: PreviewNews): void {
+    if (news && 'changes' in news) {
+      // From now on it goes along with the operator's preview.
+      this.differences.set(profileId, news.changes)
+      this.showDifferent(profileId, news.changes)
+    } else {
+      this.differences.delete(profileId)
+      this.show(profileId, news)
+    }
+  }
+
+  private showEverywhere(preview: PreviewState | null): void {
+    this.show(null, preview)
+    for (const [id, differences] of this.differences) this.showDifferent(id, differences)
+  }
+
+  private showDifferent(profileId: string, differences: PreviewChanges): void {
+    const { page } = this.get(null)
+    this.show(profileId, page && layChanges(page, differences))
   }
 }
 

@@ -2,7 +2,7 @@
 // @vitest-environment-options { "url": "http://phones.local/" }
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PhoneMessage, ServiceMessage } from '../../bridge/phones/messages'
-import { NAME_HEADER } from '../../bridge/phones/requests'
+import { type IdentityProof, KEY_HEADER, NAME_HEADER } from '../../bridge/phones/requests'
 import {
   backToHosts,
   chooseHost,
@@ -13,6 +13,7 @@ import {
   typedPassword,
   typePassword,
 } from './connection'
+import { hmac } from './hmac'
 import { usePhone } from './phone-store'
 import { AUTOMATIC, BUILT_IN } from './profile-choice'
 
@@ -62,6 +63,19 @@ class Line {
 const phone = usePhone.getState
 const HOST = '192.168.1.20:3456'
 const NAME = 'stage.local:3456'
+const SECRET = 'ab'.repeat(32)
+
+/** The computer that answers over http, to its address and, if it is the same one, to its name. */
+let address = HOST
+let secretOfNamesake = SECRET
+async function answer(url: string): Promise<Response> {
+  const { host, searchParams } = new URL(url)
+  if (host !== NAME) {
+    return new Response('{}', { headers: { [NAME_HEADER]: NAME, [KEY_HEADER]: `7 ${SECRET}` } })
+  }
+  const proof = hmac(secretOfNamesake, `${searchParams.get('challenge')} ${address}`)
+  return Response.json({ address, proof } satisfies IdentityProof)
+}
 const output = (id: string, canvasWidth = 1920) => ({ id, name: id, canvasWidth, canvasHeight: 1080 })
 
 let stop: () => void
@@ -69,7 +83,7 @@ let stop: () => void
 beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('WebSocket', Line)
-  vi.stubGlobal('fetch', async () => new Response('{}', { headers: { [NAME_HEADER]: NAME } }))
+  vi.stubGlobal('fetch', answer)
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   localStorage.clear()
   usePhone.setState(usePhone.getInitialState(), true)
@@ -115,7 +129,12 @@ test('a password that is being checked is neither wrong nor sent twice', () => {
   expect([phone().connection, phone().isCheckingPassword]).toEqual(['connected', false])
 })
 
-test('a computer that only calls itself by the same name never gets the password', async () => {
+test.each([
+  ['the same computer at a new address is found by its name', SECRET, '192.168.1.77:3456', false],
+  ['a computer that only calls itself by the same name isn’t followed', 'cd'.repeat(32), HOST, true],
+])('%s', async (_name, secret, found, isReplaced) => {
+  address = '192.168.1.77:3456'
+  secretOfNamesake = secret
   chooseHost(HOST)
   Line.latest.opens()
   await vi.advanceTimersByTimeAsync(0)
@@ -126,14 +145,17 @@ test('a computer that only calls itself by the same name never gets the password
   await vi.advanceTimersByTimeAsync(5000)
   Line.latest.breaks()
   await vi.advanceTimersByTimeAsync(5000)
-  expect(Line.latest.address).toBe(`ws://${NAME}`)
+  expect(Line.latest.address).toBe(`ws://${found}`)
+  expect(phone().isReplaced).toBe(isReplaced)
   Line.latest.opens()
-  Line.latest.says({ type: 'auth_required' })
-  expect(typedPassword(phone())).toBe('')
-  sendPassword()
-  expect(Line.latest.heard).toEqual([{ type: 'auth', password: '' }])
+  expect([typedPassword(phone()), phone().isReplaced]).toEqual(['lamp', false])
+})
 
-  backToHosts()
+test('a password is only meant for the computer that it was typed for', () => {
+  chooseHost(HOST)
+  typePassword('lamp')
+  chooseHost('192.168.1.99:3456')
+  expect(typedPassword(phone())).toBe('')
   chooseHost(HOST)
   expect(typedPassword(phone())).toBe('lamp')
 })

@@ -1,5 +1,13 @@
 import type { PhoneMessage, ServiceMessage, ViewMode } from '../../bridge/phones/messages'
-import { NAME_HEADER, PHONE_PATHS, REFUSALS } from '../../bridge/phones/requests'
+import { layChanges } from '../../bridge/phones/preview-changes'
+import {
+  type IdentityProof,
+  KEY_HEADER,
+  NAME_HEADER,
+  PHONE_PATHS,
+  REFUSALS,
+} from '../../bridge/phones/requests'
+import { hmac, toHex } from './hmac'
 import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
 import { isDirectAccess, usePhone } from './phone-store'
 import { AUTOMATIC, followEntry, rememberChosenEntry } from './profile-choice'
@@ -18,8 +26,14 @@ const PASSWORD_TIMEOUT_MS = 20_000
 
 let socket: WebSocket | undefined
 let isOpened = false
-/** The computer's name for its address and the other way round: when one doesn't answer, the other may. */
-const otherAddresses = new Map<string, string>()
+/** How a computer can be found again at another address, and known. */
+interface Acquaintance {
+  readonly name: string
+  readonly key: string
+}
+const acquaintances = new Map<string, Acquaintance>()
+/** The search for a computer whose address has changed. */
+let search: AbortController | undefined
 /** One at a time: waiting for the connection, for news, for an answer, or to connect again. */
 let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -82,7 +96,7 @@ export function enterHost(text: string): void {
 }
 
 export function chooseHost(host: string): void {
-  change({ connection: 'connecting', error: '', host })
+  change({ connection: 'connecting', error: '', host, isReplaced: false })
   connect(host)
 }
 
@@ -129,10 +143,10 @@ function connect(host: string): void {
     listen(host)
     saveHostToHistory(host)
     // That it couldn't be reached is over.
-    change({ host, hosts: getHostHistory(), error: '' })
+    change({ host, hosts: getHostHistory(), error: '', isReplaced: false })
     isOpened = true
     // Without its name the computer is looked for where it was.
-    learnName(host).catch(() => {})
+    getAcquainted(host).catch(() => {})
   }
   opening.onmessage = ({ data }) => {
     listen(host)
@@ -151,26 +165,53 @@ function lose(host: string): void {
   console.log('[SyncClient] WebSocket 已断开')
   giveUp()
   change({ connection: 'disconnected' })
-  const next = isOpened ? host : (otherAddresses.get(host) ?? host)
+  const acquaintance = isOpened ? undefined : acquaintances.get(host)
   isOpened = false
   later(RECONNECT_AFTER_MS, () => {
     change({ connection: 'connecting' })
-    connect(next)
+    if (acquaintance) void follow(host, acquaintance)
+    else connect(host)
   })
 }
 
-/** Networks hand out addresses anew, but the computer keeps its name. */
-async function learnName(host: string): Promise<void> {
-  const answer = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
-  const name = answer.headers.get(NAME_HEADER)
-  if (!name || name === host) return
-  otherAddresses.set(host, name)
-  otherAddresses.set(name, host)
+async function getAcquainted(host: string): Promise<void> {
+  const { headers } = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
+  const [name, key] = [headers.get(NAME_HEADER), headers.get(KEY_HEADER)]
+  if (name && key) acquaintances.set(host, { name, key })
+}
+
+/** Networks hand out addresses anew, but the computer keeps its name. Anybody in the room can answer to that, though. */
+async function follow(host: string, acquaintance: Acquaintance): Promise<void> {
+  giveUp()
+  const own = new AbortController()
+  search = own
+  later(CONNECT_TIMEOUT_MS, () => own.abort())
+  const address = await askForAddress(acquaintance, own.signal).catch(() => undefined)
+  // Somebody has gone back to the list meanwhile.
+  if (search !== own) return
+  change(({ password }) => ({
+    isReplaced: address === null,
+    // What was typed for this computer is still meant for it.
+    ...(address && password.host === host && { password: { ...password, host: address } }),
+  }))
+  connect(address ?? host)
+}
+
+/** Where the computer is now. Null when another one answers to its name. */
+async function askForAddress({ name, key }: Acquaintance, signal: AbortSignal): Promise<string | null> {
+  const [id, secret] = key.split(' ')
+  const challenge = toHex(crypto.getRandomValues(new Uint8Array(16)))
+  const question = new URLSearchParams({ id, challenge })
+  const answer = await fetch(`${location.protocol}//${name}${PHONE_PATHS.proof}?${question}`, { signal })
+  const { address, proof }: Partial<IdentityProof> = await answer.json().catch(() => ({}))
+  return address && proof === hmac(secret, `${challenge} ${address}`) ? address : null
 }
 
 /** Whatever the old connection still has to say no longer counts. */
 function giveUp(): void {
   clearTimeout(timer)
+  search?.abort()
+  search = undefined
   change({ isCheckingPassword: false })
   if (!socket) return
   socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null
@@ -233,7 +274,8 @@ export function sendControl(action: 'next' | 'prev' | 'goto', targetIndex?: numb
 
 function subscribe(): void {
   const { mode, choice } = read()
-  send({ type: 'subscribe', mode, ...(choice.profileId && { profileId: choice.profileId }) })
+  const followed = choice.profileId && { profileId: choice.profileId }
+  send({ type: 'subscribe', mode, ...followed, ...(mode === 'preview' && { takesChanges: true }) })
 }
 
 export function switchMode(mode: ViewMode): void {
@@ -284,6 +326,7 @@ const HANDLERS: {
     change({ preview: data })
     enter()
   },
+  preview_change: ({ data }) => change(({ preview }) => ({ preview: preview && layChanges(preview, data) })),
   video_state_update: ({ data }) => holdVideoState(data),
   widget_state_update: ({ data }) => holdWidgetState(data),
 }

@@ -18,6 +18,8 @@ interface PhoneState {
   readonly isCheckingPassword: boolean
   /** the computer that the phone is, was or will be connected to: address and port */
   readonly host: string | null
+  /** another computer answers to the name of this one */
+  readonly isReplaced: boolean
   readonly hosts: readonly SyncHostRecord[]
   /** the computer that the page tries by itself as it opens */
   readonly probedHost: string | null
@@ -36,6 +38,7 @@ export const usePhone = create<PhoneState>()(() => ({
   password: { text: '', host: null },
   isCheckingPassword: false,
   host: null,
+  isReplaced: false,
   hosts: getHostHistory(),
   probedHost: null,
   profiles: [],

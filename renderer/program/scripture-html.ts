@@ -86,8 +86,17 @@ interface ShownVerse {
   readonly words: string
 }
 
-/** What can't be parted between two screens. Typed lines begin with their numbers, as the operator was given them. */
-export function getShownVerses({ verses, editedContent }: BiblePassage): readonly ShownVerse[] {
+const shownVerses = new WeakMap<BiblePassage, readonly ShownVerse[]>()
+
+/** What can't be parted between two screens. Every screen asks for them, and a long psalm has many. */
+export function getShownVerses(passage: BiblePassage): readonly ShownVerse[] {
+  const shown = shownVerses.get(passage) ?? readShownVerses(passage)
+  shownVerses.set(passage, shown)
+  return shown
+}
+
+/** Typed lines begin with their numbers, as the operator was given them. */
+function readShownVerses({ verses, editedContent }: BiblePassage): readonly ShownVerse[] {
   if (!editedContent) return verses.map(showVerse)
   const byLabel = new Map(verses.map((verse) => [verseLabel(verse), verse]))
   let verse: BibleVerse | undefined

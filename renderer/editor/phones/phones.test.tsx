@@ -16,6 +16,7 @@ import {
 } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { closeEditor, field, show, type } from '../../ui/form.fixture'
+import { keepPageOnAir, projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { buildPreviewStateForProfile } from './preview-state'
 import { initPreviewSync } from './preview-sync'
@@ -99,6 +100,21 @@ test.each<[string, Slide, SyncControlMessage, (slide: Slide) => unknown, unknown
   await act(async () => new Promise((resolve) => setTimeout(resolve, 0)))
   expect(read(held().program[0])).toBe(expected)
   expect(sent.some(([name]) => name === 'project')).toBe(isProjected)
+})
+
+test('what a phone has sent comes to the hall by the operator’s hand, and then phones turn its pages', async () => {
+  const asks = async (message: SyncControlMessage) => {
+    await act(async () => command(message))
+    await act(async () => new Promise((resolve) => setTimeout(resolve, 0)))
+    return sent.splice(0).some(([name]) => name === 'project')
+  }
+  openProgram({ program: [song('a', ['1', '2', '3', '4'])] })
+  await show(<Phones />)
+  keepPageOnAir()
+  expect(await asks({ action: 'next' })).toBe(false)
+  await projectCurrent()
+  sent.length = 0
+  expect(await asks({ action: 'next' })).toBe(true)
 })
 
 test('a phone that touches words of a song that is being rewritten gets these', async () => {
@@ -207,23 +223,48 @@ test('a sermon has its headings, its pages and no markup', () => {
   ])
 })
 
-test('phones hear of every step, and of outputs that come or go', async () => {
-  openProgram({ program: [notice('a'), notice('b')], profiles: [output('hall')] })
+test('phones hear of what has changed, once for all outputs, and the newest state waits for the last', async () => {
+  const words = [sermon('a', [{ title: 'one' }, { title: 'two' }, { title: 'three' }])]
+  const red = { ...output('stage'), styleOverrides: { text: { color: '#f00' } } }
+  openProgram({ program: words, profiles: [output('hall'), red] })
   const stop = initPreviewSync()
-  const names = async () => {
-    // Whatever the step has set going comes before this.
-    await Promise.resolve()
-    return sent.splice(0).map(([name]) => name)
+  const news = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 0))
+    return sent.splice(0)
   }
-  expect(await names()).toEqual(['profiles', 'preview', 'preview of'])
-  useProgramStore.getState().setCurrentIndex(1)
+  const [profiles, whole, ofHall, ofStage] = await news()
+  expect([profiles[0], whole]).toEqual(['profiles', ['preview', buildPreviewStateForProfile(null)]])
+  expect(ofHall).toEqual(['preview of', 'hall', { changes: {} }])
+  expect(ofStage[2]).toEqual({ changes: { style: buildPreviewStateForProfile('stage')?.style } })
+
+  const { setSermonProjectionIndex } = useProgramStore.getState()
+  let take = () => {}
+  Object.assign(sync, {
+    updatePreviewState: (changes: unknown) => {
+      sent.push(['preview', changes])
+      return new Promise<void>((resolve) => {
+        take = resolve
+      })
+    },
+  })
+  setSermonProjectionIndex('a', 1)
   expect(sent).toEqual([])
-  expect(await names()).toEqual(['preview', 'preview of'])
+  const second = { content: 'two', currentIndex: 1, sermonSteps: { back: true, on: true } }
+  expect(await news()).toEqual([['preview', { changes: second }]])
+  setSermonProjectionIndex('a', 0)
+  setSermonProjectionIndex('a', 2)
+  expect(await news()).toEqual([])
+  take()
+  const third = { content: 'three', currentIndex: 2, sermonSteps: { back: true, on: false } }
+  expect(await news()).toEqual([['preview', { changes: third }]])
+  take()
+
+  Object.assign(sync, { updatePreviewState: record('preview') })
   openProgram({ program: [notice('c')], profiles: [output('hall')] })
-  expect(await names()).toEqual(['preview', 'preview of', 'profiles'])
+  expect((await news()).map(([name]) => name)).toEqual(['preview', 'profiles'])
   stop()
-  useProgramStore.getState().setCurrentIndex(0)
-  expect(await names()).toEqual([])
+  useProgramStore.getState().setCurrentIndex(-1)
+  expect(await news()).toEqual([])
 })
 
 test('a password that is typed before the service has told its own stays', async () => {

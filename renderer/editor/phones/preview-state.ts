@@ -2,6 +2,8 @@ import {
   type BibleFrame,
   type BibleSlide,
   DEFAULT_OUTPUT,
+  type ImagePage,
+  type LyricsSection,
   type LyricsSlide,
   type SermonProjectionSlide,
   type SermonSlide,
@@ -17,7 +19,7 @@ import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { keepShownWords } from '../../program/keep-place'
 import { getSlideStyle } from '../../program/payload'
-import { withoutMissing } from '../../program/plain-data'
+import { rememberLast, withoutMissing } from '../../program/plain-data'
 import {
   escapeHtml,
   getBibleFrameTitle,
@@ -25,7 +27,7 @@ import {
   getShownVerses,
 } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
-import { describeVerses } from '../../program/sermon'
+import { describeVerses, stepSermon } from '../../program/sermon'
 import type { EditingDraft } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { verseLabel } from '../../program/verse-numbers'
@@ -68,10 +70,7 @@ function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: strin
         content: slide.pages[currentIndex]?.imageUrl ?? '',
         currentIndex,
         totalSlides: slide.pages.length,
-        items: slide.pages.map(({ thumbnailUrl, imageUrl }, index) => ({
-          index,
-          content: thumbnailUrl || imageUrl,
-        })),
+        items: listPages(slide.pages),
       }
     }
     case 'video':
@@ -85,6 +84,36 @@ function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: strin
       return {}
   }
 }
+
+// Lists are made anew only when their item has changed: not for each output, and not when a page is turned.
+
+const listPages = rememberLast((pages: readonly Pick<ImagePage, 'thumbnailUrl' | 'imageUrl'>[]) =>
+  pages.map(
+    ({ thumbnailUrl, imageUrl }, index): PreviewItem => ({ index, content: thumbnailUrl || imageUrl }),
+  ),
+)
+
+const listSections = rememberLast((sections: readonly LyricsSection[]) =>
+  sections.map((section, index) =>
+    withoutMissing<PreviewItem>({
+      index,
+      content: getSectionContent(section),
+      style: getSectionStyle(section),
+    }),
+  ),
+)
+
+const listSermonPages = rememberLast((pages: readonly SermonProjectionSlide[]) => ({
+  items: pages.map(
+    ({ content, title, items, projectionType }, index): PreviewItem => ({
+      index,
+      content: content || title || items?.join(', ') || '',
+      label: projectionType,
+    }),
+  ),
+  sermonOutline: pages.flatMap(describeHeading),
+  sermonProjectionItems: pages.map(describePage),
+}))
 
 /** A song as phones see and count it while it is edited, at the section that is on the screens. */
 export function withTypedWords(slide: LyricsSlide, draft: EditingDraft | null): LyricsSlide {
@@ -100,13 +129,7 @@ function describeLyrics(song: LyricsSlide): Partial<PreviewState> {
     content: current === undefined ? '' : getSectionContent(current),
     currentIndex,
     totalSlides: sections.length,
-    items: sections.map((section, index) =>
-      withoutMissing<PreviewItem>({
-        index,
-        content: getSectionContent(section),
-        style: getSectionStyle(section),
-      }),
-    ),
+    items: listSections(sections),
   }
 }
 
@@ -141,24 +164,16 @@ function getExcerpt({ passages }: BibleSlide, frame: BibleFrame): string {
     .slice(0, EXCERPT_LENGTH)
 }
 
-function describeSermon({
-  projectionSlides: pages,
-  currentProjectionIndex = 0,
-  manuscript,
-}: SermonSlide): Partial<PreviewState> {
+function describeSermon(slide: SermonSlide): Partial<PreviewState> {
+  const { projectionSlides: pages, currentProjectionIndex = 0, manuscript } = slide
   const current = pages[currentProjectionIndex]
   return {
     content: current?.content || current?.title || '',
     currentIndex: currentProjectionIndex,
     totalSlides: pages.length,
-    items: pages.map(({ content, title, items, projectionType }, index) => ({
-      index,
-      content: content || title || items?.join(', ') || '',
-      label: projectionType,
-    })),
     sermonManuscript: manuscript,
-    sermonOutline: pages.flatMap(describeHeading),
-    sermonProjectionItems: pages.map(describePage),
+    sermonSteps: { back: stepSermon(slide, -1) !== undefined, on: stepSermon(slide, 1) !== undefined },
+    ...listSermonPages(pages),
   }
 }
 

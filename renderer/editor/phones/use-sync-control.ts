@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
-import type { Slide, SyncControlMessage } from '../../../bridge/records'
+import type { Slide, SyncControlMessage, VideoSlide } from '../../../bridge/records'
 import { countPlaces, getPlace, setPlace } from '../../program/cursors'
 import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
-import { logFailure, projectCurrent } from '../outputs/on-air'
+import { isUnasked, logFailure, projectCurrent } from '../outputs/on-air'
+import { takePlayerAlong } from '../preview/use-video-player'
 import { withTypedWords } from './preview-state'
 
 /** Does what phones ask for, as long as the window lives. */
@@ -14,7 +15,8 @@ export function useSyncControl(): void {
     () =>
       syncClientAPI.onControl((command) => {
         console.log('[SyncControl] 收到控制命令:', command)
-        if (obey(command)) setTimeout(() => projectCurrent().catch(logFailure), 0)
+        // What somebody has sent from a phone only reaches the hall by a hand at this computer.
+        if (obey(command) && !isUnasked()) setTimeout(() => projectCurrent().catch(logFailure), 0)
       }),
     [],
   )
@@ -36,7 +38,8 @@ function obey(command: SyncControlMessage): boolean {
     case 'goto':
       return goTo(slide, command.targetIndex)
     default:
-      return slide.type === 'video' && steerVideo(slide.id, command)
+      // A film from a phone would be heard through the loudspeakers of the hall.
+      return slide.type === 'video' && !isUnasked() && steerVideo(slide, command)
   }
 }
 
@@ -53,7 +56,9 @@ function goTo(slide: Slide, chosen = -1): boolean {
   return true
 }
 
-function steerVideo(id: string, { action, seekTime, volume, playbackRate }: SyncControlMessage): boolean {
+function steerVideo(film: VideoSlide, command: SyncControlMessage): boolean {
+  const { id } = film
+  const { action, seekTime, volume, playbackRate } = command
   const { videoPlay, videoPause, videoSeek, videoSetVolume, videoSetPlaybackRate } =
     useProgramStore.getState()
   if (action === 'video-play') videoPlay(id)
@@ -62,5 +67,6 @@ function steerVideo(id: string, { action, seekTime, volume, playbackRate }: Sync
   else if (action === 'video-volume' && volume !== undefined) videoSetVolume(id, volume)
   else if (action === 'video-rate' && playbackRate !== undefined) videoSetPlaybackRate(id, playbackRate)
   else return false
+  takePlayerAlong(film)
   return true
 }

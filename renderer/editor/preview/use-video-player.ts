@@ -54,6 +54,32 @@ function estimatePosition(slide: VideoSlide): number {
   return Math.min(currentTime + elapsed * playbackRate, duration || Number.POSITIVE_INFINITY)
 }
 
+/** The open players, by item. */
+const players = new Map<string, HTMLVideoElement>()
+
+/**
+ * A phone has changed what is stored of a film that was in this state before. The player here leads, and would soon take
+ * that back if it didn't go along.
+ */
+export function takePlayerAlong(before: VideoSlide): void {
+  const { program, videoUpdateState } = useProgramStore.getState()
+  const film = program.find(({ id }) => id === before.id)
+  if (film?.type !== 'video') return
+  const { isPlaying, currentTime, volume, playbackRate } = getWorkingState(film)
+  const was = getWorkingState(before)
+  const player = players.get(film.id)
+  if (player) {
+    player.volume = volume
+    player.playbackRate = playbackRate
+    if (currentTime !== was.currentTime) player.currentTime = currentTime
+    if (isPlaying && !was.isPlaying) player.play().catch(() => {})
+    if (!isPlaying) player.pause()
+  } else if (was.isPlaying && !isPlaying) {
+    videoUpdateState(film.id, { currentTime: estimatePosition(before) })
+  }
+  heardAt.set(film.id, performance.now())
+}
+
 /** Whoever tries another film here must not disturb the one on the screens. */
 function broadcastToProjector(slideId: string, state: VideoPlaybackState): void {
   if (isProjecting() && !isAnotherOnAir(slideId)) projectorAPI.broadcastVideoState(state)
@@ -114,7 +140,12 @@ export function useVideoPlayer(slide: VideoSlide) {
     // A small file may have been opened before anybody could listen.
     if (video.readyState) join()
     video.addEventListener('loadedmetadata', join)
-    return () => video.removeEventListener('loadedmetadata', join)
+    const { id } = filmOnAir.current
+    players.set(id, video)
+    return () => {
+      players.delete(id)
+      video.removeEventListener('loadedmetadata', join)
+    }
   }, [filmOnAir])
 
   return {

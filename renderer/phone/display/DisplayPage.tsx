@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import type { PreviewState } from '../../../bridge/records/sync'
 import { sendControl } from '../connection'
 import { usePhone } from '../phone-store'
 import { PreviewArea } from '../preview/PreviewArea'
@@ -31,7 +32,7 @@ function WaitingHint() {
   const { t } = useTranslation('sync')
   const mode = usePhone((state) => state.mode)
   const isEmpty = usePhone(({ mode, projection, preview }) =>
-    mode === 'projector' ? !projection : !preview?.content,
+    mode === 'projector' ? !projection : !hasPreview(preview),
   )
   if (!isEmpty) return null
   return (
@@ -41,3 +42,7 @@ function WaitingHint() {
     </div>
   )
 }
+
+/** A page of points or a picture has no words of its own, but there is something to read and to tap on all the same. */
+const hasPreview = (preview: PreviewState | null) =>
+  Boolean(preview?.content || preview?.items?.length || preview?.sermonManuscript)

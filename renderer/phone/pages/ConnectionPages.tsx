@@ -11,6 +11,7 @@ export function ConnectingPage() {
     <Frame lead={t('connecting')}>
       <p className={styles.hint}>{host}</p>
       <span className={styles.spinner} />
+      <ScanAgain />
       <OtherHostButton label={t('cancel')} />
     </Frame>
   )
@@ -25,6 +26,7 @@ export function DisconnectedPage() {
         {t('reconnecting', { host })}
       </p>
       <span className={styles.spinner} />
+      <ScanAgain />
       <OtherHostButton label={t('selectOtherHost')} />
     </Frame>
   )
@@ -41,6 +43,12 @@ export function ErrorPage() {
       <OtherHostButton label={t('selectOtherHost')} />
     </Frame>
   )
+}
+
+function ScanAgain() {
+  const { t } = useTranslation('sync')
+  const isReplaced = usePhone((state) => state.isReplaced)
+  return isReplaced && <p className={styles.error}>{t('scanAgain')}</p>
 }
 
 /** The page of one computer has no list of others. */

@@ -19,6 +19,8 @@ interface SyncSermonDisplayProps {
 /** For the preacher: the manuscript in the hand, and the pages under the thumb. */
 export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: SyncSermonDisplayProps) {
   const { slideTitle, currentIndex = 0, totalSlides = 0 } = preview
+  // A computer with an older version doesn't tell.
+  const { sermonSteps: steps = { back: currentIndex > 0, on: currentIndex < totalSlides - 1 } } = preview
   const [tab, setTab] = useState<Tab>('manuscript')
   const bodyRef = useRef<HTMLDivElement>(null)
 
@@ -49,11 +51,11 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
         {tab === 'thumbnails' && <ProjectionPages {...pages} pages={preview.sermonProjectionItems} />}
       </div>
       <footer className={styles.turning}>
-        <button type="button" disabled={currentIndex <= 0} onClick={onPrev}>
+        <button type="button" disabled={!steps.back} onClick={onPrev}>
           ‹ 上一页
         </button>
         <span>{`${currentIndex + 1} / ${totalSlides}`}</span>
-        <button type="button" disabled={currentIndex >= totalSlides - 1} onClick={onNext}>
+        <button type="button" disabled={!steps.on} onClick={onNext}>
           下一页 ›
         </button>
       </footer>
