@@ -6,7 +6,7 @@ import { say } from '../bridge/say'
 import { explainFileError } from './files/file-errors'
 import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
-import { forgetSetAside } from './set-aside'
+import { findSetAside, forgetSetAside } from './set-aside'
 import { pushToEditor } from './windows/current-editor'
 import { hasOpenScreens } from './windows/output-windows'
 import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
@@ -51,6 +51,12 @@ export function keepUnsavedWork(copy: WorkingCopy): void {
   latest = withSermons(copy)
   if (isNeeded(latest)) timer ??= setTimeout(writeUnsavedWork, Math.max(PAUSE_MS, REST * lastWriteMs))
   else if (timer || isOnDisk) void writeUnsavedWork()
+}
+
+/** For a programme that makes room for one that may never be kept: no later call brings its newest words to the disk. */
+export function keepLastWords(copy: WorkingCopy): void {
+  keepUnsavedWork(copy)
+  void writeUnsavedWork()
 }
 
 /**
@@ -149,11 +155,12 @@ async function readLeft(): Promise<LeftOnDisk> {
 /** Taken back, it is this run's unsaved work from now on, and on the screens where it was. */
 export async function settleLeftWork(isTaken: boolean): Promise<void> {
   if (!isTaken) return rm(leftPath(), { force: true })
-  const { screens, countdowns, mark } = await readLeft()
+  const { screens, countdowns, mark, document } = await readLeft()
   for (const { widgetId, state, startedAt } of countdowns) noteWidgetState(widgetId, state, startedAt)
   isOnDisk = true
   await rename(leftPath(), currentPath())
   if (screens) reopenScreens(screens)
   // It may have had to make room for another one before the end.
-  await forgetSetAside(mark)
+  const aside = await findSetAside(mark)
+  if (aside && JSON.stringify(aside.document) === JSON.stringify(document)) await forgetSetAside(mark)
 }

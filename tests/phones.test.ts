@@ -42,6 +42,21 @@ afterAll(async () => {
 
 const WELCOME = '欢迎\n崇拜十点开始\n请把手机调成静音'
 
+/** Runs in the phone's page. */
+async function steerFilm(message: object): Promise<void> {
+  const socket = new WebSocket(`ws://${location.host}`)
+  const next = (type: string) =>
+    new Promise((resolve) => socket.addEventListener(type, resolve, { once: true }))
+  await next('open')
+  socket.send(JSON.stringify({ type: 'auth', password: 'lamp' }))
+  socket.send(JSON.stringify({ type: 'control', ...message }))
+  // The service answers in order.
+  socket.send(JSON.stringify({ type: 'subscribe' }))
+  await next('message')
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  socket.close()
+}
+
 const says = (phone: Phone, text: string) => phone.page.getByText(text).first().waitFor()
 
 test('phones of every shape scan the code and see the page that fits them; a wrong password shows nothing', async () => {
@@ -124,6 +139,20 @@ test('a film runs in step on phones, silently, and a countdown goes on', async (
   }))
   expect([muted, videoWidth]).toEqual([true, 320])
 
+  // Another program than our page may steer it, too.
+  const asks = (message: object) => preacher.page.evaluate(steerFilm, message)
+  const isPaused = () => wall.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.paused)
+  const position = () => wall.page.$eval('.video-layer video', (video: HTMLVideoElement) => video.currentTime)
+  await asks({ action: 'video-pause' })
+  await expect.poll(isPaused).toBe(true)
+  await asks({ action: 'video-seek', seekTime: 60 })
+  await expect.poll(position).toBeCloseTo(60, 0)
+  // The operator's player, which leads, would tell of itself several times by now.
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  expect([await isPaused(), Math.round(await position())]).toEqual([true, 60])
+  await asks({ action: 'video-play' })
+  await expect.poll(position).toBeGreaterThan(60.5)
+
   await operator.startsCountdown()
   const readTime = ({ page }: OutputPage) => page.textContent('.widget-countdown-time')
   await expect.poll(() => readTime(wall)).not.toBe('10:00')
@@ -191,4 +220,23 @@ test('a programme sent from a phone opens in the editor, and asks for a place wh
   await expect.poll(result).toBe('流程单已加载 (8 个节目)')
   await operator.item('欢迎').waitFor()
   expect(await operator.editor.evaluate(() => church.getRecentFiles())).toHaveLength(1)
+})
+
+test('pages that came from a phone stay off the wall, and a power cut brings back the operator’s own', async () => {
+  const before = await wall.settled()
+  const heard = operator.editor.waitForEvent('console', (message) => message.text().includes('[SyncControl]'))
+  await reader.swipes(-120, 10)
+  await heard
+  expect(await wall.settled()).toEqual(before)
+
+  await expect.poll(() => program.unsavedWork()).toContain('平安')
+  await program.isKilled()
+  program = await program.restart()
+  const editor = await program.editor()
+  await editor
+    .getByRole('dialog')
+    .getByRole('button', { name: /恢\s?复/ })
+    .click()
+  operator = await Operator.sitsDownAt(program)
+  await operator.item('平安').waitFor()
 })

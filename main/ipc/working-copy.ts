@@ -5,7 +5,7 @@ import { noteHeldFile } from '../cloud/open-file-lock'
 import { noteOpenProgram } from '../open-program'
 import { tellMissingMedia } from '../programs/package-reader'
 import { findSetAside, forgetSetAside, listSetAside, setAside } from '../set-aside'
-import { findLeftWork, keepUnsavedWork, settleLeftWork } from '../unsaved-work'
+import { findLeftWork, keepLastWords, keepUnsavedWork, settleLeftWork } from '../unsaved-work'
 import { pushToEditor } from '../windows/current-editor'
 import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
@@ -21,10 +21,9 @@ import {
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()
 
-function keepForCrash(page: Sender, copy: WorkingCopy): void {
-  copies.set(page, copy)
-  keepUnsavedWork(copy)
-}
+/** Whether there is something that a programme from a phone must not take the place of. */
+const hasOwnWork = (copy: WorkingCopy | undefined) =>
+  copy !== undefined && !copy.isUnasked && copy.document.program.length > 0
 
 /** On the screens a countdown runs on, whatever becomes of its programme. */
 const withCountdowns = (copy: WorkingCopy | null | undefined): RecoveredCopy | null =>
@@ -34,7 +33,8 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   keep: ({ sender }, copy) => {
     noteOpenProgram(copy)
     noteHeldFile(copy.cloudFile)
-    if (!copy.isUnasked) keepForCrash(sender, copy)
+    if (!copy.isUnasked || !hasOwnWork(copies.get(sender))) copies.set(sender, copy)
+    if (!copy.isUnasked) keepUnsavedWork(copy)
   },
   confirmLastEdit: ({ sender }) => confirmLastEdit(sender),
   recover: ({ sender }) => {
@@ -47,8 +47,10 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   findLeft: findLeftWork,
   settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
   setAside: ({ sender }, copy, isOffered) => {
-    // What takes its place may never be kept, and then these are the newest words.
-    if (copies.get(sender)?.mark === copy.mark) keepForCrash(sender, copy)
+    if (copies.get(sender)?.mark === copy.mark) {
+      copies.set(sender, copy)
+      keepLastWords(copy)
+    }
     void setAside(copy, isOffered)
   },
   listSetAside,

@@ -10,6 +10,7 @@ let secrets = new Map<string, string>()
 /** From now on phones need new pages to load anything: those that they had may have been another congregation's. */
 export function renameMedia(): void {
   secrets = new Map()
+  paths.clear()
 }
 
 /** Changes with every renaming. */
@@ -30,9 +31,18 @@ export function nameFile(path: string): NamedFile {
 /** What a page says in place of the file's path. The plain name stands last, for people who keep a picture. */
 export const referenceTo = ({ secret, path }: NamedFile) => `resources/${secret}/${basename(path)}`
 
+/** By reference: a long deck is looked through again with every page that is turned, and for every output. */
+const paths = new Map<string, string>()
+
 /** The file that a page names; nothing for an address, and for a file of a cloud that isn't here. */
 export function findFile(reference: string): string | undefined {
   if (!reference || isCloudRefPath(reference) || /^(https?|data|blob):/i.test(reference)) return undefined
+  const path = paths.get(reference) ?? readPath(reference)
+  if (path) paths.set(reference, path)
+  return path
+}
+
+function readPath(reference: string): string | undefined {
   if (!reference.startsWith('file:')) return normalize(toAbsolutePath(reference))
   try {
     return normalize(fileURLToPath(reference))

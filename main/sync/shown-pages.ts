@@ -25,6 +25,8 @@ export interface ShownPage<Page = ProjectionData | PreviewState> {
    * thousand slow ones haven't taken in yet lies here once.
    */
   write(before?: PreviewState): Buffer
+  /** whether some phone may have it */
+  isWritten(): boolean
 }
 
 /** The newest page of one kind, and of each output that ever had one. They outlive the service. */
@@ -44,7 +46,9 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
 
   show(profileId: string | null, page: Page | null): ShownPage<Page> {
     const shown = this.wrap(page)
-    this.previous.set(profileId, page ? this.get(profileId) : this.empty)
+    const before = page ? this.get(profileId) : this.empty
+    // Several may follow each other before the phones hear of it.
+    if (!page || before.isWritten()) this.previous.set(profileId, before)
     this.current.set(profileId, shown)
     return shown
   }
@@ -89,7 +93,7 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
       messages.set(before, message)
       return message
     }
-    return { page, pack, write }
+    return { page, pack, write, isWritten: () => messages.size > 0 }
   }
 
   private pack(page: Page | null): Parcel<Page> {

@@ -111,6 +111,17 @@ test('without a password the first page opens the display, and the phone says wh
   expect(Line.latest.heard.at(-1)).toEqual({ type: 'subscribe', mode: 'projector' })
 })
 
+test('a preview is put together from what has changed', () => {
+  chooseHost(HOST)
+  Line.latest.opens()
+  const preview = { slideType: 'sermon', content: 'one', sermonManuscript: 'long', items: [] } as never
+  Line.latest.says(
+    { type: 'preview_update', data: preview },
+    { type: 'preview_change', data: { content: null, sermonManuscript: null, currentIndex: 1 } },
+  )
+  expect(phone().preview).toEqual({ slideType: 'sermon', content: null, items: [], currentIndex: 1 })
+})
+
 test('a password that is being checked is neither wrong nor sent twice', () => {
   chooseHost(HOST)
   Line.latest.opens()

@@ -175,9 +175,11 @@ function lose(host: string): void {
 }
 
 async function getAcquainted(host: string): Promise<void> {
-  const { headers } = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
-  const [name, key] = [headers.get(NAME_HEADER), headers.get(KEY_HEADER)]
+  const answer = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
+  const [name, key] = [answer.headers.get(NAME_HEADER), answer.headers.get(KEY_HEADER)]
   if (name && key) acquaintances.set(host, { name, key })
+  // Unread, it would hold its connection.
+  await answer.text()
 }
 
 /** Networks hand out addresses anew, but the computer keeps its name. Anybody in the room can answer to that, though. */

@@ -11,7 +11,7 @@ export const enSync: typeof zhCNSync = {
   cancel: 'Cancel',
   disconnected: 'Connection Lost',
   reconnecting: 'Reconnecting to {{host}}...',
-  scanAgain: "The computer can't be found. Please scan its code again.",
+  scanAgain: 'Computer not found. Please scan its code again.',
   selectOtherHost: 'Select Other Host',
   reconnect: 'Reconnect',
   selectOrEnterHost: 'Select or enter host address',

@@ -9,7 +9,7 @@ export const zhCNSync = {
   cancel: '取消',
   disconnected: '连接已断开',
   reconnecting: '正在尝试重新连接 {{host}}...',
-  scanAgain: '找不到原来的电脑，请重新扫描电脑上的二维码',
+  scanAgain: '找不到原来的电脑，请重新扫码',
   selectOtherHost: '选择其他主机',
   reconnect: '重新连接',
   selectOrEnterHost: '选择或输入主机地址',
