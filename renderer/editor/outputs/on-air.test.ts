@@ -117,6 +117,13 @@ describe('the hall stays where the service stands', () => {
     expect(await shownAfter(turn)).toEqual(pages)
   })
 
+  test('a phone turns the page on the wall, wherever the operator looks', async () => {
+    held().setCurrentIndex(2)
+    const next = () => void (held().stepHall(1) && projectSoon())
+    expect(await shownAfter(next)).toEqual(['a3'])
+    expect(held().currentIndex).toBe(0)
+  })
+
   test('points that people see don’t begin anew when their page is chosen again', async () => {
     const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
     openProgram({ program: [sermon('s', [points]), notice('n')] })

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { Slide, SyncControlMessage, VideoSlide } from '../../../bridge/records'
 import { countPlaces, getPlace, setPlace } from '../../program/cursors'
+import { getHallIndex } from '../../program/hall'
 import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
@@ -24,22 +25,24 @@ export function useSyncControl(): void {
 
 /** Whether there is something new to project. */
 function obey(command: SyncControlMessage): boolean {
-  const { program, currentIndex, navigateNext, navigatePrev, setCurrentIndex } = useProgramStore.getState()
+  const programme = useProgramStore.getState()
+  const { program, currentIndex, stepHall, setCurrentIndex } = programme
   const slide = program[currentIndex]
-  if (!slide) {
+  if (!slide && getHallIndex(programme) < 0) {
     if (command.action === 'next' && program.length > 0) setCurrentIndex(0)
     return false
   }
   switch (command.action) {
+    // The preacher turns the pages on the wall, while the operator looks for the next song.
     case 'next':
-      return navigateNext()
+      return stepHall(1)
     case 'prev':
-      return navigatePrev()
+      return stepHall(-1)
     case 'goto':
-      return goTo(slide, command.targetIndex)
+      return slide !== undefined && goTo(slide, command.targetIndex)
     default:
       // A film from a phone would be heard through the loudspeakers of the hall.
-      return slide.type === 'video' && !isUnasked() && steerVideo(slide, command)
+      return slide?.type === 'video' && !isUnasked() && steerVideo(slide, command)
   }
 }
 
