@@ -118,7 +118,7 @@ describe('the hall stays where the service stands', () => {
   })
 
   test('a phone turns the page on the wall, wherever the operator looks', async () => {
-    held().setCurrentIndex(2)
+    await shownAfter(() => held().setCurrentIndex(2))
     const next = () => void (held().stepHall(1) && projectSoon())
     expect(await shownAfter(next)).toEqual(['a3'])
     expect(held().currentIndex).toBe(0)
