@@ -436,7 +436,6 @@ export const SENTENCES = {
   ],
   'update-address-insecure': ['更新地址必须使用 HTTPS', 'The address for updates is not secure'],
   'no-update': ['没有可下载的更新', 'There is no update to download'],
-  'no-update-for-system': ['此系统没有可用的更新', 'There is no update for this system'],
   'update-after-service': [
     '正在投影，请在聚会结束后安装',
     'A service is on the screens. Please install the update after it',

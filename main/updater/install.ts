@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:f
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { KnownFailure, say } from '../../bridge/say'
+import { explainFullDisk } from '../files/file-errors'
 
 const run = promisify(execFile)
 
@@ -12,7 +13,7 @@ const LONGEST_UNPACKING_MS = 10 * 60_000
 
 /**
  * Lays a checked archive beside the version that runs, which stays as it is. The launcher takes the new one at the next
- * start, and goes back when it doesn't come up.
+ * start, and goes back when it doesn't come up. What fails takes no room.
  */
 export async function installVersion(root: string, version: string, archive: string): Promise<void> {
   const versions = join(root, 'versions')
@@ -24,20 +25,36 @@ export async function installVersion(root: string, version: string, archive: str
     if (!existsSync(join(unpacked, 'dist/main/app.js'))) throw new KnownFailure(say('update-incomplete'))
     await rm(join(versions, version), { recursive: true, force: true })
     await rename(unpacked, join(versions, version))
-    await writeFile(join(root, 'next.new'), `${version}\n`)
-    await rename(join(root, 'next.new'), join(root, 'next'))
+    await markReady(root, version).catch(async (error) => {
+      await rm(join(versions, version), { recursive: true, force: true })
+      throw error
+    })
+  } catch (error) {
+    // Before the disk gets its room back.
+    throw await explainFullDisk(error, [root])
   } finally {
     await rm(unfinished, { recursive: true, force: true })
   }
 }
 
-/** Tells the launcher that this version has come up, and clears away what nobody goes back to. */
-export async function confirmVersion(root: string): Promise<void> {
-  await rm(join(root, 'trial'), { force: true })
-  const marks = await Promise.all(
-    ['current', 'previous', 'next'].map((name) => readFile(join(root, name), 'utf8').catch(() => '')),
-  )
-  const wanted = new Set(marks.map((mark) => mark.trim()))
+/** Asks the launcher to take this version at the next start. Fails when it couldn't mark anything either. */
+export async function markReady(root: string, version: string): Promise<void> {
+  const mark = join(root, 'next.new')
+  try {
+    await writeFile(mark, `${version}\n`)
+    await rename(mark, join(root, 'next'))
+  } catch (error) {
+    await rm(mark, { force: true })
+    throw error
+  }
+}
+
+/** Tells the launcher that the running version has come up, and clears away what nobody goes back to. */
+export async function confirmVersion(root: string, running: string): Promise<void> {
+  // Another one's mark still leads the launcher back from it.
+  if ((await readMark(root, 'trial')) === running) await rm(join(root, 'trial'), { force: true })
+  const marks = await Promise.all(['current', 'previous', 'next'].map((name) => readMark(root, name)))
+  const wanted = new Set([running, ...marks])
   for (const version of await readdir(join(root, 'versions'))) {
     if (!wanted.has(version)) await rm(join(root, 'versions', version), { recursive: true, force: true })
   }

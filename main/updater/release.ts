@@ -1,6 +1,6 @@
 import { createPublicKey, verify } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import * as v from 'valibot'
 import { KnownFailure, say } from '../../bridge/say'
 import { isThisComputer } from '../../bridge/this-computer'
@@ -36,11 +36,17 @@ const signed = v.object({ content: v.string(), signature: v.string() })
 
 export type InstalledRelease = v.InferOutput<typeof installed>
 export type AnnouncedRelease = v.InferOutput<typeof announced>
+export type AnnouncedFile = AnnouncedRelease['files'][string]
 
 /** The folder of an installed copy, with a folder for each version. The launcher names it. */
 export const installRoot = () => process.env.SELVANE_INSTALL_ROOT ?? ''
 
-const releaseFile = () => join(dirname(process.argv[1]), '../../release.json')
+const runningFolder = () => join(dirname(process.argv[1]), '../..')
+
+/** As its folder is called, and the launcher's marks. */
+export const runningVersion = () => basename(runningFolder())
+
+const releaseFile = () => join(runningFolder(), 'release.json')
 
 export const readInstalledRelease = (): InstalledRelease =>
   v.parse(installed, JSON.parse(readFileSync(releaseFile(), 'utf8')))
@@ -48,21 +54,30 @@ export const readInstalledRelease = (): InstalledRelease =>
 /** The platform's address that was built into this copy. Started from its sources, the program has none. */
 export const packedPlatform = () => (existsSync(releaseFile()) ? readInstalledRelease().platform : undefined)
 
+/** How servers say that they have no such file, or have it no longer. */
+const NOTHING_THERE = [404, 410]
+
 /**
  * The newest release that the feed announces. The signature covers every letter of the announcement, so that neither
  * the feed's server nor anybody on the way can offer a file of their own. That is why a platform without a certificate
- * can announce releases, too, to the copies that are packed for it.
+ * can announce releases, too, to the copies that are packed for it. Undefined where nobody announces any.
  */
 export async function readAnnouncement({
   feed,
   platform,
   publicKey,
-}: InstalledRelease): Promise<AnnouncedRelease> {
+}: InstalledRelease): Promise<AnnouncedRelease | undefined> {
   const address = new URL(`${feed}/latest.json`)
   const isOwnPlatform = platform !== undefined && new URL(platform).origin === address.origin
-  if (address.protocol !== 'https:' && !isThisComputer(address.hostname) && !isOwnPlatform)
+  const isLocal = isThisComputer(address.hostname)
+  if (address.protocol !== 'https:' && !isLocal && !isOwnPlatform)
     throw new KnownFailure(say('update-address-insecure'))
-  const response = await fetch(address, { signal: AbortSignal.timeout(30_000) })
+  const response = await fetch(address, { signal: AbortSignal.timeout(30_000) }).catch((error) => {
+    // No network is missing here, only somebody who answers: the program may serve itself at another port.
+    if (isLocal) return undefined
+    throw error
+  })
+  if (!response || NOTHING_THERE.includes(response.status)) return undefined
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   const { content, signature } = v.parse(signed, await response.json())
   if (!verify(null, Buffer.from(content), createPublicKey(publicKey), Buffer.from(signature, 'base64'))) {

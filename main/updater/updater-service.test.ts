@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -67,6 +67,7 @@ test('a damaged update is told in one sentence, and one that was put off is offe
     '更新文件已损坏或没有下载完整，请再试一次',
     { code: 'update-damaged' },
   ])
+  expect(existsSync(join(root, 'updates'))).toBe(false)
 
   const program = join(root, 'selvane/versions/2.0.0/dist/main')
   mkdirSync(program, { recursive: true })

@@ -1,5 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { generateKeyPairSync, sign } from 'node:crypto'
+import { once } from 'node:events'
 import {
   chmodSync,
   existsSync,
@@ -7,6 +8,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { createServer } from 'node:http'
@@ -14,7 +16,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { installVersion } from './install'
+import { confirmVersion, installVersion } from './install'
 import { isNewer, readAnnouncement } from './release'
 
 const launcher = readFileSync(new URL('../../scripts/release/selvane.sh', import.meta.url))
@@ -65,6 +67,52 @@ test.each([
   expect([said.trim().replaceAll('\n', ' '), marksOf(root)]).toEqual([started, left])
 })
 
+test.each(['previous', 'current'])('a version whose way back finds no room (%s) waits for it', (mark) => {
+  const root = install({ current: '1', next: '2' }, { 1: '', 2: comesUp })
+  const start = () => execFileSync(join(root, 'selvane'), { encoding: 'utf8' })
+  // The disk is full when this mark is written.
+  symlinkSync('/dev/full', join(root, `${mark}.new`))
+  expect([start(), marksOf(root)]).toEqual(['1\n', expect.objectContaining({ current: '1', next: '2' })])
+  expect(start()).toBe('2\n')
+})
+
+test('a way back that finds no room is taken again at the next start', () => {
+  const root = install(
+    { current: '1', next: '3' },
+    { 1: '', 3: 'ln -s /dev/full "$SELVANE_INSTALL_ROOT/current.new"; exit 1' },
+  )
+  for (const expected of ['3\n1\n', '1\n'])
+    expect(execFileSync(join(root, 'selvane'), { encoding: 'utf8' })).toBe(expected)
+  expect(marksOf(root)).toEqual({ current: '1', previous: '1', failed: '3' })
+})
+
+test('whoever ends a new version while it starts gets the old one next time, and the new one is not to blame', async () => {
+  const root = install(
+    { current: '1', next: '2' },
+    { 1: '', 2: 'trap "sleep 0.3; exit 0" TERM; while :; do sleep 0.1; done' },
+  )
+  const first = spawn(join(root, 'selvane'))
+  let said = ''
+  first.stdout.on('data', (part) => {
+    said += part
+  })
+  await once(first.stdout, 'data')
+  first.kill()
+  await once(first, 'close')
+  expect(said).toBe('2\n')
+  expect(execFileSync(join(root, 'selvane'), { encoding: 'utf8' })).toBe('1\n')
+  expect(marksOf(root)).toEqual({ current: '1', previous: '1' })
+})
+
+test('a version that has come up clears away what nobody goes back to, and never itself', async () => {
+  const versions = { 1: '', 2: '', 3: '', 4: '' }
+  const root = install({ current: '1', previous: '2', trial: '4' }, versions)
+  await confirmVersion(root, '3')
+  expect([marksOf(root).trial, readdirSync(join(root, 'versions'))]).toEqual(['4', ['1', '2', '3']])
+  await confirmVersion(root, '4')
+  expect(marksOf(root).trial).toBeUndefined()
+})
+
 test('a second start while the program runs leaves the update to the next real start', async () => {
   const root = install({ current: '1' }, { 1: '[ "$1" = wait ] || sleep 30', 2: comesUp })
   const running = spawn(join(root, 'selvane'), { detached: true })
@@ -92,10 +140,11 @@ test('only an announcement by the makers counts', async () => {
   const others = generateKeyPairSync('ed25519')
   const content = JSON.stringify({ version: '1.10.0', files: {} })
   let key = makers.privateKey
+  let status = 200
   const server = createServer((_request, response) => {
-    response.end(
-      JSON.stringify({ content, signature: sign(null, Buffer.from(content), key).toString('base64') }),
-    )
+    response
+      .writeHead(status)
+      .end(JSON.stringify({ content, signature: sign(null, Buffer.from(content), key).toString('base64') }))
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const installed = {
@@ -103,14 +152,22 @@ test('only an announcement by the makers counts', async () => {
     feed: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     publicKey: String(makers.publicKey.export({ type: 'spki', format: 'pem' })),
   }
-  expect((await readAnnouncement(installed)).version).toBe('1.10.0')
+  expect((await readAnnouncement(installed))?.version).toBe('1.10.0')
   key = others.privateKey
   await expect(readAnnouncement(installed)).rejects.toThrow('更新信息的签名无效')
   await expect(readAnnouncement({ ...installed, feed: 'http://updates.example' })).rejects.toThrow('HTTPS')
   // In the church's own network there may be no certificate.
   const packed = { ...installed, feed: 'http://office.invalid/updates', platform: 'http://office.invalid' }
   await expect(readAnnouncement(packed)).rejects.toThrow('fetch failed')
+
+  status = 503
+  await expect(readAnnouncement(installed)).rejects.toThrow('HTTP 503')
+  // Where nobody publishes, nothing has failed.
+  status = 404
+  expect(await readAnnouncement(installed)).toBeUndefined()
   server.close()
+  server.closeAllConnections()
+  expect(await readAnnouncement(installed)).toBeUndefined()
 })
 
 test.each([

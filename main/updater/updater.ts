@@ -6,20 +6,24 @@ import type { PushName, PushPayload } from '../../bridge/push'
 import type { DownloadProgress, UpdateInfo } from '../../bridge/records'
 import { KnownFailure, type Said, say } from '../../bridge/say'
 import { app, type BrowserWindow, dialog } from '../../shell'
-import { explainFileError } from '../files/file-errors'
+import { explainFileError, explainFullDisk } from '../files/file-errors'
 import { downloadManager } from '../resources/download-manager'
 import { hasOpenScreens } from '../windows/output-windows'
 import { safeSendToWindow } from '../windows/safe-send'
-import { confirmVersion, installVersion, readFailedVersion, readReadyVersion } from './install'
+import { confirmVersion, installVersion, markReady, readFailedVersion, readReadyVersion } from './install'
 import {
+  type AnnouncedFile,
   type AnnouncedRelease,
   type InstalledRelease,
   installRoot,
   isNewer,
   readAnnouncement,
   readInstalledRelease,
+  runningVersion,
 } from './release'
 
+/** As releases name it. */
+const SYSTEM = `${process.platform}-${process.arch}`
 const FIRST_CHECK_DELAY_MS = 3000
 /** How often to see whether the service is over. */
 const PATIENCE_MS = 10_000
@@ -54,8 +58,9 @@ export class UpdaterService {
 
   private fail(error: unknown, otherwise: Parameters<typeof explain>[1]): never {
     console.error('更新检查失败:', error)
-    this.tellFailure(explain(error, otherwise))
-    throw error
+    const explained = explain(error, otherwise)
+    this.tellFailure(explained)
+    throw new KnownFailure(explained, { cause: error })
   }
 
   /** Answers what the feed has. Whether to fetch it is asked in a dialog of its own. */
@@ -64,14 +69,12 @@ export class UpdaterService {
     this.push('onCheckingForUpdate')
     try {
       const release = await readAnnouncement(this.installed)
-      const { version, releaseDate, releaseNotes } = release
-      const isWanted =
-        isNewer(version, this.installed.version) && version !== (await readFailedVersion(installRoot()))
-      if (!isWanted) {
+      if (!release || !(await this.isWanted(release))) {
         console.info('当前已是最新版本:', this.installed.version)
         this.push('onUpdateNotAvailable', { version: this.installed.version })
         return { version: this.installed.version }
       }
+      const { version, releaseDate, releaseNotes } = release
       console.info('发现新版本:', version)
       this.found = release
       const info = { version, releaseDate, releaseNotes }
@@ -85,6 +88,12 @@ export class UpdaterService {
     } catch (error) {
       return this.fail(error, 'update-server-unreachable')
     }
+  }
+
+  /** One for other systems, or that failed here before, is nothing new. */
+  private async isWanted({ version, files }: AnnouncedRelease): Promise<boolean> {
+    const isForUs = isNewer(version, this.installed.version) && SYSTEM in files
+    return isForUs && version !== (await readFailedVersion(installRoot()))
   }
 
   /** Also for one that was put off. */
@@ -119,12 +128,26 @@ export class UpdaterService {
   }
 
   private async fetchUpdate(): Promise<void> {
-    if (!this.found) throw new KnownFailure(say('no-update'))
-    const { version, releaseDate, releaseNotes, files } = this.found
-    const file = files[`${process.platform}-${process.arch}`]
-    if (!file) throw new KnownFailure(say('no-update-for-system'))
-    const archive = join(app.getPath('userData'), 'updates', file.path)
-    const id = `update-${version}`
+    const file = this.found?.files[SYSTEM]
+    if (!this.found || !file) throw new KnownFailure(say('no-update'))
+    const { version, releaseDate, releaseNotes } = this.found
+    const folder = join(app.getPath('userData'), 'updates')
+    const archive = join(folder, file.path)
+    try {
+      await this.transfer(`update-${version}`, file, archive)
+      await waitForEndOfProjection()
+      await installVersion(installRoot(), version, archive)
+    } catch (error) {
+      throw await explainFullDisk(error, [folder])
+    } finally {
+      // Also what earlier tries have left.
+      await rm(folder, { recursive: true, force: true })
+    }
+    console.info('更新下载完成:', version)
+    this.offerReady({ version, releaseDate, releaseNotes })
+  }
+
+  private async transfer(id: string, file: AnnouncedFile, archive: string): Promise<void> {
     const began = Date.now()
     const tell = (progress: DownloadProgress) => {
       if (progress.taskId !== id) return
@@ -149,11 +172,6 @@ export class UpdaterService {
     } finally {
       downloadManager.off('progress', tell)
     }
-    await waitForEndOfProjection()
-    // One that can't be unpacked is fetched anew at the next try.
-    await installVersion(installRoot(), version, archive).finally(() => rm(archive, { force: true }))
-    console.info('更新下载完成:', version)
-    this.offerReady({ version, releaseDate, releaseNotes })
   }
 
   private async offerInstallation(): Promise<void> {
@@ -166,14 +184,21 @@ export class UpdaterService {
       defaultId: 0,
       cancelId: 1,
     })
-    if (response === 0) this.quitAndInstall()
+    if (response === 0) await this.quitAndInstall().catch(() => {})
   }
 
   /** The new version lies ready; whichever start comes next takes it. */
-  quitAndInstall(): void {
+  async quitAndInstall(): Promise<void> {
     if (hasOpenScreens()) {
       this.tellFailure(say('update-after-service'))
       return
+    }
+    try {
+      // On a full disk the launcher would start this version again, without a word.
+      const version = await readReadyVersion(installRoot())
+      if (version) await markReady(installRoot(), version)
+    } catch (error) {
+      this.fail(error, 'update-damaged')
     }
     app.on('will-quit', () => {
       const waitAndStart = 'while kill -0 "$0" 2>/dev/null; do sleep 0.2; done; exec "$1"'
@@ -202,7 +227,9 @@ export function startUpdater(mainWindow: BrowserWindow): void {
     return
   }
   mainWindow.once('ready-to-show', () => {
-    confirmVersion(installRoot()).catch((error) => console.error('无法确认当前版本:', error))
+    confirmVersion(installRoot(), runningVersion()).catch((error) =>
+      console.error('无法确认当前版本:', error),
+    )
     setTimeout(() => updater?.checkForUpdates().catch(() => {}), FIRST_CHECK_DELAY_MS).unref()
   })
 }

@@ -6,45 +6,65 @@ export SELVANE_INSTALL_ROOT="$root" SELVANE_PACKAGED=1 NODE_ENV=production
 
 read -r version < "$root/current"
 
-mark() { printf '%s\n' "$2" > "$root/$1.new" && mv -f "$root/$1.new" "$root/$1"; }
+# Fails where nothing can be written, as on a full disk.
+mark() {
+  { printf '%s\n' "$2" > "$root/$1.new" && mv -f "$root/$1.new" "$root/$1"; } 2> /dev/null && return
+  rm -f "$root/$1.new"
+  return 1
+}
 node_of() { printf '%s' "$root/versions/$1/node"; }
 program_of() { printf '%s' "$root/versions/$1/dist/main/app.js"; }
 
-# Whether the program runs from this folder. The folder's name may hold any sign, so it is no pattern.
-is_running() {
-  { cat /proc/[0-9]*/cmdline || ps -A -o args=; } 2> /dev/null | tr '\0' '\n' | {
-    while IFS= read -r words; do
-      case $words in *"$root/versions/"*"/dist/main/app.js"*) exit 0 ;; esac
-    done
-    exit 1
-  }
+# The version that runs from this folder, if any. The folder's name may hold any sign, so it is no pattern.
+running_version() {
+  { cat /proc/[0-9]*/cmdline || ps -A -o args=; } 2> /dev/null | tr '\0' '\n' | while IFS= read -r words; do
+    case $words in
+      *"$root/versions/"*"/dist/main/app.js"*)
+        words=${words#*"$root/versions/"}
+        printf '%s' "${words%%/*}"
+        break
+        ;;
+    esac
+  done
 }
 
-if is_running; then
-  # It runs already and takes what was opened with this start.
-  :
+# Marks the next version as the one on trial. Without the way back marked, it waits for a later start.
+begin_trial() {
+  mark previous "$version" && mv -f "$root/next" "$root/trial" || return
+  mark current "$next" && return
+  mv -f "$root/trial" "$root/next"
+  return 1
+}
+
+running=$(running_version)
+if [ -n "$running" ]; then
+  # It takes what was opened with this start.
+  version=$running
+elif [ -f "$root/trial" ]; then
+  # The first start was cut short: by a power cut, or by somebody who ended the program.
+  read -r version < "$root/previous"
+  mark current "$version" && rm -f "$root/trial"
 elif [ -f "$root/next" ]; then
   read -r next < "$root/next"
-  rm -f "$root/next"
-  if [ -x "$(node_of "$next")" ]; then
-    mark previous "$version"
-    mark trial "$next"
-    mark current "$next"
+  if [ ! -x "$(node_of "$next")" ]; then
+    rm -f "$root/next"
+  elif begin_trial; then
+    isAsked=
+    trap 'isAsked=1; kill -TERM "$child"' TERM INT HUP
     "$(node_of "$next")" "$(program_of "$next")" "$@" &
     child=$!
-    trap 'kill -TERM "$child"' TERM INT HUP
     wait "$child"
     code=$?
-    # The program removes the mark as soon as its window stands.
-    [ -f "$root/trial" ] || exit "$code"
-    rm -f "$root/trial"
+    # A signal ends the waiting, but not yet the program.
+    while kill -0 "$child" 2> /dev/null; do
+      wait "$child"
+      code=$?
+    done
+    # The program removes the mark as soon as its window stands. One that was asked to end hasn't failed.
+    case $code in 0 | 129 | 130 | 143) isAsked=1 ;; esac
+    [ -f "$root/trial" ] && [ -z "$isAsked" ] || exit "$code"
     mark failed "$next"
-    mark current "$version"
+    mark current "$version" && rm -f "$root/trial"
   fi
-elif [ -f "$root/trial" ]; then
-  # The computer went off in the middle of the first start.
-  read -r version < "$root/previous"
-  rm -f "$root/trial"
-  mark current "$version"
 fi
 exec "$(node_of "$version")" "$(program_of "$version")" "$@"
