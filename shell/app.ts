@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { bridgeServer } from './bridge/server'
 import { browser } from './browser/browser'
+import { tellWithoutBrowser } from './dialog/without-browser'
 import { Emitter } from './emitter'
 import { screen } from './screen'
 import { settings, userDataFolder } from './settings'
@@ -158,7 +159,11 @@ class App extends Emitter<AppEvents> {
     try {
       await Promise.all([browser.start(), bridgeServer.start()])
     } catch (error) {
-      console.error((error as Error).message)
+      const { message } = error as Error
+      console.error(message)
+      // A launch that comes meanwhile, with a browser installed by now, waits for our end and starts.
+      this.#isQuitting = true
+      await tellWithoutBrowser(message)
       process.exit(1)
     }
     await screen.watch()

@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
@@ -118,12 +118,15 @@ test('a second launch hands over its arguments, and a signal ends the program in
 test('a killed program leaves no browser behind, and the next takes its place and ends in spite of a hanging read', async () => {
   const first = start('one')
   await vi.waitUntil(() => /browser \d+/.test(first.output), PATIENCE)
+  // It hangs, and so doesn't notice that nobody speaks to it any more.
+  const browserId = Number(/browser (\d+)/.exec(first.output)?.[1])
+  process.kill(browserId, 'SIGSTOP')
   first.child.kill('SIGKILL')
+  await vi.waitUntil(() => !isRunning(browserId), PATIENCE)
   const pipe = join(folder, 'two.pipe')
   execFileSync('mkfifo', [pipe])
   const next = start(pipe)
   await vi.waitUntil(() => /browser \d+/.test(next.output), PATIENCE)
-  expect(isRunning(Number(/browser (\d+)/.exec(first.output)?.[1]))).toBe(false)
   next.child.kill('SIGTERM')
   expect(await next.exitCode).toBe(0)
 })
@@ -158,8 +161,18 @@ test('a browser that cannot start says why', async () => {
   expect(run.output).toBe(`first\nChromium (${broken}) doesn't start. libnss3.so: cannot open\n`)
 })
 
-test('without a browser one line says what to do', async () => {
-  const run = start('one', { SELVANE_CHROMIUM: '/nowhere/chromium' })
+test('without a browser one line says what to do, and a window tells those who see no lines', async () => {
+  const chromium = { SELVANE_CHROMIUM: '/nowhere/chromium' }
+  const run = start('one', chromium)
   expect(await run.exitCode).toBe(1)
-  expect(run.output).toBe('first\nSELVANE_CHROMIUM names "/nowhere/chromium", which can\'t be started.\n')
+  const line = 'SELVANE_CHROMIUM names "/nowhere/chromium", which can\'t be started.'
+  expect(run.output).toBe(`first\n${line}\n`)
+
+  // A plain desktop has only the last but one of the programs for it.
+  const programs = join(folder, 'programs')
+  mkdirSync(programs)
+  writeFileSync(join(programs, 'xmessage'), `#!/bin/sh\necho "$@" > "${programs}/told"\n`, { mode: 0o755 })
+  const onDesktop = { SELVANE_HEADLESS: '', LC_ALL: 'zh_CN.UTF-8', LANGUAGE: '', PATH: programs }
+  expect(await start('one', { ...chromium, ...onDesktop }).exitCode).toBe(1)
+  expect(readFileSync(join(programs, 'told'), 'utf8')).toMatch(/Selvane 无法启动：.*请安装 Chromium/)
 })

@@ -1,3 +1,4 @@
+import { appName } from '../settings'
 import { locale } from '../system/locale'
 
 const english = {
@@ -12,6 +13,7 @@ const english = {
   hiddenFolder: 'This folder can’t be read.',
   empty: 'Nothing to choose here.',
   replaceQuestion: (name: string) => `“${name}” exists already. Replace it?`,
+  noBrowser: `${appName} can’t start: its windows need a working Chromium browser. Please install Chromium, Google Chrome or Microsoft Edge.`,
 }
 
 const chinese: typeof english = {
@@ -26,6 +28,7 @@ const chinese: typeof english = {
   hiddenFolder: '无法读取此文件夹。',
   empty: '这里没有可选的内容。',
   replaceQuestion: (name) => `“${name}”已存在，要替换吗？`,
+  noBrowser: `${appName} 无法启动：显示窗口需要可用的 Chromium 浏览器。请安装 Chromium、Google Chrome 或 Microsoft Edge。`,
 }
 
 type DialogTexts = typeof english

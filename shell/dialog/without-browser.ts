@@ -1,0 +1,32 @@
+import { appName, settings } from '../settings'
+import { macDialogs } from './macos'
+import { run } from './run'
+import { dialogTexts } from './texts'
+
+/** Whatever a Linux desktop may have for it. The last ones are plainer, or gone before they are read. */
+const linuxPrograms = (text: string): [program: string, ...args: string[]][] => [
+  ['zenity', '--error', `--title=${appName}`, '--no-markup', '--width=480', `--text=${text}`],
+  ['kdialog', '--title', appName, '--error', text],
+  ['xmessage', '-center', '-title', appName, '-xrm', '*international: true', text],
+  ['notify-send', '--urgency=critical', appName, text],
+]
+
+/**
+ * Tells whoever has clicked the icon that there is no browser for our windows, and so no dialog of our own. Settles when
+ * it has been read. `reason` is for those who are called for help.
+ */
+export async function tellWithoutBrowser(reason: string): Promise<void> {
+  if (settings.isHeadless) return
+  const { noBrowser, ok } = dialogTexts()
+  const text = `${noBrowser}\n\n${reason}`
+  if (process.platform === 'darwin') {
+    const request = { type: 'error', title: appName, message: noBrowser, detail: reason } as const
+    await macDialogs.showMessage({ ...request, buttons: [ok], defaultId: 0, cancelId: 0 }, () => {})
+  } else if (process.platform === 'linux') {
+    for (const [program, ...args] of linuxPrograms(text)) {
+      const ended = await run(program, args)
+      // 1 is a dialog that was closed at its frame.
+      if (ended && ended.code <= 1) return
+    }
+  }
+}
