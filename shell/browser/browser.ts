@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { Emitter } from '../emitter'
 import { settings, userDataFolder } from '../settings'
+import { endWithUs } from '../system/end-with-us'
 import { type NativeWindow, nativeWindows, type WindowDress } from '../system/native-windows'
 import { utf8Environment } from '../system/utf8-environment'
 import type { Rectangle } from '../types'
@@ -21,8 +22,9 @@ const RESTART_LIMIT = 3
 const RESTART_PERIOD_MS = 60_000
 /** Before a further try, when the browser seems to be broken for good. */
 const RETRY_PAUSE_MS = 5000
-/** A browser whose main process was killed a moment ago still holds the profile for about a second. */
 const START_ATTEMPTS = 6
+/** A little longer than the guard lets a browser live that has lost its program. */
+const LONGEST_FAREWELL_MS = 5000
 /** An old computer may need half of it for its first start. */
 const START_PATIENCE_MS = 60_000
 const WORKER_PATIENCE_MS = 10_000
@@ -135,7 +137,7 @@ class Browser extends Emitter<BrowserEvents> {
 
     const deadline = Date.now() + START_PATIENCE_MS
     for (let attempt = 1; ; attempt++) {
-      removeStaleLock(profileFolder)
+      await freeProfile(profileFolder)
       rmSync(join(profileFolder, 'DevToolsActivePort'), { force: true })
       const problem = await this.#launch(program, flags)
       if (problem === undefined) break
@@ -288,6 +290,8 @@ class Browser extends Emitter<BrowserEvents> {
       // Its last words may still be on their way.
       child.on('exit', () => setTimeout(() => resolve(errors.trim().split('\n').at(-1) ?? ''), 50))
     })
+    // It ends by itself when its pipe does, unless it hangs: then it would hold the profile, and the processor, for hours.
+    if (child.pid !== undefined) child.once('exit', endWithUs(child.pid))
     this.#process = child
     const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     this.#connection = connection
@@ -495,21 +499,29 @@ function hasLittleSharedMemory(): boolean {
   }
 }
 
-/** Chromium refuses a profile whose lock names a computer of another name, or a process that has gone. */
-function removeStaleLock(profileFolder: string): void {
+/**
+ * Chromium refuses a profile whose lock names a computer of another name, or a process that has gone. The browser of a
+ * program that was killed a moment ago gets the time to end, or to be ended: a new one would wait far longer for it.
+ */
+async function freeProfile(profileFolder: string): Promise<void> {
   const lock = join(profileFolder, 'SingletonLock')
+  const deadline = Date.now() + LONGEST_FAREWELL_MS
   try {
-    if (!lstatSync(lock).isSymbolicLink()) return
-    const [, host, processId] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? []
-    if (host === hostname() && isRunning(Number(processId))) return
-    rmSync(lock)
+    while (lstatSync(lock).isSymbolicLink()) {
+      const [, host, processId] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? []
+      if (host !== hostname() || !isBrowserOf(profileFolder, Number(processId))) return rmSync(lock)
+      if (Date.now() >= deadline) return
+      await wait(50)
+    }
   } catch {
     // No lock at all, the usual case.
   }
 }
 
-function isRunning(processId: number): boolean {
+function isBrowserOf(profileFolder: string, processId: number): boolean {
   try {
+    if (process.platform === 'linux')
+      return readFileSync(`/proc/${processId}/cmdline`, 'utf8').includes(profileFolder)
     process.kill(processId, 0)
     return true
   } catch {

@@ -10,6 +10,7 @@ import { json } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
+import { endWithUs } from '../../shell/system/end-with-us'
 import { rememberNotices } from './notices'
 import { shareOfCore } from './share-of-core'
 import { keepPopupsStill } from './still-popups'
@@ -81,7 +82,8 @@ export function launch(
   userData: string,
   { args = [], screens, environment, program = PROGRAM }: StartOptions = {},
 ): ChildProcess {
-  return spawn(process.execPath, [program, ...args], {
+  const child = spawn(process.execPath, [program, ...args], {
+    detached: true,
     env: {
       ...process.env,
       LANG: 'zh_CN.UTF-8',
@@ -98,6 +100,9 @@ export function launch(
       ...environment,
     },
   })
+  // Tests that are killed would leave it running.
+  if (child.pid !== undefined) child.once('exit', endWithUs(child.pid))
+  return child
 }
 
 /** The real program, started without a screen of its own, and everything a story needs to play with it. */
