@@ -60,8 +60,8 @@ elif [ -f "$root/next" ]; then
       wait "$child"
       code=$?
     done
-    # The program removes the mark as soon as its window stands. One that was asked to end hasn't failed.
-    case $code in 0 | 129 | 130 | 143) isAsked=1 ;; esac
+    # The program removes the mark as soon as its window stands. One that somebody has ended isn't to blame.
+    case $code in 0 | 129 | 130 | 137 | 143) isAsked=1 ;; esac
     [ -f "$root/trial" ] && [ -z "$isAsked" ] || exit "$code"
     mark failed "$next"
     mark current "$version" && rm -f "$root/trial"

@@ -4,12 +4,15 @@ import { run } from './run'
 import { dialogTexts } from './texts'
 
 /** Whatever a Linux desktop may have for it. The last ones are plainer, or gone before they are read. */
-const linuxPrograms = (text: string): [program: string, ...args: string[]][] => [
-  ['zenity', '--error', `--title=${appName}`, '--no-markup', '--width=480', `--text=${text}`],
-  ['kdialog', '--title', appName, '--error', text],
-  ['xmessage', '-center', '-title', appName, '-xrm', '*international: true', text],
-  ['notify-send', '--urgency=critical', appName, text],
-]
+function linuxPrograms(text: string, ok: string): [program: string, ...args: string[]][] {
+  const plain = ['-center', '-xrm', '*international: true', '-buttons', `${ok}:0`, '-default', ok]
+  return [
+    ['zenity', '--error', `--title=${appName}`, '--no-markup', '--width=480', `--text=${text}`],
+    ['kdialog', '--title', appName, '--error', text],
+    ['xmessage', '-title', appName, ...plain, text],
+    ['notify-send', '--urgency=critical', appName, text],
+  ]
+}
 
 /**
  * Tells whoever has clicked the icon that there is no browser for our windows, and so no dialog of our own. Settles when
@@ -23,7 +26,7 @@ export async function tellWithoutBrowser(reason: string): Promise<void> {
     const request = { type: 'error', title: appName, message: noBrowser, detail: reason } as const
     await macDialogs.showMessage({ ...request, buttons: [ok], defaultId: 0, cancelId: 0 }, () => {})
   } else if (process.platform === 'linux') {
-    for (const [program, ...args] of linuxPrograms(text)) {
+    for (const [program, ...args] of linuxPrograms(text, ok)) {
       const ended = await run(program, args)
       // 1 is a dialog that was closed at its frame.
       if (ended && ended.code <= 1) return
