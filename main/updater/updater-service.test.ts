@@ -28,11 +28,12 @@ vi.mock('../windows/safe-send', () => ({
 
 const keys = generateKeyPairSync('ed25519')
 let archive: Buffer
+let system = `${process.platform}-${process.arch}`
 const server = createServer((request, response) => {
   if (!request.url?.endsWith('latest.json')) return void response.end(archive)
   const sha256 = createHash('sha256').update(archive).digest('hex')
   const file = { path: 'selvane.tar.gz', size: archive.length, sha256 }
-  const files = { [`${process.platform}-${process.arch}`]: file }
+  const files = { [system]: file }
   const content = JSON.stringify({ version: '2.0.0', files })
   const signature = sign(null, Buffer.from(content), keys.privateKey).toString('base64')
   response.end(JSON.stringify({ content, signature }))
@@ -82,4 +83,10 @@ test('a damaged update is told in one sentence, and one that was put off is offe
   await updater.checkForUpdates()
   expect(told.at(-1)).toEqual(isReady)
   await vi.waitFor(() => expect(asked).toEqual(['发现新版本', '发现新版本', '更新已就绪', '更新已就绪']))
+})
+
+test('an update for other systems is nothing new', async () => {
+  system = 'amiga-m68k'
+  await new UpdaterService({} as never).checkForUpdates()
+  expect(told.at(-1)).toEqual(['onUpdateNotAvailable', { version: '1.0.0' }])
 })
