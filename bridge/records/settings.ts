@@ -17,6 +17,8 @@ export interface Preferences {
   readonly analyticsEnabled: boolean
   /** the role that the sermon assistant played last */
   readonly lastAIRoleId?: string
+  /** the Bible version that was chosen last */
+  readonly bibleVersion?: string
 }
 
 export interface AppearancePreferences {

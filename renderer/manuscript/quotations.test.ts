@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BibleVerseQuery } from '../../bridge/records'
+import type { SermonProjectionSlide } from '../../bridge/records/program'
 import { describeVerses } from '../program/sermon'
+import { chooseVersion } from '../scripture/own-version'
 import { readMarkdown } from '../sermon/blocks/markdown/read'
 import { schema } from '../sermon/blocks/schema'
 import { generateSlidesFromDoc } from './document-pages'
@@ -125,6 +127,29 @@ test('a book that both scripts write alike is quoted in the script of the sermon
   const quotation = '> 路加福音 3:16'
   expect(await render(`# 神愛我們\n\n${quotation}`)).toEqual([`[16]${TRADITIONAL}\n路加福音 3:16`])
   expect(await render(`# 神爱我们\n\n${quotation}`)).toEqual([`[16]${LOVE}\n路加福音 3:16`])
+})
+
+test('another choice of the Bible counts for new quotations, and changes none that stand already', async () => {
+  versions.push({
+    ...versions[2],
+    id: 'WEB',
+    name: 'World English Bible',
+    words: ['For God loved so', 'For God'],
+  })
+  const make = (body: string, earlier?: readonly SermonProjectionSlide[]) => {
+    const pages = generateSlidesFromDoc(readMarkdown(body, schema), { title: '' })
+    return resolveProjectionVerses(pages, new Map(), earlier)
+  }
+  const readVersions = (pages: readonly SermonProjectionSlide[]) =>
+    pages.flatMap(({ verseRef }) => verseRef?.versionId ?? [])
+  const saved = await make('> John 3:16\n\n> 约翰福音 3:16\n\n> John 3:17 WEB')
+  expect(readVersions(saved)).toEqual(['KJV', 'CUVSO', 'WEB'])
+
+  chooseVersion('WEB')
+  const more = '> John 3:16\n\n> 约翰福音 3:16\n\n> John 3:17\n\n> 路加福音 3:16'
+  expect(readVersions(await make(more, saved))).toEqual(['KJV', 'CUVSO', 'WEB', 'CUVSO'])
+  expect(readVersions(await make(more))).toEqual(['WEB', 'CUVSO', 'WEB', 'CUVSO'])
+  versions.pop()
 })
 
 test('a quotation without end stays what it is, and holds up nobody', async () => {

@@ -2,6 +2,7 @@ import { canon } from '../../bridge/canon'
 import type { BibleBook } from '../../bridge/records'
 import type { SermonVerseRef } from '../../bridge/records/program'
 import { describeVerses } from '../program/sermon'
+import { findNamedBook } from '../scripture/reference'
 import { readReference, splitWrittenReferences } from '../scripture/written-references'
 
 /** Stands for the Bible that the preacher uses, where the quotation names none. */
@@ -13,6 +14,10 @@ const BOOKS: readonly BibleBook[] = canon.map(({ number, chinese, verseCounts })
   BookAbbName: chinese.shortName,
   ChapterCount: verseCounts.length,
 }))
+
+/** Whatever the versions call it. */
+export const isSameBook = (one: string, other: string): boolean =>
+  findNamedBook(one, BOOKS)?.BookNumber === findNamedBook(other, BOOKS)?.BookNumber
 
 /** With the name of a version. */
 const LONGEST_LINE = 60

@@ -1,9 +1,9 @@
 import { toPlainWords } from '../../bridge/plain-words'
 import type { BibleVersion } from '../../bridge/records'
 import type { SermonProjectionSlide, SermonVerseRef } from '../../bridge/records/program'
-import { getDefaultVersion } from '../scripture/use-bible'
+import { getDefaultVersion, getUsualVersion } from '../scripture/own-version'
 import { type Language, languageOf } from './language'
-import { OWN_VERSION } from './quoted-reference'
+import { isSameBook, OWN_VERSION } from './quoted-reference'
 
 /** The edition that comes with the program. */
 const BUNDLED_VERSION = 'CUVSO'
@@ -28,24 +28,43 @@ export function readLanguages(pages: readonly SermonProjectionSlide[]) {
   }
 }
 
+/** Whether a page that was made before has the Bible's words for the same reference, and no version was named there. */
+const quotes =
+  ({ book, chapter, verseStart, written }: SermonVerseRef) =>
+  ({ verseRef: quoted }: SermonProjectionSlide): boolean =>
+    quoted?.resolvedVerses !== undefined &&
+    quoted.versionName === undefined &&
+    (quoted.written === undefined || quoted.written === written) &&
+    quoted.chapter === chapter &&
+    quoted.verseStart === verseStart &&
+    isSameBook(quoted.book, book)
+
 const namesOf = ({ id, name }: BibleVersion) => [id, name, name.replace(/[(（].*/, '')].map(toPlainWords)
 
 /**
  * The versions on this computer that may have the words, the best first. Of one that the quotation names no other can take
- * the place; else it is the preacher's own, or one in the language of the reference.
+ * the place; else it is the preacher's own, or one in the language of the reference. `earlier` are the sermon's pages so far.
  */
 export function listVersionsFor(
-  { versionId = OWN_VERSION }: SermonVerseRef,
+  reference: SermonVerseRef,
   language: Language | undefined,
   versions: readonly BibleVersion[],
+  earlier: readonly SermonProjectionSlide[] = [],
 ): readonly string[] {
+  const { versionId = OWN_VERSION } = reference
   const here = versions.filter(({ downloaded }) => downloaded)
-  const own = getDefaultVersion(here) || BUNDLED_VERSION
+  const usual = getUsualVersion(here) || BUNDLED_VERSION
+  // The one that was chosen may be in another language than the sermon.
+  const preferred = [usual, getDefaultVersion(here)]
   const isSuitable = (version: BibleVersion) =>
     language ? version.language === language : version.language !== 'en'
-  const suitable = here.filter(isSuitable).toSorted((a, b) => Number(b.id === own) - Number(a.id === own))
+  const rankOf = ({ id }: BibleVersion) => preferred.lastIndexOf(id)
+  const suitable = here.filter(isSuitable).toSorted((a, b) => rankOf(b) - rankOf(a))
   if (versionId === OWN_VERSION) {
-    return [...new Set([...suitable.map(({ id }) => id), own, BUNDLED_VERSION])]
+    const ids = suitable.map(({ id }) => id)
+    // Another choice since then changes no words that stand already.
+    const kept = earlier.filter(quotes(reference)).flatMap(({ verseRef }) => verseRef?.versionId ?? [])
+    return [...new Set([...kept.filter((id) => ids.includes(id)), ...ids, usual, BUNDLED_VERSION])]
   }
   const isNamed = (version: BibleVersion) => namesOf(version).includes(toPlainWords(versionId))
   return [...new Set([...suitable, ...here])].filter(isNamed).map(({ id }) => id)

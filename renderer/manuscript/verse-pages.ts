@@ -43,11 +43,13 @@ const wantsVerses = ({ projectionType, verseRef }: SermonProjectionSlide) =>
 
 /**
  * Looks up what verse pages refer to. A page whose verses aren't found stays as it is, and so do words that the preacher
- * has written out. Whoever calls this often keeps `known`, and asks only for what is new.
+ * has written out. Whoever calls this often keeps `known`, and asks only for what is new. What `earlier` pages of the sermon
+ * quote stays in the Bible that it was taken from.
  */
 export async function resolveProjectionVerses(
   pages: readonly SermonProjectionSlide[],
   known: KnownPassages = new Map(),
+  earlier: readonly SermonProjectionSlide[] = [],
 ): Promise<SermonProjectionSlide[]> {
   const keyOf = makeKeys(pages)
   let versions: readonly BibleVersion[] | undefined
@@ -58,7 +60,7 @@ export async function resolveProjectionVerses(
     const { key, language } = keyOf(reference, content)
     if (known.has(key)) continue
     versions ??= await listVersions()
-    for (const versionId of listVersionsFor(reference, language, versions)) {
+    for (const versionId of listVersionsFor(reference, language, versions, earlier)) {
       const passage = await findPassage(reference, versionId)
       if (!passage || (content && compareWords(content, versesOf(passage)) === 'other words')) continue
       known.set(key, passage)

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DownloadProgress, ScriptureVerse } from '../../bridge/records'
+import { useSettingsStore } from '../settings/store/settings'
 import { type Bible, useBible } from './use-bible'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -47,7 +48,10 @@ async function open(ids: string[], library: Record<string, string[]>) {
   return church
 }
 
-afterEach(() => act(async () => root.unmount()))
+afterEach(async () => {
+  await act(async () => root.unmount())
+  useSettingsStore.getState().updatePreferences({ bibleVersion: undefined })
+})
 
 test('the Union Version is chosen first, and a choice outlives a new list', async () => {
   await open(['CUVS', 'CUVSO'], { CUVS: ['创世记'], CUVSO: ['创世记'] })
@@ -61,6 +65,30 @@ test('the Union Version is chosen first, and a choice outlives a new list', asyn
   expect(bible.selectedVersion).toBe('CUVS')
   await act(async () => bible.setSelectedVersion('gone'))
   expect(bible.selectedVersionName).toBe('gone')
+})
+
+test('a choice lasts for every other screen, until its version is deleted', async () => {
+  const library: Record<string, string[]> = { CUVSO: ['创世记'], KJV: ['Genesis'], NEW: [] }
+  await open(['CUVSO', 'KJV', 'NEW'], library)
+  await act(async () => bible.chooseVersion('KJV'))
+  // What one screen shows for itself is no choice.
+  await act(async () => bible.setSelectedVersion('CUVSO'))
+  expect(bible.selectedVersion).toBe('CUVSO')
+  await act(async () => root.unmount())
+  await open(['CUVSO', 'KJV'], library)
+  expect(bible.selectedVersion).toBe('KJV')
+
+  // Still on its way to this computer when somebody looks elsewhere.
+  delete library.NEW
+  await act(async () => bible.chooseVersion('NEW'))
+  await act(async () => root.unmount())
+  await open(['CUVSO', 'KJV', 'NEW'], library)
+  expect(bible.selectedVersion).toBe('NEW')
+
+  await act(async () => bible.chooseVersion('KJV'))
+  await act(async () => root.unmount())
+  await open(['CUVSO'], library)
+  expect(bible.selectedVersion).toBe('CUVSO')
 })
 
 test('a version that isn’t there is downloaded and then read', async () => {

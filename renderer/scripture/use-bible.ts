@@ -1,14 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { BibleBook, BibleVersion, ScriptureVerse } from '../../bridge/records'
+import { useSettingsStore } from '../settings/store/settings'
 import { bibleAPI } from '../system/bible'
 import { resourcesAPI } from '../system/resources'
+import { chooseVersion, getDefaultVersion } from './own-version'
 import { LAST_VERSE } from './reference'
-
-const DEFAULT_VERSION = 'CUVSO'
-
-/** Empty when there is no version at all. */
-export const getDefaultVersion = (versions: readonly BibleVersion[]): string =>
-  (versions.find(({ id }) => id === DEFAULT_VERSION) ?? versions[0])?.id ?? ''
 
 interface LoadedChapter {
   readonly version: string
@@ -29,7 +25,10 @@ export function useBible() {
   const [books, setBooks] = useState<readonly BibleBook[]>([])
   /** the version that was last asked for its books and has answered */
   const [answeredVersion, setAnsweredVersion] = useState<string | null>(null)
-  const [selectedVersion, setSelectedVersion] = useState('')
+  /** of what this screen shows; empty for the one that was chosen last on this computer */
+  const [ownVersion, setSelectedVersion] = useState('')
+  const chosenVersion = useSettingsStore(({ preferences }) => preferences.bibleVersion)
+  const selectedVersion = ownVersion || getDefaultVersion(versions, chosenVersion)
   const [selectedBook, setSelectedBook] = useState('')
   const [selectedChapter, setSelectedChapter] = useState(1)
   const [loadedChapter, setLoadedChapter] = useState(NO_CHAPTER)
@@ -49,7 +48,6 @@ export function useBible() {
       // Nobody waits for the books of no version.
       if (!loaded) return setAnsweredVersion((answered) => answered ?? '')
       setVersions(loaded)
-      setSelectedVersion((current) => current || getDefaultVersion(loaded))
     }
     void loadVersions()
     return resourcesAPI.onSyncCatalogUpdated(loadVersions)
@@ -172,7 +170,13 @@ export function useBible() {
     /** true when the chosen version is neither here nor could be fetched */
     isVersionMissing: missedVersion !== null && missedVersion === selectedVersion,
     fetchVersionAgain: () => void download(selectedVersion),
+    /** for this screen alone; empty to follow the choice again */
     setSelectedVersion,
+    /** for every screen, and for the next start */
+    chooseVersion: (version: string) => {
+      chooseVersion(version)
+      setSelectedVersion('')
+    },
     setSelectedBook,
     setSelectedChapter,
     getChapterCount: () => book?.ChapterCount || 1,

@@ -9,7 +9,7 @@ import type { KnownPassages } from '../manuscript/verse-pages'
 import { TEXT_NUMBER } from './blocks/text-number'
 import { followCursor } from './navigation'
 import { type SermonState, useSermon } from './sermon-document'
-import { completePages, renewPages } from './sermon-pages'
+import { completePages, type Pages, renewPages } from './sermon-pages'
 import { getEditor, holdEditor } from './text-editor'
 
 /** The pages follow when the preacher pauses. */
@@ -18,8 +18,10 @@ const FIRST_PAGES_DELAY_MS = 50
 
 const { getState: get, setState: set } = useSermon
 
-/** Scripture that this window has looked up. */
-export const knownPassages: KnownPassages = new Map()
+/** Scripture that has been looked up for this sermon. */
+export let knownPassages: KnownPassages = new Map()
+/** The sermon's pages as they were when it came here. */
+export let openedPages: Pages | undefined
 
 /** Only the newest pages may still be completed. */
 let generation = 0
@@ -39,6 +41,9 @@ export function forgetPages(): void {
   hasReturned = false
   textNumber = undefined
   changes = undefined
+  // Another sermon may quote the same verses from another Bible.
+  knownPassages = new Map()
+  openedPages = undefined
   // It still holds the last sermon.
   holdEditor(null)
 }
@@ -84,6 +89,7 @@ export function makePages(): void {
   timer = undefined
   const state = get()
   const { meta, body, projectionSlides } = state
+  openedPages ??= projectionSlides
   const editor = getEditor()
   if (!editor) {
     const { projectionSlides: made } = parseManuscript(combineMarkdown(meta, body))
@@ -100,7 +106,7 @@ export function makePages(): void {
   // It may stand in a page that is new.
   if (editor.isFocused) followCursor(editor.state.selection.from)
   const thisGeneration = ++generation
-  completePages(pages.projectionSlides, knownPassages, get).then(
+  completePages(pages.projectionSlides, knownPassages, get, openedPages).then(
     (complete) => {
       if (generation === thisGeneration) set({ projectionSlides: complete })
     },

@@ -1,6 +1,6 @@
 import { keepDraft } from './drafts'
 import { leftSermons } from './left-sermons'
-import { finishPages, knownPassages } from './page-making'
+import { finishPages, knownPassages, openedPages } from './page-making'
 import { locatePictures } from './picture-files'
 import { allSaved, type SermonItem, saveInTurn } from './save-queue'
 import { describeSermon, isChanged, type SermonState, useSermon } from './sermon-document'
@@ -53,7 +53,10 @@ async function saveNewest(item: SermonItem): Promise<void> {
 async function compose(state: SermonState) {
   const { projectionSlides } = state
   const giveUp = new Promise<Pages>((resolve) => setTimeout(() => resolve(projectionSlides), lookUpLimit))
-  const pages = await Promise.race([completePages(projectionSlides, knownPassages, () => state), giveUp])
+  const pages = await Promise.race([
+    completePages(projectionSlides, knownPassages, () => state, openedPages),
+    giveUp,
+  ])
   return { ...describeSermon(state), projectionSlides: locatePictures(pages, state) }
 }
 

@@ -116,17 +116,19 @@ function readPinned(doc: Node, position: number, page: SermonProjectionSlide) {
 }
 
 /**
- * Looks up the Scripture that isn't known yet. What was set on the pages meanwhile, `getLatest` tells. The further pages
+ * Looks up the Scripture that isn't known yet, for what `opened` pages quote in the Bible that they have. What was set on the pages meanwhile, `getLatest` tells. The further pages
  * of a long passage count as gone until its words are there.
  */
 export async function completePages(
   pages: Pages,
   known: KnownPassages,
   getLatest: () => KeptPages,
+  opened: Pages = [],
 ): Promise<Pages> {
   const resolved = await resolveProjectionVerses(
     pages.filter((page) => !isPinned(page)),
     known,
+    opened,
   )
   const { projectionSlides, gonePages } = getLatest()
   return mergeSlideUserState(resolved, [...gonePages.filter((page) => !isPinned(page)), ...projectionSlides])

@@ -1,13 +1,13 @@
 import { BookOutlined, DeleteOutlined, DownloadOutlined } from '@ant-design/icons'
 import { App, Button, Divider, Input, Select, Space, Tooltip } from 'antd'
-import { useEffect, useId, useRef, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../program/store'
 import { verseNumbers } from '../../program/verse-numbers'
 import { readPassages } from '../../scripture/read-passages'
-import { type Bible, getDefaultVersion, useBible } from '../../scripture/use-bible'
+import { type Bible, useBible } from '../../scripture/use-bible'
 import { VersionNotice } from '../../scripture/VersionNotice'
 import { readWrittenReferences } from '../../scripture/written-references'
 import { modKey } from '../../system/modifier-key'
@@ -28,17 +28,7 @@ interface BibleEditorProps {
 /** Gathers passages of Scripture, picked or typed, into one or more items. */
 export function BibleEditor({ editingSlide }: BibleEditorProps) {
   const bible = useBible()
-  useListedVersion(bible, editingSlide !== null)
   return <BibleForm key={editingSlide?.id ?? 'new'} editingSlide={editingSlide} bible={bible} />
-}
-
-/** An edited item may come from a computer with other versions. What is made after it needs one that is here. */
-function useListedVersion({ versions, selectedVersion, setSelectedVersion }: Bible, isEditing: boolean) {
-  const lastListed = useRef<string>(undefined)
-  useEffect(() => {
-    if (versions.some(({ id }) => id === selectedVersion)) lastListed.current = selectedVersion
-    else if (!isEditing) setSelectedVersion(lastListed.current ?? getDefaultVersion(versions))
-  }, [versions, selectedVersion, setSelectedVersion, isEditing])
 }
 
 interface BibleFields {
@@ -69,16 +59,21 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
   const { selectedVersion, setSelectedVersion } = bible
 
   const editedVersion = editingSlide?.versionId
+  // An edited item may come from a computer with other versions. A new one needs a version that is here.
+  const isUsable = isEditing || bible.versions.some(({ id }) => id === formVersion)
   useEffect(() => {
-    if (formVersion) setSelectedVersion(formVersion)
-  }, [formVersion, setSelectedVersion])
+    setSelectedVersion(isUsable ? formVersion : '')
+  }, [isUsable, formVersion, setSelectedVersion])
   const chooseVersion = (versionId: string) => {
-    setSelectedVersion(versionId)
+    bible.chooseVersion(versionId)
     // A choice alone is nothing that somebody would miss.
     if (isEditing || passages.length > 0) form.change({ versionId })
   }
   const addPassages = (added: readonly BiblePassage[]) =>
     form.change((current) => ({ passages: [...current.passages, ...added], versionId: selectedVersion }))
+  /** A new item without passages has no version of its own, or its form would never be empty again. */
+  const changePassages = (passages: readonly BiblePassage[]) =>
+    form.change({ passages, ...(!isEditing && passages.length === 0 && { versionId: EMPTY.versionId }) })
   // The item may come from a computer with other versions: it keeps the name it has.
   const isForeign =
     selectedVersion === editedVersion && !bible.versions.some(({ id }) => id === editedVersion)
@@ -187,11 +182,7 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
         </Tooltip>
         <ReferenceInput value={manualInput} onChange={setManualInput} onAdd={addTyped} />
         {passages.length > 0 && (
-          <PassageList
-            passages={passages}
-            versionName={versionName}
-            onChange={(passages) => form.change({ passages })}
-          />
+          <PassageList passages={passages} versionName={versionName} onChange={changePassages} />
         )}
       </EditorCard>
       <Later

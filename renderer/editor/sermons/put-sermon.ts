@@ -265,14 +265,11 @@ export async function completeSermon(
   const { bringPictures } = await import('../items/manuscript-file')
   const { resolveProjectionVerses } = await import('../../manuscript/verse-pages')
   const read = parseManuscript(sermon.manuscript).projectionSlides
-  const made = await resolveProjectionVerses(await bringPictures(read, sermon.manuscriptFilePath))
   const slide = program.find(({ id }) => id === sermon.slideId)
-  return {
-    ...sermon,
-    projectionSlides: isSlideOf(slide, 'sermon')
-      ? goOnWithPages(made, slide.projectionSlides, sermon.manuscript)
-      : made,
-  }
+  const before = isSlideOf(slide, 'sermon') ? slide.projectionSlides : undefined
+  const withPictures = await bringPictures(read, sermon.manuscriptFilePath)
+  const made = await resolveProjectionVerses(withPictures, new Map(), before)
+  return { ...sermon, projectionSlides: before ? goOnWithPages(made, before, sermon.manuscript) : made }
 }
 
 /** The text alone makes no tables and no pinned pages. They stay while it has their words, behind what they followed. */

@@ -35,7 +35,7 @@ export function BibleSearchPanel({ onInsertVerse, onSendToAI, onClose }: BibleSe
             popupMatchSelectWidth={false}
             value={version}
             options={versions.map(({ id, name }) => ({ value: id, label: name }))}
-            onChange={bible.setSelectedVersion}
+            onChange={bible.chooseVersion}
           />
         )}
         <Button
