@@ -20,7 +20,7 @@ beforeEach(() => {
 test('a running order laid out for a newcomer is not saved over the file that was open', () => {
   openProgram({ program: [song('a', ['1'])], currentFilePath: '/church/easter.qz' })
   startFromTemplate([{ type: 'lyrics', title: '诗歌' }])
-  expect(held()).toMatchObject({ program: [{ title: '诗歌' }], currentFilePath: null, isDirty: true })
+  expect(held()).toMatchObject({ program: [{ title: '诗歌' }], currentFilePath: null, isDirty: false })
 })
 
 const places = [{ ...notice('a'), placeholder: true }]
@@ -30,6 +30,7 @@ test.each([
   ['a saved programme', { program: [notice('a')] }, false],
   ['one with changes', { program: [notice('a')], isDirty: true }, true],
   ['one that was emptied', { program: [], currentFilePath: '/a.qz', isDirty: true }, true],
+  ['one whose only item was deleted again', { program: [], isDirty: true }, undefined],
   ['the places of a template', { program: places, isDirty: true }, false],
   ['the places of a template in a file', { program: places, currentFilePath: '/a.qz', isDirty: true }, true],
   ['words in a form', { program: [notice('a')] }, true, 'new lyrics'],

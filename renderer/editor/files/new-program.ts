@@ -10,8 +10,10 @@ export function startNewProgram(): void {
 /** Lays out a running order for somebody who hasn't asked for anything to be replaced: it is a programme of its own. */
 export function startFromTemplate(entries: readonly TemplateEntry[]): void {
   void changeProgram(() => {
-    const { clearProgram, loadTemplate } = useProgramStore.getState()
+    const { clearProgram, loadTemplate, markClean } = useProgramStore.getState()
     clearProgram()
     loadTemplate(entries, true)
+    // Its places are nobody's work until somebody changes one.
+    markClean()
   })
 }

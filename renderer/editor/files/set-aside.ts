@@ -2,7 +2,7 @@ import type { ProgramDocument, ProgramMark, WorkingCopy } from '../../../bridge/
 import { sameJson } from '../../program/plain-data'
 import { isPlaceholder } from '../../program/records'
 import { useFileState } from './file-state'
-import { readWorkingCopy } from './unsaved-work'
+import { isBlank, readWorkingCopy } from './unsaved-work'
 
 /**
  * For the programme at hand, when another one is about to take its place. When nobody here has asked for that, perhaps in
@@ -55,7 +55,7 @@ function offerBack({ mark, filePath, cloudFile }: WorkingCopy, isSaved: boolean)
 /** Whether it holds something that no file does. Places that a template has laid out are nobody's work. */
 function isWanted({ isDirty, hasLooseWords, filePath, cloudFile, document }: WorkingCopy): boolean {
   const { program, profiles } = document
-  const isBareTemplate =
-    program.length > 0 && program.every(isPlaceholder) && profiles.length === 0 && !filePath && !cloudFile
-  return hasLooseWords === true || (isDirty && !isBareTemplate)
+  const isBareTemplate = program.length > 0 && program.every(isPlaceholder) && profiles.length === 0
+  const isNothing = !filePath && !cloudFile && (isBareTemplate || isBlank(document))
+  return hasLooseWords === true || (isDirty && !isNothing)
 }

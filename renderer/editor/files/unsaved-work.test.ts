@@ -2,7 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import { notice, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
-import { dropUnsavedWork, readWorkingCopy, takeUnsavedWork } from './unsaved-work'
+import { changeDraft } from '../items/form-drafts'
+import { dropUnsavedWork, isWorthAsking, readWorkingCopy, takeUnsavedWork } from './unsaved-work'
 
 test('a cloud file whose changes are dropped after a power cut is free for others again', async () => {
   const send = vi.fn<typeof fetch>(async () => Response.json({ success: true }))
@@ -32,4 +33,43 @@ test('the editor knows of the countdowns that go on with the screens after a cra
   const copy = { ...readWorkingCopy(), widgetStates, countdowns }
   await takeUnsavedWork({ copy, savedAt: 0, isLeft: true, hasScreens: true })
   expect(useProgramStore.getState().widgetStates).toEqual({ 'until-ten': running })
+})
+
+const verse = { reference: '约翰福音 3:16', verses: [] }
+
+test.each<[name: string, isAsked: boolean, state: object, form?: string, fields?: Record<string, unknown>]>([
+  ['a programme of no items', false, { program: [], isDirty: true }],
+  [
+    'an output without a programme',
+    true,
+    { program: [], profiles: [{ id: 'stage', name: '返送' }], isDirty: true },
+  ],
+  ['a changed programme', true, { program: [notice('a')], isDirty: true }],
+  [
+    'the version of no passages',
+    false,
+    {},
+    'new bible',
+    { versionId: 'KJV', style: { text: { fontSize: 9 } } },
+  ],
+  ['a passage', true, {}, 'new bible', { versionId: 'KJV', passages: [verse] }],
+  ['blanks', false, {}, 'new lyrics', { title: ' ', lyrics: '\n' }],
+  ['one word', true, {}, 'new lyrics', { lyrics: '光' }],
+  ['a film’s volume', false, {}, 'new video', { volume: 0.5, muted: true }],
+  ['a picture', true, {}, 'new image', { list: { pages: [{ imagePath: '/a.png' }], currentPage: 0 } }],
+  [
+    'a song that was taken back',
+    false,
+    { program: [notice('a')], editingSlideId: 'a' },
+    'a',
+    { replaced: [{}] },
+  ],
+  ['words taken out of an item', true, { program: [notice('a')], editingSlideId: 'a' }, 'a', { content: '' }],
+])('of %s that a run has left, the next start asks: %s', (_name, isAsked, state, form?, fields = {}) => {
+  openProgram({ program: [], isDirty: false, ...state })
+  if (form) changeDraft(form, () => ({ fields }))
+  const copy = readWorkingCopy()
+  expect(isWorthAsking({ copy, savedAt: 0 })).toBe(isAsked)
+  // Versions before this one called everything in a form loose words.
+  expect(isWorthAsking({ copy: { ...copy, hasLooseWords: true }, savedAt: 0 })).toBe(isAsked)
 })

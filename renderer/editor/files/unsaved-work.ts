@@ -2,13 +2,15 @@ import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/recor
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { returnToHall } from '../../program/hall'
 import { readInterruptedDocument } from '../../program/load'
+import { sameJson } from '../../program/plain-data'
 import { generateId } from '../../program/records'
+import { EMPTY_PROGRAM } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
 import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { isStoredInCloud } from '../cloud/stored-content'
-import { readDrafts, restoreDrafts } from '../items/form-drafts'
+import { hasLooseWords, readDrafts, restoreDrafts } from '../items/form-drafts'
 import { isUnasked } from '../outputs/on-air'
 import { goOnWith } from '../preview/use-video-player'
 import { withLateSermons } from '../sermons/put-sermon'
@@ -42,6 +44,23 @@ export function readWorkingCopy(): WorkingCopy {
     isUnasked: isUnasked() && !isDirty && !drafts.hasLooseWords && !state.currentFilePath,
   }
 }
+
+/** Something was there perhaps, and has been taken out again. */
+export const isBlank = ({
+  program,
+  profiles,
+  globalWidgets,
+  defaultStyle,
+}: WorkingCopy['document']): boolean =>
+  program.length + profiles.length + globalWidgets.length === 0 &&
+  sameJson(defaultStyle, EMPTY_PROGRAM.defaultStyle)
+
+/** Whether anybody would miss what an earlier run has left. */
+export const isWorthAsking = ({ copy, hasScreens }: LeftWork): boolean =>
+  hasScreens === true ||
+  (copy.isDirty && !isBlank(copy.document)) ||
+  (copy.sermons ?? []).length > 0 ||
+  hasLooseWords(copy.drafts ?? {}, copy.editingSlideId)
 
 /** Nothing is rewound or converted on the way: it never left the program. */
 export function restoreWorkingCopy(copy: RecoveredCopy): void {

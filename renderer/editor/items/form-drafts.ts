@@ -127,18 +127,38 @@ export function findIncompleteEdit(): Slide | null {
   return slide && contents.get(placeOf(slide.id)) === null ? slide : null
 }
 
+/** They say how something is to look or was put in, and are nothing without it. */
+const OF_A_NEW_ITEM = new Set(['versionId', 'style', 'replaced', 'overlayPosition'])
+const OF_AN_EDIT = new Set(['replaced'])
+
+/** Figures and switches have a value in an empty form, too. */
+const isFilled = (value: unknown): boolean =>
+  typeof value === 'string'
+    ? value.trim() !== ''
+    : typeof value === 'object' && value !== null && Object.values(value).some(isFilled)
+
+/** Whether somebody would miss what stands in the form. In an edit that may also be what was taken out. */
+function holdsWork(key: string, { fields }: FormDraft): boolean {
+  const entries = Object.entries(fields)
+  return key.startsWith(NEW_ITEM)
+    ? entries.some(([name, value]) => !OF_A_NEW_ITEM.has(name) && isFilled(value))
+    : entries.some(([name]) => !OF_AN_EDIT.has(name))
+}
+
+/** An edit that was left is there for whoever comes back to it, but nobody is asked about it. */
+export const hasLooseWords = (drafts: FormDrafts, editingSlideId: string | null | undefined): boolean =>
+  Object.entries(drafts).some(
+    ([key, draft]) =>
+      !draft.isKept && (key.startsWith(NEW_ITEM) || key === editingSlideId) && holdsWork(key, draft),
+  )
+
 /** Everything typed, for the copy that survives a crash. */
 export function readDrafts(): { readonly drafts: FormDrafts; readonly hasLooseWords: boolean } {
   const { program, editingSlideId } = programme()
   const ids = new Set(program.map(({ id }) => id))
   const entries = Object.entries(currentDrafts()).filter(([key]) => key.startsWith(NEW_ITEM) || ids.has(key))
-  return {
-    drafts: Object.fromEntries(entries),
-    // An edit that was left is there for whoever comes back to it, but nobody is asked about it.
-    hasLooseWords: entries.some(
-      ([key, { isKept }]) => !isKept && (key.startsWith(NEW_ITEM) || key === editingSlideId),
-    ),
-  }
+  const drafts = Object.fromEntries(entries)
+  return { drafts, hasLooseWords: hasLooseWords(drafts, editingSlideId) }
 }
 
 /** For a programme that has come back, from a crash perhaps, in the middle of a service: its new items wait. */

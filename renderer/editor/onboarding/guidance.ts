@@ -94,11 +94,14 @@ export function finishWelcome(startTour: boolean): void {
     return
   }
 
-  const { program, loadTemplate } = useProgramStore.getState()
+  const { program, isDirty, loadTemplate, markClean } = useProgramStore.getState()
   const isBlank = settings.preferences.onboarding.primaryUseCase === 'blank'
   const demo = getBlankOnboardingDemoItems(i18n.getFixedT(null, ['program', 'onboarding']))
   if (hasWork()) layOutFirstProgram(demo)
-  else if (isBlank && !findOnboardingLyricsSlide(program)) loadTemplate(demo, program.length === 0)
+  else if (isBlank && !findOnboardingLyricsSlide(program)) {
+    loadTemplate(demo, program.length === 0)
+    if (!isDirty) markClean()
+  }
   tourProgram = useProgramStore.getState().mark
   settings.setOnboardingStep(1)
   setTimeout(() => useGuidance.setState({ tourOpen: true }), TOUR_DELAY_MS)

@@ -37,6 +37,8 @@ export function showSampleSong(t: TFunction<'onboarding'>): void {
       currentSection: 0,
       placeholder: false,
     })
+    // Nobody has written it.
+    if (!programme.isDirty) programme.markClean()
   }
   programme.setCurrentIndex(index)
   if (!hasDraft) programme.startEditing(slide.id)

@@ -7,7 +7,13 @@ import { type ProgramStore, useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
 import { savesToEnd } from '../files/running-saves'
-import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from '../files/unsaved-work'
+import {
+  dropUnsavedWork,
+  goOnEditing,
+  isWorthAsking,
+  readWorkingCopy,
+  restoreWorkingCopy,
+} from '../files/unsaved-work'
 import { useFormDrafts } from '../items/form-drafts'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -50,6 +56,7 @@ export function WorkingCopies(): null {
       else if (restart) message.warning(t('titleBar.drawnAnew'))
       const left = copy ? null : await workingCopy.findLeft()
       if (!left) return
+      if (!isWorthAsking(left)) return dropUnsavedWork({ ...left, isLeft: true })
       goOnWithoutWelcome()
       useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
     }
