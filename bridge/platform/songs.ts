@@ -36,6 +36,8 @@ export interface SongRow extends SongFacts {
   readonly artist_name?: MaybeText
   readonly source_id?: MaybeText
   readonly source?: MaybeText
+  /** what it is about and when it is sung, parted by semicolons */
+  readonly keywords?: MaybeText
   /** ISO 8601 */
   readonly updated_at?: MaybeText
 }

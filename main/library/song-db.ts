@@ -38,6 +38,7 @@ const SONGS_SCHEMA = `
     song_number TEXT,
     hymnal_refs TEXT,
     source TEXT,
+    keywords TEXT,
     version INTEGER NOT NULL DEFAULT 0,
     updated_at TEXT
   );
@@ -57,8 +58,20 @@ export function ensureSongsDb(): void {
     // Searches read on while a sync writes.
     db.pragma('journal_mode = WAL')
     db.exec(SONGS_SCHEMA)
+    if (!hasKeywords(db)) fetchKeywords(db)
   })
 }
+
+const hasKeywords = (db: Database) =>
+  db.prepare("SELECT 1 FROM pragma_table_info('hymns') WHERE name = 'keywords'").get() !== undefined
+
+/** A copy that an earlier version made has none: the next sync, which is due now, brings every song once more. */
+const fetchKeywords = (db: Database) =>
+  db.transaction(() => {
+    db.exec(`
+      ALTER TABLE hymns ADD COLUMN keywords TEXT;
+      DELETE FROM sync_metadata WHERE key IN ('songs_version', 'songs_cursor_id', 'last_sync_at')`)
+  })()
 
 /** An existing file keeps its vector tables and with them their dimension. */
 export function ensureEmbeddingsDb(dimensions = DEFAULT_DIMENSIONS): void {

@@ -39,6 +39,7 @@ const SONG_COLUMNS = [
   'song_number',
   'hymnal_refs',
   'source',
+  'keywords',
   'version',
   'updated_at',
 ] as const satisfies readonly (keyof SongRow)[]

@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers'
 import { toPlainPattern } from '../../bridge/plain-words'
 import type { SongAuthor, SongInfo } from '../../bridge/records'
 import {
+  BY_KEYWORD,
   findByNearWords,
   SONG_PLACES,
   type SongWords,
@@ -98,27 +99,31 @@ function searchByKeyword({
   const chosen = { lang: lang ?? null, authors: toAuthors(artistNames) }
   const found = db
     .prepare<object, SongInfo>(
-      `SELECT ${SONG_COLUMNS} FROM ${SONG_PLACES} JOIN hymns USING (id)
+      `SELECT ${SONG_COLUMNS}, iif(place = ${BY_KEYWORD}, 'keyword', NULL) AS matchedVia
+       FROM ${SONG_PLACES} JOIN hymns USING (id)
        WHERE place IS NOT NULL AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
        ORDER BY place, words, id LIMIT ${MOST_EXACT_HITS}`,
     )
     .all({ ...toPlaceParameters(words), ...chosen })
-  if (found.length > 0 || /[%_]/.test(words)) return found
-  const near = findByNearWords(db, toPlainParts(keyword)).map(({ id }) => id)
+  if (found.some(({ matchedVia }) => !matchedVia) || /[%_]/.test(words)) return found
+  const byKeyword = found.map(({ id }) => ({ id, via: 'keyword' as const }))
+  const near = findByNearWords(db, toPlainParts(keyword), byKeyword)
   return db
     .prepare<object, SongInfo>(
-      `SELECT ${SONG_COLUMNS} FROM (SELECT key AS place, value AS id FROM json_each(@near)) JOIN hymns USING (id)
+      `SELECT ${SONG_COLUMNS}, iif(via = 'keyword', via, NULL) AS matchedVia
+       FROM (SELECT key AS place, value ->> 'id' AS id, value ->> 'via' AS via FROM json_each(@near)) JOIN hymns USING (id)
        WHERE ${IN_LANGUAGE} AND ${BY_AUTHORS} ORDER BY place LIMIT ${MOST_EXACT_HITS}`,
     )
     .all({ near: JSON.stringify(near), ...chosen })
 }
 
-const readWords = (db: Database) =>
+const readWords = (db: Database): SongWords[] =>
   db
-    .prepare<[], SongWords>(
-      'SELECT id, title, title_alt AS otherTitles, lyrics, artist_name AS author FROM hymns',
+    .prepare<[], Omit<SongWords, 'keywords'> & { keywords: string | null }>(
+      'SELECT id, title, title_alt AS otherTitles, lyrics, artist_name AS author, keywords FROM hymns',
     )
     .all()
+    .map((song) => ({ ...song, keywords: song.keywords?.split(/[;；]/) ?? [] }))
 
 function searchByMeaning({
   embedding,

@@ -1,6 +1,6 @@
 import { closeSync, openSync, writeSync } from 'node:fs'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { closeAllDbs } from '../db/gateway'
+import { closeAllDbs, openDb } from '../db/gateway'
 import { buildWorkerForTests } from '../workers/build.fixture'
 import { pageOf, type Question, setUpSongCatalogue, songRow } from './song-catalogue.fixture'
 import { getSyncStatus } from './song-data'
@@ -16,7 +16,7 @@ import {
   searchSongs,
   semanticSearchSongs,
 } from './song-service'
-import { closeSongDbs, initSongSync, syncEmbeddings, syncSongs } from './song-sync'
+import { closeSongDbs, initSongSync, shouldRunInitialSongSync, syncEmbeddings, syncSongs } from './song-sync'
 
 const service = setUpSongCatalogue()
 
@@ -74,6 +74,24 @@ test('keywords find titles before lyrics, with wildcards, authors and languages'
   expect(await ids(getSongsByAuthor('乙'))).toEqual([3, 2])
   expect(await getSongDetail(3)).toMatchObject({ title: 'Grace', lyrics: '', lyricsExpanded: null })
   expect(await getSongDetail(99)).toBeNull()
+})
+
+test('keywords count last, also in a copy from before there were any', async () => {
+  const named = [
+    songRow(5, { title: '擘饼', keywords: '圣餐; 受难日' }),
+    songRow(6, { title: '圣餐歌' }),
+    songRow(7, { title: '三一颂' }),
+  ]
+  service.answerWith((question) =>
+    question.path === '/sync/songs' ? pageOf([...songs, ...named]) : answer(question),
+  )
+  openDb(getSongsDbPath(), false).exec('ALTER TABLE hymns DROP COLUMN keywords')
+  closeAllDbs()
+  expect(shouldRunInitialSongSync()).toBe(true)
+  await syncSongs()
+  expect(await ids(searchSongs('圣餐'))).toEqual([6, 5])
+  expect(await ids(searchSongs('受难日'))).toEqual([5])
+  expect(await ids(searchSongs('三衣颂'))).toEqual([7])
 })
 
 // Song 9 has vectors as near as song 1 but is no longer in the catalogue: it takes a place and drops out.

@@ -1,6 +1,7 @@
 import { songs } from '../../bridge/platform/songs'
 import type { SongAuthor, SongDetail, SongInfo } from '../../bridge/records'
 import { checkOllamaAvailability, generateEmbeddings, getOllamaBaseUrl } from '../../services/web/ollama'
+import { withMeanings } from '../../services/web/songs/word-index'
 import {
   discardDamagedSongData,
   getEmbeddingsDbPath,
@@ -84,8 +85,7 @@ export async function hybridSearchSongs(
     searchOfflineExact(keyword, undefined, artistNames),
     searchOfflineByMeaning(keyword, topK, artistNames).catch(() => []),
   ])
-  const known = new Set(exact.map(({ id }) => id))
-  return [...exact, ...byMeaning.filter(({ id }) => !known.has(id))].slice(0, topK)
+  return withMeanings(exact, byMeaning, ({ id, matchedVia: via }) => ({ id, via })).slice(0, topK)
 }
 
 export async function getSongDetail(songId: number): Promise<SongDetail | null> {

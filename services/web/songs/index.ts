@@ -9,7 +9,7 @@ import { serve } from '../../serve'
 import { type CatalogueSong, readCatalogue, schema } from './catalogue'
 import { type Hit, searchByMeaning, searchByWords } from './search'
 import { createVectorSets, schema as vectorSchema } from './vector-sets'
-import { type SongWords, writeWordIndex } from './word-index'
+import { type SongWords, withMeanings, writeWordIndex } from './word-index'
 
 const LARGEST_PAGE = 500
 
@@ -75,12 +75,11 @@ function openRoutes(platform: Platform): Router {
   serve(router, rows.search, async ({ body: { query, search_mode, top_k, artist_names } }) => {
     const authors = artist_names?.length ? artist_names : undefined
     const among = songs().filter(({ author }) => !authors || authors.includes(author))
-    const found = searchByWords(platform.database, among, query)
+    let found = searchByWords(platform.database, among, query)
     if (search_mode !== 'keyword') {
-      const known = new Set(found.map(({ song }) => song.id))
       const { vectorsOf, wanted } = await vectors.ask(query)
       const byMeaning = searchByMeaning(among, vectorsOf, wanted)
-      found.push(...byMeaning.filter(({ song }) => !known.has(song.id)))
+      found = withMeanings(found, byMeaning, ({ song, via }) => ({ id: song.id, via }))
     }
     return { results: found.slice(0, top_k || 50).map(toResult) }
   })
@@ -107,7 +106,15 @@ function pageOf<Row>(
 const otherTitlesOf = ({ otherTitle, knownAs }: CatalogueSong) =>
   [otherTitle, ...knownAs].filter(Boolean).join('; ') || null
 
-const toSongWords = (song: CatalogueSong): SongWords => ({ ...song, otherTitles: otherTitlesOf(song) })
+const keywordsOf = ({ themes, occasions, keywords }: CatalogueSong) => [
+  ...new Set([...occasions, ...themes, ...keywords]),
+]
+
+const toSongWords = (song: CatalogueSong): SongWords => ({
+  ...song,
+  otherTitles: otherTitlesOf(song),
+  keywords: keywordsOf(song),
+})
 
 function toRow(song: CatalogueSong): SongRow {
   return {
@@ -124,6 +131,7 @@ function toRow(song: CatalogueSong): SongRow {
     source_book: song.source,
     song_number: song.number,
     hymnal_refs: null,
+    keywords: keywordsOf(song).join('; '),
     source: [song.translator && `translated by ${song.translator}`, song.year].filter(Boolean).join(', '),
     version: song.version,
     updated_at: song.updatedAt,

@@ -59,6 +59,7 @@ const SCORES: Readonly<Record<FoundSong['via'], number>> = {
   'first line': 0.95,
   lyrics: 0.9,
   author: 0.85,
+  keyword: 0.8,
 }
 
 /** Songs that have the words themselves. */

@@ -10,6 +10,7 @@ const all = [...songs.values()].map((song, id) => ({
   ...song,
   id,
   otherTitles: [song.otherTitle, ...song.knownAs].filter(Boolean).join('; '),
+  keywords: [...song.occasions, ...song.themes, ...song.keywords],
 }))
 const database = new Database(':memory:')
 writeWordIndex(database, all)
@@ -57,6 +58,8 @@ test.each([
   ['奇異恩點', ['奇异恩典', 'Amazing Grace']],
   ['耶和华是我牧者', ['耶和华是我的牧者']],
   ['没有这样的一句', []],
+  ['三衣颂', ['三一颂', 'Praise God, from Whom All Blessings Flow']],
+  ['平按夜', ['平安夜', 'Silent Night']],
   ['wretch grace', ['Amazing Grace']],
   ['牛顿 盲眼', ['奇异恩典']],
   [
@@ -66,6 +69,15 @@ test.each([
 ])('with a slip of the keys or the memory, "%s" still finds %j', (words, titles) => {
   expect(find(words).map(({ title }) => title)).toEqual(titles)
 })
+
+test.each(['圣餐', '聖餐', '复活节', '婚礼', "Lord's Supper"])(
+  'songs for %s are found, behind those that have the words',
+  (words) => {
+    const places = findByWords(database, toPlainParts(words)).map(({ via }) => via)
+    expect(places.filter((via) => via === 'keyword').length).toBeGreaterThan(1)
+    expect(places.lastIndexOf('title')).toBeLessThan(places.indexOf('keyword'))
+  },
+)
 
 test('a title comes before a first line, that before a word in the middle, and an author brings all songs', () => {
   const places = findByWords(database, toPlainParts('主啊')).map((found) => found.via)

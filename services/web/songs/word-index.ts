@@ -10,6 +10,8 @@ export interface SongWords {
   readonly otherTitles: string | null
   readonly lyrics: string | null
   readonly author: string | null
+  /** what it is about and when it is sung */
+  readonly keywords: readonly string[]
 }
 
 /** The parameters of a statement with SONG_PLACES. */
@@ -22,7 +24,7 @@ export const toPlaceParameters = (words: string) => ({
 
 export interface FoundSong {
   readonly id: number
-  readonly via: 'title' | 'first line' | 'lyrics' | 'author'
+  readonly via: 'title' | 'first line' | 'lyrics' | 'author' | 'keyword'
 }
 
 /**
@@ -33,20 +35,25 @@ export function writeWordIndex(db: Database, songs: Iterable<SongWords>): void {
   db.pragma('temp_store = MEMORY')
   db.exec(`
     DROP TABLE IF EXISTS temp.song_words;
-    CREATE TEMP TABLE song_words (id INTEGER PRIMARY KEY, title TEXT, names TEXT, lyrics TEXT, author TEXT)`)
-  const add = db.prepare('INSERT INTO temp.song_words VALUES (?, ?, ?, ?, ?)')
+    CREATE TEMP TABLE song_words (id INTEGER PRIMARY KEY, title TEXT, names TEXT, lyrics TEXT, author TEXT,
+      keywords TEXT)`)
+  const add = db.prepare('INSERT INTO temp.song_words VALUES (?, ?, ?, ?, ?, ?)')
   db.transaction(() => {
-    for (const { id, title, otherTitles, lyrics, author } of songs) {
+    for (const { id, title, otherTitles, lyrics, author, keywords } of songs) {
       const names = [title, ...(otherTitles?.split(/[;；]/) ?? [])].map(toPlainWords)
-      add.run(id, names[0], `|${names.join('|')}|`, toPlainWords(lyrics ?? ''), toPlainWords(author ?? ''))
+      const others = [lyrics ?? '', author ?? ''].map(toPlainWords)
+      add.run(id, names[0], `|${names.join('|')}|`, ...others, keywords.map(toPlainWords).join('|'))
     }
   })()
 }
 
+/** The place of songs that only their keywords find. */
+export const BY_KEYWORD = 8
+
 /**
  * The place of each song in a search for plain words, among which "%" stands for any letters and "_" for any one: a
- * title comes before a first line, that before a word in the middle, and whole titles come first. Songs without the
- * words have none.
+ * title comes before a first line, that before a word in the middle, and whole titles come first. Keywords come last.
+ * Songs without the words have none.
  */
 export const SONG_PLACES = `(
   SELECT id, title AS words, CASE
@@ -59,9 +66,10 @@ export const SONG_PLACES = `(
     WHEN lyrics LIKE @beginning THEN 5
     WHEN lyrics LIKE @anywhere THEN 6
     WHEN author LIKE @anywhere THEN 7
+    WHEN keywords LIKE @anywhere THEN ${BY_KEYWORD}
   END AS place FROM temp.song_words)`
 
-const BEHIND_TITLES = ['first line', 'lyrics', 'author'] as const
+const BEHIND_TITLES = ['first line', 'lyrics', 'author', 'keyword'] as const
 
 /** What was typed, word by word, as it is compared. */
 export const toPlainParts = (typed: string): string[] =>
@@ -74,13 +82,30 @@ export const toPlainParts = (typed: string): string[] =>
 export function findByWords(db: Database, parts: readonly string[]): FoundSong[] {
   const words = parts.join('')
   if (!words) return []
-  const found = db
+  const places = db
     .prepare<object, { id: number; place: number }>(
       `SELECT id, place FROM ${SONG_PLACES} WHERE place IS NOT NULL ORDER BY place, words, id`,
     )
     .all(toPlaceParameters(words))
-    .map(({ id, place }): FoundSong => ({ id, via: BEHIND_TITLES[place - 5] ?? 'title' }))
-  return found.length > 0 ? found : findByNearWords(db, parts)
+  const found = places.map(({ id, place }): FoundSong => ({ id, via: BEHIND_TITLES[place - 5] ?? 'title' }))
+  return found.some(({ via }) => via !== 'keyword') ? found : findByNearWords(db, parts, found)
+}
+
+/** Songs with the words first, then those that mean the same; what only a keyword names comes last. Each song once. */
+export function withMeanings<Song>(
+  byWords: readonly Song[],
+  byMeaning: readonly Song[],
+  read: (song: Song) => { readonly id: number; readonly via?: unknown },
+): Song[] {
+  const isByKeyword = (song: Song) => read(song).via === 'keyword'
+  const songs = new Map<number, Song>()
+  for (const song of [
+    ...byWords.filter((song) => !isByKeyword(song)),
+    ...byMeaning,
+    ...byWords.filter(isByKeyword),
+  ])
+    if (!songs.has(read(song).id)) songs.set(read(song).id, song)
+  return [...songs.values()]
 }
 
 interface PlainSong {
@@ -93,9 +118,13 @@ interface PlainSong {
 
 /**
  * For words that were mistyped or half forgotten: songs with each word in the title, then those with a slip or two, those
- * whose name the words begin with, and those with each word somewhere.
+ * whose name the words begin with, those with each word somewhere, and those that were found by their keywords.
  */
-export function findByNearWords(db: Database, parts: readonly string[]): FoundSong[] {
+export function findByNearWords(
+  db: Database,
+  parts: readonly string[],
+  byKeyword: readonly FoundSong[] = [],
+): FoundSong[] {
   const songs = db
     .prepare<[], PlainSong>('SELECT id, title, names, lyrics, author FROM temp.song_words')
     .all()
@@ -107,9 +136,25 @@ export function findByNearWords(db: Database, parts: readonly string[]): FoundSo
     ...findWithSlips(songs, words),
     ...findCalledLike(songs, words),
     ...withEachWord,
+    ...byKeyword,
   ])
     if (!found.has(song.id)) found.set(song.id, song)
-  return [...found.values()]
+  return found.size > 0 ? [...found.values()] : findShortNames(songs, words)
+}
+
+const SHORT_NAME = /^\p{Script=Han}{3}$/u
+
+/**
+ * Many songs have names of three characters, of which whoever types by ear easily gets one wrong. In a text that would be
+ * too much like anything, so it counts for whole names, and only where nothing else is found.
+ */
+function findShortNames(songs: readonly PlainSong[], words: string): FoundSong[] {
+  if (!SHORT_NAME.test(words)) return []
+  const isLike = (name: string) =>
+    name.length === words.length && [...name].filter((letter, at) => letter !== words[at]).length === 1
+  const own = songs.filter(({ title }) => isLike(title))
+  const others = songs.filter((song) => !own.includes(song) && song.names.split('|').some(isLike))
+  return [...own, ...others].map(({ id }) => ({ id, via: 'title' }))
 }
 
 /** Shorter names, as "God", begin all sorts of sentences. */
