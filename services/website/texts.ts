@@ -57,7 +57,10 @@ const chinese: Site = {
         },
         {
           heading: '4. 保存',
-          text: '按 Ctrl+S 存成 .qz 文件，图片和视频都在里面，可以带到另一台电脑上打开。',
+          text: [
+            '按 Ctrl+S 存成 .qz 文件，可以带到另一台电脑上打开',
+            '视频、讲章里的图片、单独一页的背景和导入的字体不在文件里，请一起带过去；保存时会列出它们的名称',
+          ],
         },
       ],
     },
@@ -152,7 +155,10 @@ const english: Site = {
         },
         {
           heading: '4. Save',
-          text: 'Ctrl+S writes a .qz file with all pictures and videos inside, ready for another computer.',
+          text: [
+            'Ctrl+S writes a .qz file that opens on another computer, too',
+            'Videos, pictures in sermons, backgrounds of single pages and imported fonts are not in the file: take them along. Saving tells you their names',
+          ],
         },
       ],
     },
