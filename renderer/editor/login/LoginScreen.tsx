@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { canFriendsCome } from '../../settings/account/invitations'
 import { useSettingsStore } from '../../settings/store/settings'
 import mark from '../../ui/mark.png'
+import { useHasSecretStore } from '../../ui/use-secret-store'
 import styles from './login.module.css'
 import { useDeviceSignIn } from './use-device-sign-in'
 
@@ -14,6 +15,7 @@ export function LoginScreen() {
   const { t } = useTranslation('common', { keyPrefix: 'login' })
   const { t: tCommon } = useTranslation('common')
   const signIn = useDeviceSignIn()
+  const isKept = useHasSecretStore()
   // The log-out button stands in the settings, and whoever signs in next wants the editor.
   useEffect(() => useSettingsStore.getState().setSettingsOpen(false), [])
 
@@ -79,7 +81,8 @@ export function LoginScreen() {
           </div>
         )}
 
-        {canFriendsCome() && <p className={styles.invitation}>{t('noAccount')}</p>}
+        {!isKept && <p className={styles.note}>{t('notKept')}</p>}
+        {canFriendsCome() && <p className={styles.note}>{t('noAccount')}</p>}
       </main>
     </div>
   )

@@ -1,12 +1,13 @@
 import { ReloadOutlined } from '@ant-design/icons'
 import { App, Button, Input, Select, Space, Switch } from 'antd'
-import { type ChangeEvent, useEffect, useState } from 'react'
+import { type ChangeEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import type { AIProviderConfig } from '../../../bridge/records/settings'
 import { aiAPI } from '../../system/ai'
 import { Field } from '../../ui/Field'
 import { usePopup } from '../../ui/use-popup'
+import { useHasSecretStore } from '../../ui/use-secret-store'
 import { useSettingsStore } from '../store/settings'
 import styles from './ai.module.css'
 import { FeatureBindings } from './FeatureBindings'
@@ -27,7 +28,7 @@ export function AISection() {
   const enter = (field: 'apiKey' | 'baseUrl') => (event: ChangeEvent<HTMLInputElement>) =>
     change({ [field]: event.target.value.trim() })
 
-  const areKeysStored = useAreKeysStored()
+  const areKeysStored = useHasSecretStore()
   return (
     <>
       <Field label={t('ai.provider')}>
@@ -89,13 +90,6 @@ export function AISection() {
       <FeatureBindings />
     </>
   )
-}
-
-/** Without a secret store, keys last as long as the program runs. */
-function useAreKeysStored(): boolean {
-  const [areStored, setStored] = useState(true)
-  useEffect(() => void secrets.available().then(setStored, () => setStored(false)), [])
-  return areStored
 }
 
 interface ProviderNameProps {

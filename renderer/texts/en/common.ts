@@ -527,6 +527,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     addressHere: 'If no browser has opened, open one on this computer and type this address:',
     addressAnywhere:
       'If no browser has opened, open one on this computer or your phone and type this address:',
+    notKept: 'This computer has no system keyring, so the next start asks you to sign in again.',
     noAccount: 'No account yet? Ask your team’s admin for an invitation code',
     success: 'You are signed in!',
     entering: 'Opening Selvane...',

@@ -499,6 +499,7 @@ export const zhCNCommon = {
     openAgain: '重新打开浏览器页面',
     addressHere: '如果没有打开浏览器，请在这台电脑上自己打开一个，并输入这个地址：',
     addressAnywhere: '如果没有打开浏览器，请在这台电脑或手机上自己打开一个，并输入这个地址：',
+    notKept: '这台电脑没有可用的系统密钥环，下次启动时需要重新登录。',
     noAccount: '没有账号？请联系团队管理员获取邀请码',
     success: '登录成功！',
     entering: '正在进入 Selvane...',
