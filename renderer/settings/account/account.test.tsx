@@ -15,6 +15,10 @@ let answer: (address: string) => { status?: number; body?: unknown }
 vi.mock('../../system/web-picture', () => ({ useWebPicture: (address?: string | null) => address ?? '' }))
 vi.stubGlobal('church', { onEscape: () => {} })
 vi.stubGlobal('environment', { platformApiUrl: PLATFORM })
+vi.stubGlobal('createImageBitmap', async ({ name }: File) => {
+  if (name !== 'face') throw new Error('The source image could not be decoded')
+  return { close() {} }
+})
 vi.stubGlobal('authAPI', { getToken: async () => 'token' })
 vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit = {}) => {
   asked.push(`${method} ${address.replace(PLATFORM, '')}`)
@@ -32,8 +36,8 @@ afterEach(closeEditor)
 
 const avatar = () => document.querySelector('img')?.getAttribute('src')
 
-async function choose(type: string, size: number) {
-  const file = new File([new Uint8Array(size)], 'face', { type })
+async function choose(type: string, size: number, name = 'face') {
+  const file = new File([new Uint8Array(size)], name, { type })
   const chooser = document.querySelector<HTMLInputElement>('input[type=file]')!
   Object.defineProperty(chooser, 'files', { configurable: true, value: [file] })
   asked = []
@@ -77,11 +81,15 @@ test.each([
 test.each([
   ['image/gif', 9, '仅支持 JPG/PNG/WebP 格式'],
   ['image/png', 2 * 1024 * 1024 + 1, '文件大小超过限制（最大 2MB）'],
-])('a file of type %s with %i bytes is refused before anybody is asked', async (type, size, reason) => {
-  await choose(type, size)
-  await isToldThat(reason)
-  expect(asked).toEqual([])
-})
+  ['image/jpeg', 9, '仅支持 JPG/PNG/WebP 格式', 'letter.txt renamed to face.jpg'],
+])(
+  'a file of type %s with %i bytes is refused before anybody is asked',
+  async (type, size, reason, name?) => {
+    await choose(type, size, name)
+    await isToldThat(reason)
+    expect(asked).toEqual([])
+  },
+)
 
 test('a picture that the storage refuses changes nothing', async () => {
   const usual = uploadAddress('upload')

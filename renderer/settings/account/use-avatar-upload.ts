@@ -25,7 +25,7 @@ export function useAvatarUpload() {
   /** The picture's new address, or nothing when `error` says why. */
   async function upload(file: File): Promise<string | undefined> {
     setError(null)
-    const objection = objectionTo(file)
+    const objection = await objectionTo(file)
     if (objection) {
       setError(new Error(objection))
       return undefined
@@ -45,10 +45,21 @@ export function useAvatarUpload() {
   return { upload, uploading: running > 0, error }
 }
 
-function objectionTo({ type, size }: File): string | null {
-  if (!ALLOWED_TYPES.includes(type)) return '仅支持 JPG/PNG/WebP 格式'
-  return size > MAX_SIZE ? '文件大小超过限制（最大 2MB）' : null
+async function objectionTo(file: File): Promise<string | null> {
+  const isAllowed = ALLOWED_TYPES.includes(file.type)
+  if (isAllowed && file.size > MAX_SIZE) return '文件大小超过限制（最大 2MB）'
+  return isAllowed && (await isPicture(file)) ? null : '仅支持 JPG/PNG/WebP 格式'
 }
+
+/** The type only repeats how the file's name ends. */
+const isPicture = (file: File): Promise<boolean> =>
+  createImageBitmap(file).then(
+    (picture) => {
+      picture.close()
+      return true
+    },
+    () => false,
+  )
 
 async function sendAvatar(file: File): Promise<string> {
   const bytes = await file.arrayBuffer()
