@@ -103,7 +103,10 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
           ([name, value]) => !sameJson(value, held[name as keyof Fields]),
         )
         const replaced = typed.map(([name]) => [name, held[name as keyof Fields]])
-        return { fields: Object.fromEntries(typed), before: Object.fromEntries(replaced) }
+        const draft = { fields: Object.fromEntries(typed), before: Object.fromEntries(replaced) }
+        // A film tells its length each time it is shown: what was laid aside stays there.
+        const isNews = !sameJson(draft, { fields: before.fields, before: before.before ?? {} })
+        return isNews ? draft : before
       }),
     [key],
   )

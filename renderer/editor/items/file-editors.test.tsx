@@ -10,6 +10,7 @@ import { button, closeEditor, field, press, show, type } from '../../ui/form.fix
 import { getDisplayedSlide } from '../preview/displayed'
 import { PPTEditor } from './DocumentEditor'
 import { describeTimings } from './DocumentImport'
+import { layNewItemsAside } from './form-drafts'
 import { VideoEditor } from './VideoEditor'
 
 test.each([
@@ -183,4 +184,27 @@ test('another film keeps volume, speed and text of the first', async () => {
     playbackState: { volume: 0.4, playbackRate: 1.5, currentTime: 0, isPlaying: false },
     overlay,
   })
+})
+
+test('a film that was laid aside unfinished leaves the running order free when its form is seen again', async () => {
+  openProgram({ program: [] })
+  chosenFile = '/films/a.mkv'
+  const tellLength = () =>
+    act(async () => {
+      const film = document.querySelector('video')!
+      Object.defineProperty(film, 'duration', { value: 9.04 })
+      film.dispatchEvent(new Event('loadedmetadata'))
+    })
+  await show(<VideoEditor editingSlide={null} />)
+  await press('Select Video File')
+  await tellLength()
+  expect(held().creationDraft).toMatchObject({ duration: 9.04 })
+  await act(async () => layNewItemsAside())
+  await closeEditor()
+
+  await show(<VideoEditor editingSlide={null} />)
+  await tellLength()
+  expect(held().creationDraft).toBeNull()
+  await type('Video title', 'Baptism')
+  expect(held().creationDraft).toMatchObject({ title: 'Baptism' })
 })
