@@ -26,6 +26,15 @@ test('a passage is taken away, and nothing else', () => {
   expect(removeReference('约 3:16', '约翰福音 3:16', books)).toBe('')
 })
 
+test('a theme in another language than the Bible at hand stays as it is written', () => {
+  const english = [{ BookNumber: 43, BookName: 'John', BookAbbName: 'John', ChapterCount: 21 }]
+  const theme = '约翰福音 3:16; 约 4:1'
+  const added = { ...passage(18), bookName: 'John' }
+  expect(addPassages(theme, [added], english)).toBe(`${theme}; John 3:18`)
+  expect(addPassages(theme, [{ ...passage(16), bookName: 'John' }], english)).toBe(theme)
+  expect(removeReference(theme, 'John 3:16', english)).toBe('约 4:1')
+})
+
 test.each([
   [[216], 219, false],
   [[217], 220, false],

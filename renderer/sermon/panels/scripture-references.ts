@@ -5,11 +5,26 @@ import { readReference, splitWrittenReferences } from '../../scripture/written-r
 
 const SEPARATOR = '; '
 
-/** The references of a theme, in their full form. What can't be read stays as it was written, in its place. */
-export const parseStoredReferences = (scripture: string, books: readonly BibleBook[]): readonly string[] =>
-  splitWrittenReferences(scripture, books).map(
-    (piece) => readReference(piece, books)?.reference ?? piece.trim(),
-  )
+interface StoredReference {
+  /** as the version at hand writes it */
+  readonly reference: string
+  /** as it stands in the theme */
+  readonly text: string
+}
+
+const isChinese = (text: string) => /\p{Script=Han}/u.test(text)
+
+/**
+ * The references of a theme, in their full form. What can't be read stays as it was written, in its place, and so does a
+ * reference in another language than that of the version at hand.
+ */
+function readStored(scripture: string, books: readonly BibleBook[]): readonly StoredReference[] {
+  return splitWrittenReferences(scripture, books).map((piece) => {
+    const written = piece.trim()
+    const reference = readReference(piece, books)?.reference ?? written
+    return { reference, text: isChinese(reference) === isChinese(written) ? reference : written }
+  })
+}
 
 export function toScriptureReference({ bookName, chapter, verses }: BiblePassage): string {
   const numbers = [...new Set(verseNumbers(verses))]
@@ -23,13 +38,16 @@ export function addPassages(
   passages: readonly BiblePassage[],
   books: readonly BibleBook[],
 ): string {
-  const references = [...parseStoredReferences(scripture, books), ...passages.map(toScriptureReference)]
-  return [...new Set(references)].join(SEPARATOR)
+  const stored = readStored(scripture, books)
+  const known = new Set(stored.map(({ reference }) => reference))
+  const added = passages.map(toScriptureReference).filter((reference) => !known.has(reference))
+  return [...new Set([...stored.map(({ text }) => text), ...added])].join(SEPARATOR)
 }
 
-export const removeReference = (scripture: string, reference: string, books: readonly BibleBook[]): string =>
-  parseStoredReferences(scripture, books)
-    .filter((stored) => stored !== reference)
+export const removeReference = (scripture: string, removed: string, books: readonly BibleBook[]): string =>
+  readStored(scripture, books)
+    .filter(({ reference }) => reference !== removed)
+    .map(({ text }) => text)
     .join(SEPARATOR)
 
 const MAX_PREVIEW_VERSES = 3
