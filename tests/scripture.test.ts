@@ -46,3 +46,22 @@ test('an item is changed in place', async () => {
   await preview.getByText('神爱世人', { exact: true }).first().waitFor()
   await expect.poll(() => preview.getByText('诗 23').count()).toBe(0)
 })
+
+test('a chosen Bible stays chosen after another card and the next start, and a verse deleted again is no lost work', async () => {
+  let picker = new ScripturePicker(await program.editor())
+  await picker.choosesVersion('King James Version')
+  await picker.editor.getByRole('tab', { name: '诗歌' }).click()
+  await picker.editor.getByRole('tab', { name: '圣经' }).click()
+  await picker.typesReferences('John 3:16')
+  await picker.editor.getByText('For God so loved the world').first().waitFor()
+  await picker.removes('John 3:16')
+  await picker.editor.keyboard.press('Control+n')
+  await picker.editor.getByText('流程单为空').waitFor()
+
+  program = await program.restart()
+  picker = new ScripturePicker(await program.editor())
+  // A question about lost work would lie over it.
+  await picker.typesReferences('约 3:16')
+  expect(await picker.gathered()).toEqual(['John 3:16'])
+  expect(await picker.editor.getByRole('dialog').count()).toBe(0)
+})

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SermonMarkdownFile } from '../../bridge/records'
+import type { BibleVerseQuery, SermonMarkdownFile } from '../../bridge/records'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { parseManuscript } from '../manuscript/parse-manuscript'
+import { chooseVersion } from '../scripture/own-version'
 import { createEditor } from './blocks/create-editor'
 import { writeMarkdown } from './blocks/markdown/write'
 import { openMarkdown } from './markdown-files'
@@ -259,6 +260,32 @@ test('a hidden part of a long passage stays hidden while its words are being loo
   setEditor(editor)
   await vi.advanceTimersByTimeAsync(100)
   expect(useSermon.getState().projectionSlides.map(({ hidden }) => hidden)).toEqual([undefined, true])
+})
+
+test('a sermon that is opened again quotes the Bible it was written with, whatever was chosen since', async () => {
+  const versions = ['ASV', 'KJV'].map((id) => ({ id, name: id, language: 'en', downloaded: true }))
+  vi.stubGlobal('church', {
+    ...church,
+    getBibleVersions: async () => versions,
+    getBibleVerses: async ({ version }: BibleVerseQuery) => [{ Verse: 16, Scripture: `The ${version}` }],
+  })
+  const quoted = () => useSermon.getState().projectionSlides.map(({ verseRef }) => verseRef?.resolvedText)
+  chooseVersion('KJV')
+  writes('> John 3:16', '')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(quoted()).toEqual(['The KJV'])
+
+  const { projectionSlides, meta, body } = useSermon.getState()
+  chooseVersion('ASV')
+  const manuscript = combineMarkdown(meta, body)
+  loadSermon({ mark: 'mark', slideId: 'again', manuscript, projectionSlides, manuscriptFilePath: '', meta })
+  setEditor(editor)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(quoted()).toEqual(['The KJV'])
+
+  writes('> John 3:16', '')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(quoted()).toEqual(['The ASV'])
 })
 
 test('behind a table there is always a line to go on with, and it alone changes nothing', () => {

@@ -13,6 +13,12 @@ export class ScripturePicker {
     return this.editor.getByRole('region', { name: reference, exact: true })
   }
 
+  /** On the card. */
+  async choosesVersion(name: string): Promise<void> {
+    await this.editor.getByRole('combobox', { name: '圣经版本' }).click()
+    await this.editor.locator('.ant-select-dropdown:visible').getByText(name).click()
+  }
+
   async opensWithKeys(): Promise<void> {
     await this.editor.keyboard.press('Control+b')
     await this.dialog.getByRole('button', { name: '创世记' }).waitFor()
