@@ -1,17 +1,22 @@
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { Readable } from 'node:stream'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { savePackage } from '../programs/package-writer'
 import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
 import { withSentFile } from './sent-file'
 
 vi.mock('../../shell', () => import('../windows/shell.fixture'))
+const GB = 1024 ** 3
 /** A disk that never fills by itself. */
+const disk = vi.hoisted(() => ({ free: Infinity }))
 vi.mock('node:fs/promises', async (load) => ({
   ...(await load<typeof import('node:fs/promises')>()),
-  statfs: async () => ({ bavail: 2 ** 40, bsize: 4096 }),
+  statfs: async () => ({ bavail: disk.free / 4096, bsize: 4096 }),
 }))
+afterEach(() => {
+  disk.free = Infinity
+})
 
 const { at, media } = setUpTestFolder()
 
@@ -27,13 +32,27 @@ async function packedSmall(bytes: number): Promise<Buffer> {
   return archive
 }
 
+const send = (archive: Buffer, open: () => Promise<string>, headers = {}) =>
+  withSentFile(Object.assign(Readable.from([archive]), { headers }) as IncomingMessage, 'a.qz', open)
+
 test('who sends programmes all evening never fills the disk; what wasn’t opened doesn’t count', async () => {
-  const archive = await packedSmall(2 * 1024 ** 3)
-  const send = (open: () => Promise<string>) =>
-    withSentFile(Object.assign(Readable.from([archive]), { headers: {} }) as IncomingMessage, 'a.qz', open)
+  const archive = await packedSmall(2 * GB)
   const opened = async () => 'opened'
   const damaged = () => Promise.reject(new Error('damaged'))
-  for (let index = 0; index < 5; index++) await expect(send(damaged)).rejects.toThrow('damaged')
-  expect([await send(opened), await send(opened)]).toEqual(['opened', 'opened'])
-  await expect(send(opened)).rejects.toMatchObject({ status: 507 })
+  for (let index = 0; index < 5; index++) await expect(send(archive, damaged)).rejects.toThrow('damaged')
+  expect([await send(archive, opened), await send(archive, opened)]).toEqual(['opened', 'opened'])
+  await expect(send(archive, opened)).rejects.toMatchObject({ status: 507 })
+})
+
+test.each([
+  ['by itself', { 'content-length': String(GB / 4) }, 1],
+  ['once it is unpacked', {}, GB / 4],
+])('a file that would take the last room on the disk %s is refused', async (_name, headers, unpacked) => {
+  const archive = await packedSmall(unpacked)
+  const open = vi.fn(async () => 'opened')
+  disk.free = 1.2 * GB
+  await expect(send(archive, open, headers)).rejects.toMatchObject({ status: 507 })
+  expect([open.mock.calls, await readdir(at('user-data/qz-uploads'))]).toEqual([[], []])
+  disk.free = 1.3 * GB
+  expect(await send(archive, open, headers)).toBe('opened')
 })

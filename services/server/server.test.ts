@@ -1,5 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import type { Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -271,6 +273,20 @@ test('files can lie in a bucket, sent in pieces and read from the middle', async
 test('a taken port is no reason to go where nobody looks', async () => {
   await start()
   await expect(start('other')).rejects.toThrow(`port ${PORT} is taken`)
+})
+
+test('without a certificate only the own network is served, whatever a request says of itself', async () => {
+  const { url } = await start()
+  let sender = ''
+  const comeFromThere = (event: unknown) =>
+    Object.defineProperty((event as { socket: Socket }).socket, 'remoteAddress', { get: () => sender })
+  subscribe('net.server.socket', comeFromThere)
+  const askFrom = async (address: string) => {
+    sender = address
+    return (await fetch(`${url}/device`, { headers: { 'X-Forwarded-For': '192.168.1.20' } })).status
+  }
+  expect([await askFrom('192.168.1.20'), await askFrom('203.0.113.9')]).toEqual([200, 403])
+  unsubscribe('net.server.socket', comeFromThere)
 })
 
 test('the control interface stays closed without its secret', async () => {
