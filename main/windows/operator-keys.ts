@@ -16,9 +16,16 @@ export const operatorKeys: readonly KeyRow[] = [
 
 /**
  * The keys that the editor's page takes itself, handed on by a screen that has the keyboard. Its own page turns with the
- * others, as for a remote control.
+ * others, as for a remote control. They all go one way, and arrive in the order in which they were pressed: Escape takes
+ * back the digit before it, and closes the screen when there is none, or no editor.
  */
-export function handOnKeys(readProfileId: () => string | null): KeyRow[] {
+export function handOnKeys(readProfileId: () => string | null, close: () => void): KeyRow[] {
   const press = ({ key, code }: KeyInput) => pushToEditor('onKey', { key, code }, readProfileId())
-  return ['Home', 'End', 'Enter', ...'0123456789'].map((key) => ({ key, press }))
+  const leave = (input: KeyInput) => {
+    if (!press(input)) close()
+  }
+  return [
+    { key: 'Escape', press: leave },
+    ...['Home', 'End', 'Enter', ...'0123456789'].map((key) => ({ key, press })),
+  ]
 }

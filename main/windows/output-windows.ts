@@ -226,7 +226,10 @@ function outputKeys(output: Output, window: BrowserWindow): KeyRow[] {
     ...(process.env.NODE_ENV === 'development' ? developerTools : []),
     { key: 'F5', press: toggleProjector },
     ...operatorKeys,
-    ...handOnKeys(() => output.profileId),
+    ...handOnKeys(
+      () => output.profileId,
+      () => closeOutput(output.profileId),
+    ),
   ]
 }
 

@@ -118,7 +118,7 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
   window.webContents.setKeyTable([
     { key: 'F5', press: closeProjectorWindow },
     ...operatorKeys,
-    ...handOnKeys(() => null),
+    ...handOnKeys(() => null, closeProjectorWindow),
   ])
   return window
 }
