@@ -1,10 +1,21 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
-import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { type BibleSlide, DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { getPlace } from '../../program/cursors'
 import { generateId } from '../../program/records'
-import { held, notice, openProgram, output, sermon, song } from '../../program/samples.fixture'
+import {
+  bible,
+  held,
+  notice,
+  openProgram,
+  output,
+  screens,
+  sermon,
+  song,
+} from '../../program/samples.fixture'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+import { gotoBibleFrame } from '../preview/navigation'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent, projectSoon } from './on-air'
 import { useProjectorStore } from './projector-store'
@@ -115,6 +126,19 @@ describe('the hall stays where the service stands', () => {
     expect(await shownAfter(look)).toEqual([])
     await shownAfter(turn)
     expect(await shownAfter(turn)).toEqual(pages)
+  })
+
+  test('a passage that is being made or corrected is leafed through without the hall', async () => {
+    const psalm = bible('p', { [DEFAULT_OUTPUT]: screens(3) })
+    openProgram({ program: [...songs, psalm] })
+    await shownAfter(projectCurrent)
+    vi.clearAllMocks()
+    held().setCurrentIndex(3)
+    held().setCreationDraft({ ...psalm, id: 'new' })
+    expect(await shownAfter(() => gotoBibleFrame(held().creationDraft as BibleSlide, 1))).toEqual([])
+    held().startEditing('p')
+    expect(await shownAfter(() => gotoBibleFrame(psalm, 2))).toEqual([])
+    expect(getPlace(held().program[3])).toBe(2)
   })
 
   test('a phone turns the page on the wall, wherever the operator looks', async () => {

@@ -65,8 +65,8 @@ function getShown(): Hall | undefined {
 /** When the item on the screens came there, as `performance.now` counts: nobody sets that clock. */
 export const getOnAirSince = () => onAirSince
 
-/** Another version of the service may have come from a phone: its items have the same ids. */
-const isOnAir = (slideId: string) => {
+/** Whether people watch this item. Another version of the service may have come from a phone, with the same ids. */
+export const isOnAir = (slideId: string) => {
   const shown = getShown()
   return shown?.mark === programme().mark && shown.slide?.id === slideId
 }

@@ -13,7 +13,7 @@ import { getHallIndex, isPageWaiting } from '../../program/hall'
 import { getSubPageNav, stepInside } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
-import { isProjecting, projectSoon } from '../outputs/on-air'
+import { isOnAir, isProjecting, projectSoon } from '../outputs/on-air'
 
 export type PagedSlide = DocumentSlide | ImageSlide
 
@@ -34,15 +34,19 @@ export function gotoPage(slide: PagedSlide, pageIndex: number): void {
   reproject()
 }
 
+/** A passage that is still being made or corrected is only leafed through, unless people have it before them. */
 export function gotoBibleFrame(slide: BibleSlide, frameIndex: number): void {
-  const { creationDraft, activeProfileId, setCreationDraftBibleFrame, setBibleFrame } = programme()
+  const { creationDraft, editingSlideId, activeProfileId, ...store } = programme()
   const outputKey = activeProfileId ?? DEFAULT_OUTPUT
   const frameCount = getBibleMaxFrameCount(slide, [outputKey])
   if (frameCount === 0) return
   const target = clampIndex(frameIndex, frameCount)
-  if (slide.id === creationDraft?.id) setCreationDraftBibleFrame(outputKey, target)
-  else setBibleFrame(slide.id, outputKey, target)
-  reproject()
+  if (slide.id === creationDraft?.id) {
+    store.setCreationDraftBibleFrame(outputKey, target)
+    return
+  }
+  store.setBibleFrame(slide.id, outputKey, target)
+  if (slide.id !== editingSlideId || isOnAir(slide.id)) reproject()
 }
 
 export function gotoSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: number): void {
