@@ -1,3 +1,4 @@
+import { getHallIndex, returnToHall } from './hall'
 import { type UndoState, undoStateEquals } from './history'
 import { keepPlace } from './keep-place'
 import type { ProgramState } from './state'
@@ -25,7 +26,10 @@ function travel(step: () => void): void {
   const now = useProgramStore.getState()
   step()
   const past = useProgramStore.getState()
-  useProgramStore.setState({ ...keepPlace(past, now), isDirty: true })
+  const order = keepPlace(past, now)
+  // What was left out by mistake is still on the wall: the service goes on there.
+  const place = getHallIndex(now) < 0 && returnToHall({ ...now, ...order })
+  useProgramStore.setState({ ...order, ...place, isDirty: true })
   // Nobody measures the verses for an output that is gone: they would all stand on one screen.
   if (past.activeProfileId !== null && !past.getActiveProfile()) past.setActiveProfile(null)
   // Its form would stay open over nothing, and the running order locked.

@@ -15,6 +15,7 @@ import {
 } from '../../program/samples.fixture'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/navigation'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent, projectSoon } from './on-air'
@@ -110,6 +111,14 @@ describe('the hall stays where the service stands', () => {
       ['b1', 'b2'],
     ],
     ['so it does when the item on the wall was left out', () => held().removeSlide('a'), ['b1', 'b2']],
+    [
+      'one that was left out by mistake goes on when it is back',
+      () => {
+        held().removeSlide('a')
+        performUndo()
+      },
+      ['a3', 'b1'],
+    ],
     [
       'after an edit of a later item the next key turns the page on the wall',
       () => {
