@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
+import { LONGEST_WAIT_MS } from './tests/support/longest-wait'
 
 /** The tests of the commands take longer than any story: they begin first, or everybody waits for them at the end. */
 class LongestStoryFirst extends BaseSequencer {
@@ -16,9 +17,8 @@ class LongestStoryFirst extends BaseSequencer {
 export default defineConfig({
   plugins: [react()],
   test: {
-    // Tests wait for what the program does, however slow the machine is.
     setupFiles: ['./tests/support/patience.ts'],
-    expect: { poll: { timeout: 60_000 } },
+    expect: { poll: { timeout: LONGEST_WAIT_MS } },
     sequence: { sequencer: LongestStoryFirst },
     projects: [
       {
@@ -36,7 +36,7 @@ export default defineConfig({
           // Each story starts the whole program with a browser of its own: a few side by side are enough.
           name: 'stories',
           include: ['tests/**/*.test.ts'],
-          globalSetup: './tests/support/sign-in-once.ts',
+          globalSetup: ['./tests/support/build-first.ts', './tests/support/sign-in-once.ts'],
           setupFiles: ['./tests/support/skip-the-shadows.ts', './tests/support/tell-what-was-seen.ts'],
           testTimeout: 300_000,
           hookTimeout: 300_000,

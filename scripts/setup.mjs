@@ -159,18 +159,27 @@ export function requireNode() {
 
 /** Everything the program needs, each step only when it is needed. Answers the system packages that are missing. */
 export async function setUp() {
+  const stillMissing = await setUpSources()
+  await buildProgram()
+  return stillMissing
+}
+
+/** The same without the build, which most tests do without. */
+export async function setUpSources() {
   requireNode()
   const stillMissing = installSystemPackages()
   installNpmPackages()
   const { prepareBibles } = await import('./prepare-bibles.mjs')
   await prepareBibles()
-  await buildWhenChanged('main/app.js', 'build', async () => {
+  return stillMissing
+}
+
+export const buildProgram = () =>
+  buildWhenChanged('main/app.js', 'build', async () => {
     say('building the program')
     const { build } = await import('./build.mjs')
     await build()
   })
-  return stillMissing
-}
 
 /**
  * For work with Vite, which otherwise leaves a development process behind: the pages built in it hold a slow React,

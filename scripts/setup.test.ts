@@ -2,9 +2,10 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 // @ts-expect-error: it runs before any package is there, so it is plain JavaScript
-import { closeSources, importSource, projectRoot } from './setup.mjs'
+import { buildProgram, closeSources, importSource, projectRoot } from './setup.mjs'
 
-test('the built pages hold the quick version of React', () => {
+test('the built pages hold the quick version of React', async () => {
+  await buildProgram()
   const folder = join(projectRoot, 'dist/renderer/assets')
   const scripts = readdirSync(folder).filter((name) => name.endsWith('.js'))
   const withText = (text: string) =>

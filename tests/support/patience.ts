@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
+import { LONGEST_WAIT_MS } from './longest-wait'
 
-// What a test waits for comes, however busy the machine is. Only what never comes takes so long.
 const { waitFor } = vi
-vi.waitFor = (look, options = 60_000) => waitFor(look, options)
+vi.waitFor = (look, options = LONGEST_WAIT_MS) => waitFor(look, options)

@@ -11,6 +11,7 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
 import { endWithUs } from '../../shell/system/end-with-us'
+import { LONGEST_WAIT_MS } from './longest-wait'
 import { rememberNotices } from './notices'
 import { shareOfCore } from './share-of-core'
 import { keepPopupsStill } from './still-popups'
@@ -55,8 +56,9 @@ interface AskedDialog {
   readonly defaultPath?: string
 }
 
-/** Only what never comes takes this long: a busy machine needs its time to start or to bring windows back. */
-export const waiting = { longestMs: 60_000 }
+export const waiting = { longestMs: LONGEST_WAIT_MS }
+/** A start brings up a whole browser, and a sign-in is only looked at every few seconds: here nobody is impatient. */
+const startMs = () => Math.max(waiting.longestMs, 60_000)
 /** A page that crashes often takes its time to return, and a connection made meanwhile never sees it. */
 const RETURN_MS = 10_000
 
@@ -145,7 +147,7 @@ export class Selvane {
     if (template && !existsSync(join(userData, 'auth.enc'))) cpSync(template, userData, { recursive: true })
     const program = await Selvane.start({ ...options, userData })
     const editor = await program.editor()
-    await editor.getByRole('tablist').first().waitFor()
+    await editor.getByRole('tablist').first().waitFor({ timeout: startMs() })
     // What is done before belongs to the programme that makes room for it.
     if (options.args)
       await editor.getByRole('list', { name: '流程单' }).getByRole('listitem').first().waitFor()
@@ -153,16 +155,17 @@ export class Selvane {
   }
 
   private async connect(patience?: number): Promise<void> {
-    const port = await until('the debugging port', () => {
+    const findPort = () => {
       if (this.process.exitCode !== null) throw new Error(`ended with code ${this.process.exitCode}`)
       const file = join(this.userData, 'debug-port')
       return existsSync(file) && readFileSync(file, 'utf8').trim()
-    })
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: waiting.longestMs })
+    }
+    const port = await until('the debugging port', findPort, startMs())
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: startMs() })
     // Several full screens drawn without a graphics card take their time on a slow machine.
     const contexts = this.browser.contexts()
     for (const context of contexts) context.setDefaultTimeout(waiting.longestMs)
-    const editor = await this.window('editor', undefined, undefined, patience)
+    const editor = await this.window('editor', undefined, undefined, patience ?? startMs())
     if (patience) await this.allAnswer(patience)
     for (const prepare of [rememberNotices, keepPopupsStill]) {
       await Promise.all(contexts.map((context) => context.addInitScript(prepare)))
@@ -336,7 +339,7 @@ export class Selvane {
   async signIn(email = 'lydia@example.org', name = 'Lydia'): Promise<void> {
     const { code } = await this.startSignIn()
     await (await this.services()).approve(code, email, name)
-    await (await this.editor()).getByRole('tablist').first().waitFor()
+    await (await this.editor()).getByRole('tablist').first().waitFor({ timeout: startMs() })
     await this.skipsWelcome()
   }
 
