@@ -20,7 +20,7 @@ export interface RecentFile {
   readonly openedAt: number
 }
 
-/** Whether the system opens programme files with this program. */
+/** Whether the system opens programme files with this app. */
 export interface FileAssociationStatus extends Said {
   readonly supported: boolean
   readonly associated: boolean

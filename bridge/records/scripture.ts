@@ -19,7 +19,7 @@ export interface AvailableBible {
   /** of the download, in bytes */
   readonly size?: number
   readonly downloaded: boolean
-  /** shipped with the program; can't be deleted */
+  /** shipped with the app; can't be deleted */
   readonly bundled: boolean
 }
 

@@ -24,7 +24,7 @@ export interface UploadRequest {
   readonly portableSize?: number
 }
 
-/** Why an upload has ended or is held up. Programs judge by it; the text beside it is for people. */
+/** Why an upload has ended or is held up. Code judges by it; the text beside it is for people. */
 export type UploadFailure =
   | RequestFailure
   /** by its user */

@@ -22,7 +22,7 @@ export interface WorkingCopy {
   readonly hasLooseWords?: boolean
   /** It came from a phone, and nobody here has shown, changed or saved it: a crash brings back the one before it. */
   readonly isUnasked?: boolean
-  /** what the sermon window held when the program ended, and no item yet */
+  /** what the sermon window held when the app ended, and no item yet */
   readonly sermons?: readonly SermonSavePayload[]
 }
 
@@ -40,11 +40,11 @@ export interface SetAsideProgram {
   readonly setAsideAt: number
 }
 
-/** A working copy that its run of the program has left on the disk. */
+/** A working copy that its run of the app has left on the disk. */
 export interface LeftWork {
   readonly copy: WorkingCopy
   /** ms since 1970 */
   readonly savedAt: number
-  /** The program has died in the middle of a service: the screens open again with it. */
+  /** The app has died in the middle of a service: the screens open again with it. */
   readonly hasScreens?: boolean
 }
