@@ -1,4 +1,4 @@
-// npm run bench [-- import start …]: the program beside the tool or the limit it is measured by, in one run.
+// npm run bench [-- import start …]: the app beside the tool or the limit it is measured by, all parts or those named.
 // With --short everything is measured once and on little: the tests see with it that nothing has broken.
 import { fork } from 'node:child_process'
 import { readdirSync } from 'node:fs'
@@ -12,14 +12,16 @@ const ENDING = '.bench.ts'
 await runScript(() => (process.send ? measure(process.argv[2]) : measureAll(process.argv.slice(2))))
 
 async function measureAll(words) {
-  await setUp()
   const wanted = words.filter((word) => word !== '--short')
   const env = { ...process.env, ...(words.includes('--short') && { SELVANE_SHORT_BENCH: '1' }) }
-  const names = readdirSync(folder)
+  const parts = readdirSync(folder)
     .filter((file) => file.endsWith(ENDING))
     .map((file) => file.slice(0, -ENDING.length))
-    .filter((name) => wanted.length === 0 || wanted.some((word) => name.startsWith(word)))
+  const unknown = wanted.find((word) => !parts.some((name) => name.startsWith(word)))
+  if (unknown) throw new Error(`there is no measure "${unknown}", but these: ${parts.join(', ')}`)
+  const names = parts.filter((name) => wanted.length === 0 || wanted.some((word) => name.startsWith(word)))
 
+  await setUp()
   const rows = []
   for (const name of names) {
     console.log(`[bench] ${name}`)

@@ -44,7 +44,9 @@ export async function benchPackages(): Promise<BenchRow[]> {
       await rm(copy, { recursive: true })
       const opened = await measure(() => loadPackage(file))
       await rm(file)
+      // Empty again, and there, as it always is.
       await rm(userData, { recursive: true })
+      await mkdir(userData)
       if (round === 0) continue
       times.copy.push(copied.seconds)
       times.save.push(saved.seconds)

@@ -1,8 +1,7 @@
 // How soon a song is found among 20,000, and whether the editor's window notices the search.
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
@@ -37,7 +36,7 @@ export async function benchSongs(): Promise<BenchRow[]> {
   const plain = new Database(join(folder, 'plain.db'))
   try {
     writeCatalogue(plain)
-    const rows = [await benchKeywords(plain), await benchMeaning(), await benchStoring()]
+    const rows = [await benchKeywords(plain), await benchMeaning(), await benchStoring(folder)]
     disposeSongWorkers()
     closeAllDbs()
     return [...rows, await benchWindow(folder)]
@@ -93,8 +92,14 @@ async function benchMeaning(): Promise<BenchRow> {
   }
 }
 
+/** Answers with a file, in a process of its own: what that takes isn't the app's. */
+const SERVICE = `
+  const answer = (_request, response) => require('fs').createReadStream(process.argv[1]).pipe(response)
+  const server = require('http').createServer(answer)
+  server.listen(0, '127.0.0.1', () => console.log(server.address().port))`
+
 /** Whoever turns a page meanwhile waits for as long as the main process is held up. */
-async function benchStoring(): Promise<BenchRow> {
+async function benchStoring(folder: string): Promise<BenchRow> {
   const vector = randomVector()
   const data = Array.from({ length: STORED }, (_, index) => ({
     song_id: SONGS + 1 + index,
@@ -102,21 +107,23 @@ async function benchStoring(): Promise<BenchRow> {
     ...Object.fromEntries(VEC_TYPES.map((type) => [`${type}_vector`, vector])),
   }))
   const pagination = { has_more: false, next_version: 2, next_id: SONGS + STORED }
-  const service = createServer((_request, response) => response.end(JSON.stringify({ data, pagination })))
-  await once(service.listen(0, '127.0.0.1'), 'listening')
+  const answer = join(folder, 'answer.json')
+  await writeFile(answer, JSON.stringify({ data, pagination }))
+  const service = spawn(process.execPath, ['-e', SERVICE, answer], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const [port] = await once(service.stdout, 'data')
   const request = {
     method: 'GET',
     path: '/',
-    server: `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+    server: `http://127.0.0.1:${String(port).trim()}`,
     headers: {},
     patience: 60_000,
   } as const
   const after = { version: 0, id: 0 }
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
-  await storingWorker.ask({ entity: 'embeddings', request, after, dbPath: getEmbeddingsDbPath() })
+  const stored = storingWorker.ask({ entity: 'embeddings', request, after, dbPath: getEmbeddingsDbPath() })
+  await stored.finally(() => service.kill())
   delay.disable()
-  service.close()
   return {
     what: `longest wait for a key while the search data of ${STORED} songs is stored`,
     ours: `${(delay.max / 1e6).toFixed(0)} ms`,

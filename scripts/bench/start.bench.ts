@@ -22,22 +22,21 @@ export async function benchStart(): Promise<BenchRow[]> {
   try {
     const userData = join(folder, 'user-data')
     cpSync(process.env.SELVANE_SIGNED_IN_FOLDER!, userData, { recursive: true })
-    const ours: number[] = []
-    const bare: number[] = []
+    const rounds: { readonly ours: number; readonly bare: number }[] = []
     // Side by side in each round, so that a busy moment of the machine meets both; the first one warms up.
     for (let round = 0; round <= ROUNDS; round++) {
-      const times = [await startEditor(userData), await startBrowser(folder)]
-      if (round === 0) continue
-      ours.push(times[0])
-      bare.push(times[1])
+      const times = { ours: await startEditor(userData), bare: await startBrowser(folder) }
+      if (round > 0) rounds.push(times)
     }
     const seconds = (times: readonly number[]) => `${(median(times) / 1000).toFixed(2)} s`
+    const ratio = median(rounds.map(({ ours, bare }) => ours / bare))
     return [
       {
         what: 'from the launch to the editor’s own text',
-        ours: seconds(ours),
-        yardstick: `browser with an empty page ${seconds(bare)}`,
-        aim: 'at most 0.4 s more',
+        ours: `${ratio.toFixed(1)} × (${seconds(rounds.map(({ ours }) => ours))})`,
+        yardstick: `browser with an empty page ${seconds(rounds.map(({ bare }) => bare))}`,
+        // Holds on a slow machine as on a quick one.
+        aim: 'at most 1.8 ×',
       },
     ]
   } finally {

@@ -9,7 +9,8 @@ import { Selvane } from './selvane'
  */
 export async function setup(): Promise<() => void> {
   const program = await Selvane.start()
-  const template = join(mkdtempSync(join(tmpdir(), 'selvane-signed-in-')), 'user-data')
+  const folder = mkdtempSync(join(tmpdir(), 'selvane-signed-in-'))
+  const template = join(folder, 'user-data')
   try {
     await program.signIn()
     await program.quit()
@@ -20,5 +21,5 @@ export async function setup(): Promise<() => void> {
     await program.dispose()
   }
   process.env.SELVANE_SIGNED_IN_FOLDER = template
-  return () => rmSync(template, { recursive: true, force: true })
+  return () => rmSync(folder, { recursive: true, force: true })
 }
