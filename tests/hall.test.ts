@@ -93,6 +93,16 @@ test('a song that was looked up begins with its first verse, also when the one o
   await expect.poll(() => editor.titles()).toContain('欢迎')
 })
 
+test('a remote control turns the page on the wall, whatever the operator looks at', async () => {
+  await operator.choosesItem('脚前的灯')
+  await operator.press('1', 'Enter')
+  await nobodySees('a look at the next item', () => operator.item('圣餐礼文').click())
+  await operator.press('PageDown')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await operator.press('PageUp')
+  await hall.shows({ header: '脚前的灯 1 / 3' })
+})
+
 test('half a line that is saved stays with the operator until the edit is finished', async () => {
   await operator.startsEditing('脚前的灯')
   const lyrics = editor.page.getByLabel('歌词内容')

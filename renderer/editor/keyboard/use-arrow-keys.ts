@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { isPageWaiting } from '../../program/hall'
 import { useProgramStore } from '../../program/store'
 import { isKeyTaken } from '../../ui/input/key-owner'
-import { isProjecting, projectSoon } from '../outputs/on-air'
+import { isProjecting, isUnasked, projectSoon } from '../outputs/on-air'
 import { useKeyboardShortcuts } from './use-keyboard-shortcuts'
 
 /**
@@ -32,11 +32,26 @@ function goToItem(position: 'first' | 'last'): void {
   if (isProjecting()) projectSoon()
 }
 
+/**
+ * The keys of a remote control. Whoever holds it sees the hall, and not what the operator looks at meanwhile; without a
+ * hall they scroll.
+ */
+const REMOTE_KEYS: Readonly<Record<string, 1 | -1>> = { PageDown: 1, PageUp: -1 }
+
+function stepFromAfar(event: KeyboardEvent): void {
+  if (!Object.hasOwn(REMOTE_KEYS, event.key) || !isProjecting() || isKeyTaken(event)) return
+  event.preventDefault()
+  // A programme that a phone has sent waits for the operator's own hand.
+  if (event.repeat || isUnasked()) return
+  if (useProgramStore.getState().stepHall(REMOTE_KEYS[event.key])) projectSoon()
+}
+
 export function useArrowKeys(): void {
   useKeyboardShortcuts({ onArrowUp: () => stepThroughService(-1), onArrowDown: () => stepThroughService(1) })
 
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
+      stepFromAfar(event)
       if ((event.key !== 'Home' && event.key !== 'End') || isKeyTaken(event)) return
       event.preventDefault()
       goToItem(event.key === 'Home' ? 'first' : 'last')
