@@ -131,6 +131,23 @@ export function isAtSameVerse(one: BibleSlide, other: BibleSlide): boolean {
   return here.length === 0 || there.length === 0 || here.some((verse) => there.includes(verse))
 }
 
+/**
+ * Whether a passage was parted anew so that the leading output now has verses behind those that people have seen: the
+ * next page would leave them out.
+ */
+export function hasUnseenVerses(
+  slide: BibleSlide,
+  shown: BibleSlide,
+  outputKeys?: readonly string[],
+): boolean {
+  const leader = findLeader(slide, outputKeys)
+  const key = Object.keys(slide.framesByProfile ?? {}).find((id) => slide.framesByProfile?.[id] === leader)
+  const seen = key === undefined ? undefined : shown.framesByProfile?.[key]
+  if (!leader || !seen || sameJson(leader.frames, seen.frames)) return false
+  const [now, before] = [leader, seen].map(({ frames, currentFrame }) => frames[currentFrame])
+  return now?.passageIndex === before?.passageIndex && now?.endVerseIndex > before?.endVerseIndex
+}
+
 export function changeFrameStates(
   slide: BibleSlide,
   change: (state: BibleFrameState, outputKey: string) => BibleFrameState,

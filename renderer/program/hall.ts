@@ -3,7 +3,7 @@ import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../bridge
 import type { ProgramMark } from '../../bridge/records/program-mark'
 import type { Widget } from '../../bridge/records/widgets'
 import { getPlace, withoutPlace } from './cursors'
-import { hasSameScreens, isAtSameVerse } from './frame-states'
+import { hasSameScreens, hasUnseenVerses, isAtSameVerse } from './frame-states'
 import { isSlideOf } from './items'
 import { buildPage, getItemOnAir, type Looks } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
@@ -25,6 +25,7 @@ export interface Hall extends Looks {
 }
 
 type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | 'hasScreens'>
+type SeenPlace = Place & Pick<ProgramState, 'seenOutputs'>
 
 /** The hall as it sees the current item, with what is being typed there when the outputs follow that. */
 export function hallAt(state: ProgramState): Hall {
@@ -72,13 +73,33 @@ export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> =
  * Whether the operator has chosen a page that the people on the other side don't see yet. It comes before its neighbours:
  * the first key shows it, and only the next one turns.
  */
-export function isPageWaiting({ program, currentIndex, mark, hall, hasScreens }: Place): boolean {
+export function isPageWaiting(state: SeenPlace): boolean {
+  const { program, currentIndex, hasScreens, hall } = state
   const chosen = program[currentIndex]
   if (!chosen || !hasScreens || !hall?.slide) return false
-  if (hall.mark !== mark || hall.slide.id !== chosen.id) return true
+  if (isItemWaiting(state)) return true
   return isSlideOf(chosen, 'bible') && isSlideOf(hall.slide, 'bible')
     ? !isAtSameVerse(chosen, hall.slide)
     : getPlace(chosen) !== getPlace(hall.slide)
+}
+
+/** The same for somebody who only sees the hall: another item is next, or verses that a new size of the text has moved. */
+export function isItemWaiting({
+  program,
+  currentIndex,
+  mark,
+  hall,
+  hasScreens,
+  seenOutputs,
+}: SeenPlace): boolean {
+  const chosen = program[currentIndex]
+  if (!chosen || !hasScreens || !hall?.slide) return false
+  if (hall.mark !== mark || hall.slide.id !== chosen.id) return true
+  return (
+    isSlideOf(chosen, 'bible') &&
+    isSlideOf(hall.slide, 'bible') &&
+    hasUnseenVerses(chosen, hall.slide, seenOutputs)
+  )
 }
 
 // ---- What of an edit reaches it ----

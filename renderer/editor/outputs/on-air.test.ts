@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
-import { type BibleSlide, DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { type BibleFrame, type BibleSlide, DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { getPlace } from '../../program/cursors'
 import { generateId } from '../../program/records'
 import {
@@ -155,6 +155,34 @@ describe('the hall stays where the service stands', () => {
     const next = () => void (held().stepHall(1) && projectSoon())
     expect(await shownAfter(next)).toEqual(['a3'])
     expect(held().currentIndex).toBe(0)
+  })
+
+  test('a phone goes on with the first page of the next item when the one on the wall was left out', async () => {
+    await shownAfter(() => held().removeSlide('a'))
+    expect(await shownAfter(() => void (held().stepHall(1) && projectSoon()))).toEqual(['b1'])
+  })
+
+  test('no verse is left out when a passage gets smaller letters while people read it', async () => {
+    const partedBy = (verses: number): BibleFrame[] =>
+      Array.from({ length: 6 / verses }, (_, index) => ({
+        ...{ passageIndex: 0, startVerseIndex: index * verses },
+        endVerseIndex: (index + 1) * verses - 1,
+      }))
+    openProgram({ program: [bible('p')] })
+    held().initBibleFrames('p', DEFAULT_OUTPUT, partedBy(1))
+    held().setWatchers({ isOnAir: true, hasScreens: true, seenOutputs: [DEFAULT_OUTPUT] })
+    await shownAfter(projectCurrent)
+    vi.clearAllMocks()
+    const versesAfter = async (step: () => void) =>
+      (await shownAfter(step))
+        .at(-1)
+        ?.match(/(?<=verse 3:)\d/g)
+        ?.join('')
+    held().initBibleFrames('p', DEFAULT_OUTPUT, partedBy(3))
+    expect([await versesAfter(turn), await versesAfter(turn)]).toEqual(['123', '456'])
+    // Larger ones bring no page again that has been read.
+    held().initBibleFrames('p', DEFAULT_OUTPUT, partedBy(2))
+    expect(await versesAfter(turn)).toBe('56')
   })
 
   test('points that people see don’t begin anew when their page is chosen again', async () => {

@@ -1,7 +1,7 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
-import { isPageWaiting, returnToHall } from '../hall'
+import { isItemWaiting, isPageWaiting, returnToHall } from '../hall'
 import { changeSlideOf } from '../items'
 import { stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'
@@ -48,7 +48,12 @@ export const createCursorActions = ({ get, change }: Access) => {
     navigatePrev: (): boolean => navigate(-1),
 
     /** The same for somebody who sees the hall, and not what the operator looks at meanwhile. */
-    stepHall: (direction: 1 | -1): boolean => stepFrom(returnToHall(get()).currentIndex, direction),
+    stepHall(direction: 1 | -1): boolean {
+      const { currentIndex } = returnToHall(get())
+      if (!isItemWaiting({ ...get(), currentIndex })) return stepFrom(currentIndex, direction)
+      change(() => ({ currentIndex }))
+      return true
+    },
 
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
     setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),
