@@ -32,9 +32,11 @@ test('a disk that fills up leaves room for signing in and deleting', async () =>
   expect([lets('PUT', 39), lets('PUT', 41), lets('DELETE', 0)]).toEqual([true, false, true])
   disk.bavail = 6 * MB
   expect([lets('PATCH', 1), lets('POST', 0.001), held() > 0]).toEqual([false, true, true])
-  // Somebody else has taken the rest.
+  // Somebody else has taken the rest, and would take at once whatever is given back.
   disk.bavail = 0
-  expect([lets('PATCH', 1), lets('DELETE', 0), held()]).toEqual([false, true, 0])
+  const before = held()
+  expect([lets('PATCH', 1), held()]).toEqual([false, before])
+  expect([lets('DELETE', 0), held() < before, held() > 0]).toEqual([true, true, true])
   database.close()
   rmSync(folder, { recursive: true })
 })

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { rmSync, statfsSync, statSync } from 'node:fs'
+import { rmSync, statfsSync, statSync, truncateSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RequestHandler } from 'express'
@@ -8,6 +8,8 @@ import { diskFull } from '../http'
 
 const MIB = 1024 ** 2
 const MOST_KEPT = 128 * MIB
+/** What a large deletion takes. */
+const PIECE = 8 * MIB
 /** What a sign-in, a deletion or a confirmation brings at most. */
 const FEW_BYTES = 16 * 1024
 
@@ -22,7 +24,7 @@ export class LastRoom {
   /** Made before the database is opened, which needs some room, too. */
   constructor(private readonly folder: string) {
     this.file = join(folder, 'last-room')
-    this.measure()
+    this.makeRoom()
   }
 
   /** Refuses what doesn't leave that room to the others. */
@@ -33,34 +35,38 @@ export class LastRoom {
     this.look()
     return ({ method, headers }, _response, next) => {
       if (method === 'GET' || method === 'HEAD') return next()
-      const { free, kept } = this.look()
       const sizes = [headers['content-length'], headers['upload-length']].map((size) => Number(size) || 0)
       const size = Math.max(...sizes)
       const bringsMuch = size > FEW_BYTES || headers['transfer-encoding'] !== undefined
+      if (!bringsMuch) {
+        this.makeRoom()
+        return next()
+      }
+      const { free, kept } = this.look()
       const isFile = !headers['content-type']?.startsWith('application/json')
-      if (bringsMuch && free + (isFile ? 0 : emptyPages()) < kept + size) throw diskFull()
+      if (free + (isFile ? 0 : emptyPages()) < kept + size) throw diskFull()
       next()
     }
   }
 
   /** Sees how much is free, and holds its part when there is plenty. */
   private look() {
-    const room = this.measure()
-    if (!room.held && room.free > 3 * room.kept) void this.hold(room.kept / 2)
-    return room
-  }
-
-  /** Gives back what is held when there is little else. */
-  private measure() {
     const { bavail, blocks, bsize } = statfsSync(this.folder)
     const free = bavail * bsize
     const kept = Math.min(MOST_KEPT, (blocks * bsize) / 10)
     const held = statSync(this.file, { throwIfNoEntry: false })?.size ?? 0
-    if (held && free < kept / 2) {
-      rmSync(this.file, { force: true })
-      return { free: free + held, kept, held: 0 }
-    }
+    if (held < kept / 2 && free > 3 * kept) void this.hold(kept / 2)
     return { free, kept, held }
+  }
+
+  /**
+   * Gives back some of what is held when there is next to nothing else. Whoever is filling the disk takes that as well,
+   * so the rest waits for the next who needs it.
+   */
+  private makeRoom(): void {
+    const { free, kept, held } = this.look()
+    const piece = Math.min(PIECE, kept / 4)
+    if (held && free < piece / 2) truncateSync(this.file, Math.max(0, Math.floor(held - piece)))
   }
 
   private async hold(bytes: number): Promise<void> {
