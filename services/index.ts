@@ -14,11 +14,11 @@ export interface LocalServicesOptions {
   readonly folder: string
   /** Where to listen; 0 or absent: where they listened last time. A taken port is stepped over. */
   readonly port?: number
-  /** What the program proves itself with; without it nobody can approve a sign-in in the browser. */
-  readonly programSecret?: string
+  /** What the app proves itself with; without it nobody can approve a sign-in in the browser. */
+  readonly appSecret?: string
   /** Opens the control interface for tests, to requests that carry this secret. */
   readonly controlSecret?: string
-  /** Song files that ship with the program; a church's own lie in the folder `songs` of the services. */
+  /** Song files that ship with the app; a church's own lie in the folder `songs` of the services. */
   readonly songFolder?: string
   /** Backgrounds and Bible versions to publish: the folders `image`, `video` and `bible`. */
   readonly publishedFolder?: string
@@ -44,7 +44,7 @@ const HOUR_SECONDS = 60 * 60
 export async function startLocalServices({
   folder,
   port,
-  programSecret = newSecret(),
+  appSecret = newSecret(),
   controlSecret,
   songFolder,
   publishedFolder = join(folder, 'published'),
@@ -67,7 +67,7 @@ export async function startLocalServices({
       folder,
       store: new FolderStore(folder, database),
       url,
-      programSecret,
+      appSecret,
       needsInvitation: false,
       accessTokenSeconds: HOUR_SECONDS,
       webServiceKey: keptSecret(database, 'webServiceKey'),

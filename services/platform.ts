@@ -13,8 +13,8 @@ export interface Platform {
   readonly publishedFolder: string
   /** The address the services answer on, without a trailing slash. */
   readonly url: string
-  /** Known to the program alone; see `accounts/approval-key.ts`. */
-  readonly programSecret: string
+  /** Known to the app alone; see `accounts/approval-key.ts`. */
+  readonly appSecret: string
   /** Whether a new account takes a code of somebody who is there already. */
   readonly needsInvitation: boolean
   /** How long a new access token lasts. Tests shorten it. */

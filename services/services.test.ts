@@ -17,7 +17,7 @@ let services: LocalServices
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), '.selvane-services-'))
-  services = await startLocalServices({ folder, port: PORT, programSecret: PROGRAM, controlSecret: SECRET })
+  services = await startLocalServices({ folder, port: PORT, appSecret: PROGRAM, controlSecret: SECRET })
 })
 
 afterEach(async () => {

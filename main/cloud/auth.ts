@@ -5,7 +5,7 @@ import type { AuthState, DeviceAuthorization } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
 import { logDetail } from '../log-detail'
 import { installationId } from './installation'
-import { platformApiUrl, programHeaders } from './platform'
+import { appHeaders, platformApiUrl } from './platform'
 import { clearAuth, type DeviceSession, loadAuth, saveAuth } from './session-file'
 
 const VERIFY_INTERVAL_MS = 7 * 24 * 60 * 60 * 1000
@@ -159,15 +159,15 @@ export function onAuthStateChange(listener: Listener): () => void {
 
 const PATIENCE_MS = 15_000
 
-/** Asks in the program's own name. Where the platform says nothing to people, `silent` is said. */
+/** Asks in the app's own name. Where the platform says nothing to people, `silent` is said. */
 async function askForSignIn<R extends Route>(
   silent: 'sign-in-refused' | 'sign-in-broke-off' | 'not-verified' | 'unknown',
   route: R,
   ...body: Sending<R>
 ): Promise<Partial<ReplyOf<R>>> {
-  const program = { server: platformApiUrl(), headers: programHeaders(), patience: PATIENCE_MS }
+  const asker = { server: platformApiUrl(), headers: appHeaders(), patience: PATIENCE_MS }
   try {
-    return await ask(program, route, {} as PlaceOf<R>, ...body)
+    return await ask(asker, route, {} as PlaceOf<R>, ...body)
   } catch (error) {
     const { status, body: refusal } = error as PlatformFailure
     // What a poll is refused with says nothing to people.

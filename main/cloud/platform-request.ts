@@ -1,6 +1,6 @@
 import type { Asker } from '../../bridge/platform/ask'
 import { KnownFailure, say } from '../../bridge/say'
-import { untilProgramEnds } from '../end-with-program'
+import { untilAppEnds } from '../end-with-program'
 import { getAccessToken } from './auth'
 import { platformApiUrl } from './platform'
 
@@ -18,5 +18,5 @@ export const inNameOf = (token: string, platformUrl = platformApiUrl()): Asker =
   server: platformUrl,
   headers: { Authorization: `Bearer ${token}` },
   patience: PATIENCE_MS,
-  signal: untilProgramEnds,
+  signal: untilAppEnds,
 })

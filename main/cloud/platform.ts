@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { joinAddress } from '../../bridge/join-address'
 import type { LocalServicesOptions } from '../../services'
-import { PROGRAM_HEADER } from '../../services/accounts/approval-key'
+import { APP_HEADER } from '../../services/accounts/approval-key'
 import { resourcesFolder } from '../page-locations'
 import { packedPlatform } from '../updater/release'
 import { workerUrl } from '../workers/worker-url'
@@ -17,8 +17,8 @@ interface Addresses {
 /** A name that never resolves: whoever calls it fails as without a network. */
 const NO_SERVER = 'http://platform.invalid'
 
-/** What the local services know this program by. Others at the computer reach them, too. */
-const programSecret = randomBytes(32).toString('base64url')
+/** What the local services know this app by. Others at the computer reach them, too. */
+const appSecret = randomBytes(32).toString('base64url')
 
 let addresses: Addresses | undefined
 let localServices: Worker | undefined
@@ -36,7 +36,7 @@ export async function startPlatform(userDataFolder: string): Promise<void> {
     ? { url: outside, webServiceUrl: outside, webServiceKey: '' }
     : await startLocalServices({
         folder: join(userDataFolder, 'cloud-services'),
-        programSecret,
+        appSecret,
         controlSecret: SELVANE_SERVICES_CONTROL || undefined,
         songFolder: join(resourcesFolder, 'songs'),
         publishedFolder: join(resourcesFolder, 'published'),
@@ -62,9 +62,8 @@ export const platformApiUrl = () => known().url
 
 export const webServiceUrl = () => known().webServiceUrl
 
-/** Belongs to requests that only this program may make. Outside servers don't get to see the secret. */
-export const programHeaders = (): Record<string, string> =>
-  localServices ? { [PROGRAM_HEADER]: programSecret } : {}
+/** Belongs to requests that only this app may make. Outside servers don't get to see the secret. */
+export const appHeaders = (): Record<string, string> => (localServices ? { [APP_HEADER]: appSecret } : {})
 
 /** Goes with each request for songs, and nowhere else. */
 export const webServiceKey = () => known().webServiceKey

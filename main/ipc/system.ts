@@ -3,7 +3,7 @@ import type { system } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { say } from '../../bridge/say'
 import { BrowserWindow, dialog, shell, type WebContents } from '../../shell'
-import { untilProgramEnds } from '../end-with-program'
+import { untilAppEnds } from '../end-with-program'
 import { explainFileError } from '../files/file-errors'
 import { replaceSafely } from '../files/replace-safely'
 import { isWebAddress } from '../files/temporary-files'
@@ -39,7 +39,7 @@ export const systemHandlers: Handlers<typeof system, WebContents> = {
       console.error('下载文件到磁盘失败:', (error as Error).message)
       const explained = explainFileError(error)
       // The page can't tell this answer from a cancelled dialog, and a film takes long enough to be forgotten.
-      if (!untilProgramEnds.aborted) {
+      if (!untilAppEnds.aborted) {
         const reason = explained === error ? say('download-broke-off') : explained
         pushToEditor('onSaveProgress', { stage: 'error', percent: 0, ...say('save-failed', { reason }) })
       }

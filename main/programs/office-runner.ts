@@ -4,7 +4,7 @@ import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { KnownFailure, type Said, say } from '../../bridge/say'
-import { endWithProgram } from '../end-with-program'
+import { endWithApp } from '../end-with-program'
 import { getUserDataPath } from '../own-folders'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
@@ -170,7 +170,7 @@ function createRunner(settings: RunnerSettings) {
       const kill = () => {
         if (child.pid !== undefined) killProcessTree(child.pid)
       }
-      endWithProgram(child, kill)
+      endWithApp(child, kill)
       const timer = setTimeout(() => {
         const time = elapsed()
         overrun = settings.detailed

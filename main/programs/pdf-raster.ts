@@ -3,7 +3,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { DocumentImportProgress, PageRenderer } from '../../bridge/records'
 import { say } from '../../bridge/say'
-import { endWithProgram } from '../end-with-program'
+import { endWithApp } from '../end-with-program'
 import { drawPdfPages, type PageSize, preparePdfThreads } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
@@ -236,7 +236,7 @@ export async function runExternal(
       ]
       reject(new ToolFailure(say('pages-undrawable'), lines.join('\n')))
     })
-    endWithProgram(child)
+    endWithApp(child)
   })
 }
 

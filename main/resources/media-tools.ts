@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { endWithProgram } from '../end-with-program'
+import { endWithApp } from '../end-with-program'
 
 const run = promisify(execFile)
 
@@ -30,7 +30,7 @@ export async function runMediaTool(
     killSignal: 'SIGKILL',
     maxBuffer: MAX_OUTPUT,
   })
-  endWithProgram(running.child)
+  endWithApp(running.child)
   // ffmpeg would wait for keys.
   running.child.stdin?.end()
   return (await running).stdout

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { untilProgramEnds } from '../end-with-program'
+import { untilAppEnds } from '../end-with-program'
 import { openWebFile } from './web-request'
 
 const SILENCE_MS = 30_000
@@ -10,7 +10,7 @@ const MOST_FAILURES = 5
  * anything more arrives. Fails at once where the server refuses.
  */
 export async function* readWebFile(url: string, retryMs = 3000): AsyncGenerator<Buffer> {
-  const signal = untilProgramEnds
+  const signal = untilAppEnds
   let held = 0
   for (let failures = 0; ; ) {
     const before = held

@@ -8,7 +8,7 @@ import { KnownFailure, type Said, say } from '../../bridge/say'
 import { getAccessToken } from '../cloud/auth'
 import { inNameOf } from '../cloud/platform-request'
 import { uploadMedium } from '../cloud/uploads/media-upload'
-import { untilProgramEnds } from '../end-with-program'
+import { untilAppEnds } from '../end-with-program'
 import { calculateFileHash } from '../files/file-hash'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
 import { getUserResourceMimeType } from './import'
@@ -105,7 +105,7 @@ export async function sendContent(
         cacheControl: '3600',
         upsert: true,
         timeoutMs: UPLOAD_TIMEOUT_MS,
-        signal: untilProgramEnds,
+        signal: untilAppEnds,
       },
     )
     if (!ok) {

@@ -4,7 +4,7 @@ import type { Platform } from '../platform'
 import { normaliseUserCode } from './devices'
 import { isSameSecret } from './tokens'
 
-export const PROGRAM_HEADER = 'x-selvane-program'
+export const APP_HEADER = 'x-selvane-program'
 
 /** Nothing that is easily misread: where no browser opens by itself, people type the address that has the key. */
 const KEY_LETTERS = 'BCDFGHJKMNPQRTVWXZ2345679'
@@ -13,17 +13,17 @@ const KEY_LENGTH = 12
 
 /**
  * Others at this computer reach the services, too. If everyone could approve a code, they could sign in as anybody,
- * so the approval page asks for a key, and only the program gets an address that has it.
+ * so the approval page asks for a key, and only the app gets an address that has it.
  */
-const keyFor = ({ programSecret }: Platform, userCode: string) =>
-  [...createHmac('sha256', programSecret).update(userCode).digest().subarray(0, KEY_LENGTH)]
+const keyFor = ({ appSecret }: Platform, userCode: string) =>
+  [...createHmac('sha256', appSecret).update(userCode).digest().subarray(0, KEY_LENGTH)]
     .map((byte) => KEY_LETTERS[byte % KEY_LETTERS.length])
     .join('')
 
 /** Where the person who sent this request can approve the code. */
 export function approvalAddress(platform: Platform, userCode: string, request: Request): string {
-  const isProgram = isSameSecret(request.get(PROGRAM_HEADER) ?? '', platform.programSecret)
-  if (!isProgram) return `${platform.url}/device?${new URLSearchParams({ code: userCode })}`
+  const isApp = isSameSecret(request.get(APP_HEADER) ?? '', platform.appSecret)
+  if (!isApp) return `${platform.url}/device?${new URLSearchParams({ code: userCode })}`
   const key = keyFor(platform, userCode).replace(/....(?=.)/g, '$&-')
   return `${platform.url}/device/${userCode}-${key}`
 }

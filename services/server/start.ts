@@ -49,7 +49,7 @@ export async function startServer(
         : new FolderStore(folder, database),
       url,
       // Nobody's: a sign-in takes a password here.
-      programSecret: newSecret(),
+      appSecret: newSecret(),
       needsInvitation: true,
       accessTokenSeconds: HOUR_SECONDS,
       webServiceKey: keptSecret(database, 'webServiceKey'),

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { untilProgramEnds } from '../../end-with-program'
+import { untilAppEnds } from '../../end-with-program'
 import { getUserDataPath } from '../../own-folders'
 import { type SignedUploadResult, uploadToSupabaseSignedUrl, withoutSecrets } from '../signed-upload'
 import { getErrorMessage, getFailureCode, isResumableRefused, judgeFailure } from './failures'
@@ -64,7 +64,7 @@ async function sendInPieces(file: SentFile): Promise<SignedUploadResult | undefi
       },
     })
     const stop = () => transfer.stop(false)
-    untilProgramEnds.addEventListener('abort', stop)
+    untilAppEnds.addEventListener('abort', stop)
     try {
       await transfer.ended
       return { ok: true, uploadedBytes: file.size, debug }
@@ -72,12 +72,12 @@ async function sendInPieces(file: SentFile): Promise<SignedUploadResult | undefi
       debug.push(`error=${withoutSecrets(getErrorMessage(error), file.token)}`)
       const { kind, delayMs, message } = judgeFailure(error, retries)
       if (kind === 'fail' && isResumableRefused(error)) return undefined
-      if (kind === 'fail' || untilProgramEnds.aborted) {
+      if (kind === 'fail' || untilAppEnds.aborted) {
         return { ok: false, uploadedBytes: 0, error: message, code: codeOf(error), debug }
       }
-      await wait(delayMs, undefined, { signal: untilProgramEnds }).catch(() => {})
+      await wait(delayMs, undefined, { signal: untilAppEnds }).catch(() => {})
     } finally {
-      untilProgramEnds.removeEventListener('abort', stop)
+      untilAppEnds.removeEventListener('abort', stop)
     }
   }
 }

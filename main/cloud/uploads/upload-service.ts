@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { PlatformFailure } from '../../../bridge/platform/ask'
 import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../bridge/records'
 import { KnownFailure, say } from '../../../bridge/say'
-import { untilProgramEnds } from '../../end-with-program'
+import { untilAppEnds } from '../../end-with-program'
 import { explainFileError } from '../../files/file-errors'
 import { isWithin } from '../../files/is-within'
 import { getUserDataPath } from '../../own-folders'
@@ -62,7 +62,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     this.#taskFile = new TaskFile(join(rootDir, 'tasks.json'))
     this.#urlStorage = new JsonFileUrlStorage(join(rootDir, 'tus-uploads.json'))
     // What is on its way now goes on at the next start.
-    untilProgramEnds.addEventListener('abort', () => {
+    untilAppEnds.addEventListener('abort', () => {
       for (const transfer of this.#activeUploads.values()) transfer.stop(false)
     })
   }
@@ -196,7 +196,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
           return { ...CANCELLED, taskId, uploadedBytes, debug }
         }
         // The next start goes on from here.
-        if (untilProgramEnds.aborted) return new Promise(() => {})
+        if (untilAppEnds.aborted) return new Promise(() => {})
         if (!this.#tasks.has(taskId)) continue
         const { kind, delayMs, message, code } = await this.#recoverTask(failed, error)
         // Removed while the failure was being judged.
@@ -219,7 +219,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
 
   /** The end of the program ends every pause, and then nothing may begin any more. */
   async #pause(delayMs: number): Promise<void> {
-    await wait(delayMs, undefined, { signal: untilProgramEnds }).catch(() => new Promise(() => {}))
+    await wait(delayMs, undefined, { signal: untilAppEnds }).catch(() => new Promise(() => {}))
   }
 
   async #attempt(task: UploadTask): Promise<void> {
@@ -331,7 +331,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       token,
       contentType,
       fileBody: await openAsBlob(task.sourcePath),
-      signal: untilProgramEnds,
+      signal: untilAppEnds,
     })
     if (this.#tasks.has(taskId)) {
       await this.#updateTask(
