@@ -8,6 +8,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -15,7 +16,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { confirmVersion, installVersion } from './install'
 import { isNewer, readAnnouncement } from './release'
 
@@ -25,6 +26,7 @@ const launcher = readFileSync(new URL('../../scripts/release/selvane.sh', import
 function install(marks: Record<string, string>, versions: Record<string, string>): string {
   // Folders are named by people.
   const root = mkdtempSync(join(tmpdir(), 'selvane [installed] (1)+'))
+  onTestFinished(() => rmSync(root, { recursive: true, force: true }))
   writeFileSync(join(root, 'selvane'), launcher, { mode: 0o755 })
   for (const [name, version] of Object.entries(marks)) writeFileSync(join(root, name), `${version}\n`)
   for (const [version, work] of Object.entries(versions)) {
