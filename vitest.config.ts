@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
-import { LONGEST_WAIT_MS } from './tests/support/longest-wait'
+import { LONGEST_WAIT_MS } from './tests/support/longest-wait.ts'
 
 /** The tests of the commands take longer than any story: they begin first, or everybody waits for them at the end. */
 class LongestStoryFirst extends BaseSequencer {
