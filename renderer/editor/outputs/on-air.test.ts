@@ -150,6 +150,18 @@ describe('the hall stays where the service stands', () => {
     expect(getPlace(held().program[3])).toBe(2)
   })
 
+  test('a passage that was chosen is shown by the next key, whatever has changed on the wall meanwhile', async () => {
+    openProgram({ program: [...songs, bible('p', { [DEFAULT_OUTPUT]: screens(3) })] })
+    held().setWatchers({ isOnAir: true, hasScreens: true })
+    held().addGlobalWidget({ type: 'countdown' } as never)
+    await shownAfter(projectCurrent)
+    held().setCurrentIndex(3)
+    await shownAfter(() => held().removeGlobalWidget(held().globalWidgets[0].id))
+    vi.clearAllMocks()
+    await shownAfter(turn)
+    expect(projectSlide.mock.lastCall?.[0].type).toBe('bible')
+  })
+
   test('a phone turns the page on the wall, wherever the operator looks', async () => {
     await shownAfter(() => held().setCurrentIndex(2))
     const next = () => void (held().stepHall(1) && projectSoon())

@@ -174,7 +174,7 @@ export function projectSoon(): void {
   const mustWait = slide?.type === 'bible' && slide.id !== getShown()?.slide?.id
   if (!mustWait) project()
   setTimeout(() => {
-    if (programme() !== lastShown) project()
+    if (mustWait || programme() !== lastShown) project()
   }, 0)
 }
 
