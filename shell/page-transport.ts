@@ -17,7 +17,8 @@ type Listener = (...args: unknown[]) => void
 export interface Transport {
   /**
    * Completes with the handler's reply; fails with an Error that has the message of the handler's, its code and what
-   * else it has said for pages. Byte arrays are read while they travel, here and in `send`: don't write to one you have handed over.
+   * else it has said for pages. Byte arrays are read while they travel, here and in `send`: don't write to one you have
+   * handed over.
    */
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, ...args: unknown[]): void

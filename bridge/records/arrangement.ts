@@ -1,4 +1,5 @@
 import type { Refused } from '../say'
+
 export interface WorshipTemplate {
   readonly id: string
   readonly name: string

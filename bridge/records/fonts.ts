@@ -1,4 +1,5 @@
 import type { Refused } from '../say'
+
 export interface FontInfo {
   readonly family: string
   readonly label: string

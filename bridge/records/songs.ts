@@ -1,4 +1,5 @@
 import type { Sentence } from '../say'
+
 export interface SongAuthor {
   readonly name: string
   readonly songCount: number

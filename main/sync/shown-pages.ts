@@ -183,7 +183,7 @@ export function nameMediaOfPage(page: ProjectionData, name: Name): ProjectionDat
   }
 }
 
-export function nameMediaOfPreview(preview: PreviewState, name: Name): PreviewState {
+function nameMediaOfPreview(preview: PreviewState, name: Name): PreviewState {
   const { slideType, style, content, items } = preview
   return {
     ...preview,

@@ -116,8 +116,9 @@ function readPinned(doc: Node, position: number, page: SermonProjectionSlide) {
 }
 
 /**
- * Looks up the Scripture that isn't known yet, for what `opened` pages quote in the Bible that they have. What was set on the pages meanwhile, `getLatest` tells. The further pages
- * of a long passage count as gone until its words are there.
+ * Looks up the Scripture that isn't known yet. What the `opened` pages quote stays in the Bible that they have it from.
+ * What was set on the pages meanwhile, `getLatest` tells. The further pages of a long passage count as gone until its words
+ * are there.
  */
 export async function completePages(
   pages: Pages,

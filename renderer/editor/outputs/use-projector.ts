@@ -4,7 +4,6 @@ import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import {
   clearAll,
-  isProjecting,
   liveOutputs,
   logFailure,
   prepareWindow,
@@ -156,6 +155,3 @@ export function useProjectionState(): 'closed' | 'live' | 'away' {
     return isOpen || returning.length > 0 ? 'away' : 'closed'
   })
 }
-
-/** Something is watching: a projector window, or phones through the local network service. */
-export const useIsProjecting = (): boolean => useProjectorStore(isProjecting)
