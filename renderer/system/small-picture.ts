@@ -1,4 +1,4 @@
-import { useEffect, useReducer, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toFileUrl } from '../../bridge/file-url'
 
 /** By what each picture of this computer is shown here. */
@@ -12,7 +12,8 @@ const NOTHING_YET = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAAL
  */
 export function useSmallPicture(address: string) {
   const ref = useRef<HTMLImageElement>(null)
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  // Other places may have found it before this one, which still has to be drawn anew.
+  const [, setShown] = useState(kept.get(address))
   const isFile = address.startsWith('file:')
   useEffect(() => {
     if (!isFile || !ref.current) return
@@ -23,9 +24,8 @@ export function useSmallPicture(address: string) {
         observer.disconnect()
         // Asked for again each time: another file may have the same name by now.
         const picture = await findSmallPicture(address)
-        if (kept.get(address) === picture) return
         kept.set(address, picture)
-        if (isShown) redraw()
+        if (isShown) setShown(picture)
       },
       { rootMargin: '50%' },
     )
