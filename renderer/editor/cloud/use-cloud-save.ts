@@ -6,10 +6,11 @@ import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { platformAddress } from '../../cloud/platform-address'
+import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
-import { writeOpenEdit } from '../items/form-drafts'
+import { takeOpenEdit } from '../items/form-drafts'
 import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
 import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
@@ -62,9 +63,12 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
   const save = async (target: SaveTarget) => {
     setProgress(10)
     notification.destroy(NOTICE)
-    const programme = getNewestProgram().then(writeOpenEdit())
+    const edit = takeOpenEdit()
+    const programme = getNewestProgram().then(edit.addTo)
     try {
       await afterLastSave(async () => send(await programme, target))
+      // The file on this computer hasn't got them yet.
+      if (!useProgramStore.getState().currentFilePath) edit.noteSaved()
       useCloudFileStore.getState().countSave()
       message.success({ key: NOTICE, content: t(doneTexts[target.mode]) })
       if (isShown.current) closeDialog()

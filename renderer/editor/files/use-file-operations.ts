@@ -9,7 +9,7 @@ import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
-import { findIncompleteEdit, writeOpenEdit } from '../items/form-drafts'
+import { findIncompleteEdit, takeOpenEdit } from '../items/form-drafts'
 import { useFileState } from './file-state'
 import {
   hasNewDocument,
@@ -36,7 +36,8 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   if (useFileState.getState().saving) return
   changeState({ saving: true })
   const { getProgram, currentFilePath, mark } = useProgramStore.getState()
-  const written = writeOpenEdit()(getProgram())
+  const edit = takeOpenEdit()
+  const written = edit.addTo(getProgram())
   const isUnchanged = watchContent()
   const options = { includeOriginals }
   const saved = await (kind === 'saveAs'
@@ -63,6 +64,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
     markClean()
     clearUndoHistory()
   }
+  edit.noteSaved()
 }
 
 function requestSave(kind: SaveKind): void {

@@ -92,28 +92,44 @@ export function takeEditIntoItem(): void {
 /** The edits whose words stand in a file, and not yet in their items. */
 const written = new Set<string>()
 
-type AddWords = (document: ProgramDocument) => ProgramDocument
+/** What is typed for the item being edited, on its way into a file. */
+interface OpenEdit {
+  /** The programme as the file gets it. */
+  addTo(document: ProgramDocument): ProgramDocument
+  /** The file has them: nobody would miss them any more, except for what was typed meanwhile. */
+  noteSaved(): void
+}
+
+const NO_EDIT: OpenEdit = { addTo: (document) => document, noteSaved() {} }
 
 /**
  * For a programme that is about to be saved: its file gets what is typed for the item being edited. The item itself
  * changes when the edit is finished, or half a line would stand before the hall.
  */
-export function writeOpenEdit(): AddWords {
+export function takeOpenEdit(): OpenEdit {
   const slide = findLooseEdit()
   const content = slide && contents.get(placeOf(slide.id))
-  if (!content) return (document) => document
-  written.add(placeOf(slide.id))
-  changeDraft(slide.id, (typed) => ({ ...typed, isKept: true }))
-  return (document) => ({
-    ...document,
-    program: changeSlide(document.program, slide.id, (item) => amend(item, content as Partial<Slide>)),
-  })
+  if (!content) return NO_EDIT
+  const { id } = slide
+  const [draft, place] = [findDraft(id), placeOf(id)]
+  return {
+    addTo: (document) => ({
+      ...document,
+      program: changeSlide(document.program, id, (item) => amend(item, content as Partial<Slide>)),
+    }),
+    noteSaved() {
+      if (placeOf(id) !== place) return
+      written.add(place)
+      if (findDraft(id) === draft) changeDraft(id, (typed) => ({ ...typed, isKept: true }))
+      if (programme().editingSlideId !== id) endEdit(id)
+    },
+  }
 }
 
 /** For a save that nobody here has asked for: what stands in the file already stays there. */
-export function keepWrittenEdit(): AddWords {
+export function keepWrittenEdit(): OpenEdit {
   const slide = programme().getEditingSlide()
-  return slide && written.has(placeOf(slide.id)) ? writeOpenEdit() : (document) => document
+  return slide && written.has(placeOf(slide.id)) ? takeOpenEdit() : NO_EDIT
 }
 
 /** An edit has ended. Its file may hold other words than its item now. */

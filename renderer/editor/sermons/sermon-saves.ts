@@ -144,13 +144,15 @@ async function saveIntoFile(): Promise<void> {
   const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
   if (!currentFilePath) return
   const isUnchanged = watchContent()
-  const document = keepWrittenEdit()(getProgram())
+  const edit = keepWrittenEdit()
+  const document = edit.addTo(getProgram())
   const saved = await programAPI.saveDirect(document, currentFilePath, {
     includeOriginals: includesOriginals(program),
   })
   if (!saved) return
   if (useProgramStore.getState().mark !== mark) await settleSetAside(mark, document)
   else if (isUnchanged()) markClean()
+  edit.noteSaved()
 }
 
 // ---- Another programme ----

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ProgramDocument } from '../../../bridge/records'
+import { held, notice, openProgram } from '../../program/samples.fixture'
+import { closeEditor, press, show } from '../../ui/form.fixture'
+import { changeDraft, endEdit, noteContent } from '../items/form-drafts'
+import { readWorkingCopy } from './unsaved-work'
+import { useFileOperations } from './use-file-operations'
+
+afterEach(closeEditor)
+
+function SaveAs() {
+  const { handleSaveAsClick } = useFileOperations()
+  return (
+    <button type="button" onClick={handleSaveAsClick}>
+      Save as
+    </button>
+  )
+}
+
+const file = '/church/copy.qz'
+
+test.each<[name: string, saved: string | false, meanwhile: () => void, isMissed: boolean, isDirty: boolean]>([
+  ['saved', file, () => {}, false, false],
+  ['not saved, since the dialog was closed', false, () => {}, true, false],
+  ['typed on during the save', file, () => type('half a line'), true, false],
+  ['given up during the save', file, giveUp, false, true],
+])('words of an open edit that are %s', async (_name, saved, meanwhile, isMissed, isDirty) => {
+  const saveProgramAs = vi.fn(async (_programme: ProgramDocument) => {
+    meanwhile()
+    return saved
+  })
+  vi.stubGlobal('church', { saveProgramAs, addRecentFile: async () => {}, onEscape: () => {} })
+  openProgram({ program: [notice('a')], editingSlideId: 'a', isDirty: false })
+  type('half')
+  await show(<SaveAs />)
+  await press('Save as')
+  expect(saveProgramAs.mock.lastCall?.[0].program).toMatchObject([{ content: 'half' }])
+  expect(readWorkingCopy()).toMatchObject({ hasLooseWords: isMissed, isDirty })
+})
+
+function type(content: string): void {
+  noteContent('a', { content })
+  changeDraft('a', () => ({ fields: { content } }))
+}
+
+function giveUp(): void {
+  held().cancelEditing()
+  changeDraft('a', () => ({ fields: {} }))
+  endEdit('a')
+}
