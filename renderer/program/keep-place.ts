@@ -32,11 +32,12 @@ export function followSections(before: Slide, now: Slide): ((index: number) => n
   const [old, current] = [before, now].map(({ sections }) => sections.map(getSectionContent))
   if (sameJson(old, current)) return undefined
   const places = findPlaces(old, current)
-  // One whose words were corrected stands in the place of the old one.
+  // One whose words were corrected stands as far behind the last unchanged one as before.
   const isFree = (index: number) => index in current && !places.includes(index)
   return (index) => {
     if (places[index] >= 0) return places[index]
-    const expected = (index === 0 ? -1 : (places[index - 1] ?? -1)) + 1
+    const last = places.findLastIndex((place, other) => place >= 0 && other < index)
+    const expected = (places[last] ?? -1) + index - last
     return isFree(expected) && isLike(current[expected], old[index]) ? expected : -1
   }
 }

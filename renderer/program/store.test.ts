@@ -180,6 +180,11 @@ test.each<[string, (store: ReturnType<typeof held>) => void, string]>([
   ['left alone while another goes', (store) => store.deleteSection('a', 0), 'b!c'],
   ['deleted', (store) => store.deleteSection('a', 1), 'ac'],
   ['written into a longer song', (store) => store.updateSlide('a', { sections: [...'xyabc'] }), 'xyab!c'],
+  [
+    'corrected with the one before it',
+    (store) => store.updateSlide('a', { sections: ['a.', 'b.', 'c'] }),
+    'a.b.!c',
+  ],
 ])('the look that an output has for a section goes with it when it is %s', (_name, edit, expected) => {
   const style = { text: { color: 'red' } }
   const styleOverrides = { slideOverrides: { a: { sectionOverrides: { 1: style } } } }
