@@ -29,9 +29,6 @@ import { safeSendToWindow } from '../windows/safe-send'
 /** Pixels; the height follows the window. */
 const SCREENSHOT_WIDTH = 320
 
-/** A screen that wants to close has seen this key. The operator may have something else open that it leaves first. */
-const ESCAPE = { key: 'Escape' } as const
-
 /** Everything that reaches a screen passes through here, whichever window asked for it, and goes to the phones too. */
 export const projectionHandlers: Handlers<typeof projection> = {
   openProjector: () => {
@@ -42,8 +39,7 @@ export const projectionHandlers: Handlers<typeof projection> = {
     createProjectorWindow(options)
     keepScreensOnAir()
   },
-  closeProjector: ({ sender }) => {
-    if (sender.id === getProjectorWindow()?.webContents.id && pushToEditor('onKey', ESCAPE, null)) return
+  closeProjector: () => {
     closeProjectorWindow()
     keepScreensOnAir()
   },
@@ -64,9 +60,7 @@ export const projectionHandlers: Handlers<typeof projection> = {
     keepScreensOnAir()
   },
   closeProjectorInstance: ({ sender }, profileId) => {
-    const own = getOutputOf(sender)
-    if (own && pushToEditor('onKey', ESCAPE, own)) return
-    closeOutput(own ?? profileId)
+    closeOutput(getOutputOf(sender) ?? profileId)
     keepScreensOnAir()
   },
   projectSlideTo: (_page, profileId, data) => {
