@@ -34,6 +34,14 @@ beforeAll(async () => {
 })
 afterAll(() => program?.dispose())
 
+/** Leaves the title alone, where the hall then stands. */
+async function beginsAnew(): Promise<void> {
+  await writer.writes('安静')
+  await writer.isSaved()
+  await hall.shows({ text: expect.stringMatching(/^在光中行走/) })
+  await writer.text.press('ControlOrMeta+a')
+}
+
 /** Turns the pages as on Sunday. */
 async function reads(...pages: (string | RegExp)[]): Promise<void> {
   for (const page of pages) {
@@ -77,6 +85,41 @@ test('the wall has the words that were typed, and the Bible’s only for a refer
     '约 3:16；罗 8:28',
     '神爱世人\n——约 3:16',
   )
+})
+
+test('Scripture has its page wherever the cursor stood when it was put in', async () => {
+  await beginsAnew()
+  await writer.continues('- 光是好的')
+  await writer.insertsVerse('要有光')
+  await writer.continues('> 神是灵')
+  await writer.insertsVerse('神爱世人')
+  await writer.continues('/表格')
+  await writer.page.keyboard.press('Enter')
+  await writer.page.getByRole('button', { name: '2 × 2' }).click()
+  await writer.continues('光')
+  await writer.insertsVerse('耶和华是我的牧者')
+  await writer.continues('阿们')
+  await writer.isSaved()
+  await reads('', '光是好的', /要有光[\s\S]*创世记 1:3$/, '神是灵', /神爱世人/, /光/, /我的牧者/)
+})
+
+test('what a Chinese keyboard types makes the same pages', async () => {
+  await beginsAnew()
+  await writer.composes('》', '》')
+  await writer.continues(' ')
+  await writer.composes("yue'han", '约翰福音')
+  await writer.continues(' 3:16', '', '＞ 罗马书 8:28', '', '')
+  await writer.composes('、', '、')
+  await writer.composes('yaodian', '要点')
+  await writer.page.keyboard.press('Enter')
+  await writer.composes('shen', '神')
+  await writer.continues('**')
+  await writer.composes('ai', '爱')
+  await writer.continues('**')
+  await writer.composes("shi'ren", '世人')
+  await writer.isSaved()
+  await reads(/^16.*\n约翰福音 3:16$/, /^28.*\n罗马书 8:28$/, '', '神爱世人')
+  expect(await writer.text.locator('strong').allTextContents()).toEqual(['爱'])
 })
 
 test('a pinned paragraph stays on the wall while it is corrected', async () => {

@@ -61,6 +61,13 @@ export function goToHeading(index: number): void {
   scrollToCursor(editor)
 }
 
+/** Back to where somebody was writing. */
+export function goToText(): void {
+  const editor = getEditor()
+  editor?.view.focus()
+  editor?.commands.scrollIntoView()
+}
+
 function placeCursor(editor: Editor, position: number): void {
   editor.view.focus()
   editor.view.dispatch(editor.state.tr.setSelection(cursorNear(editor.state.doc, position)))

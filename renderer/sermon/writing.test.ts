@@ -22,7 +22,12 @@ function writes(body: string, header = 'title: 旧的\nauthor: 吕底亚'): void
   const manuscript = `---\n${header}\n---\n\n${body}`
   const item = { mark: 'mark', slideId: `item ${++count}`, manuscriptFilePath: '/旧.md', meta: null }
   loadSermon({ ...item, manuscript, projectionSlides: [] })
-  editor = createEditor(document.createElement('div'), useSermon.getState().body, () => false)
+  editor = createEditor(
+    document.createElement('div'),
+    useSermon.getState().body,
+    () => false,
+    () => {},
+  )
   editor.on('update', () => changeBody(writeMarkdown(editor.state.doc)))
   setEditor(editor)
   makePages()

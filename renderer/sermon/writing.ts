@@ -4,6 +4,7 @@ import { sortPages } from '../manuscript/merge-pages'
 import { extractOutlineFromDoc } from './blocks/outline'
 import { replaceBody } from './blocks/replace-body'
 import { keepDraftSoon } from './drafts'
+import { beginWriting } from './first-words'
 import { finishPages, makePages, makePagesSoon } from './page-making'
 import { saveSoon } from './saving'
 import { type SermonState, useSermon } from './sermon-document'
@@ -45,6 +46,7 @@ export function replaceText(body: string, heading: Heading): void {
       other = changeHeading(other)
     })
     set({ outline: extractOutlineFromDoc(editor.state.doc) })
+    beginWriting(editor)
     // The last text may have been read down to its end.
     editor.view.dom.closest('[data-scroller]')?.scrollTo({ top: 0 })
   }

@@ -44,6 +44,27 @@ export class SermonPage {
     }
   }
 
+  /** Types through an input method: the letters stand in the text before its word does. */
+  async composes(letters: string, word: string): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page)
+    for (let length = 1; length <= letters.length; length++) {
+      const text = letters.slice(0, length)
+      await session.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length })
+    }
+    await session.send('Input.insertText', { text: word })
+    await session.detach()
+  }
+
+  /** Finds a verse by its words and puts it in. */
+  async insertsVerse(words: string): Promise<void> {
+    await this.page.getByRole('tab', { name: '圣经' }).click()
+    const field = this.page.getByPlaceholder(/^搜索经文关键词/)
+    if (!(await field.isVisible())) await this.page.getByRole('button', { name: '搜索' }).click()
+    await field.fill(words)
+    const hit = this.page.getByRole('listitem').filter({ hasText: words })
+    await hit.getByRole('button', { name: '插入到讲章' }).first().click()
+  }
+
   /** Where the cursor stands. */
   async insertsPicture(address: string): Promise<void> {
     await this.page.keyboard.type('/图片')

@@ -1,5 +1,7 @@
 import type { Editor } from '@tiptap/core'
+import { App } from 'antd'
 import { useEffect, useRef, useState } from 'react'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { useNewest } from '../../ui/use-newest'
 import { releasePicture } from '../picture-files'
 import styles from './BlockEditor.module.css'
@@ -44,6 +46,10 @@ export function BlockEditor(props: BlockEditorProps) {
   const [tablePlace, setTablePlace] = useState<Place | null>(null)
   const isTypingCommand = useNewest(slash !== null)
   const askForPicture = usePictureQuestion()
+  const { message } = App.useApp()
+  const tellPictureWay = useNewest(() =>
+    message.info('图片不能直接粘贴或拖入。请输入“/图片”，再填写它的网址或文件路径', FAILURE_SECONDS),
+  )
 
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
@@ -58,7 +64,7 @@ export function BlockEditor(props: BlockEditorProps) {
       return true
     }
     const element = surface.current!
-    const created = createEditor(element, newest.current.content, handleKey)
+    const created = createEditor(element, newest.current.content, handleKey, () => tellPictureWay.current())
     // The shell keeps this key from the browser, and the kit passes over keys that somebody has taken.
     const saveByKey = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
       // With caps lock it is a capital letter.
@@ -89,7 +95,7 @@ export function BlockEditor(props: BlockEditorProps) {
       newest.current.onEditorReady(null)
       created.destroy()
     }
-  }, [newest, isTypingCommand])
+  }, [newest, isTypingCommand, tellPictureWay])
 
   const runCommand = async ({ id }: SlashItem) => {
     if (!editor || !slash) return

@@ -3,14 +3,15 @@ import { Placeholder, TrailingNode } from '@tiptap/extensions'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
-import { holdPictures } from '../picture-files'
 import { bracketFootnotes } from './footnotes'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
 import { Pictures } from './pictures'
 import { QuotationFolding } from './quotation-folding'
+import { readIncoming } from './replace-body'
 import { contentExtensions } from './schema'
 import { TextTurns } from './text-number'
+import { TypedMarks } from './typed-marks'
 import { restoreLists } from './word-lists'
 
 const HEADING_HINTS = ['输入大标题...', '输入子标题...', '输入小标题...', '输入细标题...']
@@ -35,6 +36,13 @@ function deleteBlocks(view: EditorView): false {
   return false
 }
 
+/** A manuscript names its pictures, and can't hold those that come without an address. */
+function losesPicture(data: DataTransfer | null, { size }: Slice): boolean {
+  if (!data) return false
+  const isFile = size === 0 && [...data.files].some(({ type }) => type.startsWith('image/'))
+  return isFile || /<img\b[^>]*\ssrc=["']?(?:data|blob):/i.test(data.getData('text/html'))
+}
+
 /** The same with a paragraph for each line. */
 function partLines(blocks: Fragment): Fragment {
   return Fragment.from(
@@ -55,10 +63,24 @@ export function createEditor(
   element: HTMLElement,
   body: string,
   onKey: (event: KeyboardEvent) => boolean,
+  onPictureRefused: () => void,
 ): Editor {
+  const tellRefused = (data: DataTransfer | null, pasted: Slice) => {
+    const isRefused = losesPicture(data, pasted)
+    if (isRefused) onPictureRefused()
+    return isRefused && pasted.size === 0
+  }
   const editor: Editor = new Editor({
     element,
-    extensions: [...contentExtensions, placeholder, lastLine, QuotationFolding, Pictures, TextTurns],
+    extensions: [
+      ...contentExtensions,
+      placeholder,
+      lastLine,
+      QuotationFolding,
+      Pictures,
+      TextTurns,
+      TypedMarks,
+    ],
     editorProps: {
       attributes: {
         spellcheck: 'false',
@@ -67,6 +89,8 @@ export function createEditor(
         'aria-multiline': 'true',
       },
       handleKeyDown: (_view, event) => onKey(event),
+      handlePaste: (_view, { clipboardData }, pasted) => tellRefused(clipboardData, pasted),
+      handleDrop: (_view, { dataTransfer }, dropped) => tellRefused(dataTransfer, dropped),
       handleDOMEvents: {
         compositionstart: deleteBlocks,
         beforeinput: (view, { inputType }) => inputType === 'insertText' && deleteBlocks(view),
@@ -81,8 +105,7 @@ export function createEditor(
     },
   })
   const { doc, tr } = editor.state
-  const next = readMarkdown(body, editor.schema)
-  holdPictures(next)
+  const next = readIncoming(body, editor.schema)
   // What a sermon begins with is no step to undo.
   editor.view.dispatch(
     tr

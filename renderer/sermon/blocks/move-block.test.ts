@@ -62,17 +62,40 @@ test('the cursor steps from text to text, and stays at the end', () => {
   expect(ahead().slice(0, 2)).toBe('e5')
 })
 
-test('Scripture is put in with room to write on below it', () => {
-  write('here')
-  editor.commands.setTextSelection({ from: 1, to: 5 })
+const VERSE = '> 约翰福音 3:16\n>\n> 16\\. 神爱世人\n\n然后'
+
+test.each([
+  ['a text', 'a here b\n\nc', `a here b\n\n${VERSE}\n\nc`],
+  ['a point', '- here\n- b\n\nc', `- here\n- b\n\n${VERSE}\n\nc`],
+  ['a quotation', '> here', `> here\n\n${VERSE}`],
+  ['a table', '| here |\n| --- |', `| here |\n| --- |\n\n${VERSE}`],
+])('Scripture goes below %s, with room to write on', (_place, before, after) => {
+  write(before)
   insertVerseToEditor(editor, '约翰福音 3:16', '16. 神爱世人')
   editor.commands.insertContent('然后')
-  expect(text()).toBe('> 约翰福音 3:16\n>\n> 16\\. 神爱世人\n\n然后')
+  expect(text()).toBe(after)
+})
+
+test.each([
+  ['here', VERSE],
+  ['> here', VERSE],
+  ['- a\n- here\n- b', `- a\n- b\n\n${VERSE}`],
+  ['| here |\n| --- |', `| here |\n| --- |\n\n${VERSE}`],
+])('a line selected as a whole gives way to it, as in %j, but no cell does', (before, after) => {
+  write(before)
+  const { from } = editor.state.selection
+  editor.commands.setTextSelection({ from, to: from + 4 })
+  insertVerseToEditor(editor, '约翰福音 3:16', '16. 神爱世人')
+  editor.commands.insertContent('然后')
+  expect(text()).toBe(after)
 })
 
 test.each([
   ['/', ''],
   ['词 /h', 'h'],
+  ['、经文', '经文'],
+  ['词 、', undefined],
+  ['一、二', undefined],
   ['今天和/或', undefined],
   ['2027/3/1', undefined],
   ['//经文', undefined],

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import type { Node, Schema } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { holdPictures } from '../picture-files'
 import { readMarkdown } from './markdown/read'
@@ -10,6 +11,14 @@ import { getTurns, TEXT_NUMBER } from './text-number'
 /** The text as the editor would write it, however it was written before. */
 export const normaliseBody = (body: string) => writeMarkdown(readMarkdown(body, schema))
 
+/** A text that comes in. Behind a quotation at its end there is a line to go on with, which is no part of the text. */
+export function readIncoming(body: string, schema: Schema): Node {
+  const text = readMarkdown(body, schema)
+  holdPictures(text)
+  if (text.lastChild?.type.name !== 'blockquote') return text
+  return text.copy(text.content.addToEnd(schema.node('paragraph')))
+}
+
 /**
  * Puts another text in place of the document's. It isn't reported as typed, and it can be undone: `onTurn` is called
  * whenever the old text comes back, and whenever the new one does.
@@ -17,8 +26,7 @@ export const normaliseBody = (body: string) => writeMarkdown(readMarkdown(body, 
 export function replaceBody(editor: Editor, body: string, onTurn: () => void): void {
   const { doc, tr } = editor.state
   const number = getTurns(editor).push(onTurn)
-  const next = readMarkdown(body, editor.schema)
-  holdPictures(next)
+  const next = readIncoming(body, editor.schema)
   if (writeMarkdown(next) !== writeMarkdown(doc)) {
     tr.replaceWith(0, doc.content.size, next.content)
     tr.setSelection(Selection.atStart(tr.doc))

@@ -16,7 +16,7 @@ export interface Place {
 }
 
 export interface SlashCommand {
-  /** the position of the "/" */
+  /** the position of the "/", or of what stands for it */
   readonly from: number
   readonly query: string
   /** the line begins with it */
@@ -24,7 +24,10 @@ export interface SlashCommand {
   readonly place: Place
 }
 
-/** The command being typed before the cursor, if there is one. In the midst of a word a "/" is part of the text. */
+/**
+ * The command being typed before the cursor, if there is one. In the midst of a word a "/" is part of the text. Chinese
+ * keyboards have "、" on that key, with which no line begins.
+ */
 export function checkSlashCommand(editor: Editor): SlashCommand | null {
   const found = readSlashCommand(editor.state.selection.$from)
   return found && { ...found, place: placeBelowCursor(editor) }
@@ -33,7 +36,7 @@ export function checkSlashCommand(editor: Editor): SlashCommand | null {
 function readSlashCommand(cursor: ResolvedPos): Omit<SlashCommand, 'place'> | null {
   const { parent, parentOffset, pos } = cursor
   const before = parent.textBetween(0, parentOffset, '\n', '\n')
-  const [, lead, query] = /(^|\s)\/([^\s/]*)$/.exec(before) ?? []
+  const [, lead, query] = /((?:^|\s)(?=\/)|(?:^|\n)(?=、))[/、]([^\s/、]*)$/.exec(before) ?? []
   if (query === undefined || query.length > LONGEST_QUERY) return null
   return { from: pos - 1 - query.length, query, isAlone: lead === '' || lead === '\n' }
 }

@@ -12,10 +12,12 @@ interface MetaFormProps {
   readonly meta: SermonMeta
   /** Gets the whole new header. */
   onChange(meta: SermonMeta): void
+  /** Enter leads on from the title. */
+  onTitleDone(): void
 }
 
 /** The manuscript's header: what the sermon is called, who gives it and when, and on which passages. */
-export function MetaForm({ meta, onChange }: MetaFormProps) {
+export function MetaForm({ meta, onChange, onTitleDone }: MetaFormProps) {
   const [isChoosing, setChoosing] = useState(false)
   const { books, selectedVersion } = useBible()
   const scripture = meta.scripture ?? ''
@@ -30,6 +32,12 @@ export function MetaForm({ meta, onChange }: MetaFormProps) {
         placeholder="讲章标题"
         value={meta.title}
         onChange={({ target }) => change({ title: target.value })}
+        onKeyDown={(event) => {
+          // An input method has this key until its word is finished.
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return
+          event.preventDefault()
+          onTitleDone()
+        }}
       />
       <div className={styles.row}>
         <HeaderField

@@ -1,7 +1,8 @@
 import { Splitter } from 'antd'
 import { useMemo, useState } from 'react'
 import { BlockEditor } from '../blocks/BlockEditor'
-import { followCursor, goToHeading } from '../navigation'
+import { beginWriting } from '../first-words'
+import { followCursor, goToHeading, goToText } from '../navigation'
 import { setEditor } from '../page-making'
 import { ManuscriptOutline } from '../panels/ManuscriptOutline'
 import { ManuscriptStats } from '../panels/ManuscriptStats'
@@ -85,7 +86,7 @@ function Outline() {
 
 function Header() {
   const meta = useSermon((state) => state.meta)
-  return <MetaForm meta={meta} onChange={changeMeta} />
+  return <MetaForm meta={meta} onChange={changeMeta} onTitleDone={goToText} />
 }
 
 /** Each sermon has an editor of its own, so that nothing of the last one can be brought back into it. */
@@ -107,7 +108,10 @@ function Manuscript() {
       onOutlineUpdate={(outline) => useSermon.setState({ outline })}
       onSave={save}
       onInsertVerse={() => showPanel('bible')}
-      onEditorReady={setEditor}
+      onEditorReady={(editor) => {
+        setEditor(editor)
+        if (editor) beginWriting(editor)
+      }}
       onBlockTypeChange={(currentBlockType) => useWindowView.setState({ currentBlockType })}
       onCursorPosChange={followCursor}
       onForceSlide={togglePin}

@@ -12,7 +12,7 @@ import { App, Button, Dropdown } from 'antd'
 import type { MouseEvent } from 'react'
 import { modKey } from '../../system/modifier-key'
 import { IconButton } from '../../ui/IconButton'
-import { normaliseBody } from '../blocks/replace-body'
+import { hasOwnText } from '../first-words'
 import { getPreachingTypeInfo, PREACHING_TYPE_INFO } from '../preaching/preaching-types'
 import { SERMON_TEMPLATES } from '../preaching/sermon-templates'
 import { hasContent, isChanged, useSermon } from '../sermon-document'
@@ -145,7 +145,7 @@ function PreachingTypeTag() {
   const switchTo = async (type: string) => {
     const template = SERMON_TEMPLATES.find((candidate) => candidate.preachingType === type)
     if (!template || type === preachingType) return
-    if (hasOwnText(preachingType)) {
+    if (hasOwnText()) {
       const isSure = await modal.confirm({
         title: '切换讲道类型',
         content: '切换讲道类型将替换当前编辑内容为新模板，是否继续？',
@@ -173,11 +173,4 @@ function PreachingTypeTag() {
       </Button>
     </Dropdown>
   )
-}
-
-/** Whether the body is more than the template it began with, written by the same hand. */
-function hasOwnText(preachingType: string | undefined): boolean {
-  const { body } = useSermon.getState()
-  const template = SERMON_TEMPLATES.find((candidate) => candidate.preachingType === preachingType)
-  return /\S/.test(body) && normaliseBody(body).trim() !== normaliseBody(template?.body ?? '').trim()
 }

@@ -1,0 +1,35 @@
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import { normaliseBody } from './blocks/replace-body'
+import { SERMON_TEMPLATES } from './preaching/sermon-templates'
+import { useSermon } from './sermon-document'
+
+/** Whether the body is more than the template it began with, written by the same hand. */
+export function hasOwnText(): boolean {
+  const { body, meta } = useSermon.getState()
+  const template = SERMON_TEMPLATES.find(({ preachingType }) => preachingType === meta.preachingType)
+  return /\S/.test(body) && normaliseBody(body).trim() !== normaliseBody(template?.body ?? '').trim()
+}
+
+/** Lets somebody type at once: behind the text that is there, or where a template waits for the first words. */
+export function beginWriting(editor: Editor): void {
+  const { doc, tr } = editor.state
+  editor.view.dispatch(tr.setSelection(hasOwnText() ? Selection.atEnd(doc) : findFirstLine(doc)))
+  editor.view.focus()
+}
+
+/** The end of the first line to fill in; else the first paragraph, which only says that one may begin. */
+function findFirstLine(doc: Node): Selection {
+  let place: Selection | undefined
+  let isToFillIn = false
+  doc.descendants((node, position, parent) => {
+    if (isToFillIn || node.type.name !== 'paragraph') return !isToFillIn
+    isToFillIn = parent?.type.name === 'blockquote'
+    const [start, end] = [position + 1, position + 1 + node.content.size]
+    if (isToFillIn) place = TextSelection.create(doc, end)
+    else place ??= TextSelection.create(doc, start, end)
+    return false
+  })
+  return place ?? Selection.atEnd(doc)
+}
