@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { endWithApp } from '../end-with-program'
+import { endWithApp } from '../end-with-app'
 
 const run = promisify(execFile)
 

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { untilAppEnds } from '../end-with-program'
+import { untilAppEnds } from '../end-with-app'
 import { openWebFile } from './web-request'
 
 const SILENCE_MS = 30_000

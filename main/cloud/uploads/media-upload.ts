@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { untilAppEnds } from '../../end-with-program'
+import { untilAppEnds } from '../../end-with-app'
 import { getUserDataPath } from '../../own-folders'
 import { type SignedUploadResult, uploadToSupabaseSignedUrl, withoutSecrets } from '../signed-upload'
 import { getErrorMessage, getFailureCode, isResumableRefused, judgeFailure } from './failures'
