@@ -17,6 +17,7 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/navigation'
+import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent, projectSoon } from './on-air'
 import { useProjectorStore } from './projector-store'
@@ -160,6 +161,15 @@ describe('the hall stays where the service stands', () => {
     vi.clearAllMocks()
     await shownAfter(turn)
     expect(projectSlide.mock.lastCall?.[0].type).toBe('bible')
+  })
+
+  test.each([0, 1])('the look of a section is tried without the hall (item %i)', async (item) => {
+    const design = () => {
+      held().setCurrentIndex(item)
+      held().startDesigningSection(1)
+      routeSectionStyle({ text: { color: 'red' } })
+    }
+    expect(await shownAfter(design)).toEqual([])
   })
 
   test('a phone turns the page on the wall, wherever the operator looks', async () => {

@@ -1,9 +1,8 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import type { SlideStyle } from '../../../bridge/records/style'
 import { bible, notice, openProgram, output, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
-import { projectSoon } from '../outputs/on-air'
 import {
   clearProfileSlideOverride,
   clearSlideStyle,
@@ -15,9 +14,6 @@ import {
   storedStyles,
 } from './style-routing'
 
-const isWatched = vi.hoisted(() => vi.fn(() => false))
-vi.mock('../outputs/on-air', () => ({ isProjecting: isWatched, projectSoon: vi.fn() }))
-
 const store = () => useProgramStore.getState()
 const size = (fontSize: number) => ({ text: { fontSize } })
 const setSize = (fontSize: number) => {
@@ -26,8 +22,6 @@ const setSize = (fontSize: number) => {
 }
 const overrides = () => store().profiles[0].styleOverrides
 const picture = { type: 'image', path: 'sky.jpg' } as const
-
-beforeEach(() => vi.clearAllMocks())
 
 describe('an edited style', () => {
   test('of an item keeps only what differs, and nothing when nothing does', () => {
@@ -132,13 +126,10 @@ describe('the style of a section', () => {
     expect(overrides()?.slideOverrides).toEqual({ s: {} })
   })
 
-  test('is projected while somebody watches', () => {
+  test('can be taken away again', () => {
     openProgram({ program: [song('s', ['a'])], designingSectionIndex: 0 })
     routeSectionStyle(size(60))
-    expect(projectSoon).not.toHaveBeenCalled()
-    isWatched.mockReturnValueOnce(true)
     routeSectionStyle(undefined)
-    expect(projectSoon).toHaveBeenCalledOnce()
     expect(store().program[0]).toEqual(song('s', ['a']))
   })
 

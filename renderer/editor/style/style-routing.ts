@@ -12,7 +12,6 @@ import {
   withBibleDefaultAlignment,
   withQuotedVerseAlignment,
 } from '../../program/style'
-import { isProjecting, projectSoon } from '../outputs/on-air'
 
 /**
  * Where an edit of the style panel goes. The panel always shows and reports a whole style; a level stores
@@ -123,7 +122,6 @@ export function routeSectionStyle(style: PartialSlideStyle | undefined): void {
   } else if (slide.type === 'sermon') {
     programme.updateSermonProjectionStyleGroup(slide.id, index, style)
   }
-  if (isProjecting()) projectSoon()
 }
 
 /** None when the design was begun on another, longer item. */
