@@ -33,6 +33,8 @@ export interface SyncControlMessage {
     | 'video-volume'
     | 'video-rate'
   readonly targetIndex?: number
+  /** the output whose pages the phone counts; absent for those that the operator has before them */
+  readonly profileId?: string
   /** seconds */
   readonly seekTime?: number
   /** 0 to 1 */

@@ -268,7 +268,10 @@ const handlers: { [Type in PhoneMessageType]: (phone: Phone, body: PhoneMessageB
     phone.takesChanges = takesChanges
     phone.showPage(phone)
   },
-  control: (phone, command) => phone.command(command as SyncControlMessage),
+  control: (phone, wish) => {
+    const followed = phone.profileId !== null && { profileId: phone.profileId }
+    phone.command({ ...(wish as SyncControlMessage), ...followed })
+  },
 }
 
 function handleClientMessage(phone: Phone, message: { readonly type?: unknown } | null): void {

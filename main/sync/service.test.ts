@@ -233,8 +233,14 @@ test('without the password there is no content, no command and no upload', async
   await one.gets('projector_update')
   one.send({ type: 'control', action: 'goto', targetIndex: 2, volume: 'loud' })
   one.send({ type: 'control', action: 'goto', targetIndex: 1.5 })
+  one.send({ type: 'subscribe', mode: 'preview', profileId: 'stage' })
+  one.send({ type: 'control', action: 'goto', targetIndex: 3 })
   await one.takes()
-  expect(commands()).toEqual([{ action: 'goto', targetIndex: 2 }, { action: 'goto' }])
+  expect(commands()).toEqual([
+    { action: 'goto', targetIndex: 2 },
+    { action: 'goto' },
+    { action: 'goto', targetIndex: 3, profileId: 'stage' },
+  ])
 
   setPassword('oil')
   await one.gets('auth_required')

@@ -195,6 +195,17 @@ test('a passage shows the screens of the output that is followed, and the whole 
   expect(fresh).not.toHaveProperty('currentFrameContent')
 })
 
+test('a phone that touches a screen of a reading gets that one, whichever output the operator looks at', async () => {
+  openProgram({
+    program: [bible('a', { hall: screens(6), stage: screens(2) })],
+    profiles: [output('hall'), output('stage')],
+    activeProfileId: 'stage',
+  })
+  await show(<Phones />)
+  await act(async () => command({ ...goTo(4), profileId: 'hall' }))
+  expect(buildPreviewStateForProfile('hall')?.currentIndex).toBe(4)
+})
+
 test('a sermon has its headings, its pages and no markup', () => {
   openProgram({
     program: [

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import type { Slide, SyncControlMessage, VideoSlide } from '../../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from '../../program/cursors'
 import { getHallIndex } from '../../program/hall'
 import { keepShownWords } from '../../program/keep-place'
@@ -39,23 +40,25 @@ function obey(command: SyncControlMessage): boolean {
     case 'prev':
       return stepHall(-1)
     case 'goto':
-      return slide !== undefined && goTo(slide, command.targetIndex)
+      return slide !== undefined && goTo(slide, command)
     default:
       // A film from a phone would be heard through the loudspeakers of the hall.
       return slide?.type === 'video' && !isUnasked() && steerVideo(slide, command)
   }
 }
 
-function goTo(slide: Slide, chosen = -1): boolean {
+function goTo(slide: Slide, { targetIndex: chosen = -1, profileId }: SyncControlMessage): boolean {
   const store = useProgramStore.getState()
   const { editingSlideId, editingDraft } = store
+  // A reading has other screens on other outputs: the phone means those that it sees.
+  const outputId = profileId ?? store.activeProfileId
   const isTyped = slide.type === 'lyrics' && slide.id === editingSlideId
   const seen = isTyped ? withTypedWords(slide, editingDraft) : slide
-  if (chosen < 0 || chosen >= countPlaces(seen)) return false
+  if (chosen < 0 || chosen >= countPlaces(seen, [outputId ?? DEFAULT_OUTPUT])) return false
   // The phone means the words that it has touched, wherever they stand in the song that isn't rewritten yet.
   const target = seen === slide ? chosen : getPlace(keepShownWords(slide, setPlace(seen, chosen)))
   if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, target)
-  else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(target)
+  else getSubPageNav(slide, outputId, store)?.setCurrent(target)
   return true
 }
 
