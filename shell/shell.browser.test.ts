@@ -325,6 +325,8 @@ test('a crashed page is reported and can be loaded again', async () => {
   await loaded
   expect(await ask(window, 'typeof bridge.invoke')).toBe('function')
   expect(window.webContents.isCrashed()).toBe(false)
+  // Whoever worked in it goes on typing.
+  await eventually(() => ask(window, 'document.hasFocus()')).toBe(true)
 })
 
 test('a window opens though the system ends the processes of all pages meanwhile', async () => {

@@ -73,6 +73,8 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   /** It has the keyboard, or is to get it. */
   #wantsFocus: boolean
   #focusRefusal?: NodeJS.Timeout
+  /** Its page has crashed while somebody worked with it. */
+  #hasLostKeyboard = false
   #wasReady = false
   #isDestroyed = false
   #windowId?: number
@@ -338,7 +340,9 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     })
     browser.on('page-crashed', (_event, targetId, status, exitCode) => {
       const window = BrowserWindow.#find(targetId)
-      if (window) window.#page.crash({ reason: crashReason(status), exitCode })
+      if (!window) return
+      window.#hasLostKeyboard ||= window.#isFocused
+      window.#page.crash({ reason: crashReason(status), exitCode })
     })
     browser.on('page-closed', (_event, targetId) => {
       setTimeout(() => {
@@ -504,9 +508,18 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   #takeLoad(): void {
     this.#takePicture()
+    this.#returnKeyboard()
     if (this.#wasReady) return
     this.#wasReady = true
     this.emit('ready-to-show')
+  }
+
+  /** The system still counts the window as the active one, but its new page gets no keys before it is activated again. */
+  #returnKeyboard(): void {
+    if (!this.#hasLostKeyboard) return
+    this.#hasLostKeyboard = false
+    const isWorkingElsewhere = [...windows].some((other) => other !== this && other.#isFocused)
+    if (!isWorkingElsewhere) this.#page.focus()
   }
 }
 
