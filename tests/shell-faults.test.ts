@@ -71,7 +71,13 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await expect.poll(() => operator.currentItem.textContent()).toContain('脚前的灯')
   await operator.item('本周周报').waitFor()
   await countdownsAgree()
+  // The new page knows what people see: the list tells it, and a song that is looked up begins with its first page.
+  await operator.currentItem.getByText('投影中').waitFor()
+  await operator.item('圣餐礼文').click()
   await operator.press('ArrowDown')
+  await hall.shows({ header: '圣餐礼文 1 / 2' })
+  await operator.item('脚前的灯').click()
+  await operator.press('ArrowDown', 'ArrowDown')
   await hall.shows({ header: '脚前的灯 3 / 3' })
   await stage.shows({ header: '脚前的灯 3 / 3' })
 })

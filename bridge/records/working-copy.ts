@@ -18,6 +18,8 @@ export interface WorkingCopy {
   readonly drafts?: FormDrafts
   /** the item whose form is open */
   readonly editingSlideId?: string | null
+  /** People see the current item on the screens. Never a film: where one has come to, its screen knows best. */
+  readonly isOnAir?: boolean
   /** there are words in forms that no item holds */
   readonly hasLooseWords?: boolean
   /** It came from a phone, and nobody here has shown, changed or saved it: a crash brings back the one before it. */

@@ -1,6 +1,6 @@
 import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { returnToHall } from '../../program/hall'
+import { getIdOnScreens, returnToHall } from '../../program/hall'
 import { readInterruptedDocument } from '../../program/load'
 import { sameJson } from '../../program/plain-data'
 import { generateId } from '../../program/records'
@@ -29,11 +29,14 @@ export function readWorkingCopy(): WorkingCopy {
   const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = state
   const isDirty = state.isDirty && !isStoredInCloud()
   const drafts = readDrafts()
+  // In the middle of a service the next page goes on where people are, whatever the operator was looking at.
+  const { currentIndex } = returnToHall(state)
+  const current = program[currentIndex]
   return {
     mark: state.mark,
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
-    // In the middle of a service the next page goes on where people are, whatever the operator was looking at.
-    ...returnToHall(state),
+    currentIndex,
+    isOnAir: current !== undefined && current.type !== 'video' && current.id === getIdOnScreens(state),
     activeProfileId: state.activeProfileId,
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecoveredCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
+import { hallAt } from '../../program/hall'
 import { type ProgramStore, useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
@@ -45,6 +46,8 @@ export function WorkingCopies(): null {
         return
       }
       restoreWorkingCopy(copy)
+      // The screens have shown it all the time.
+      if (copy.isOnAir) useProgramStore.setState((state) => ({ hall: hallAt(state) }))
       goOnEditing(copy)
     }
     const start = async () => {
@@ -80,6 +83,7 @@ function startKeeping(): () => void {
     const copy = readWorkingCopy()
     const parts = [
       copy.currentIndex,
+      copy.isOnAir,
       copy.widgetStates,
       copy.isDirty,
       copy.filePath,
