@@ -156,6 +156,14 @@ test('an access token is renewed a minute before it expires', async () => {
   expect((await program.getAuthState()).isAuthenticated).toBe(true)
 })
 
+test('a computer whose clock is ahead gets at the cloud', async () => {
+  const program = await startProgram()
+  await control.setAccessTokenLifetime(-3600)
+  await signIn(program)
+  const tokens = await Promise.all([program.getAccessToken(), program.getAccessToken()])
+  expect(tokens).not.toContain(null)
+})
+
 test('a renewal that arrives after the user has signed out does not sign in again', async () => {
   const program = await startProgram()
   await signIn(program)

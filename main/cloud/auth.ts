@@ -91,6 +91,11 @@ async function pollOnce(deviceCode: string): Promise<boolean> {
 
 /** Renews the session. An answer that doesn't confirm the device changes nothing. */
 export async function verifyDevice(): Promise<void> {
+  await renewSession()
+}
+
+/** Answers whether it was renewed. */
+async function renewSession(): Promise<boolean> {
   await readStoredSession()
   const deviceToken = currentAuth?.deviceToken
   if (!deviceToken) throw new KnownFailure(say('not-signed-in'))
@@ -101,7 +106,7 @@ export async function verifyDevice(): Promise<void> {
   })
   if (reply.valid === false) refusedDevice = deviceToken
   const isStillSignedIn = currentAuth?.deviceToken === deviceToken
-  if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return
+  if (reply.valid !== true || !reply.session || !currentAuth || !isStillSignedIn) return false
   await changeSession({
     ...currentAuth,
     refreshToken: reply.session.refresh_token,
@@ -110,6 +115,7 @@ export async function verifyDevice(): Promise<void> {
     deviceName: reply.deviceName || currentAuth.deviceName,
     boundAt: Date.parse(reply.boundAt ?? '') || currentAuth.boundAt,
   })
+  return true
 }
 
 /** Signs out on this computer only; the platform keeps the device. */
@@ -177,15 +183,17 @@ async function askForSignIn<R extends Route>(
 }
 
 async function refreshAccessToken(oldToken: string, oldExpiry: number): Promise<string | null> {
+  let isRenewed: boolean
   try {
-    await verifyDevice()
+    isRenewed = await renewSession()
   } catch (error) {
     console.error('[auth] 刷新 token 失败:', error)
     return null
   }
   const token = currentAuth?.accessToken ?? null
-  // The platform may have answered without renewing anything: the old token then serves only until it expires.
-  if (token === oldToken) return Date.now() < oldExpiry ? token : null
+  // The platform may have answered without renewing anything: the old token then serves only until it expires. Within a
+  // second it gives the same one again, which a computer whose clock is ahead would take for expired.
+  if (token === oldToken && !isRenewed) return Date.now() < oldExpiry ? token : null
   logDetail('[auth] token 已通过 verifyDevice 刷新')
   return token
 }
