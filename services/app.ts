@@ -1,5 +1,6 @@
 import express, { type Express, type RequestHandler } from 'express'
 import { requireSignIn } from './access'
+import { DEVICE_PAGE, tellOnDevicePage } from './accounts/device-page'
 import { controlRoutes } from './control'
 import { openDatabase, type PlatformDatabase } from './database'
 import { domains } from './domains'
@@ -32,6 +33,7 @@ export function buildApp(platform: Platform, { gates, controlSecret }: AppOption
   app.use('/api', requireSignIn(platform))
   for (const { routes } of domains) if (routes) app.use(routes(platform))
 
+  app.use(DEVICE_PAGE, tellOnDevicePage)
   app.use(unknownRoute, answerFailure)
   return app
 }

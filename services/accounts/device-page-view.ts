@@ -58,3 +58,6 @@ export function approvedMessage(texts: DevicePageTexts): string {
     </div>`,
   )
 }
+
+export const refusalMessage = (texts: DevicePageTexts, reason: string): string =>
+  layout(texts, `<p class="error" role="alert">${escapeText(reason)}</p>`)

@@ -1,11 +1,13 @@
-import express, { type Request, Router } from 'express'
+import express, { type ErrorRequestHandler, type Request, Router } from 'express'
+import { inWords } from '../../bridge/say'
+import { Refusal } from '../http'
 import { sendPage } from '../page'
 import type { Platform } from '../platform'
 import { inReadersLanguage } from '../readers-language'
 import { followedInvitation, isOpenInvitation, redeemInvitation } from '../users/invitations'
 import { isApprovalKey, readApprovalAddress } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
-import { approvalForm, approvedMessage, type FormState } from './device-page-view'
+import { approvalForm, approvedMessage, type FormState, refusalMessage } from './device-page-view'
 import { approveCode, type CodeState, codeState, findUserId, normaliseUserCode, signUp } from './devices'
 import { checkPassword, protectPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
 
@@ -108,6 +110,14 @@ export function devicePageRoutes(platform: Platform): Router {
   )
 
   return router
+}
+
+/** What is refused before the form is looked at stands in a person's browser, too. */
+export const tellOnDevicePage: ErrorRequestHandler = async (error, request, response, next) => {
+  if (!(error instanceof Refusal) || !error.said) return next(error)
+  const texts = await textsFor(request)
+  response.status(error.status)
+  sendPage(response, refusalMessage(texts, inWords(error.said, texts.language === 'en' ? 'en' : 'zh')))
 }
 
 interface Credentials {

@@ -34,7 +34,8 @@ export function strangersLimits(): RequestHandler {
     })
   }
   limit(accounts.authorizeDevice, 200)
-  limit({ method: 'POST', path: DEVICE_PAGE }, 60)
+  // Half of them mistype something.
+  limit({ method: 'POST', path: DEVICE_PAGE }, 400)
   limit(usage.report, 1000)
   return router
 }

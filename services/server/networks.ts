@@ -25,11 +25,11 @@ export function isLocalNetwork(address: string): boolean {
 
 /**
  * The network that an address belongs to. Whoever has one address has its neighbours too: a home gets as many as there
- * are grains of sand.
+ * are grains of sand. In the same building the neighbours are the church itself, and a guest could keep it out.
  */
 export function networkOf(address: string): string {
   const given = plain(address)
-  if (!isIPv6(given)) return given.split('.').slice(0, 3).join('.')
+  if (!isIPv6(given)) return isLocalNetwork(given) ? given : given.split('.').slice(0, 3).join('.')
   const [head, tail = ''] = given.split('::')
   const groups = head.split(':').filter(Boolean)
   const rest = given.includes('::') ? tail.split(':').filter(Boolean) : []

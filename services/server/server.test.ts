@@ -120,19 +120,21 @@ test('a password that was forgotten or tried too often is set anew', async () =>
 })
 
 test.each([
-  ['try so many codes', '/device', 60],
-  ['begin so many sign-ins', '/api/auth/device-authorize', 200],
+  ['try so many codes', '/device', 400, /^text\/html/],
+  ['begin so many sign-ins', '/api/auth/device-authorize', 200, /^application\/json/],
 ])(
   'one network can only %s, from whichever address and however it writes the path',
-  async (_name, path, most) => {
+  async (_name, path, most, readable) => {
     const { url } = await start('data', { PLATFORM_API_URL: 'https://cloud.example.org' })
     const spellings = [path, `${path}/`, path.toUpperCase()]
     const send = async (address: string, count = 0) => {
       const headers = { 'X-Forwarded-For': address }
-      return (await fetch(url + spellings[count % 3], { method: 'POST', headers })).status
+      const answer = await fetch(url + spellings[count % 3], { method: 'POST', headers })
+      if (answer.status === 429) expect(answer.headers.get('content-type')).toMatch(readable)
+      return answer.status
     }
     const statuses = []
-    for (let count = 0; count <= most; count++) statuses.push(await send(`203.0.113.${count}`, count))
+    for (let count = 0; count <= most; count++) statuses.push(await send(`203.0.113.${count % 256}`, count))
     expect([statuses.indexOf(429), await send('203.0.114.1')]).toEqual([most, 400])
   },
 )
@@ -309,8 +311,8 @@ test('behind a proxy only that has to reach it', () => {
 })
 
 test.each([
-  ['192.168.1.20', true, '192.168.1'],
-  ['::ffff:10.0.0.7', true, '10.0.0'],
+  ['192.168.1.20', true, '192.168.1.20'],
+  ['::ffff:10.0.0.7', true, '10.0.0.7'],
   ['172.32.0.1', false, '172.32.0'],
   ['::1', true, '0:0:0:0'],
   ['fe80::1%eth0', true, 'fe80:0:0:0'],
