@@ -178,6 +178,17 @@ test('what counts is whether the platform answers, and a list that it didn’t g
   await retry.waitFor()
   expect(await page.getByText('上传第一个文件').count()).toBe(0)
   await control.reset()
+
+  // The platform's keeper may have signed everybody out.
+  await control.fail({
+    path: '/api/spaces/*/files',
+    status: 401,
+    body: '{"error":"登录状态已失效"}',
+    times: 99,
+  })
+  await retry.click()
+  await page.getByRole('button', { name: '重新登录' }).waitFor()
+  await control.reset()
   await retry.click()
   await lydia.file('主日崇拜.qz').waitFor()
   await page.evaluate(() => dispatchEvent(new Event('online')))

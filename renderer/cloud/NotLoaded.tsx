@@ -1,8 +1,10 @@
 import { DisconnectOutlined } from '@ant-design/icons'
-import { Button, Empty } from 'antd'
+import { Button, Empty, Space } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { failureCodeOf } from '../../bridge/platform/ask'
 import { useNewest } from '../ui/use-newest'
+import { useAuthStore } from './auth'
 import styles from './NotLoaded.module.css'
 
 const RETRY_MS = 10_000
@@ -29,9 +31,17 @@ export function NotLoaded({ failure, isLoading, onRetry }: NotLoadedProps) {
         image={<DisconnectOutlined aria-hidden className={styles.picture} />}
         description={failure.message}
       >
-        <Button loading={isLoading} onClick={onRetry}>
-          {t('retry')}
-        </Button>
+        <Space>
+          {failureCodeOf(failure) === 'signed-out' && (
+            // The platform has ended this sign-in: no retry brings it back.
+            <Button type="primary" onClick={() => useAuthStore.getState().logout()}>
+              {t('auth.reLogin')}
+            </Button>
+          )}
+          <Button loading={isLoading} onClick={onRetry}>
+            {t('retry')}
+          </Button>
+        </Space>
       </Empty>
     </div>
   )
