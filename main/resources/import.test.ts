@@ -136,13 +136,14 @@ test('a background that is shown leaves the library, and its file goes at the ne
 })
 
 test('a deleted background stays for every programme that was saved with it, also in one section only', async () => {
-  const pictures = []
-  for (const [index, name] of ['saved.png', 'recent.png', 'nobody.png'].entries()) {
+  const pictures: string[] = []
+  const ids: string[] = []
+  for (const [index, name] of ['saved.png', 'recent.png', 'nobody.png', 'shown.png'].entries()) {
     writeFileSync(at('from', name), createCanvas(9 + index, 9).toBuffer('image/png'))
     const { id, localPath } = await importBackgroundImage(at('from', name), () => {})
-    await deleteUserResource(id, true)
     utimesSync(toAbsolutePath(localPath), new Date(2020, 1, 1), new Date(2020, 1, 1))
     pictures.push(localPath)
+    ids.push(id)
   }
   const programmeWith = (path: string) =>
     programmeOf([
@@ -160,8 +161,23 @@ test('a deleted background stays for every programme that was saved with it, als
   rmSync(at('user-data', 'user-resources', 'named-by-files.json'))
   await keepPicturesNamedIn(programmeWith(pictures[0]))
   addRecentFile(at('recent.qz'))
+  const areThere = () => pictures.map(toAbsolutePath).map(existsSync)
+  // Another programme is open meanwhile, or the one that shows the last of them.
+  for (const [index, id] of ids.entries()) await deleteUserResource(id, index === 3)
+  expect(areThere()).toEqual([true, true, false, true])
   await removeSparedPictures()
-  expect(pictures.map(toAbsolutePath).map(existsSync)).toEqual([true, true, false])
+  expect(areThere()).toEqual([true, true, false, false])
+})
+
+test('a programme is saved also when this computer has no room for the list of its pictures', async () => {
+  const list = at('user-data', 'user-resources', 'named-by-files.json')
+  rmSync(list)
+  mkdirSync(join(list, 'in the way'), { recursive: true })
+  const sections = [{ content: 'x', style: pictureStyle('user:image/dusk.png') }]
+  const song = { type: 'lyrics', id: 'a', title: 'a', sections, currentSection: 0 } as const
+  await savePackage(programmeOf([song]), at('stick.qz'))
+  expect(existsSync(at('stick.qz'))).toBe(true)
+  rmSync(list, { recursive: true })
 })
 
 test('only imported backgrounds can be deleted', async () => {

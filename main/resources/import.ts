@@ -19,7 +19,7 @@ import { isShownInProgram } from '../open-program'
 import { isShownInSetAside } from '../set-aside'
 import { generateVideoThumbnail, getImageDimensions, getVideoMetadata } from './media-facts'
 import { getUserResourcePath, toAbsolutePath } from './resource-paths'
-import { deleteLater, type SHOW_FOLDER } from './spared-pictures'
+import { deleteLater, isNamedByFile, type SHOW_FOLDER } from './spared-pictures'
 import { ensureUserResourceDb, type ResourceRow, readUserDb, writeUserDb } from './user-db'
 
 type Report = (progress: BackgroundImportProgress) => void
@@ -94,7 +94,7 @@ export async function importClipboardImage(
 
 /**
  * Takes an imported background out of the library; false when it isn't there. Its files go, too, unless the programme
- * at hand shows them.
+ * at hand shows them, or a saved one that has no copy.
  */
 export async function deleteUserResource(resourceId: string, isInUse = false): Promise<boolean> {
   if (!resourceId.startsWith('user:')) return false
@@ -107,7 +107,11 @@ export async function deleteUserResource(resourceId: string, isInUse = false): P
   if (!row) return false
   const files =
     row.type === 'video' && row.thumbnail_path ? [row.local_path, row.thumbnail_path] : [row.local_path]
-  const isShown = isInUse || isShownInProgram(row.local_path) || (await isShownInSetAside(row.local_path))
+  const isShown =
+    isInUse ||
+    isShownInProgram(row.local_path) ||
+    (await isShownInSetAside(row.local_path)) ||
+    (await isNamedByFile(row.local_path))
   if (isShown) await deleteLater(files)
   else for (const path of files) await rm(toAbsolutePath(path), { force: true })
   return writeUserDb().prepare('DELETE FROM resources WHERE id = ?').run(resourceId).changes > 0

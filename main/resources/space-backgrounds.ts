@@ -18,7 +18,7 @@ import {
   upsertCloudResources,
 } from './cloud-rows'
 import { accepted, sendContent } from './space-resources'
-import { deleteLater } from './spared-pictures'
+import { deleteLater, isNamedByFile } from './spared-pictures'
 import { writeUserDb } from './user-db'
 
 /** Takes over what has changed in a space since the last time, one page of it at a call. */
@@ -131,7 +131,7 @@ export async function deleteSpaceBackground(backgroundId: string, spaceId: strin
   const token = await requireAccessToken()
   const deleting = ask(inNameOf(token), spaceBackgrounds.delete, { spaceId, backgroundId })
   if (!(await isAccepted(deleting.catch(unlessGone)))) return false
-  deleteLocalBg(backgroundId)
+  await deleteLocalBg(backgroundId)
   return true
 }
 
@@ -139,12 +139,13 @@ function unlessGone(error: unknown): void {
   if ((error as Partial<PlatformFailure>).status !== 404) throw error
 }
 
-function deleteLocalBg(backgroundId: string): void {
+async function deleteLocalBg(backgroundId: string): Promise<void> {
   ensureCloudResourcesTable()
   const localPath = getCloudResource(backgroundId)?.localPath
   try {
-    // A colleague may have deleted it in the midst of our service.
-    if (localPath && isShownInProgram(localPath)) void deleteLater([localPath])
+    // A colleague may have deleted it in the midst of our service, or next Sunday's file names it.
+    const isWanted = localPath && (isShownInProgram(localPath) || (await isNamedByFile(localPath)))
+    if (isWanted) await deleteLater([localPath])
     else if (localPath) rmSync(localPath, { force: true })
   } catch {
     // A file that is open somewhere stays; nothing refers to it any more.

@@ -37,17 +37,25 @@ const keptPath = () => join(getUserResourcePath(), 'named-by-files.json')
  * Saved programmes only name the backgrounds of single sections and pages. These files stay for good: nobody knows where
  * the programme is kept, and when it will be opened again.
  */
-export function keepPicturesNamedIn(programme: ProgramDocument): Promise<void> {
+export async function keepPicturesNamedIn(programme: ProgramDocument): Promise<void> {
   const named = [...listMediaLeftBehind(programme)].filter((path) =>
     ownFolders().includes(dirname(toAbsolutePath(path))),
   )
-  if (named.length === 0) return Promise.resolve()
-  return inTurn(`${keptPath()}.list`, async () => {
+  if (named.length === 0) return
+  await inTurn(`${keptPath()}.list`, async () => {
     const kept = new Set(await readList(keptPath()))
     const added = named.filter((path) => !kept.has(path))
     if (added.length === 0) return
     await replaceSafely(keptPath(), (file) => file.writeFile(JSON.stringify([...kept, ...added])))
-  })
+    // This computer's disk may be full, and the programme on its way to a stick.
+  }).catch((error) => console.error('流程单所用图片未能登记:', error))
+}
+
+/** Whether a saved programme shows a background that it has no copy of, as far as anybody knows. */
+export async function isNamedByFile(path: string): Promise<boolean> {
+  if ((await readList(keptPath())).includes(path)) return true
+  const recent = await readRecentProgrammes().catch(() => undefined)
+  return recent?.some((text) => text.includes(JSON.stringify(path))) ?? true
 }
 
 /** Files that were saved before anybody kept a list, as far as they are known. One that can't be read may name everything. */
