@@ -161,6 +161,33 @@ test('a window that hangs doesn’t keep the next programme out, and loses nothi
   await expect.poll(() => bodiesInFile(copy)).toEqual({ 主日讲道: '晚堂的话' })
 })
 
+test('a saved file has the words that are being typed, also those of a window that hangs', async () => {
+  const operator = await Operator.sitsDownAt(program)
+  await operator.startsEditing('主日讲道')
+  const writer = await SermonPage.of(program)
+  await writer.writes('一')
+  await operator.press('ControlOrMeta+s')
+  await editor.hears('保存成功')
+  expect(await bodiesInFile(file)).toMatchObject({ 主日讲道: '一' })
+
+  const elsewhere = join(folder, '给同工.qz')
+  await program.answerDialogs({ filePath: elsewhere })
+  await writer.continues('二')
+  await operator.press('ControlOrMeta+Shift+s')
+  await editor.hears('保存成功')
+  expect(await bodiesInFile(elsewhere)).toMatchObject({ 主日讲道: '一二' })
+
+  await writer.continues('三')
+  await expect.poll(() => program.unsavedWork()).toContain('一二三')
+  const session = await writer.page.context().newCDPSession(writer.page)
+  session.send('Runtime.evaluate', { expression: 'while (true);' }).catch(() => {})
+  await operator.press('ControlOrMeta+s')
+  await editor.hears('保存成功')
+  expect(await bodiesInFile(elsewhere)).toMatchObject({ 主日讲道: '一二三' })
+  await editor.opens(file)
+  await expect.poll(() => writer.page.isClosed()).toBe(true)
+})
+
 test('a save to the cloud takes along what was typed a moment ago', async () => {
   const operator = await Operator.sitsDownAt(program)
   await operator.startsEditing('主日讲道')

@@ -18,18 +18,18 @@ export function confirmLastEdit({ id }: Pick<Page, 'id'>): void {
 }
 
 /**
- * Lets the page hand over what the operator has changed in the last moment before `next` happens. False when it has
- * nothing any more, and nobody needs to wait.
+ * Lets the page hand over what the operator has changed in the last moment before `next` happens, which hears whether it
+ * did. False when it has nothing any more, and nobody needs to wait.
  */
-export function collectLastEdit(page: Page, next: () => void, patienceMs = PATIENCE_MS): boolean {
+export function collectLastEdit(page: Page, next: (isHandedOver: boolean) => void): boolean {
   if (!pages.has(page.id) || page.isCrashed()) return false
-  const goOn = () => {
+  const goOn = (isHandedOver: boolean) => {
     clearTimeout(limit)
     pages.delete(page.id)
-    next()
+    next(isHandedOver)
   }
-  const limit = setTimeout(goOn, patienceMs)
-  pages.set(page.id, goOn)
+  const limit = setTimeout(goOn, PATIENCE_MS, false)
+  pages.set(page.id, () => goOn(true))
   push(page, 'onLastEditWanted')
   return true
 }

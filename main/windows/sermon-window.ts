@@ -11,7 +11,7 @@ import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window
 import { safeSendToWindow } from './safe-send'
 import { beginSermon, dropDrafts, keepDrafts, noteItemOf, rescueDrafts, writtenSermon } from './sermon-drafts'
 
-/** How long the page may take to save before its window closes all the same, or the programme is taken as it is. */
+/** How long the page may take to save before its window closes all the same. */
 const SAVE_TIMEOUT_MS = 5000
 /** A window that may go has gone by then. */
 const CLOSING_MS = 1000
@@ -151,15 +151,18 @@ export async function finishSermonWindow(): Promise<void> {
   })
 }
 
-/** Lets the page save, and leaves its window open. One that hangs holds nobody up for long. */
+/** Lets the page save, and leaves its window open. For one that hangs, what it told last is saved here. */
 export function saveSermonWindow(): Promise<void> {
   const save = () =>
     new Promise<void>((resolve) => {
       // Before it has its sermon, nobody has typed anything there.
       const page = wasFilled ? sermonWindow?.webContents : undefined
       if (page) expectEdits(page)
-      // The page may still be busy with a save of its own, which puts films into the file.
-      if (!page || !collectLastEdit(page, resolve, SAVE_TIMEOUT_MS)) resolve()
+      const goOn = (isHandedOver: boolean) => {
+        if (!isHandedOver) rescueDrafts()
+        resolve()
+      }
+      if (!page || !collectLastEdit(page, goOn)) resolve()
     })
   lastSave = lastSave.then(save)
   return lastSave

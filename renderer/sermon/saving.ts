@@ -82,6 +82,7 @@ function saveUntilHeld(item: SermonItem): void {
 /** Saves what was typed a moment ago, for the programme that is about to be saved with it. */
 export async function saveChanges(): Promise<void> {
   if (isChanged(get())) await save().catch(reportFailure)
+  await allSaved()
 }
 
 /** Saves what isn't saved, also of sermons this window has left, before the window closes. */

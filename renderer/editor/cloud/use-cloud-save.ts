@@ -10,7 +10,6 @@ import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
-import { takeOpenEdit } from '../items/form-drafts'
 import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
 import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
@@ -63,12 +62,11 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
   const save = async (target: SaveTarget) => {
     setProgress(10)
     notification.destroy(NOTICE)
-    const edit = takeOpenEdit()
-    const programme = getNewestProgram().then(edit.addTo)
+    const newest = getNewestProgram()
     try {
-      await afterLastSave(async () => send(await programme, target))
+      await afterLastSave(async () => send((await newest).document, target))
       // The file on this computer hasn't got them yet.
-      if (!useProgramStore.getState().currentFilePath) edit.noteSaved()
+      if (!useProgramStore.getState().currentFilePath) (await newest).noteSaved()
       useCloudFileStore.getState().countSave()
       message.success({ key: NOTICE, content: t(doneTexts[target.mode]) })
       if (isShown.current) closeDialog()

@@ -8,6 +8,8 @@ import type { UnsavedWork } from './unsaved-work'
 
 interface FileState {
   readonly saving: boolean
+  /** how often the operator has saved into a file */
+  readonly saveCount: number
   readonly loading: boolean
   /** the reader has said what is wrong with the file being opened */
   readonly failureTold: boolean
@@ -29,6 +31,7 @@ interface FileState {
 /** One for the window: whichever screen starts to save or open, all of them know it. */
 export const useFileState = create<FileState>(() => ({
   saving: false,
+  saveCount: 0,
   loading: false,
   failureTold: false,
   saveProgress: null,

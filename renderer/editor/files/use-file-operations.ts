@@ -9,7 +9,8 @@ import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
-import { findIncompleteEdit, takeOpenEdit } from '../items/form-drafts'
+import { findIncompleteEdit } from '../items/form-drafts'
+import { getNewestProgram, useSermonWindow } from '../sermons/sermon-saves'
 import { useFileState } from './file-state'
 import {
   hasNewDocument,
@@ -29,34 +30,48 @@ type SaveKind = 'save' | 'saveAs'
 
 const changeState = useFileState.setState
 
-/** Whether it worked, the progress records tell; a cancelled dialog sends none. */
+/** Why it failed, the progress records tell; a cancelled dialog sends none. */
 const write = (kind: SaveKind, includeOriginals: boolean) => noteSave(writeProgramme(kind, includeOriginals))
 
 async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<void> {
   if (useFileState.getState().saving) return
   changeState({ saving: true })
-  const { getProgram, currentFilePath, mark } = useProgramStore.getState()
-  const edit = takeOpenEdit()
-  const written = edit.addTo(getProgram())
-  const isUnchanged = watchContent()
+  const { currentFilePath, mark } = useProgramStore.getState()
   const options = { includeOriginals }
-  const saved = await (kind === 'saveAs'
-    ? programAPI.saveAs(written, currentFilePath ?? undefined, options)
-    : currentFilePath
-      ? programAPI.saveDirect(written, currentFilePath, options)
-      : programAPI.save(written, options)
-  ).catch((error) => {
+  const isAsked = kind === 'saveAs' || !currentFilePath
+  const isHere = () => useProgramStore.getState().mark === mark
+  let newest = await getNewestProgram(!isAsked)
+  let isUnchanged = watchContent()
+  const write = async () => {
+    if (!isAsked) return programAPI.saveDirect(newest.document, currentFilePath, options)
+    const path = await (kind === 'saveAs'
+      ? programAPI.saveAs(newest.document, currentFilePath ?? undefined, options)
+      : programAPI.save(newest.document, options))
+    if (!path || !useSermonWindow.getState().isOpen || !isHere()) return path
+    // Whoever chooses a name takes a while, and the preacher writes on.
+    const newer = await getNewestProgram(true)
+    if (!isHere() || isUnchanged()) return path
+    newest = newer
+    isUnchanged = watchContent()
+    return programAPI.saveDirect(newest.document, path, options)
+  }
+  const saved = await write().catch((error) => {
     console.error('[files]', error)
     return false as const
   })
-  changeState({ saving: false, saveModalOpen: false, saveProgress: null })
+  changeState(({ saveCount }) => ({
+    saving: false,
+    saveModalOpen: false,
+    saveProgress: null,
+    saveCount: saved ? saveCount + 1 : saveCount,
+  }))
   if (!saved) return
   programAPI.addRecentFile(saved)
   // A long save may end when another programme is open already, which must never be written over this one's file.
-  if (useProgramStore.getState().mark !== mark) return settleSetAside(mark, written)
+  if (!isHere()) return settleSetAside(mark, newest.document)
 
   rememberOriginalsChoice(includeOriginals)
-  knowDocuments(written)
+  knowDocuments(newest.document)
   const { setCurrentFilePath, markClean } = useProgramStore.getState()
   setCurrentFilePath(saved)
   useCloudFileStore.getState().clearCurrentCloudFile()
@@ -64,7 +79,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
     markClean()
     clearUndoHistory()
   }
-  edit.noteSaved()
+  newest.noteSaved()
 }
 
 function requestSave(kind: SaveKind): void {
@@ -167,18 +182,19 @@ export function FileNotices(): null {
   const { message } = App.useApp()
   useSetAsideNotice()
   useEffect(() => {
-    const stopSaveProgress = programAPI.onSaveProgress((progress) => {
-      // What the sermon window saves every few seconds is no news.
-      if (progress.stage === 'done' && useFileState.getState().saving) {
-        message.success(t('saveSuccess'))
-        const names = nameLeftBehind(useProgramStore.getState().getProgram())
-        // The dialog has named them already.
-        if (names && !useFileState.getState().saveModalOpen) {
-          message.info(t('titleBar.leftBehind', { names }), FAILURE_SECONDS)
-        }
-        const item = findIncompleteEdit()
-        if (item) message.warning(t('titleBar.editNotSaved', { name: item.title }), FAILURE_SECONDS)
+    // What the sermon window saves every few seconds sends progress records, too, and is no news.
+    const stopSaves = useFileState.subscribe(({ saveCount }, before) => {
+      if (saveCount === before.saveCount) return
+      message.success(t('saveSuccess'))
+      const names = nameLeftBehind(useProgramStore.getState().getProgram())
+      // The dialog has named them already.
+      if (names && !before.saveModalOpen) {
+        message.info(t('titleBar.leftBehind', { names }), FAILURE_SECONDS)
       }
+      const item = findIncompleteEdit()
+      if (item) message.warning(t('titleBar.editNotSaved', { name: item.title }), FAILURE_SECONDS)
+    })
+    const stopSaveProgress = programAPI.onSaveProgress((progress) => {
       if (progress.stage === 'error') message.error(progress.message, FAILURE_SECONDS)
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
@@ -192,6 +208,7 @@ export function FileNotices(): null {
       changeState({ failureTold: true })
     })
     return () => {
+      stopSaves()
       stopSaveProgress()
       stopLoadProgress()
     }

@@ -21,7 +21,7 @@ import { noteSave, savesToEnd } from '../files/running-saves'
 import { watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
-import { keepWrittenEdit } from '../items/form-drafts'
+import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
 import { isOnScreens, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { tellMissingPictures } from './missing-pictures'
@@ -189,13 +189,35 @@ export async function takeNewestWords(): Promise<boolean> {
   if (useSermonWindow.getState().isOpen) {
     await workingCopy.saveSermon().catch((error) => console.error('[editor] the sermon window:', error))
   }
+  await lastTake
   return useProgramStore.getState().mark === mark
 }
 
-/** The programme at hand with what the preacher typed a moment ago. */
-export async function getNewestProgram(): Promise<ProgramDocument> {
-  const programme = useProgramStore.getState().getProgram()
-  return (await takeNewestWords()) ? useProgramStore.getState().getProgram() : programme
+/** How many saves are about to write the programme's file with the words that come in. */
+let filesToCome = 0
+
+interface NewestProgram {
+  readonly document: ProgramDocument
+  /** What is typed here stands in a file now. */
+  noteSaved(): void
+}
+
+/**
+ * The programme at hand as every save writes it: with what the preacher typed a moment ago, and what is typed here for
+ * the item being edited. `isForFile`: it goes into the programme's own file at once, which needs no save of its own then.
+ */
+export async function getNewestProgram(isForFile = false): Promise<NewestProgram> {
+  const read = () => {
+    const { addTo, noteSaved } = takeOpenEdit()
+    return { document: addTo(useProgramStore.getState().getProgram()), noteSaved }
+  }
+  const before = read()
+  if (isForFile) filesToCome++
+  try {
+    return (await takeNewestWords()) ? read() : before
+  } finally {
+    if (isForFile) filesToCome--
+  }
 }
 
 async function giveToOther(sermon: SermonSavePayload): Promise<void> {
@@ -222,7 +244,7 @@ async function receive(payload: SermonSavePayload): Promise<void> {
     const sermon = await completeSermon(payload, useProgramStore.getState().program)
     if (sermon.mark !== useProgramStore.getState().mark) return giveToOther(sermon)
     takeSermon(sermon)
-    saving = noteSave(saveIntoFile())
+    if (filesToCome === 0) saving = noteSave(saveIntoFile())
   }
   lastTake = lastTake.then(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
   await lastTake
