@@ -29,6 +29,9 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
 /** Hands a sermon to the running order. */
 export function saveSermon(sermon: SermonSavePayload): void {
   if (!pushToEditor('onSermonWindowSave', sermon)) throw new KnownFailure(say('sermon-unsaved'))
+  // Should the page be given up now, nothing older may come after this.
+  const saved = { ...sermon, projectionSlides: [] }
+  setDrafts(drafts.map((draft) => (draft.draftId === sermon.draftId ? saved : draft)))
   // The page may also save one that it has left.
   const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
   if (written ? written.draftId === sermon.draftId : !isLeft) written = sermon

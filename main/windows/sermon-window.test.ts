@@ -3,6 +3,7 @@ import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { setEditorWindow } from './current-editor'
 import { confirmLastEdit } from './last-edit'
+import { saveSermon } from './sermon-drafts'
 import {
   confirmSermonClose,
   createSermonWindow,
@@ -131,6 +132,14 @@ test.each<[string, boolean, () => void]>([
     },
   ],
   [
+    'hangs while the programme is saved',
+    true,
+    () => {
+      void saveSermonWindow()
+      return vi.advanceTimersByTimeAsync(2000)
+    },
+  ],
+  [
     'has saved',
     false,
     () => {
@@ -138,14 +147,29 @@ test.each<[string, boolean, () => void]>([
       window().webContents.crash()
     },
   ],
-])('what a page wrote that %s reaches the programme: %s', (_name, isRescued, happen) => {
+])('what a page wrote that %s reaches the programme: %s', async (_name, isRescued, happen) => {
   const page = window().webContents
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
   keepSermonDrafts(page as never, { draftId: 'new', title: '在光中行走' } as SermonSavePayload, [])
-  happen()
+  await happen()
   const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   expect(saves).toHaveLength(isRescued ? 1 : 0)
+  notifySermonSlideId('a', 'new')
+  setEditorWindow(null)
+  editor.destroy()
+})
+
+test('of a page that hangs after a save nothing older than that is taken', async () => {
+  const editor = new BrowserWindow({})
+  setEditorWindow(editor as never)
+  const words = (manuscript: string) => ({ draftId: 'new', manuscript }) as SermonSavePayload
+  keepSermonDrafts(window().webContents as never, words('在光'), [])
+  saveSermon(words('在光中'))
+  void saveSermonWindow()
+  await vi.advanceTimersByTimeAsync(2000)
+  const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
+  expect(saves.map(([, sermon]) => sermon)).toMatchObject([words('在光中'), words('在光中')])
   notifySermonSlideId('a', 'new')
   setEditorWindow(null)
   editor.destroy()
