@@ -1,5 +1,10 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { dropFiles } from './support/drop-files'
 import { EditorPage } from './support/editor-page'
+import { hearNotice } from './support/notices'
 import { Selvane } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
 
@@ -27,6 +32,28 @@ const pages = () =>
       return card.hasAttribute('data-hidden') ? `(${words})` : words
     }),
   )
+
+test('the first words stand in the text, also after Enter in the title', async () => {
+  await writer.continues('# 光')
+  await expect.poll(text).toMatch(/^讲章正文\s+光\s/)
+  await writer.page.getByLabel('讲章标题').click()
+  await writer.composes('guang', '光')
+  await writer.page.keyboard.press('Enter')
+  await writer.continues('照在黑暗里')
+  await expect.poll(text).toMatch(/^讲章正文\s+光照在黑暗里\s/)
+  expect(await title()).toBe('光')
+  await writer.page.getByLabel('讲章标题').fill('')
+})
+
+test('a picture that is dropped says how pictures get in', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'selvane-picture-'))
+  await writeFile(join(folder, '灯.png'), '')
+  const before = await text()
+  await dropFiles(writer.text, [join(folder, '灯.png')])
+  await hearNotice(writer.page, '请输入“/图片”')
+  expect(await text()).toBe(before)
+  await rm(folder, { recursive: true })
+})
 
 test('dates, fractions and alternatives stay as they are typed', async () => {
   await writer.writes('今天和/或', '2027/3/1', '早堂 /或', '/经文')

@@ -132,7 +132,6 @@ test('each text stays in its own item, also when its page is lost in the midst o
     await editor.page.getByRole('button', { name: '完成修改' }).click()
     await operator.startsEditing(title)
     await expect.poll(() => writer.page.getByLabel('讲章标题').inputValue()).toBe(title)
-    await writer.text.press('ControlOrMeta+End')
     await writer.continues(text)
   }
   await expect.poll(manuscripts).toMatchObject({ 早堂: '零一三', 晚堂: '零二四' })
