@@ -8,6 +8,7 @@ import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
 import { HALL, STAGE, writeSampleProgram } from './support/sample-program'
 import { Selvane } from './support/selvane'
+import { StylePanel } from './support/style-panel'
 
 /** What operators do on a Sunday while people are looking at the wall. */
 
@@ -147,6 +148,7 @@ test('looks, edits, tabs and styles at random never change the wall; only keys a
     return dice.pick(others)
   }
   const { page } = editor
+  const panel = new StylePanel(page)
   const looks: Record<string, () => Promise<unknown>> = {
     'a click on an item': async () => operator.item(dice.pick(titles)).click(),
     'a look at an output': () => editor.looksAt(dice.pick(['默认', '主堂', '领唱返送'])),
@@ -168,6 +170,18 @@ test('looks, edits, tabs and styles at random never change the wall; only keys a
     'an undone edit': async () => {
       await operator.renames(await someOther(), '改')
       await operator.press('ControlOrMeta+z')
+    },
+    'the look of an item': async () => {
+      await operator.item('脚前的灯').click()
+      await panel.opens('文字')
+      await panel.drags('字间距', dice.pick([-20, 20]))
+    },
+    'the look of a section': async () => {
+      await operator.item('脚前的灯').click()
+      await panel.designsSection('你是灯')
+      await panel.opens('文字')
+      await panel.types('字间距', String(dice.below(20)))
+      await panel.finishesSection()
     },
     'a form for something new': () =>
       page.getByRole('tab', { name: dice.pick(['诗歌', '圣经', 'PDF']) }).click(),
