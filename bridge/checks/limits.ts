@@ -40,6 +40,8 @@ export const RANGES = {
   transition: upTo(2000),
   widgetLength: upTo(CANVAS.width),
   drawingLength: upTo(800),
+  /** Columns or rows that one cell of a table takes: far more than can be read. The browser lays out every one. */
+  cellSpan: upTo(40),
   /** px per second */
   marqueeSpeed: upTo(500),
   /** seconds, up to the last one of a day */
@@ -139,6 +141,8 @@ export const SUMS = {
   measuredLetters: 1_000_000,
   /** The preview shows all sections of a song side by side. */
   songLetters: 200_000,
+  /** All points of a page have their place on the screen, before they are shown, too. */
+  pointLetters: 200_000,
   /** Widgets all stand on the screen at once, each in a line of its own. */
   widgetLetters: 50_000,
 } as const

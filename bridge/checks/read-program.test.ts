@@ -198,6 +198,11 @@ test.each<[string, unknown, string]>([
     { program: [song], globalWidgets: many(90, { type: 'marquee', text: '光'.repeat(5000) }) },
     '样式与投影设置的文字过多',
   ],
+  [
+    'a page of points like a book',
+    item({ type: 'sermon', projectionSlides: [{ items: many(2000, '光'.repeat(400)) }] }),
+    '第 2 项“奇异恩典”的要点过多',
+  ],
   ['a year of services in one', { program: many(20_000, song) }, '流程单的项目过多'],
   ['a manuscript of one endless word', item({ type: 'sermon', manuscript: '光'.repeat(2e6) }), '的文字过多'],
   ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],

@@ -40,6 +40,7 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
       const sum = listOf(value).reduce((sum: number, widget) => sum + lettersOf(widget), 0)
       if (sum > SUMS.widgetLetters) refuse(path, 'text')
     }
+    if (list === 'items' && !isReadable(listOf(value), SUMS.pointLetters)) refuse(path, 'points')
     for (const [key, entry] of Object.entries(value))
       look(entry, [...path, Array.isArray(value) ? Number(key) : key])
   }

@@ -1,5 +1,5 @@
-/** Far more than any ornament has, and drawn in no time. */
-const MOST_PARTS = 200_000
+/** Far more than any ornament has, and drawn in no time, also where all of them move. */
+const MOST_PARTS = 50_000
 const REFERENCE = /url\(\s*["']?#([^"')\s]+)/gi
 /** What is said of a group holds for each shape in it. */
 const INHERITED = /^(?:fill|stroke|marker)/
@@ -9,6 +9,9 @@ interface Use {
   readonly property: string
   readonly id: string
 }
+
+/** Whether it can be read in no time, so that its parts can be looked at. */
+export const isReadable = (markup: string): boolean => (markup.match(/<\w/g)?.length ?? 0) <= MOST_PARTS
 
 /**
  * Whether a browser can draw this in no time. A pattern can be filled with others, a mask be masked, and so on: a few

@@ -41,6 +41,11 @@ test.each([
     '<table><tbody><tr><td style="background-color:#fffb8f">x</td></tr></tbody></table>',
     '<table><tbody><tr><td style="background-color: rgb(255, 251, 143); color: #000000; text-shadow: none">x</td></tr></tbody></table>',
   ],
+  [
+    'a cell over a million columns',
+    '<table><tbody><tr><td colspan="1000000" rowspan="65000">x</td></tr></tbody></table>',
+    '<table><tbody><tr><td colspan="40" rowspan="40">x</td></tr></tbody></table>',
+  ],
   ['a style that loads an address', '<p style="background: url(http://x.example/a.png)">x</p>', '<p>x</p>'],
 ])('%s does nothing', async (_name, markup, expected) => {
   expect(await page.evaluate((markup) => subject.sanitiseMarkup(markup), markup)).toBe(expected)
@@ -111,6 +116,12 @@ test.each([
 ])('a drawing without end is none: %s', async (_name, parts) => {
   const markup = `<svg><rect id="p0" width="1" height="1"/>${parts}<rect width="9" height="9" fill="url(#p9)"/></svg>`
   expect(await page.evaluate((markup) => subject.svgAddress(markup), markup)).toBeUndefined()
+})
+
+test('a drawing of more parts than a screen can move is none', async () => {
+  const svgOf = (count: number) =>
+    page.evaluate((count) => subject.svgAddress(`<svg>${'<circle r="4"/>'.repeat(count)}</svg>`), count)
+  expect([await svgOf(30_000), await svgOf(60_000)]).toEqual([expect.any(String), undefined])
 })
 
 test('a drawing with masks, patterns and style sheets of its own is drawn', async () => {

@@ -1,6 +1,7 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
+import { bringInto, RANGES } from '../../bridge/checks/limits'
 import { inkOn } from '../program/contrast'
-import { isDrawable } from './drawing-size'
+import { isDrawable, isReadable } from './drawing-size'
 
 const PAGE_MARKUP: Config = {
   ALLOWED_TAGS: [
@@ -66,6 +67,7 @@ function isHtmlElement(name: string): boolean {
  * rules would hold for everything around it, and could turn a whole screen black; a picture keeps them to itself.
  */
 export function svgAddress(markup: string): string | undefined {
+  if (!isReadable(markup)) return undefined
   svgPurifier ??= createPurifier(window)
   const drawing = svgPurifier
     .sanitize(markup, { ...SVG_MARKUP, RETURN_DOM_FRAGMENT: true })
@@ -78,6 +80,10 @@ function createPagePurifier(): DOMPurify {
   const purifier = createPurifier(window)
   // A style could cover the page or load an address; table cells and marks only need their colour.
   purifier.addHook('afterSanitizeAttributes', (element) => {
+    for (const name of ['colspan', 'rowspan']) {
+      const span = Number(element.getAttribute(name))
+      if (span > RANGES.cellSpan.max) element.setAttribute(name, String(bringInto(RANGES.cellSpan, span)))
+    }
     if (!element.hasAttribute('style')) return
     const { style } = element as HTMLElement
     const { backgroundColor: colour } = style
