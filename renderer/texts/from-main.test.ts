@@ -4,6 +4,7 @@ import { SENTENCES } from '../../bridge/sentences'
 import { inPageLanguage } from '../system/in-page-language'
 import i18n, { changeLanguage } from '.'
 import { putIntoWords } from './from-main'
+import { listNames } from './list-names'
 
 beforeAll(() => changeLanguage('en'))
 afterAll(() => changeLanguage('zh-CN'))
@@ -43,6 +44,18 @@ test('English fills in nothing that Chinese doesn’t have', () => {
   for (const [chinese, english] of Object.values(SENTENCES)) {
     expect(fieldsOf(chinese)).toEqual(expect.arrayContaining(fieldsOf(english)))
   }
+})
+
+test('English calls things what the buttons call them', () => {
+  const english = Object.values(SENTENCES).map(([, english]) => english)
+  expect(english.filter((text) => /programme|favourite|colour/i.test(text))).toEqual([])
+})
+
+test('names stand in a row as each language parts them', async () => {
+  expect(listNames(['John 99:1', 'John 3:99'])).toBe('John 99:1, John 3:99')
+  await changeLanguage('zh-TW')
+  expect(listNames(['甲', '乙'])).toBe('甲、乙')
+  await changeLanguage('en')
 })
 
 test('whatever comes over the bridge speaks the page’s language, and keeps its code', async () => {

@@ -2,6 +2,7 @@ import { listMediaLeftBehind } from '../../../bridge/program-media'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { listImportedFamilies } from '../../fonts/font-faces'
 import { fileNameOf } from '../../system/file-name'
+import { listNames } from '../../texts/list-names'
 
 /** Opened programme files lie extracted in folders of this name. */
 const EXTRACTED_PACKAGES = /[\\/]qz-packages[\\/]/
@@ -34,10 +35,11 @@ export const hasNewDocument = (program: readonly Slide[]): boolean =>
 
 /** The names of what stays behind when the programme is taken elsewhere, and that no save has named yet. */
 export const nameLeftBehind = (programme: ProgramDocument): string =>
-  listLeftBehind(programme)
-    .filter((name) => !known.has(name))
-    .map(fileNameOf)
-    .join('、')
+  listNames(
+    listLeftBehind(programme)
+      .filter((name) => !known.has(name))
+      .map(fileNameOf),
+  )
 
 /** What the operator decided at the last save holds for saves that ask nothing. */
 export function rememberOriginalsChoice(includeOriginals: boolean | undefined): void {

@@ -11,6 +11,7 @@ import { type Bible, useBible } from '../../scripture/use-bible'
 import { VersionNotice } from '../../scripture/VersionNotice'
 import { readWrittenReferences } from '../../scripture/written-references'
 import { modKey } from '../../system/modifier-key'
+import { listNames } from '../../texts/list-names'
 import { Field } from '../../ui/Field'
 import { isKeyTaken } from '../../ui/input/key-owner'
 import { usePopup } from '../../ui/use-popup'
@@ -135,7 +136,7 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
       message.success(t('bible.addSuccess', { count: found.length }))
     }
     if (missing.length > 0) {
-      message.warning(t('bible.notInVersion', { version: versionName, reference: missing.join('、') }))
+      message.warning(t('bible.notInVersion', { version: versionName, reference: listNames(missing) }))
     }
   }
 
