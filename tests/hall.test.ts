@@ -199,6 +199,8 @@ test('looks, edits, tabs and styles at random never change the wall; only keys a
       await nobodySees(played.slice(-6).join(', then '), act)
     } else {
       await act()
+      // A passage has to be measured before it can be seen.
+      await operator.currentItem.filter({ hasText: '投影中' }).waitFor()
       await hall.settled()
       await stage.settled()
     }
