@@ -41,6 +41,7 @@ export function startFocusRules(): () => void {
       isMouseLast = false
     }),
     listen('keydown', spendEnter, false),
+    listen('keydown', leaveNumber, false),
   ]
   return () => {
     for (const stop of stops) stop()
@@ -72,5 +73,12 @@ function isLeftOver(focused: HTMLElement): boolean {
 function spendEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter' && event.target instanceof Element && event.target.closest(MENU)) {
     event.preventDefault()
+  }
+}
+
+/** A number that was confirmed is done: the next arrow key would change it, and leave the page on the wall. */
+function leaveNumber({ key, target }: KeyboardEvent): void {
+  if (key === 'Enter' && target instanceof HTMLElement && target.matches('[role="spinbutton"]')) {
+    if (!target.closest(DIALOG)) target.blur()
   }
 }

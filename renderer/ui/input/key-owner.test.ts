@@ -80,3 +80,14 @@ test.each([
   stop()
   vi.useRealTimers()
 })
+
+test.each([
+  ['a number beside the service', '<input role="spinbutton" x>', false],
+  ['a number in a dialog', '<div aria-modal="true"><input role="spinbutton" x></div>', true],
+  ['a text', '<input x>', true],
+])('Enter ends the typing of %s: %#', (_name, html, stays) => {
+  const stop = startFocusRules()
+  keptKeys(html, ['Enter'])
+  expect(document.activeElement?.id === 'x').toBe(stays)
+  stop()
+})
