@@ -130,6 +130,14 @@ test('an item keeps its version’s name and its length when it is edited', asyn
   expect(held().creationDraft).toMatchObject({ versionId: 'CUVSO' })
 })
 
+test('a reading that somebody has named keeps its name when its words are looked through', async () => {
+  openProgram({ program: [{ ...bible('a'), title: 'Call to worship' }] })
+  await show(<Passages />)
+  await act(async () => held().startEditing('a'))
+  await press('Save Changes')
+  expect(held().program[0].title).toBe('Call to worship')
+})
+
 test('who types faster than the passages are read loses nothing and adds nothing twice', async () => {
   const answers: ((verses: typeof chapter) => void)[] = []
   Object.assign(church, { getChapterVerses: () => new Promise((resolve) => answers.push(resolve)) })

@@ -49,6 +49,9 @@ const fieldsOf = ({ passages, versionId }: BibleSlide): BibleFields => ({
   versionId,
 })
 
+const hasSameReferences = (before: readonly BiblePassage[], now: readonly BiblePassage[]) =>
+  before.length === now.length && before.every(({ reference }, index) => reference === now[index].reference)
+
 function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible: Bible }) {
   const { t } = useTranslation('editor')
   const { message } = App.useApp()
@@ -82,10 +85,12 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
 
   const makeItem = (chosen: readonly BiblePassage[]) => {
     const [first] = chosen
-    const title =
+    const name =
       chosen.length > 1
         ? t('bible.multiPassageTitle', { reference: first.reference, count: chosen.length })
         : (first?.reference ?? '')
+    // Somebody may have given it another name, which holds while only words are corrected.
+    const title = editingSlide && hasSameReferences(editingSlide.passages, chosen) ? editingSlide.title : name
     return { title, versionId: selectedVersion, versionName, passages: chosen }
   }
 
