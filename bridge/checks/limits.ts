@@ -78,7 +78,7 @@ const FIELDS: Readonly<Record<TextKind, readonly string[]>> = {
     // A verse is no line, but shorter than that in every Bible.
     ...['Scripture', 'id', 'type', 'title', 'name', 'label', 'reference', 'bookName', 'bookAbbName', 'book'],
     ...['versionId', 'versionName', 'author', 'date', 'scripture', 'preachingType', 'resourceId'],
-    ...['fontFamily', 'color', 'overlayColor', 'glassColor', 'separator', 'endMessage', 'text', 'dateFormat'],
+    ...['fontFamily', 'color', 'overlayColor', 'glassColor', 'separator', 'endMessage', 'dateFormat'],
     ...['bucket', 'checksum', 'ext', 'fileId', 'spaceId', 'filename', 'fileName'],
   ],
   page: [],

@@ -245,7 +245,10 @@ test('the fullest service that anybody holds comes in as it is', () => {
   const program = many(300, 0).map((_, index) => ({ ...kinds[index % (index < 50 ? 5 : 3)], id: `${index}` }))
   const style = { background: { type: 'color', color: '#000', blur: 20, glass: true, glassBlur: 30 } }
   const profiles = many(6, 0).map((_, index) => ({ id: `p${index}`, canvasWidth: 7680, canvasHeight: 4320 }))
-  const { document, warning } = readProgram({ program, defaultStyle: style, profiles })
+  // The whole bulletin runs through below.
+  const globalWidgets = [{ type: 'marquee', text: '周三晚上七点半祷告会，'.repeat(800) }]
+  const service = { program, defaultStyle: style, profiles, globalWidgets }
+  const { document, warning } = readProgram(service)
   expect(warning).toBeUndefined()
-  expect(document).toMatchObject({ program, defaultStyle: style, profiles })
+  expect(document).toMatchObject(service)
 })
