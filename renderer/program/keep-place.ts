@@ -38,7 +38,9 @@ export function followSections(before: Slide, now: Slide): ((index: number) => n
     if (places[index] >= 0) return places[index]
     const last = places.findLastIndex((place, other) => place >= 0 && other < index)
     const expected = (places[last] ?? -1) + index - last
-    return isFree(expected) && isLike(current[expected], old[index]) ? expected : -1
+    if (isFree(expected) && isLike(current[expected], old[index])) return expected
+    // In the other script, or with other words: the song is built as before.
+    return old.length === current.length && isFree(index) ? index : -1
   }
 }
 

@@ -179,6 +179,7 @@ test.each<[string, (store: ReturnType<typeof held>) => void, string]>([
   ['made room for', (store) => store.duplicateSection('a', 0), 'aab!c'],
   ['left alone while another goes', (store) => store.deleteSection('a', 0), 'b!c'],
   ['deleted', (store) => store.deleteSection('a', 1), 'ac'],
+  ['written anew, like the whole song', (store) => store.updateSlide('a', { sections: [...'xyz'] }), 'xy!z'],
   ['written into a longer song', (store) => store.updateSlide('a', { sections: [...'xyabc'] }), 'xyab!c'],
   [
     'corrected with the one before it',
