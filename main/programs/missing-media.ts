@@ -8,17 +8,17 @@ import { getCustomFonts, getGoogleFonts, getSystemFonts } from '../fonts/font-se
 import { isOfSomeSystem } from '../fonts/font-tables'
 import { toAbsolutePath } from '../resources/resource-paths'
 
-/** The pictures and films that an opened programme shows from this computer, and that aren't there. */
+/** Where the pictures and films should lie that an opened programme shows from this computer, and that aren't there. */
 export async function findMissingMedia(programme: ProgramDocument): Promise<string[]> {
-  const places = new Map([...listMedia(programme)].map((path) => [locate(path), path]))
+  const places = new Set([...listMedia(programme)].map(locate))
   const found = await Promise.all(
-    [...places].map(([place, path]) =>
-      place === undefined
-        ? undefined
-        : access(place).then(
-            () => undefined,
-            () => path,
-          ),
+    [...places].map(
+      (place) =>
+        place &&
+        access(place).then(
+          () => undefined,
+          () => place,
+        ),
     ),
   )
   return found.filter((path) => path !== undefined)

@@ -1,7 +1,10 @@
 import { listMediaLeftBehind } from '../../../bridge/program-media'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
+import { say } from '../../../bridge/say'
 import { listImportedFamilies } from '../../fonts/font-faces'
+import { decodeAddress } from '../../manuscript/pictures'
 import { fileNameOf } from '../../system/file-name'
+import { putIntoWords } from '../../texts/from-main'
 import { listNames } from '../../texts/list-names'
 
 /** Opened programme files lie extracted in folders of this name. */
@@ -33,13 +36,17 @@ export function knowDocuments(programme: ProgramDocument): void {
 export const hasNewDocument = (program: readonly Slide[]): boolean =>
   documentsOf(program).some((filePath) => !known.has(filePath))
 
+/** A sermon may have as many pictures as a show: the notice has room for some lines. */
+const MOST_NAMED = 12
+
 /** The names of what stays behind when the programme is taken elsewhere, and that no save has named yet. */
-export const nameLeftBehind = (programme: ProgramDocument): string =>
-  listNames(
-    listLeftBehind(programme)
-      .filter((name) => !known.has(name))
-      .map(fileNameOf),
-  )
+export function nameLeftBehind(programme: ProgramDocument): string {
+  const left = listLeftBehind(programme).filter((name) => !known.has(name))
+  // Pictures of sermons have the addresses of files, in which Chinese letters are codes.
+  const names = left.map((path) => fileNameOf(path.startsWith('file:') ? decodeAddress(path) : path))
+  if (names.length <= MOST_NAMED) return listNames(names)
+  return putIntoWords(say('some-files', { names: names.slice(0, MOST_NAMED), count: names.length }))
+}
 
 /** What the operator decided at the last save holds for saves that ask nothing. */
 export function rememberOriginalsChoice(includeOriginals: boolean | undefined): void {
