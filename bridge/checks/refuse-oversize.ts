@@ -12,7 +12,7 @@ import type { DataPath } from './mend'
 
 /** Manuscripts may have their pictures inside, and so have the pages made from them. Photos take millions of letters. */
 const MAX_LETTERS_WITH_PICTURES = 30_000_000
-const PICTURE = /data:image\/[\w.+;=-]+;base64,[\w+/=]+/g
+export const PICTURE = /data:image\/[\w.+;=-]+;base64,[\w+/=]+/g
 const MAX_LINES = 300_000
 
 /** Lists and texts of a length that no service has freeze the editor first, and then the hall. */

@@ -299,3 +299,9 @@ test('a password that is typed before the service has told its own stays', async
   )
   expect(field(label)?.value).toBe('lamp')
 })
+
+test('a manuscript reaches phones as text, without the photos that it has inside', () => {
+  const manuscript = `光\n![洗礼](data:image/jpeg;base64,${'A'.repeat(5000)})\n暗`
+  openProgram({ program: [{ ...sermon('s', [{}]), manuscript }] })
+  expect(buildPreviewStateForProfile(null)?.sermonManuscript).toBe('光\n![洗礼](…)\n暗')
+})

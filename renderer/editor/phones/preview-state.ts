@@ -1,3 +1,4 @@
+import { PICTURE } from '../../../bridge/checks/refuse-oversize'
 import {
   type BibleFrame,
   type BibleSlide,
@@ -115,6 +116,9 @@ const listSermonPages = rememberLast((pages: readonly SermonProjectionSlide[]) =
   sermonProjectionItems: pages.map(describePage),
 }))
 
+/** Phones show the text as it was typed. A photo in its midst would be millions of signs that nobody can read. */
+const withoutPictures = rememberLast((manuscript: string) => manuscript.replace(PICTURE, '…'))
+
 /** A song as phones see and count it while it is edited, at the section that is on the screens. */
 export function withTypedWords(slide: LyricsSlide, draft: EditingDraft | null): LyricsSlide {
   const { sections } = draft ?? {}
@@ -171,7 +175,7 @@ function describeSermon(slide: SermonSlide): Partial<PreviewState> {
     content: current?.content || current?.title || '',
     currentIndex: currentProjectionIndex,
     totalSlides: pages.length,
-    sermonManuscript: manuscript,
+    sermonManuscript: withoutPictures(manuscript),
     sermonSteps: { back: stepSermon(slide, -1) !== undefined, on: stepSermon(slide, 1) !== undefined },
     ...listSermonPages(pages),
   }
