@@ -22,6 +22,24 @@ test.each([
   expect(markLineEnds(markup, 48).replaceAll('<wbr>', '|')).toBe(expected)
 })
 
+// A line without a mark ends anywhere, even before a comma.
+test.each([
+  ['a clause with its brackets', '（基列巴力就是基列耶琳）、拉巴', 72, '（基列巴力|就是|基列耶琳）、拉巴'],
+  ['letters that are no words', '拿拉給亞施戶生亞戶撒、', 80, 11],
+  ['large letters', '你受造在諸山之先嗎？', 96, 9],
+  ['a clause that has the room', '神就是这样爱世人的，', 72, '神就是这样爱世人的，'],
+])('no line is too long for its marks: %s', (_name, markup, fontSize, expected) => {
+  const marked = markLineEnds(markup, fontSize).replaceAll('<wbr>', '|')
+  if (typeof expected === 'string') expect(marked).toBe(expected)
+  else expect(Math.max(...marked.split('|').map((part) => part.length))).toBeLessThan(expected)
+})
+
+test('a line begins with no letter that leans on the word before, whatever the browser takes for a word', () => {
+  const marked = markLineEnds('照着摩西的话行向埃及人要金器', 48).replaceAll('<wbr>', '|')
+  expect(marked).toContain('的|话')
+  expect(marked).not.toContain('|的')
+})
+
 const whole = (text: string) => `<span style="white-space: nowrap">${text}</span>`
 
 test.each([

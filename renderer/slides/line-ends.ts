@@ -21,6 +21,13 @@ const ENDING = /[的了着著过過のはがをにでともへや]$/u
 const BEGINNING =
   /^[在将將把被和与與就又也都不是要从從向對对為为因若当當这這那我你他她它祂祢使叫凡所必已曾再还還]$/u
 
+/** The browser takes "的话" and "了一" for words, whose first letter leans on the word before. */
+const STUCK = /^(?:的(?![确確士])|[了过過](?=[的一二三四五六七八九十]))./u
+
+/** No line begins with a closing mark, or ends with an opening one. */
+const OPENING = /[\p{Ps}\p{Pi}]*$/u
+const CLOSING = /^[^\P{P}\p{Ps}\p{Pi}]*/u
+
 /**
  * Marks where the lines of a piece of harmless markup may end: where a reader would pause. A short clause stays whole, a
  * longer one is parted between its words, and "119:1-32" never is. Whoever draws or measures a page does it with this,
@@ -32,7 +39,11 @@ export function markLineEnds(markup: string, fontSize: number): string {
     name.length > room ? `${start}>${name}` : `${start}${WHOLE}>${name}`,
   )
   if (!segmenter || !EAST_ASIAN.test(whole)) return whole
-  return whole.replace(CLAUSE, (clause) => partClause(clause, room))
+  return whole.replace(CLAUSE, (clause, start: number) => {
+    const [before] = OPENING.exec(whole.slice(Math.max(0, start - 3), start))!
+    const [after] = CLOSING.exec(whole.slice(start + clause.length, start + clause.length + 3))!
+    return partClause(clause, Math.max(1, room - before.length - after.length))
+  })
 }
 
 const WHOLE = ' style="white-space: nowrap"'
@@ -62,7 +73,14 @@ function partClause(clause: string, room: number): string {
 
 /** Where the lines of a long clause may end, as places in it. Names that nobody knows stay whole. */
 function findWordEnds(text: string, room: number): ReadonlySet<number> {
-  const parts = [...segmenter!.segment(text)]
+  const parts = [...segmenter!.segment(text)].flatMap(({ segment, index }) =>
+    STUCK.test(segment)
+      ? [
+          { segment: segment[0], index },
+          { segment: segment.slice(1), index: index + 1 },
+        ]
+      : { segment, index },
+  )
   const innerPlaces = findInnerPlaces(text)
   const findEnds = (mayPart: (before: string, after: string) => boolean) =>
     parts.slice(1).flatMap(({ segment: after, index }, place) => {
@@ -74,14 +92,24 @@ function findWordEnds(text: string, room: number): ReadonlySet<number> {
       return isInside && isEastAsian && !isInWord && mayPart(before, after) ? index : []
     })
 
-  const sure = findEnds(
-    (before, after) =>
-      ENDING.test(before) || (before.length > 1 && (after.length > 1 || BEGINNING.test(after))),
+  const ends = new Set(
+    findEnds(
+      (before, after) =>
+        ENDING.test(before) || (before.length > 1 && (after.length > 1 || BEGINNING.test(after))),
+    ),
   )
-  const stretches = [0, ...sure].map((start, index) => [start, sure[index] ?? text.length])
-  const tooLong = stretches.filter(([start, end]) => end - start > room)
-  if (tooLong.length === 0) return new Set(sure)
-  // Single letters may belong to either side. Still better than a line that ends just anywhere.
-  const likely = findEnds((before, after) => before.length > 1 || after.length > 1)
-  return new Set([...sure, ...likely.filter((end) => tooLong.some(([from, to]) => from < end && end < to))])
+  // Single letters may belong to either side. Still better than a line that the browser ends before a comma, which it
+  // does where it finds no room and no mark.
+  for (const mayPart of [
+    (before: string, after: string) => before.length > 1 || after.length > 1,
+    () => true,
+  ]) {
+    const edges = [0, ...[...ends].sort((one, other) => one - other), text.length]
+    const isInLongStretch = (end: number) => {
+      const next = edges.findIndex((edge) => edge > end)
+      return edges[next] - edges[next - 1] > room
+    }
+    for (const end of findEnds(mayPart)) if (isInLongStretch(end)) ends.add(end)
+  }
+  return ends
 }
