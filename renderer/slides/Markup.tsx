@@ -14,6 +14,8 @@ type MarkupProps<Element extends Place> = Omit<ComponentPropsWithoutRef<Element>
   readonly html: string | null | undefined
   /** of the letters, in px; needed where it isn't the element's own */
   readonly fontSize?: number
+  /** what its lines have room for, in px, where that is less than on any wall */
+  readonly lineLength?: number
   /** Sung lines end at their blanks, where singers breathe. */
   readonly isSung?: boolean
 }
@@ -23,13 +25,14 @@ export function Markup<Element extends Place = 'div'>({
   as,
   html,
   fontSize,
+  lineLength,
   isSung,
   ...props
 }: MarkupProps<Element>) {
   const Element: Place = as ?? 'div'
   const { style } = props as { readonly style?: CSSProperties }
   const size = fontSize ?? (Number(style?.fontSize) || DEFAULT_TEXT_STYLE.fontSize)
-  const __html = useMemo(() => drawMarkup(html, size, isSung), [html, size, isSung])
+  const __html = useMemo(() => drawMarkup(html, size, isSung, lineLength), [html, size, isSung, lineLength])
   return (
     <Element
       {...(props as object)}
@@ -40,8 +43,13 @@ export function Markup<Element extends Place = 'div'>({
 }
 
 /** The markup of a page as it is drawn, and as it has to be measured. */
-export function drawMarkup(html: string | null | undefined, fontSize: number, isSung = false): string {
+export function drawMarkup(
+  html: string | null | undefined,
+  fontSize: number,
+  isSung = false,
+  lineLength?: number,
+): string {
   const text = String(html ?? '').slice(0, MOST_CHARACTERS)
   const markup = sanitiseText(text)
-  return isSung && /\S[\s\p{P}]+\S/u.test(text) ? markup : markLineEnds(markup, fontSize)
+  return isSung && /\S[\s\p{P}]+\S/u.test(text) ? markup : markLineEnds(markup, fontSize, lineLength)
 }

@@ -2,6 +2,7 @@
 export { BackgroundOverlay, BackgroundPicture, GlassPanel } from './background'
 export { fontFamilyList } from './font-family'
 export { Lines } from './Lines'
+export { useWindowSize } from './live/use-window-size'
 export { Markup } from './Markup'
 export { type SermonPageData, SermonSlideRenderer } from './SermonSlideRenderer'
 export { SlideContentRenderer } from './SlideContentRenderer'

@@ -34,6 +34,11 @@ test.each([
   else expect(Math.max(...marked.split('|').map((part) => part.length))).toBeLessThan(expected)
 })
 
+test('on a phone held upright short clauses are parted, too', () => {
+  expect(markLineEnds('叫一切信他的，不至灭亡，', 48)).not.toContain('<wbr>')
+  expect(markLineEnds('叫一切信他的，不至灭亡，', 48, 262)).toMatch(/^叫一切<wbr>信.*他的，不至灭亡，$/)
+})
+
 test('a line begins with no letter that leans on the word before, whatever the browser takes for a word', () => {
   const marked = markLineEnds('照着摩西的话行向埃及人要金器', 48).replaceAll('<wbr>', '|')
   expect(marked).toContain('的|话')

@@ -31,10 +31,11 @@ const CLOSING = /^[^\P{P}\p{Ps}\p{Pi}]*/u
 /**
  * Marks where the lines of a piece of harmless markup may end: where a reader would pause. A short clause stays whole, a
  * longer one is parted between its words, and "119:1-32" never is. Whoever draws or measures a page does it with this,
- * and with the size of its letters in px. The marks belong to the picture: copied or searched, the text has none.
+ * and with the size of its letters and the length of its lines in px. The marks belong to the picture: copied or searched,
+ * the text has none.
  */
-export function markLineEnds(markup: string, fontSize: number): string {
-  const room = Math.max(1, Math.floor(SHORTEST_LINE / fontSize))
+export function markLineEnds(markup: string, fontSize: number, lineLength = SHORTEST_LINE): string {
+  const room = Math.max(1, Math.floor(lineLength / fontSize))
   const whole = keepFigures(markup, room).replace(VERSION, (_, start: string, name: string) =>
     name.length > room ? `${start}>${name}` : `${start}${WHOLE}>${name}`,
   )

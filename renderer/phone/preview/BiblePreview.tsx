@@ -1,6 +1,6 @@
 import { type CSSProperties, useRef } from 'react'
 import type { LayoutStyle, TextStyle } from '../../../bridge/records/style'
-import { fontFamilyList, Markup } from '../../slides'
+import { fontFamilyList, Markup, useWindowSize } from '../../slides'
 import { PageNumber } from '../PageNumber'
 import styles from './BiblePreview.module.css'
 import { type PagesProps, PreviewHeader } from './Grids'
@@ -17,6 +17,9 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   const chipsRef = useRef<HTMLElement>(null)
   useMarkInSight(chipsRef, `${preview.slideTitle} ${currentIndex}`)
   const text = getTextStyle(style?.text)
+  const sides = (style?.layout?.paddingLeft || SIDE) + (style?.layout?.paddingRight || SIDE)
+  // A phone held upright has less room than any wall.
+  const lineLength = useWindowSize().width - sides
   return (
     <div className={frame.preview}>
       <div className={styles.area}>
@@ -28,10 +31,11 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
                 as="h2"
                 style={{ ...text, fontSize: titleSize(style?.text) }}
                 html={currentFrameTitle}
+                lineLength={lineLength}
               />
             )}
             {currentFrameContent?.split('\n').map((line, index) => (
-              <Markup as="p" key={index} style={text} html={line} />
+              <Markup as="p" key={index} style={text} html={line} lineLength={lineLength} />
             ))}
           </div>
         </div>
@@ -55,6 +59,8 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   )
 }
 
+const SIDE = 80
+
 const PLACES = { top: 'flex-start', center: 'center', bottom: 'flex-end' } as const
 
 /** A padding of 0 counts as none given. */
@@ -64,9 +70,9 @@ function getBoxStyle(layout: LayoutStyle | undefined): CSSProperties | undefined
     textAlign: layout.horizontalAlign || 'center',
     justifyContent: PLACES[layout.verticalAlign] ?? 'center',
     paddingTop: layout.paddingTop || 50,
-    paddingRight: layout.paddingRight || 80,
+    paddingRight: layout.paddingRight || SIDE,
     paddingBottom: layout.paddingBottom || 50,
-    paddingLeft: layout.paddingLeft || 80,
+    paddingLeft: layout.paddingLeft || SIDE,
   }
 }
 
