@@ -79,6 +79,14 @@ test.each(['圣餐', '聖餐', '复活节', '婚礼', "Lord's Supper"])(
   },
 )
 
+test.each(['Easter', 'Christmas Eve', 'New Year', '众圣徒日'])(
+  'songs for %s come before those that only have something like it',
+  (words) => {
+    const [first] = findByWords(database, toPlainParts(words))
+    expect(first.via).toBe('keyword')
+  },
+)
+
 test('a title comes before a first line, that before a word in the middle, and an author brings all songs', () => {
   const places = findByWords(database, toPlainParts('主啊')).map((found) => found.via)
   expect([...new Set(places)]).toEqual(['title', 'first line', 'lyrics'])

@@ -117,8 +117,9 @@ interface PlainSong {
 }
 
 /**
- * For words that were mistyped or half forgotten: songs with each word in the title, then those with a slip or two, those
- * whose name the words begin with, those with each word somewhere, and those that were found by their keywords.
+ * For words that were mistyped or half forgotten: songs with each word in the title, then those that were found by their
+ * keywords, in which nothing is mistyped, those with a slip or two, those whose name the words begin with, and those with
+ * each word somewhere.
  */
 export function findByNearWords(
   db: Database,
@@ -133,10 +134,10 @@ export function findByNearWords(
   const found = new Map<number, FoundSong>()
   for (const song of [
     ...withEachWord.filter(({ via }) => via === 'title'),
+    ...byKeyword,
     ...findWithSlips(songs, words),
     ...findCalledLike(songs, words),
     ...withEachWord,
-    ...byKeyword,
   ])
     if (!found.has(song.id)) found.set(song.id, song)
   return found.size > 0 ? [...found.values()] : findShortNames(songs, words)
