@@ -13,10 +13,12 @@ const checksum = pipe(
 )
 const ending = optional(pipe(string(), regex(/^(\.[a-z0-9]{1,10})?$/i, told('ending-wrong'))), '')
 
+export const MOST_CHECKSUMS = 5000
+
 /** Media that programmes and backgrounds bring into a space, by their content. */
 export const sharedFiles = {
   /** Which of these contents the person's spaces have already. */
-  resolve: post('/api/resources/resolve', { checksums: listOf(checksum, 5000) }).answers<{
+  resolve: post('/api/resources/resolve', { checksums: listOf(checksum, MOST_CHECKSUMS) }).answers<{
     readonly resolved: Readonly<Record<string, { readonly bucket: string; readonly path: string }>>
     readonly missing: readonly string[]
   }>(),

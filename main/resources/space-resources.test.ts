@@ -78,6 +78,22 @@ test('a file is sent once, and every space gets a reference of its own', async (
   expect(calls()).toEqual(['POST /api/resources/upload-shared', 'POST /api/resources/confirm-upload'])
 })
 
+test('what a restored platform no longer has is sent again', async () => {
+  const path = await media('雪山.jpg')
+  const ref = await place(path, 'restored')
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + 60_000)
+  const again = () => place(path, 'restored')
+  answers['/api/resources/resolve'] = { resolved: {}, missing: [] }
+  expect(await again()).toBe(ref)
+
+  vi.setSystemTime(Date.now() + 60_000)
+  answers['/api/resources/resolve'] = { resolved: {}, missing: [ref.checksum] }
+  answers['/api/resources/confirm-upload'] = { fileId: 'file-3' }
+  expect(await again()).toMatchObject({ fileId: 'file-3' })
+  vi.useRealTimers()
+})
+
 test('a film has the time that a poor line needs for it', async () => {
   const path = await media('长片.mp4')
   const size = 20_000_000

@@ -2,7 +2,7 @@ import { openAsBlob } from 'node:fs'
 import { basename, extname } from 'node:path'
 import { ask, PlatformFailure } from '../../bridge/platform/ask'
 import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
-import { sharedFiles } from '../../bridge/platform/shared-files'
+import { MOST_CHECKSUMS, sharedFiles } from '../../bridge/platform/shared-files'
 import type { CloudResourceRef } from '../../bridge/records'
 import { KnownFailure, type Said, say } from '../../bridge/say'
 import { getAccessToken } from '../cloud/auth'
@@ -26,6 +26,11 @@ interface Space {
 /** What this run has placed, by space and content: each space knows the same file by an id of its own. */
 const placed = new Map<string, CloudResourceRef>()
 
+/** Long enough for one save, too short to bring a platform's backup back. */
+const SURE_MS = 30_000
+/** until when the spaces surely have what was placed there */
+const sureUntil = new Map<string, number>()
+
 /** Puts a local file into a space by its content. */
 export const ensureResourceInSpace: EnsureResourceInSpace = async (
   absolutePath,
@@ -36,6 +41,7 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
 ) => {
   const checksum = await calculateFileHash(absolutePath)
   const key = `${spaceId}/${checksum}`
+  if (placed.has(key)) await forgetLost({ spaceId, platformUrl, token })
   const known = placed.get(key)
   if (known) return known
 
@@ -59,7 +65,27 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   )
   const ref = { bucket: 'space-resources', checksum, ext, fileId, spaceId, size, filename }
   placed.set(key, ref)
+  sureUntil.set(spaceId, Date.now() + SURE_MS)
   return ref
+}
+
+/**
+ * A platform that was restored lacks what has come since its backup, and a programme would refer to nothing. When any
+ * of it is missing, all of it is placed anew.
+ */
+async function forgetLost({ spaceId, platformUrl, token }: Space): Promise<void> {
+  if (Date.now() < (sureUntil.get(spaceId) ?? 0)) return
+  const there = [...placed].filter(([, ref]) => ref.spaceId === spaceId)
+  const checksums = there.slice(-MOST_CHECKSUMS).map(([, { checksum }]) => checksum)
+  // Where no answer comes, the save itself will say so.
+  const asker = { ...inNameOf(token, platformUrl), patience: 10_000 }
+  try {
+    const { missing } = await ask(asker, sharedFiles.resolve, {}, { checksums })
+    if (missing.length > 0) for (const [key] of there) placed.delete(key)
+  } catch (error) {
+    console.warn('[cloud] nobody knows whether the media are still there:', error)
+  }
+  sureUntil.set(spaceId, Date.now() + SURE_MS)
 }
 
 type Refusal = 'not-announced' | 'not-placed' | 'background-not-announced' | 'background-not-placed'
