@@ -30,10 +30,14 @@ const WITH_VERSION =
 
 /** A book and a place in it. Behind that come no half verse, no second place and no words. */
 const ONE_PLACE = new RegExp(
-  `^(?:[1-3]\\s*)?\\p{L}(?:[\\p{L}\\p{M}. ]*\\d[\\d\\s:：.。\\-–—~～第章篇节節至到${NUMERAL}]*|\\p{L}+[章篇节節${NUMERAL}])$`,
+  `^((?:[1-3]\\s*)?\\p{L}[\\p{L}\\p{M}. ]*?)[\\s.]*(?=[第\\d${NUMERAL}])([\\d\\s:：.。\\-–—~～第章篇节節至到${NUMERAL}]+)$`,
   'u',
 )
-const TWO_PLACES = /\d\s+\d/
+/** What may stand behind a reference that has a line of its own. */
+const LAST_MARK = /[\s:.。]+$/
+const TWO_PLACES = new RegExp(`\\d\\s+\\d|[${NUMERAL}]\\s+[${NUMERAL}]`)
+/** “出一” may be the beginning of anything. */
+const SHORTEST_IN_WORDS = 3
 /** Nobody puts a whole book on the wall. */
 const MOST_CHAPTERS = 3
 const AS_PRINTED = /^([1-3]?\D+?)\s*\d+\s*[:：]\s*\d+(?:\s*[-–—]\s*\d+)?$/
@@ -47,7 +51,7 @@ export function readQuotedReference(text: string): SermonVerseRef | null {
   if (line.length > LONGEST_LINE) return null
   const plain = line.normalize('NFKC')
   const [, place, ...names] = WITH_VERSION.exec(plain) ?? [plain, plain]
-  const passage = ONE_PLACE.test(place) && !TWO_PLACES.test(place) && readPassage(place)
+  const passage = isOnePlace(place) && readPassage(place.replace(LAST_MARK, ''))
   if (!passage) return null
   const reference = {
     ...passage,
@@ -55,6 +59,12 @@ export function readQuotedReference(text: string): SermonVerseRef | null {
     versionId: names.find(Boolean)?.trim() ?? OWN_VERSION,
   }
   return describeVerses(reference) === line ? reference : { ...reference, written: line }
+}
+
+function isOnePlace(place: string): boolean {
+  const [, name] = ONE_PLACE.exec(place) ?? []
+  const isLongEnough = /\d/.test(place) || place.replace(/\s/g, '').length >= SHORTEST_IN_WORDS
+  return Boolean(name && findNamedBook(name, BOOKS)) && isLongEnough && !TWO_PLACES.test(place)
 }
 
 function readPassage(place: string): SermonVerseRef | null {

@@ -51,6 +51,8 @@ const toShortForm = (text: string) =>
       new RegExp(`${NUMERAL}(?=\\s*[章篇节節])|(?<=[章篇至到:]\\s*)${NUMERAL}(?!\\d|${NUMERAL_LETTER})`, 'g'),
       toDigits,
     )
+    // Printed Bibles write "约十三16" for the gospel, and "约一三16" for the first letter.
+    .replace(/(?<=[约約]一)[一二三四五](?=\d)/, (numeral) => `${toDigits(numeral)}:`)
     // Printed books write the chapter so, and "约一 4:7" is the first letter.
     .replace(new RegExp(`(${NUMERAL})(?=\\d+(?!\\d|\\s*[:章]))`), (numeral) => `${toDigits(numeral)}:`)
     .replace(new RegExp(`${NUMERAL}(?=\\s*:)`), toDigits)
