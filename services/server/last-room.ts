@@ -49,14 +49,19 @@ export class LastRoom {
     }
   }
 
-  /** Sees how much is free, and holds its part when there is plenty. */
-  private look() {
+  private measure() {
     const { bavail, blocks, bsize } = statfsSync(this.folder)
     const free = bavail * bsize
     const kept = Math.min(MOST_KEPT, (blocks * bsize) / 10)
     const held = statSync(this.file, { throwIfNoEntry: false })?.size ?? 0
-    if (held < kept / 2 && free > 3 * kept) void this.hold(kept / 2)
     return { free, kept, held }
+  }
+
+  /** Sees how much is free, and holds its part when there is plenty. */
+  private look() {
+    const room = this.measure()
+    if (room.held < room.kept / 2 && room.free > 3 * room.kept) void this.hold(room.kept / 2)
+    return room
   }
 
   /**
@@ -64,7 +69,7 @@ export class LastRoom {
    * so the rest waits for the next who needs it.
    */
   private makeRoom(): void {
-    const { free, kept, held } = this.look()
+    const { free, kept, held } = this.measure()
     const piece = Math.min(PIECE, kept / 4)
     if (held && free < piece / 2) truncateSync(this.file, Math.max(0, Math.floor(held - piece)))
   }
