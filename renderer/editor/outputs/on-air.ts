@@ -168,13 +168,13 @@ export const projectCurrent = (): Promise<void> => show(hallAt(programme()))
  */
 export function projectSoon(): void {
   const project = () => projectCurrent().catch(logFailure)
-  const { program, currentIndex } = programme()
-  const slide = program[currentIndex]
+  const findCurrent = () => programme().program[programme().currentIndex]
+  const isShown = () => findCurrent()?.id === getShown()?.slide?.id
   // A passage that goes on air may first have to be divided into screens, which happens as the window redraws.
-  const mustWait = slide?.type === 'bible' && slide.id !== getShown()?.slide?.id
+  const mustWait = findCurrent()?.type === 'bible' && !isShown()
   if (!mustWait) project()
   setTimeout(() => {
-    if (mustWait || programme() !== lastShown) project()
+    if (programme() !== lastShown || !isShown()) project()
   }, 0)
 }
 
