@@ -90,6 +90,7 @@ test('what a restored platform no longer has is sent again', async () => {
   vi.setSystemTime(Date.now() + 60_000)
   answers['/api/resources/resolve'] = { resolved: {}, missing: [ref.checksum] }
   answers['/api/resources/confirm-upload'] = { fileId: 'file-3' }
+  await place(await media('新照片.jpg'), 'restored')
   expect(await again()).toMatchObject({ fileId: 'file-3' })
   vi.useRealTimers()
 })

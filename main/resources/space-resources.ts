@@ -65,7 +65,8 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   )
   const ref = { bucket: 'space-resources', checksum, ext, fileId, spaceId, size, filename }
   placed.set(key, ref)
-  sureUntil.set(spaceId, Date.now() + SURE_MS)
+  // That this file is there says nothing of those before it.
+  if (!sureUntil.has(spaceId)) sureUntil.set(spaceId, Date.now() + SURE_MS)
   return ref
 }
 
