@@ -14,6 +14,7 @@ export function useSmallPicture(address: string) {
   const ref = useRef<HTMLImageElement>(null)
   // Other places may have found it before this one, which still has to be drawn anew.
   const [, setShown] = useState(kept.get(address))
+  const [isInSight, setInSight] = useState(false)
   const isFile = address.startsWith('file:')
   useEffect(() => {
     if (!isFile || !ref.current) return
@@ -22,6 +23,7 @@ export function useSmallPicture(address: string) {
       async (entries) => {
         if (!entries.some((entry) => entry.isIntersecting)) return
         observer.disconnect()
+        setInSight(true)
         // Asked for again each time: another file may have the same name by now.
         const picture = await findSmallPicture(address)
         kept.set(address, picture)
@@ -35,7 +37,12 @@ export function useSmallPicture(address: string) {
       observer.disconnect()
     }
   }, [address, isFile])
-  return { ref, src: isFile ? (kept.get(address) ?? NOTHING_YET) : address || undefined }
+  const small = kept.get(address)
+  return {
+    ref,
+    src: isFile ? (small ?? NOTHING_YET) : address || undefined,
+    'data-out-of-sight': (isFile && !small && !isInSight) || undefined,
+  }
 }
 
 /** What has no small copy is shown itself; if that fails, the place says so. */
