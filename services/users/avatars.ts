@@ -47,12 +47,19 @@ export function announceAvatar(
   return { action: 'upload', signedUrl: `${platform.url}/avatar-uploads/${secret}`, avatarUrl }
 }
 
-/** Stores the announced picture. Whoever has the secret may send it, once, and nothing else in its place. */
-export async function receiveAvatar({ database, folder }: Platform, secret: string, bytes: unknown) {
+/** What may come with this secret; refused when nothing may. */
+export function requireAnnounced({ database }: Platform, secret: string): ExpectedUpload {
   const expected = database
     .prepare('SELECT path, checksum FROM avatar_uploads WHERE secret_hash = ? AND expires_at > ?')
     .get(hashSecret(secret), Date.now()) as ExpectedUpload | undefined
   if (!expected) throw new Refusal(403, say('avatar-address-ended'))
+  return expected
+}
+
+/** Stores the announced picture. Whoever has the secret may send it, once, and nothing else in its place. */
+export async function receiveAvatar(platform: Platform, secret: string, bytes: unknown) {
+  const { database, folder } = platform
+  const expected = requireAnnounced(platform, secret)
   const isWhole =
     Buffer.isBuffer(bytes) && createHash('sha256').update(bytes).digest('hex') === expected.checksum
   if (!isWhole) throw new Refusal(400, say('avatar-incomplete'))

@@ -4,7 +4,14 @@ import { LARGEST_AVATAR, users as rows } from '../../bridge/platform/users'
 import { signedInPerson } from '../access'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
-import { AVATARS, announceAvatar, avatarAddress, chooseAvatar, receiveAvatar } from './avatars'
+import {
+  AVATARS,
+  announceAvatar,
+  avatarAddress,
+  chooseAvatar,
+  receiveAvatar,
+  requireAnnounced,
+} from './avatars'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS avatar_uploads (
@@ -36,7 +43,13 @@ function openRoutes(platform: Platform): Router {
     }),
   )
   const body = express.raw({ type: () => true, limit: LARGEST_AVATAR })
-  router.put('/avatar-uploads/:secret', body, async (request, response) => {
+  const upload = '/avatar-uploads/:secret'
+  router.put(upload, ({ params }, _response, next) => {
+    // Before anything is read: strangers could fill the memory with it.
+    requireAnnounced(platform, params.secret)
+    next()
+  })
+  router.put(upload, body, async (request, response) => {
     await receiveAvatar(platform, request.params.secret, request.body)
     response.json({})
   })

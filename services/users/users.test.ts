@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { readdir } from 'node:fs/promises'
+import { request as httpRequest } from 'node:http'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type ServicesForTest, startServicesForTest } from '../people.fixture'
@@ -70,6 +72,17 @@ test('an upload address takes the announced picture, whole and once', async () =
   expect((await send(signedUrl, Buffer.from('a fac'))).status).toBe(400)
   expect((await send(signedUrl, picture)).status).toBe(200)
   expect((await send(signedUrl, picture)).status).toBe(403)
+})
+
+test('a picture that nobody has announced is refused before it comes', async () => {
+  const request = httpRequest(`${services.url}/avatar-uploads/guessed`, {
+    method: 'PUT',
+    headers: { 'Content-Length': MIB },
+  })
+  request.flushHeaders()
+  const [answer] = await once(request, 'response')
+  expect(answer.statusCode).toBe(403)
+  request.on('error', () => {}).destroy()
 })
 
 test('nobody gets a picture that is not theirs', async () => {
