@@ -27,6 +27,8 @@ export interface RunningServer {
 }
 
 const HOUR_SECONDS = 60 * 60
+/** Longer than the largest film takes to be looked through. */
+const SILENCE_MS = 10 * 60 * 1000
 
 /** Starts the cloud platform for programs on other computers. */
 export async function startServer(
@@ -65,6 +67,8 @@ export async function startServer(
     const server = tls
       ? createSecureServer({ ...readCertificate(tls), requestTimeout: 0 }, app)
       : createPlainServer({ requestTimeout: 0 }, app)
+    // Whoever closes the lid in the middle of a request never ends it, and some never mean to.
+    server.setTimeout(SILENCE_MS)
     await listen(server, settings)
     const endWatching = tls && followCertificate(server as SecureServer, tls)
     const endTidying = keepTidy(platform)
