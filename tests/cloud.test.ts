@@ -187,7 +187,10 @@ test('what counts is whether the platform answers, and a list that it didn’t g
     times: 99,
   })
   await retry.click()
-  await page.getByRole('button', { name: '重新登录' }).waitFor()
+  await page.getByRole('button', { name: '重新登录' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '登录' }).waitFor()
+  // Without the password the service goes on.
+  await pressKeys(page, 'Escape')
   await control.reset()
   await retry.click()
   await lydia.file('主日崇拜.qz').waitFor()

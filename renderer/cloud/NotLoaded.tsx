@@ -34,7 +34,7 @@ export function NotLoaded({ failure, isLoading, onRetry }: NotLoadedProps) {
         <Space>
           {failureCodeOf(failure) === 'signed-out' && (
             // The platform has ended this sign-in: no retry brings it back.
-            <Button type="primary" onClick={() => useAuthStore.getState().logout()}>
+            <Button type="primary" onClick={() => useAuthStore.getState().setSigningInAnew(true)}>
               {t('auth.reLogin')}
             </Button>
           )}

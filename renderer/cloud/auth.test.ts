@@ -45,6 +45,18 @@ test('a sign-in is there as soon as the user has approved it', async () => {
   expect(useAuthStore.getState()).toMatchObject(signedIn)
 })
 
+test('who signs in anew in somebody else’s place gets their own spaces', async () => {
+  useAuthStore.getState().setAuthState({ ...signedIn, user: { id: 'before', email: 'ben@example.org' } })
+  useAuthStore.setState({ currentSpaceId: 'of-ben', isSigningInAnew: true })
+  mainProcess.poll.mockResolvedValueOnce(true)
+  await useAuthStore.getState().pollAuth('code')
+  expect(useAuthStore.getState()).toMatchObject({
+    ...signedIn,
+    currentSpaceId: null,
+    isSigningInAnew: false,
+  })
+})
+
 test('a sign-out that fails leaves the session in place', async () => {
   useAuthStore.getState().setAuthState(signedIn)
   mainProcess.logout.mockRejectedValueOnce(new Error('busy'))

@@ -11,6 +11,8 @@ interface AuthSession extends AuthState {
   readonly spaces: { readonly personal: readonly SpaceInfo[]; readonly team: readonly SpaceInfo[] }
   /** the space that the cloud screens show */
   readonly currentSpaceId: string | null
+  /** The platform has ended the sign-in, and the person is renewing it beside what they have open. */
+  readonly isSigningInAnew: boolean
 }
 
 /** Failures of the main process and of the platform reach the caller; the session then stays as it was. */
@@ -20,6 +22,7 @@ interface AuthActions {
   login(): Promise<DeviceAuthorization>
   /** true once the user has approved; the session is then there */
   pollAuth(deviceCode: string): Promise<boolean>
+  setSigningInAnew(isSigningInAnew: boolean): void
   logout(): Promise<void>
   unbindDevice(): Promise<void>
   verify(): Promise<void>
@@ -36,6 +39,7 @@ const signedOut = {
   boundAt: null,
   spaces: { personal: [], team: [] },
   currentSpaceId: null,
+  isSigningInAnew: false,
 } as const
 
 /** The sign-in of the main process as this window knows it, and the user's spaces. */
@@ -55,9 +59,20 @@ export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
     login: () => authAPI.login(),
     pollAuth: async (deviceCode) => {
       const isApproved = await authAPI.poll(deviceCode)
-      if (isApproved) await takeState()
-      return isApproved
+      if (!isApproved) return false
+      const before = get().user
+      await takeState()
+      set({ isSigningInAnew: false })
+      if (before && before.id !== get().user?.id) {
+        // Somebody else has other spaces.
+        set({ spaces: signedOut.spaces, currentSpaceId: null })
+        get()
+          .loadSpaces()
+          .catch((error) => console.warn('[auth]', error))
+      }
+      return true
     },
+    setSigningInAnew: (isSigningInAnew) => set({ isSigningInAnew }),
     logout: async () => {
       await authAPI.logout()
       set(signedOut)

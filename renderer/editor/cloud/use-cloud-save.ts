@@ -133,8 +133,8 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
     })
   }
 
-  const signInAnew = async () => {
-    await useAuthStore.getState().logout()
+  const signInAnew = () => {
+    useAuthStore.getState().setSigningInAnew(true)
     message.info(t('auth.pleaseReLoginRetry'))
   }
 

@@ -1,8 +1,8 @@
-import { Spin } from 'antd'
+import { Modal, Spin } from 'antd'
 import { type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { initAuthListener, useAuthStore } from '../../cloud/auth'
-import { LoginScreen } from './LoginScreen'
+import { LoginCard, LoginScreen } from './LoginScreen'
 import styles from './login.module.css'
 
 /** Shows the editor to whoever has signed in, and the way to sign in to everybody else. */
@@ -10,9 +10,27 @@ export function LoginGate({ children }: { children: ReactNode }) {
   const { t } = useTranslation('common', { keyPrefix: 'login' })
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated)
   const isLoading = useAuthStore((state) => state.isLoading)
+  const isSigningInAnew = useAuthStore((state) => state.isSigningInAnew)
   useEffect(initAuthListener, [])
 
-  if (isAuthenticated && !isLoading) return children
+  if (isAuthenticated && !isLoading) {
+    return (
+      <>
+        {children}
+        {isSigningInAnew && (
+          // The service goes on, also for whoever doesn't know the password.
+          <Modal
+            open
+            footer={null}
+            width="fit-content"
+            onCancel={() => useAuthStore.getState().setSigningInAnew(false)}
+          >
+            <LoginCard />
+          </Modal>
+        )}
+      </>
+    )
+  }
   return (
     <>
       <div className={styles.bar} />

@@ -203,8 +203,8 @@ export function useFileUploads(spaceId: string, loadFiles: () => Promise<unknown
   function buildErrorActions(problem: UploadProblem): ErrorDialogAction[] {
     const key = getUploadErrorAction(problem)
     if (key === 'reauth') {
-      const signInAnew = async () => {
-        await useAuthStore.getState().logout()
+      const signInAnew = () => {
+        useAuthStore.getState().setSigningInAnew(true)
         message.info(t('auth.pleaseReLoginRetry'))
       }
       return [{ key, label: t('auth.reLogin'), type: 'primary', onClick: signInAnew }]
