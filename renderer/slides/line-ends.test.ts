@@ -39,10 +39,11 @@ test('on a phone held upright short clauses are parted, too', () => {
   expect(markLineEnds('叫一切信他的，不至灭亡，', 48, 262)).toMatch(/^叫一切<wbr>信.*他的，不至灭亡，$/)
 })
 
-test('a line begins with no letter that leans on the word before, whatever the browser takes for a word', () => {
-  const marked = markLineEnds('照着摩西的话行向埃及人要金器', 48).replaceAll('<wbr>', '|')
-  expect(marked).toContain('的|话')
-  expect(marked).not.toContain('|的')
+test.each([
+  ['那时耶和华的话临到先知耶利米说', '耶和华的话|临到'],
+  ['大卫早晨起来听见所应许的是什么', '所应许的是|什么'],
+])('a line begins with no letter that leans on the word before: %s', (text, expected) => {
+  expect(markLineEnds(text, 48).replaceAll('<wbr>', '|')).toContain(expected)
 })
 
 const whole = (text: string) => `<span style="white-space: nowrap">${text}</span>`

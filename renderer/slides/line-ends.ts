@@ -6,8 +6,10 @@ const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter('zh', { granularity: 
 /** For the elements that `markLineEnds` was used for: their lines end at blanks, punctuation and its marks only. */
 export const WORD_BREAK = segmenter ? 'keep-all' : undefined
 
-/** What the narrowest canvas in use has room for, in px. */
-const SHORTEST_LINE = 800
+/** What the narrowest canvas in use has room for between its usual margins, in px. */
+const SHORTEST_LINE = 896
+/** Between two letters, usually. */
+const LETTER_SPACING = 2
 const LONGEST_CLAUSE = 10
 
 const CLAUSE = /(?:<\/?(?:u|b|i|strong|em|mark|code|span|sup)\b[^>]*>|[\p{L}\p{N}])+|<[^>]*>/gu
@@ -15,14 +17,14 @@ const FIGURES = /\d[\d:：.]{0,12}(?:[-–—~～]\d[\d:：.]{0,12})+|<[^>]*>/g
 const VERSION = /(<span class="bible-version")>([^<]*)/
 
 const EAST_ASIAN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
-/** Single letters that lean on the word before them, those that a word ends with, and those that begin a new one. */
-const LEANING = /^[的人了着著过過们們吗嗎呢吧のはがをにでともへや]$/u
+/**
+ * Single letters that lean on the word before them, those that a word ends with, and those that begin a new one. The
+ * browser takes "的话" and "的是" for words.
+ */
+const LEANING = /^(?:[的人了着著过過们們吗嗎呢吧のはがをにでともへや]|的[^确確士]|[过過]的)$/u
 const ENDING = /[的了着著过過のはがをにでともへや]$/u
 const BEGINNING =
   /^[在将將把被和与與就又也都不是要从從向對对為为因若当當这這那我你他她它祂祢使叫凡所必已曾再还還]$/u
-
-/** The browser takes "的话" and "了一" for words, whose first letter leans on the word before. */
-const STUCK = /^(?:的(?![确確士])|[了过過](?=[的一二三四五六七八九十]))./u
 
 /** No line begins with a closing mark, or ends with an opening one. */
 const OPENING = /[\p{Ps}\p{Pi}]*$/u
@@ -35,7 +37,7 @@ const CLOSING = /^[^\P{P}\p{Ps}\p{Pi}]*/u
  * the text has none.
  */
 export function markLineEnds(markup: string, fontSize: number, lineLength = SHORTEST_LINE): string {
-  const room = Math.max(1, Math.floor(lineLength / fontSize))
+  const room = Math.max(1, Math.floor(lineLength / (fontSize + LETTER_SPACING)))
   const whole = keepFigures(markup, room).replace(VERSION, (_, start: string, name: string) =>
     name.length > room ? `${start}>${name}` : `${start}${WHOLE}>${name}`,
   )
@@ -49,11 +51,11 @@ export function markLineEnds(markup: string, fontSize: number, lineLength = SHOR
 
 const WHOLE = ' style="white-space: nowrap"'
 
-/** Those with strokes between them: verses, times, the number of a telephone. Figures are half as wide as letters. */
+/** Those with strokes between them: verses, times, the number of a telephone. Figures are little more than half as wide as letters. */
 function keepFigures(markup: string, room: number): string {
   if (!/\d[-–—~～]\d/.test(markup)) return markup
   return markup.replace(FIGURES, (part) =>
-    part.startsWith('<') || part.length > 2 * room ? part : `<span${WHOLE}>${part}</span>`,
+    part.startsWith('<') || part.length > 1.8 * room ? part : `<span${WHOLE}>${part}</span>`,
   )
 }
 
@@ -74,14 +76,7 @@ function partClause(clause: string, room: number): string {
 
 /** Where the lines of a long clause may end, as places in it. Names that nobody knows stay whole. */
 function findWordEnds(text: string, room: number): ReadonlySet<number> {
-  const parts = [...segmenter!.segment(text)].flatMap(({ segment, index }) =>
-    STUCK.test(segment)
-      ? [
-          { segment: segment[0], index },
-          { segment: segment.slice(1), index: index + 1 },
-        ]
-      : { segment, index },
-  )
+  const parts = [...segmenter!.segment(text)]
   const innerPlaces = findInnerPlaces(text)
   const findEnds = (mayPart: (before: string, after: string) => boolean) =>
     parts.slice(1).flatMap(({ segment: after, index }, place) => {
