@@ -1,3 +1,6 @@
+import { toPlainWords } from '../../bridge/plain-words'
+import type { BibleBook } from '../../bridge/records'
+
 /** The books in their order, by the first letters of their Chinese names' syllables. */
 const initials = `
   csj caejj lwj msj smj ysyj ssj ldj smejs smejx lwjs lwjx ldzs ldzx yslj nxmj ystj
@@ -15,3 +18,14 @@ export const BOOK_PINYIN: Readonly<Record<number, string | undefined>> = Object.
     .split(/\s+/)
     .map((letters, index) => [index + 1, letters]),
 )
+
+/**
+ * The books that somebody types the beginning of: by the syllables of their Chinese names, and where these don't lead
+ * anywhere, by the letters of the names that an English Bible has. "joh" finds 1 John, too.
+ */
+export function findTypedBooks(books: readonly BibleBook[], typed: string): readonly BibleBook[] {
+  if (!typed) return []
+  const byInitials = books.filter(({ BookNumber }) => BOOK_PINYIN[BookNumber]?.startsWith(typed))
+  if (byInitials.length > 0) return byInitials
+  return books.filter(({ BookName }) => toPlainWords(BookName).replace(/^\d/, '').startsWith(typed))
+}

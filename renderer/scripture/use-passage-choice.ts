@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { BiblePassage, BibleSearchHit } from '../../bridge/records'
 import { verseNumbers, withNumbers } from '../program/verse-numbers'
-import { BOOK_PINYIN } from './book-pinyin'
+import { findTypedBooks } from './book-pinyin'
 import { createPassage } from './build-passage'
 import { NOTHING_TYPED, pressChoiceKey, pressVerseKey } from './picker-keys'
 import type { Bible } from './use-bible'
@@ -33,8 +33,7 @@ export function usePassageChoice(bible: Bible, onConfirm: (passage: BiblePassage
         )
       : null
 
-  const findBooks = (typed: string) =>
-    typed ? books.filter(({ BookNumber }) => BOOK_PINYIN[BookNumber]?.startsWith(typed)) : []
+  const findBooks = (typed: string) => findTypedBooks(books, typed)
   const chapters = Array.from({ length: bible.getChapterCount() }, (_, index) => index + 1)
   const findChapters = (typed: string) =>
     typed ? chapters.filter((chapter) => String(chapter).startsWith(typed)) : []
