@@ -6,19 +6,21 @@ interface LinesProps {
   readonly text: string
   readonly style: CSSProperties
   readonly isSung?: boolean
+  /** in px, where there is less room than on any wall */
+  readonly lineLength?: number
   /** Announcements are: their numbers stand below each other. */
   readonly mayHaveLists?: boolean
 }
 
 /** One paragraph for each line; an empty line keeps its place. */
-export function Lines({ text, style, isSung, mayHaveLists = false }: LinesProps) {
+export function Lines({ text, style, isSung, lineLength, mayHaveLists = false }: LinesProps) {
   const groups = useMemo<readonly LineGroup[]>(() => {
     const shown = text.slice(0, MOST_CHARACTERS)
     // Lines that end below each other can't begin there too.
     if (mayHaveLists && style.textAlign !== 'right') return groupNumberedLines(shown)
     return [{ lines: shown.split('\n').map((text) => ({ text })) }]
   }, [text, style.textAlign, mayHaveLists])
-  const look = { fontSize: Number(style.fontSize) || undefined, isSung }
+  const look = { fontSize: Number(style.fontSize) || undefined, isSung, lineLength }
   return (
     <div className="slide-text" style={style}>
       {groups.map(({ lines, numberWidth }, index) =>

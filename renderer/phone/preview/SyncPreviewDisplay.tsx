@@ -1,5 +1,5 @@
 import type { PreviewState } from '../../../bridge/records/sync'
-import { Lines } from '../../slides'
+import { Lines, useWindowSize } from '../../slides'
 import { BiblePreview } from './BiblePreview'
 import { LyricsGrid, PageGrid } from './Grids'
 import { Nothing } from './Nothing'
@@ -38,17 +38,25 @@ export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayP
   }
 }
 
-const centred = { textAlign: 'center' } as const
+const centred = { textAlign: 'center', fontSize: 20 } as const
+/** Of the page, with the number before a line of a list. */
+const MARGINS = 80
 
 function SinglePreview({ preview }: { readonly preview: PreviewState }) {
   const { slideType, slideTitle, content, style } = preview
+  const lineLength = useWindowSize().width - MARGINS
   return (
     <div className={`${frame.preview} ${styles.single}`}>
       <PreviewBackground background={style?.background} />
       <div className={styles.text}>
         {slideTitle && <h1>{slideTitle}</h1>}
         {content ? (
-          <Lines text={content} style={centred} mayHaveLists={slideType === 'announcement'} />
+          <Lines
+            text={content}
+            style={centred}
+            lineLength={lineLength}
+            mayHaveLists={slideType === 'announcement'}
+          />
         ) : (
           <p>暂无内容</p>
         )}
