@@ -1,4 +1,6 @@
 import { type CSSProperties, Fragment, useMemo } from 'react'
+import { DEFAULT_TEXT_STYLE } from '../program/style'
+import { SHORTEST_LINE } from './line-ends'
 import { Markup, MOST_CHARACTERS } from './Markup'
 import { groupNumberedLines, type LineGroup } from './numbered-lines'
 
@@ -6,28 +8,33 @@ interface LinesProps {
   readonly text: string
   readonly style: CSSProperties
   readonly isSung?: boolean
-  /** in px, where there is less room than on any wall */
+  /** in px, where there is less room than on any wall; numbers of a list stand within */
   readonly lineLength?: number
   /** Announcements are: their numbers stand below each other. */
   readonly mayHaveLists?: boolean
 }
 
 /** One paragraph for each line; an empty line keeps its place. */
-export function Lines({ text, style, isSung, lineLength, mayHaveLists = false }: LinesProps) {
+export function Lines({ text, style, isSung, lineLength = SHORTEST_LINE, mayHaveLists = false }: LinesProps) {
   const groups = useMemo<readonly LineGroup[]>(() => {
     const shown = text.slice(0, MOST_CHARACTERS)
     // Lines that end below each other can't begin there too.
     if (mayHaveLists && style.textAlign !== 'right') return groupNumberedLines(shown)
     return [{ lines: shown.split('\n').map((text) => ({ text })) }]
   }, [text, style.textAlign, mayHaveLists])
-  const look = { fontSize: Number(style.fontSize) || undefined, isSung, lineLength }
+  const fontSize = Number(style.fontSize) || DEFAULT_TEXT_STYLE.fontSize
+  const lookBehind = (numberWidth = 0) => ({
+    fontSize,
+    isSung,
+    lineLength: lineLength - numberWidth * fontSize,
+  })
   return (
     <div className="slide-text" style={style}>
       {groups.map(({ lines, numberWidth }, index) =>
         numberWidth === undefined ? (
           <Fragment key={index}>
             {lines.map(({ text }, index) => (
-              <Markup as="p" key={index} html={text} {...look} />
+              <Markup as="p" key={index} html={text} {...lookBehind()} />
             ))}
           </Fragment>
         ) : (
@@ -36,10 +43,10 @@ export function Lines({ text, style, isSung, lineLength, mayHaveLists = false }:
               number ? (
                 <p key={index}>
                   <span className="slide-list-mark">{number}</span>
-                  <Markup as="span" html={text} {...look} />
+                  <Markup as="span" html={text} {...lookBehind(numberWidth)} />
                 </p>
               ) : (
-                <Markup as="p" key={index} html={text} {...look} />
+                <Markup as="p" key={index} html={text} {...lookBehind(numberWidth)} />
               ),
             )}
           </div>

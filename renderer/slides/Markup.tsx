@@ -14,7 +14,7 @@ type MarkupProps<Element extends Place> = Omit<ComponentPropsWithoutRef<Element>
   readonly html: string | null | undefined
   /** of the letters, in px; needed where it isn't the element's own */
   readonly fontSize?: number
-  /** what its lines have room for, in px, where that is less than on any wall */
+  /** what its lines have room for, in px, where that is less than between the margins of a wall */
   readonly lineLength?: number
   /** Sung lines end at their blanks, where singers breathe. */
   readonly isSung?: boolean

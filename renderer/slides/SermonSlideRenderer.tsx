@@ -6,6 +6,7 @@ import { describeVerses } from '../program/sermon'
 import { ContentLayer, type LayerProps } from './ContentLayer'
 import { cssUrl } from './css-url'
 import { describeList, Lines } from './Lines'
+import { SHORTEST_LINE } from './line-ends'
 import { Markup } from './Markup'
 import { getPageStyles } from './text-styles'
 
@@ -97,6 +98,9 @@ function TitlePage({ data, styles }: PageProps) {
 /** Where a block as narrow as its text stands, so that the rule beside a short verse stays close to it. */
 const BLOCK_PLACES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
 
+/** With the space behind it, in px. */
+const RULE = 28
+
 function VersePage({ data, styles }: PageProps) {
   const { sermonVerseRef: reference } = data
   const verse = data.content || data.title
@@ -111,6 +115,7 @@ function VersePage({ data, styles }: PageProps) {
           // Verses may run on where there is little room; what somebody wrote keeps its lines.
           style={{ ...styles.content, whiteSpace: reference?.resolvedText ? undefined : 'pre-line' }}
           html={verse.trim()}
+          lineLength={SHORTEST_LINE - RULE}
         />
       )}
       {reference && !isNamed && (
@@ -169,6 +174,7 @@ function PointsList({ reveal, style }: { readonly reveal: SermonReveal; readonly
             style={{ opacity: isVisible ? 1 : 0, transform: `translateX(${isVisible ? '0' : '-20px'})` }}
             html={item}
             fontSize={Number(style.fontSize)}
+            lineLength={SHORTEST_LINE - Number(style.fontSize)}
           />
         )
       })}

@@ -45,6 +45,24 @@ export function findLines(selector: string) {
   })
 }
 
+/** What each line begins with. */
+export function findFirstLetters(selector: string): string[] {
+  const range = document.createRange()
+  const first = new Map<number, string>()
+  for (const words of document.querySelectorAll(selector)) {
+    const texts = document.createTreeWalker(words, NodeFilter.SHOW_TEXT)
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      for (const [place, letter] of [...String(text.textContent)].entries()) {
+        range.setStart(text, place)
+        range.setEnd(text, place + 1)
+        const { top } = range.getBoundingClientRect()
+        if (!first.has(top)) first.set(top, letter)
+      }
+    }
+  }
+  return [...first.values()]
+}
+
 export function copyPage(): string {
   getSelection()?.selectAllChildren(document.body)
   return String(getSelection())

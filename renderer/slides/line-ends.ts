@@ -7,7 +7,7 @@ const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter('zh', { granularity: 
 export const WORD_BREAK = segmenter ? 'keep-all' : undefined
 
 /** What the narrowest canvas in use has room for between its usual margins, in px. */
-const SHORTEST_LINE = 896
+export const SHORTEST_LINE = 896
 /** Between two letters, usually. */
 const LETTER_SPACING = 2
 const LONGEST_CLAUSE = 10

@@ -41,6 +41,18 @@ test.each([
   expect(Math.abs(left + right - 1024)).toBeLessThan(80)
 })
 
+const LONG_CLAUSE = '犹大王约沙法与以色列王亚哈谢交好；亚哈谢行恶太甚。'
+
+test.each([
+  ['a list', { announcement: `1. 此后\n2. ${LONG_CLAUSE}` }, '.slide-list-mark + span'],
+  ['a point', { points: [LONG_CLAUSE] }, '.sermon-point-item'],
+])('no line of %s begins with a comma', async (_name, words, selector) => {
+  await page.evaluate((words) => subject.drawPage(words), words)
+  const letters = await page.evaluate((selector) => subject.findFirstLetters(selector), selector)
+  expect(letters.length).toBeGreaterThan(1)
+  expect(letters.join('')).toMatch(/^\p{L}+$/u)
+})
+
 test('copied text is what was typed', async () => {
   const text = LINES.map((line, index) => `${index + 1}. ${line}`).join('\n')
   await page.evaluate((announcement) => subject.drawPage({ announcement }), text)

@@ -39,8 +39,7 @@ export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayP
 }
 
 const centred = { textAlign: 'center', fontSize: 20 } as const
-/** Of the page, with the number before a line of a list. */
-const MARGINS = 80
+const MARGINS = 48
 
 function SinglePreview({ preview }: { readonly preview: PreviewState }) {
   const { slideType, slideTitle, content, style } = preview
