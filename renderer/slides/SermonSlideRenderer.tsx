@@ -71,7 +71,12 @@ function drawPage(page: PageProps): ReactNode {
       return (
         <div className="sermon-layout-table">
           {data.content && (
-            <Markup className="sermon-table-content" style={styles.content} html={data.content} />
+            <Markup
+              className="sermon-table-content"
+              // How long the lines of a column are is the table's affair: they end as browsers end them.
+              style={{ ...styles.content, wordBreak: 'normal' }}
+              html={data.content}
+            />
           )}
         </div>
       )

@@ -5,13 +5,24 @@ import { SermonSlideRenderer } from './SermonSlideRenderer'
 import { SlideContentRenderer } from './SlideContentRenderer'
 
 /** Draws a page of typed words and waits until it has its final size. */
-export async function drawPage(page: { readonly announcement: string } | { readonly points: string[] }) {
+export async function drawPage(
+  page: { readonly announcement: string } | { readonly points: string[] } | { readonly table: string },
+) {
   const screen = document.createElement('div')
   screen.style.cssText = 'position: absolute; inset: 0; container-type: size'
   document.body.replaceChildren(screen)
   flushSync(() =>
     createRoot(screen).render(
-      'points' in page ? (
+      'table' in page ? (
+        <SermonSlideRenderer
+          data={{
+            type: 'sermon',
+            style: DEFAULT_STYLE,
+            sermonProjectionType: 'table',
+            content: page.table,
+          }}
+        />
+      ) : 'points' in page ? (
         <SermonSlideRenderer
           data={{
             type: 'sermon',
@@ -48,8 +59,8 @@ export function findLines(selector: string) {
 /** What each line begins with. */
 export function findFirstLetters(selector: string): string[] {
   const range = document.createRange()
-  const first = new Map<number, string>()
-  for (const words of document.querySelectorAll(selector)) {
+  return Array.from(document.querySelectorAll(selector)).flatMap((words) => {
+    const first = new Map<number, string>()
     const texts = document.createTreeWalker(words, NodeFilter.SHOW_TEXT)
     for (let text = texts.nextNode(); text; text = texts.nextNode()) {
       for (const [place, letter] of [...String(text.textContent)].entries()) {
@@ -59,8 +70,8 @@ export function findFirstLetters(selector: string): string[] {
         if (!first.has(top)) first.set(top, letter)
       }
     }
-  }
-  return [...first.values()]
+    return [...first.values()]
+  })
 }
 
 export function copyPage(): string {

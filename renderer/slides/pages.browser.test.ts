@@ -42,10 +42,14 @@ test.each([
 })
 
 const LONG_CLAUSE = '犹大王约沙法与以色列王亚哈谢交好；亚哈谢行恶太甚。'
+const ROW = ['请带圣经，', '请带诗歌本，', '请各位带圣经，', '请带圣经和诗歌本，']
+  .map((text) => `<td>${text}</td>`)
+  .join('')
 
 test.each([
   ['a list', { announcement: `1. 此后\n2. ${LONG_CLAUSE}` }, '.slide-list-mark + span'],
   ['a point', { points: [LONG_CLAUSE] }, '.sermon-point-item'],
+  ['a table', { table: `<table><tr>${ROW}</tr></table>` }, 'td'],
 ])('no line of %s begins with a comma', async (_name, words, selector) => {
   await page.evaluate((words) => subject.drawPage(words), words)
   const letters = await page.evaluate((selector) => subject.findFirstLetters(selector), selector)

@@ -22,6 +22,8 @@ export async function openWithModule(entry: URL): Promise<{ page: Page; close: (
 
   const browser = await chromium.launch({ executablePath: findChromium() })
   const page = await browser.newPage()
+  // As the windows have it: without it, tables have letters of their own.
+  await page.setContent('<!doctype html>')
   for (const file of files) {
     if (file.type === 'asset') await page.addStyleTag({ content: String(file.source) })
     else await page.addScriptTag({ content: `${file.code}\nwindow.subject = subject` })
