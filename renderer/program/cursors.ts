@@ -1,5 +1,5 @@
 import type { Slide, SlideType } from '../../bridge/records/program'
-import { getBibleLogicalCursor, getBibleMaxFrameCount, showBibleFrame, takeBibleVerses } from './frame-states'
+import { countBibleStops, getBibleStop, showBibleStop, takeBibleVerses } from './frame-states'
 import { amend, clampIndex, without } from './plain-data'
 import type { SlideOf } from './records'
 
@@ -31,9 +31,9 @@ const pages: Cursor<SlideOf<'ppt' | 'pdf' | 'image'>> = {
 
 const screens: Cursor<SlideOf<'bible'>> = {
   fields: ['framesByProfile'],
-  count: getBibleMaxFrameCount,
-  read: getBibleLogicalCursor,
-  write: showBibleFrame,
+  count: countBibleStops,
+  read: getBibleStop,
+  write: showBibleStop,
 }
 
 const sermonPages: Cursor<SlideOf<'sermon'>> = {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { getBibleMaxFrameCount, showBibleFrame, storeBibleFrames, takeBibleVerses } from './frame-states'
+import { countBibleStops, showBibleStop, storeBibleFrames, takeBibleVerses } from './frame-states'
+import { stepInside } from './navigation'
 import { bible } from './samples.fixture'
 
 const places = ({ framesByProfile = {} }: ReturnType<typeof bible>) =>
@@ -27,7 +28,7 @@ test('however many sizes are tried, the verse that was turned to stays on show',
     sizes.reduce((now, verses) => storeBibleFrames(now, 'hall', framesOf(verses)), start)
   expect(places(tried(slide, 3, 2, 6, 1))).toEqual([4])
   // From the next page on it is that page's verse.
-  expect(places(tried(showBibleFrame(tried(slide, 3), 0), 2, 1))).toEqual([0])
+  expect(places(tried(showBibleStop(tried(slide, 3), 0), 2, 1))).toEqual([0])
   // Undone, too, the change of size leaves it there.
   const past = bible('a', { hall: { frames: framesOf(2), currentFrame: 0, dirty: false } })
   expect(places(takeBibleVerses(past, tried(slide, 1)))).toEqual([2])
@@ -43,11 +44,28 @@ test('the output with the most screens leads, and every other shows its first ve
   const state = (verses: number) => ({ frames: framesOf(verses), currentFrame: 0, dirty: false })
   const slide = bible('a', { hall: state(3), stage: state(2), closed: state(1) })
   const walk = (outputs: string[]) => {
-    const steps = [...Array(getBibleMaxFrameCount(slide, outputs)).keys()]
-    return steps.map((step) => places(showBibleFrame(slide, step, outputs)).join(''))
+    const steps = [...Array(countBibleStops(slide, outputs)).keys()]
+    return steps.map((step) => places(showBibleStop(slide, step, outputs)).join(''))
   }
   expect([walk(['hall', 'stage']), walk(['hall'])]).toEqual([
     ['000', '012', '124'],
     ['000', '113'],
   ])
+})
+
+test('the keys stop at every screen of each output, also where canvases of other shapes part the verses otherwise', () => {
+  const state = (...starts: number[]) => {
+    const frames = starts.map((startVerseIndex, index) => ({
+      ...{ passageIndex: 0, startVerseIndex },
+      endVerseIndex: (starts[index + 1] ?? 6) - 1,
+    }))
+    return { frames, currentFrame: 0, dirty: false }
+  }
+  let slide = bible('a', { hall: state(0, 4), stage: state(0, 1, 2) })
+  const walk = [places(slide).join('')]
+  for (let next = stepInside(slide, 1); next?.type === 'bible'; next = stepInside(slide, 1)) {
+    slide = next
+    walk.push(places(slide).join(''))
+  }
+  expect(walk).toEqual(['00', '01', '02', '12'])
 })

@@ -6,35 +6,55 @@ function frameStates(slide: BibleSlide): BibleFrameState[] {
 }
 
 /**
- * The output whose screens are counted: of these, or of all when none is named, the one with the most. Each key press
- * turns one of its screens, so nobody who watches misses a verse and no press is in vain.
+ * The screens of these outputs, or of all when none is named. The one with the most leads: each key press turns one of its
+ * screens, so nobody who watches misses a verse and no press is in vain.
  */
-function findLeader(slide: BibleSlide, outputKeys: readonly string[] = []): BibleFrameState | undefined {
+function findStates(slide: BibleSlide, outputKeys: readonly string[] = []): BibleFrameState[] {
   const named = outputKeys.flatMap((key) => slide.framesByProfile?.[key] ?? [])
   const states = named.some(({ frames }) => frames.length > 0) ? named : frameStates(slide)
-  return states.toSorted((one, other) => other.frames.length - one.frames.length)[0]
+  return states.toSorted((one, other) => other.frames.length - one.frames.length)
 }
 
-/** The screen that the leading output is at. */
-export const getBibleLogicalCursor = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
-  findLeader(slide, outputKeys)?.currentFrame ?? 0
+const findLeader = (...watched: Parameters<typeof findStates>): BibleFrameState | undefined =>
+  findStates(...watched)[0]
 
+/** The most screens that one output has for a passage. */
 export const getBibleMaxFrameCount = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
   findLeader(slide, outputKeys)?.frames.length ?? 0
 
-/** The leading output turns to a screen, and every other to the one that holds the first verse there. */
-export function showBibleFrame(
-  slide: BibleSlide,
-  frameIndex: number,
-  outputKeys?: readonly string[],
-): BibleSlide {
-  const leader = findLeader(slide, outputKeys)
-  if (!leader) return slide
-  const target = clampIndex(frameIndex, leader.frames.length)
-  const first = leader.frames[target]
+/**
+ * The screens that begin with a verse at which the keys stop: those of the leading output. On a canvas of another shape,
+ * verses are parted otherwise, and the leader may pass over a screen of another output: the keys stop there as well.
+ */
+function findStops(slide: BibleSlide, outputKeys?: readonly string[]): BibleFrame[] {
+  const [leader, ...others] = findStates(slide, outputKeys)
+  const stops = [...(leader?.frames ?? [])]
+  for (const frame of others.flatMap(({ frames }) => frames)) {
+    if (!stops.some((stop) => holdsVerse(frame, stop))) stops.push(frame)
+  }
+  return stops.toSorted(compareVerses)
+}
+
+export const countBibleStops = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
+  findStops(slide, outputKeys).length
+
+/** The stop that these outputs are at: one of them begins with its verse. */
+export function getBibleStop(slide: BibleSlide, outputKeys?: readonly string[]): number {
+  const shown = findStates(slide, outputKeys).flatMap(
+    ({ frames, currentFrame }) => frames[currentFrame] ?? [],
+  )
+  const newest = shown.toSorted(compareVerses).at(-1)
+  const isReached = (stop: BibleFrame) => newest !== undefined && compareVerses(stop, newest) <= 0
+  return Math.max(findStops(slide, outputKeys).findLastIndex(isReached), 0)
+}
+
+/** Every output turns to the screen that holds the verse of a stop. */
+export function showBibleStop(slide: BibleSlide, index: number, outputKeys?: readonly string[]): BibleSlide {
+  const stops = findStops(slide, outputKeys)
+  const target = clampIndex(index, stops.length)
+  const stop = stops[target]
   return changeFrameStates(slide, (state) => {
-    const holding =
-      first && state !== leader ? state.frames.findIndex((frame) => holdsVerse(frame, first)) : -1
+    const holding = stop ? state.frames.findIndex((frame) => holdsVerse(frame, stop)) : -1
     const currentFrame = holding < 0 ? clampIndex(target, state.frames.length) : holding
     return state.currentFrame === currentFrame ? state : turnTo(state, currentFrame)
   })
@@ -116,6 +136,9 @@ const verseOf = ({ passageIndex, startVerseIndex }: HeldVerse): HeldVerse => ({
   passageIndex,
   startVerseIndex,
 })
+
+const compareVerses = (one: HeldVerse, other: HeldVerse) =>
+  one.passageIndex - other.passageIndex || one.startVerseIndex - other.startVerseIndex
 
 const holdsVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: HeldVerse) =>
   frame.passageIndex === passageIndex && frame.startVerseIndex <= first && first <= frame.endVerseIndex
