@@ -1,5 +1,12 @@
-import { expect, test } from 'vitest'
-import { countBibleStops, showBibleStop, storeBibleFrames, takeBibleVerses } from './frame-states'
+import { describe, expect, test } from 'vitest'
+import type { BibleSlide } from '../../bridge/records/program'
+import {
+  countBibleStops,
+  hasUnseenVerses,
+  showBibleStop,
+  storeBibleFrames,
+  takeBibleVerses,
+} from './frame-states'
 import { stepInside } from './navigation'
 import { bible } from './samples.fixture'
 
@@ -53,19 +60,31 @@ test('the output with the most screens leads, and every other shows its first ve
   ])
 })
 
-test('the keys stop at every screen of each output, also where canvases of other shapes part the verses otherwise', () => {
-  const state = (...starts: number[]) => {
-    const frames = starts.map((startVerseIndex, index) => ({
+describe('two outputs of other shapes', () => {
+  const framesFrom = (...starts: number[]) =>
+    starts.map((startVerseIndex, index) => ({
       ...{ passageIndex: 0, startVerseIndex },
       endVerseIndex: (starts[index + 1] ?? 6) - 1,
     }))
-    return { frames, currentFrame: 0, dirty: false }
-  }
-  let slide = bible('a', { hall: state(0, 4), stage: state(0, 1, 2) })
-  const walk = [places(slide).join('')]
-  for (let next = stepInside(slide, 1); next?.type === 'bible'; next = stepInside(slide, 1)) {
-    slide = next
-    walk.push(places(slide).join(''))
-  }
-  expect(walk).toEqual(['00', '01', '02', '12'])
+  const state = (...starts: number[]) => ({ frames: framesFrom(...starts), currentFrame: 0, dirty: false })
+  const step = (slide: BibleSlide) => stepInside(slide, 1) as BibleSlide | undefined
+
+  test('the keys stop at every screen of each', () => {
+    const walk: string[] = []
+    const start = bible('a', { hall: state(0, 4), stage: state(0, 1, 2) })
+    for (let slide: BibleSlide | undefined = start; slide; slide = step(slide)) {
+      walk.push(places(slide).join(''))
+    }
+    expect(walk).toEqual(['00', '01', '02', '12'])
+  })
+
+  test('one that gets other letters goes on with the others, and shows what its people haven’t seen', () => {
+    const shown = showBibleStop(bible('a', { hall: state(0, 3), stage: state(0, 1, 2) }), 2)
+    expect(places(shown)).toEqual([0, 2])
+    const restyled = (...starts: number[]) => storeBibleFrames(shown, 'hall', framesFrom(...starts))
+    expect(places(restyled(0, 2, 4))).toEqual([1, 2])
+    const isWaiting = (slide: BibleSlide) => hasUnseenVerses(slide, shown, 1, ['hall', 'stage'])
+    // Now all of it stands on one screen, and the next key would leave the passage.
+    expect([restyled(0), restyled(0, 2, 3)].map(isWaiting)).toEqual([true, false])
+  })
 })

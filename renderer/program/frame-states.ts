@@ -1,5 +1,5 @@
 import type { BibleFrame, BibleFrameState, BibleSlide } from '../../bridge/records/program'
-import { clampIndex, sameJson, without } from './plain-data'
+import { clampIndex, sameJson, withoutMissing } from './plain-data'
 
 function frameStates(slide: BibleSlide): BibleFrameState[] {
   return Object.values(slide.framesByProfile ?? {})
@@ -38,12 +38,10 @@ function findStops(slide: BibleSlide, outputKeys?: readonly string[]): BibleFram
 export const countBibleStops = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
   findStops(slide, outputKeys).length
 
-/** The stop that these outputs are at: one of them begins with its verse. */
+/** The stop that these outputs are at. */
 export function getBibleStop(slide: BibleSlide, outputKeys?: readonly string[]): number {
-  const shown = findStates(slide, outputKeys).flatMap(
-    ({ frames, currentFrame }) => frames[currentFrame] ?? [],
-  )
-  const newest = shown.toSorted(compareVerses).at(-1)
+  const verses = findStates(slide, outputKeys).flatMap((state) => findVerse(state) ?? [])
+  const newest = verses.toSorted(compareVerses).at(-1)
   const isReached = (stop: BibleFrame) => newest !== undefined && compareVerses(stop, newest) <= 0
   return Math.max(findStops(slide, outputKeys).findLastIndex(isReached), 0)
 }
@@ -55,16 +53,18 @@ export function showBibleStop(slide: BibleSlide, index: number, outputKeys?: rea
   const stop = stops[target]
   return changeFrameStates(slide, (state) => {
     const holding = stop ? state.frames.findIndex((frame) => holdsVerse(frame, stop)) : -1
-    const currentFrame = holding < 0 ? clampIndex(target, state.frames.length) : holding
-    return state.currentFrame === currentFrame ? state : turnTo(state, currentFrame)
+    return holding < 0 ? turnTo(state, clampIndex(target, state.frames.length)) : turnTo(state, holding, stop)
   })
 }
 
-/** A turned page has its own first verse. */
-const turnTo = (state: BibleFrameState, currentFrame: number): BibleFrameState => ({
-  ...without(state, 'heldVerse'),
-  currentFrame,
-})
+/** Where the screen begins earlier, the verse is remembered: cut for larger letters, it would lead back otherwise. */
+function turnTo(state: BibleFrameState, currentFrame: number, verse?: BibleFrame): BibleFrameState {
+  const isFirst = !verse || compareVerses(state.frames[currentFrame], verse) === 0
+  const heldVerse = isFirst ? undefined : verseOf(verse)
+  return state.currentFrame === currentFrame && sameJson(state.heldVerse, heldVerse)
+    ? state
+    : withoutMissing({ ...state, currentFrame, heldVerse })
+}
 
 /** Whether a passage is parted as before on these outputs; undefined while it is still to be measured. */
 export function hasSameScreens(
@@ -77,13 +77,14 @@ export function hasSameScreens(
   return current.every((state, index) => sameJson(state?.frames, old[index]?.frames))
 }
 
-/** Stores newly measured screens of one output, which goes on with the verse that it had first. */
+/** Stores newly measured screens of one output, which goes on with the verse that it had; a new one joins the others. */
 export function storeBibleFrames(
   slide: BibleSlide,
   outputKey: string,
   frames: readonly BibleFrame[],
 ): BibleSlide {
-  const place = findPlace(frames, slide.framesByProfile?.[outputKey])
+  const { [outputKey]: known = frameStates(slide)[0] } = slide.framesByProfile ?? {}
+  const place = findPlace(frames, known)
   const state = { frames, ...place, dirty: false }
   return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputKey]: state } }
 }
@@ -104,9 +105,9 @@ export function followBiblePassages(slide: BibleSlide, before: BibleSlide): Bibl
   })
 }
 
-/** Holds the verse that is shown first where its passage stands now. */
+/** Holds the verse that it is at where its passage stands now. */
 function followPassage(state: BibleFrameState, before: BibleSlide, now: BibleSlide): BibleFrameState {
-  const first = state.heldVerse ?? state.frames[state.currentFrame]
+  const first = findVerse(state)
   const reference = first && before.passages[first.passageIndex]?.reference
   if (!reference || now.passages[first.passageIndex]?.reference === reference) return state
   const passageIndex = now.passages.findIndex((passage) => passage.reference === reference)
@@ -114,14 +115,14 @@ function followPassage(state: BibleFrameState, before: BibleSlide, now: BibleSli
 }
 
 /**
- * The screen that holds the verse shown first. That verse is remembered until a page is turned: each size tried would
+ * The screen that holds the verse of an output. That verse is remembered until a page is turned: each size tried would
  * otherwise lead a little further back.
  */
 function findPlace(
   frames: readonly BibleFrame[],
   shown: BibleFrameState | undefined,
 ): Pick<BibleFrameState, 'currentFrame' | 'heldVerse'> {
-  const first = shown?.heldVerse ?? shown?.frames[shown.currentFrame]
+  const first = shown && findVerse(shown)
   const place = first ? frames.findIndex((frame) => holdsVerse(frame, first)) : -1
   return {
     currentFrame: place >= 0 ? place : clampIndex(shown?.currentFrame ?? 0, frames.length),
@@ -129,6 +130,10 @@ function findPlace(
     heldVerse: first && place >= 0 ? verseOf(first) : undefined,
   }
 }
+
+/** The verse that an output is at: the first of its screen, or the one that the keys have come to. */
+const findVerse = ({ heldVerse, frames, currentFrame }: BibleFrameState): HeldVerse | undefined =>
+  heldVerse ?? frames[currentFrame]
 
 type HeldVerse = NonNullable<BibleFrameState['heldVerse']>
 
@@ -143,33 +148,45 @@ const compareVerses = (one: HeldVerse, other: HeldVerse) =>
 const holdsVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: HeldVerse) =>
   frame.passageIndex === passageIndex && frame.startVerseIndex <= first && first <= frame.endVerseIndex
 
-/** Whether an output begins with the same verse as before, however the passage is parted now. */
+/** Whether an output is at the same verse as before, however the passage is parted now. */
 export function isAtSameVerse(one: BibleSlide, other: BibleSlide): boolean {
-  const firstVerses = ({ framesByProfile = {} }: BibleSlide) =>
-    Object.entries(framesByProfile).map(([key, { heldVerse, frames, currentFrame }]) => {
-      const first = heldVerse ?? frames[currentFrame]
-      return JSON.stringify([key, first && verseOf(first)])
+  const listVerses = ({ framesByProfile = {} }: BibleSlide) =>
+    Object.entries(framesByProfile).map(([key, state]) => {
+      const verse = findVerse(state)
+      return JSON.stringify([key, verse && verseOf(verse)])
     })
-  const [here, there] = [firstVerses(one), firstVerses(other)]
+  const [here, there] = [listVerses(one), listVerses(other)]
   return here.length === 0 || there.length === 0 || here.some((verse) => there.includes(verse))
 }
 
-/**
- * Whether a passage was parted anew so that the leading output now has verses behind those that people have seen: the
- * next page would leave them out.
- */
+/** Whether a passage was parted anew since people saw it, so that the next page would leave out verses on some output. */
 export function hasUnseenVerses(
   slide: BibleSlide,
   shown: BibleSlide,
-  outputKeys?: readonly string[],
+  direction: 1 | -1,
+  outputKeys: readonly string[],
 ): boolean {
-  const leader = findLeader(slide, outputKeys)
-  const key = Object.keys(slide.framesByProfile ?? {}).find((id) => slide.framesByProfile?.[id] === leader)
-  const seen = key === undefined ? undefined : shown.framesByProfile?.[key]
-  if (!leader || !seen || sameJson(leader.frames, seen.frames)) return false
-  const [now, before] = [leader, seen].map(({ frames, currentFrame }) => frames[currentFrame])
-  return now?.passageIndex === before?.passageIndex && now?.endVerseIndex > before?.endVerseIndex
+  const stop = getBibleStop(slide, outputKeys) + direction
+  const next = stop in findStops(slide, outputKeys) ? showBibleStop(slide, stop, outputKeys) : undefined
+  return outputKeys.some((key) => {
+    const { [key]: state } = slide.framesByProfile ?? {}
+    const { [key]: seen } = shown.framesByProfile ?? {}
+    if (!state || !seen || sameJson(state.frames, seen.frames)) return false
+    const { frames } = state
+    const screen = seen.frames[seen.currentFrame]
+    const turned = next?.framesByProfile?.[key].currentFrame
+    if (direction === 1) {
+      const unseen = frames.findIndex((frame) => compareVerses(lastOf(frame), lastOf(screen)) > 0)
+      return unseen >= 0 && unseen < (turned ?? frames.length)
+    }
+    return frames.findLastIndex((frame) => compareVerses(frame, screen) < 0) > (turned ?? -1)
+  })
 }
+
+const lastOf = ({ passageIndex, endVerseIndex }: BibleFrame): HeldVerse => ({
+  passageIndex,
+  startVerseIndex: endVerseIndex,
+})
 
 export function changeFrameStates(
   slide: BibleSlide,

@@ -73,32 +73,28 @@ export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> =
  * Whether the operator has chosen a page that the people on the other side don't see yet. It comes before its neighbours:
  * the first key shows it, and only the next one turns.
  */
-export function isPageWaiting(state: SeenPlace): boolean {
+export function isPageWaiting(state: SeenPlace, direction: 1 | -1): boolean {
   const { program, currentIndex, hasScreens, hall } = state
   const chosen = program[currentIndex]
   if (!chosen || !hasScreens || !hall?.slide) return false
-  if (isItemWaiting(state)) return true
+  if (isItemWaiting(state, direction)) return true
   return isSlideOf(chosen, 'bible') && isSlideOf(hall.slide, 'bible')
     ? !isAtSameVerse(chosen, hall.slide)
     : getPlace(chosen) !== getPlace(hall.slide)
 }
 
 /** The same for somebody who only sees the hall: another item is next, or verses that a new size of the text has moved. */
-export function isItemWaiting({
-  program,
-  currentIndex,
-  mark,
-  hall,
-  hasScreens,
-  seenOutputs,
-}: SeenPlace): boolean {
+export function isItemWaiting(
+  { program, currentIndex, mark, hall, hasScreens, seenOutputs }: SeenPlace,
+  direction: 1 | -1,
+): boolean {
   const chosen = program[currentIndex]
   if (!chosen || !hasScreens || !hall?.slide) return false
   if (hall.mark !== mark || hall.slide.id !== chosen.id) return true
   return (
     isSlideOf(chosen, 'bible') &&
     isSlideOf(hall.slide, 'bible') &&
-    hasUnseenVerses(chosen, hall.slide, seenOutputs)
+    hasUnseenVerses(chosen, hall.slide, direction, seenOutputs)
   )
 }
 

@@ -122,7 +122,7 @@ describe('cursor actions', () => {
     expect(position()).toBe(expected)
   })
 
-  test('measuring again keeps the screen as far as there are screens', () => {
+  test('measuring again keeps the screen as far as there are screens, and a new output joins the others', () => {
     held().setBibleFrame('b', 'x', 4)
     held().markBibleFramesDirty('b', 'y')
     held().initBibleFrames('b', 'y', screens(2).frames)
@@ -131,7 +131,7 @@ describe('cursor actions', () => {
       framesByProfile: {
         x: { currentFrame: 2 },
         y: { currentFrame: 1, dirty: false },
-        new: { currentFrame: 0 },
+        new: { currentFrame: 2 },
       },
     })
   })

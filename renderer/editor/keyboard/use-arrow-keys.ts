@@ -26,7 +26,7 @@ function goToItem(position: 'first' | 'last'): void {
   const programme = useProgramStore.getState()
   const { program, editingSlideId, currentIndex } = programme
   const target = position === 'first' ? 0 : program.length - 1
-  const isThere = target === currentIndex && !isPageWaiting(programme)
+  const isThere = target === currentIndex && !isPageWaiting(programme, position === 'first' ? -1 : 1)
   if (editingSlideId || program.length === 0 || isThere) return
   if (target !== currentIndex) programme.setCurrentIndex(target)
   if (isProjecting()) projectSoon()

@@ -73,7 +73,7 @@ export function stepSideways(direction: 1 | -1): void {
   const { editingSlideId, overviewMode, program, currentIndex, setCurrentIndex } = programme()
   if (editingSlideId) return
   const slide = program[currentIndex]
-  if (isPageWaiting(programme())) {
+  if (isPageWaiting(programme(), direction)) {
     reproject()
   } else if (overviewMode && !slide && program.length > 0 && getHallIndex(programme()) < 0) {
     setCurrentIndex(direction === 1 ? 0 : program.length - 1)

@@ -33,7 +33,7 @@ export const createCursorActions = ({ get, change }: Access) => {
 
   const navigate = (direction: 1 | -1): boolean => {
     const state = get()
-    if (isPageWaiting(state)) return true
+    if (isPageWaiting(state, direction)) return true
     const { program, currentIndex } = state
     // The overview has no current item: the service goes on from where it stands.
     return stepFrom(currentIndex in program ? currentIndex : returnToHall(state).currentIndex, direction)
@@ -50,7 +50,7 @@ export const createCursorActions = ({ get, change }: Access) => {
     /** The same for somebody who sees the hall, and not what the operator looks at meanwhile. */
     stepHall(direction: 1 | -1): boolean {
       const { currentIndex } = returnToHall(get())
-      if (!isItemWaiting({ ...get(), currentIndex })) return stepFrom(currentIndex, direction)
+      if (!isItemWaiting({ ...get(), currentIndex }, direction)) return stepFrom(currentIndex, direction)
       change(() => ({ currentIndex }))
       return true
     },
