@@ -2,6 +2,7 @@ import { Modal, Spin } from 'antd'
 import { type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { initAuthListener, useAuthStore } from '../../cloud/auth'
+import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { LoginCard, LoginScreen } from './LoginScreen'
 import styles from './login.module.css'
 
@@ -12,6 +13,8 @@ export function LoginGate({ children }: { children: ReactNode }) {
   const isLoading = useAuthStore((state) => state.isLoading)
   const isSigningInAnew = useAuthStore((state) => state.isSigningInAnew)
   useEffect(initAuthListener, [])
+  const closeSignIn = () => useAuthStore.getState().setSigningInAnew(false)
+  useEscapeToClose(isSigningInAnew, closeSignIn, ESCAPE_PRIORITY.MODAL)
 
   if (isAuthenticated && !isLoading) {
     return (
@@ -19,12 +22,7 @@ export function LoginGate({ children }: { children: ReactNode }) {
         {children}
         {isSigningInAnew && (
           // The service goes on, also for whoever doesn't know the password.
-          <Modal
-            open
-            footer={null}
-            width="fit-content"
-            onCancel={() => useAuthStore.getState().setSigningInAnew(false)}
-          >
+          <Modal open footer={null} width="fit-content" onCancel={closeSignIn}>
             <LoginCard />
           </Modal>
         )}
