@@ -4,7 +4,7 @@ import type { ProgramMark } from '../../bridge/records/program-mark'
 import type { Widget } from '../../bridge/records/widgets'
 import { getPlace, withoutPlace } from './cursors'
 import { hasSameScreens, hasUnseenVerses, isAtSameVerse } from './frame-states'
-import { isSlideOf } from './items'
+import { type Chosen, findChosen, isSlideOf } from './items'
 import { buildPage, getItemOnAir, type Looks } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
 import { getSectionContent, getSectionLabel, getSectionStyle } from './sections'
@@ -68,6 +68,14 @@ export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> =
   const index = state.hasScreens ? getHallIndex(state) : -1
   return { currentIndex: index < 0 ? state.currentIndex : index }
 }
+
+/** Where the service goes on while no item is chosen. What was left out on the wall leaves its place to the next. */
+export const findStart = (state: Place & Chosen): number =>
+  returnToHall({ ...state, currentIndex: findChosen(state) }).currentIndex
+
+/** Nobody sees anything and no item is chosen: the first step leads to the first item. */
+export const isBeforeStart = ({ program, currentIndex, hall, hasScreens }: Place): boolean =>
+  !(currentIndex in program) && !(hasScreens && hall?.slide)
 
 /**
  * Whether the operator has chosen a page that the people on the other side don't see yet. It comes before its neighbours:

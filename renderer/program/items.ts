@@ -3,11 +3,26 @@ import type { TextStyle } from '../../bridge/records/style'
 import { rewindPages } from './cursors'
 import { clampIndex, withoutMissing } from './plain-data'
 import { DEFAULT_VIDEO_PLAYBACK_STATE, generateId, type NewSlide, type SlideOf } from './records'
+import type { ProgramState } from './state'
 
 /** The items of the programme and the one that is on show; -1 for none. */
 export interface RunningOrder {
   readonly program: readonly Slide[]
   readonly currentIndex: number
+}
+
+export type Chosen = RunningOrder &
+  Pick<ProgramState, 'overviewMode' | 'overviewPreviousIndex' | 'overviewPreviousId'>
+
+/**
+ * Where the operator is in the running order, also while the overview shows all of it. An item that has gone leaves its
+ * place to what stands there now. -1 for nowhere.
+ */
+export function findChosen(state: Chosen): number {
+  const { program, currentIndex, overviewMode, overviewPreviousIndex, overviewPreviousId } = state
+  const isBefore = overviewMode && currentIndex < 0
+  const before = isBefore ? program.findIndex(({ id }) => id === overviewPreviousId) : -1
+  return before < 0 ? Math.min(isBefore ? overviewPreviousIndex : currentIndex, program.length - 1) : before
 }
 
 /** The list with one item changed; the same list when there is no such item or nothing about it changed. */

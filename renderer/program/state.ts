@@ -47,6 +47,8 @@ export interface ProgramState extends LayoutFlags {
 
   readonly overviewMode: boolean
   readonly overviewPreviousIndex: number
+  /** The item there. The running order may change while the overview is open. */
+  readonly overviewPreviousId?: string
   readonly batchSelectMode: boolean
   readonly selectedSlideIds: ReadonlySet<string>
 

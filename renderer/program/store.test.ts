@@ -228,14 +228,17 @@ test('video settings stay within what a player can do', () => {
 
 describe('the overview', () => {
   test.each([
-    ['returns to the item before', 3, undefined, 1],
-    ['keeps an item that was picked', 3, 2, 2],
-    ['returns to nothing when the programme got shorter', 1, undefined, -1],
-  ])('%s', (_name, remaining, picked, expected) => {
+    ['returns to the item before', 'abc', undefined, 1],
+    ['finds it where it was moved to', 'cab', undefined, 2],
+    ['keeps an item that was picked', 'abc', 2, 2],
+    ['goes on with what follows one that was deleted', 'ac', undefined, 1],
+    ['goes on with the last when nothing follows', 'a', undefined, 0],
+    ['returns to nothing when all is deleted', '', undefined, -1],
+  ])('%s', (_name, left, picked, expected) => {
     const { toggleOverviewMode, setCurrentIndex } = openProgram({ program: notices('abc'), currentIndex: 1 })
     toggleOverviewMode()
     expect(held().currentIndex).toBe(-1)
-    useProgramStore.setState(({ program }) => ({ program: program.slice(0, remaining) }))
+    useProgramStore.setState({ program: notices(left) })
     if (picked) setCurrentIndex(picked)
     toggleOverviewMode()
     expect([held().currentIndex, held().overviewMode]).toEqual([expected, false])

@@ -130,6 +130,22 @@ describe('the hall stays where the service stands', () => {
       },
       ['a3', 'b1'],
     ],
+    [
+      'one that is left out in the overview gives way to the next',
+      () => {
+        held().toggleOverviewMode()
+        held().removeSlide('a')
+      },
+      ['b1', 'b2'],
+    ],
+    [
+      'one that an undo took off the end gives way to the last',
+      () => {
+        held().removeSlide('a')
+        held().setCurrentIndex(2)
+      },
+      ['c1', 'c2'],
+    ],
     ['after a look at the overview, too', () => held().toggleOverviewMode(), ['a3', 'b1']],
     ['back at the beginning, the first key shows it', () => held().resetToStart(), ['a1', 'a2']],
   ])('%s', async (_name, look, pages) => {

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { Slide, SyncControlMessage, VideoSlide } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from '../../program/cursors'
-import { getHallIndex } from '../../program/hall'
+import { isBeforeStart } from '../../program/hall'
 import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
@@ -29,7 +29,7 @@ function obey(command: SyncControlMessage): boolean {
   const programme = useProgramStore.getState()
   const { program, currentIndex, stepHall, setCurrentIndex } = programme
   const slide = program[currentIndex]
-  if (!slide && getHallIndex(programme) < 0) {
+  if (isBeforeStart(programme)) {
     if (command.action === 'next' && program.length > 0) setCurrentIndex(0)
     return false
   }

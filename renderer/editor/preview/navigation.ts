@@ -9,7 +9,7 @@ import {
 } from '../../../bridge/records/program'
 import { countPlaces } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
-import { getHallIndex, isPageWaiting } from '../../program/hall'
+import { isBeforeStart, isPageWaiting } from '../../program/hall'
 import { getSubPageNav, stepInside } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
@@ -75,7 +75,7 @@ export function stepSideways(direction: 1 | -1): void {
   const slide = program[currentIndex]
   if (isPageWaiting(programme(), direction)) {
     reproject()
-  } else if (overviewMode && !slide && program.length > 0 && getHallIndex(programme()) < 0) {
+  } else if (overviewMode && program.length > 0 && isBeforeStart(programme())) {
     setCurrentIndex(direction === 1 ? 0 : program.length - 1)
     reproject()
   } else if (overviewMode || slide?.type === 'sermon') {

@@ -152,6 +152,14 @@ describe('the keys', () => {
   })
 })
 
+test('the overview is walked from its beginning, also after a service that has ended', async () => {
+  await open([song('a', ['x', 'y'], 1), notice('n')])
+  await act(projectCurrent)
+  held().toggleOverviewMode()
+  await press('→')
+  expect(place()).toBe(1)
+})
+
 test('an edited file shows the looks that it is given before they are saved', async () => {
   const draft = { ...deck('draft', 2), style: { text: { fontSize: 90 } } }
   await open([deck('a', 2)], { editingSlideId: 'a', creationDraft: draft })

@@ -1,7 +1,7 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
-import { isItemWaiting, isPageWaiting, returnToHall } from '../hall'
+import { findStart, isItemWaiting, isPageWaiting } from '../hall'
 import { changeSlideOf } from '../items'
 import { stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'
@@ -31,12 +31,17 @@ export const createCursorActions = ({ get, change }: Access) => {
     return step !== undefined
   }
 
+  /** One step from there, or only to there, when that is still to be seen. */
+  const goOnFrom = (currentIndex: number, direction: 1 | -1, isWaiting: typeof isItemWaiting): boolean => {
+    if (!isWaiting({ ...get(), currentIndex }, direction)) return stepFrom(currentIndex, direction)
+    change(() => ({ currentIndex }))
+    return true
+  }
+
   const navigate = (direction: 1 | -1): boolean => {
-    const state = get()
-    if (isPageWaiting(state, direction)) return true
-    const { program, currentIndex } = state
+    const { program, currentIndex } = get()
     // The overview has no current item: the service goes on from where it stands.
-    return stepFrom(currentIndex in program ? currentIndex : returnToHall(state).currentIndex, direction)
+    return goOnFrom(currentIndex in program ? currentIndex : findStart(get()), direction, isPageWaiting)
   }
 
   return {
@@ -48,12 +53,7 @@ export const createCursorActions = ({ get, change }: Access) => {
     navigatePrev: (): boolean => navigate(-1),
 
     /** The same for somebody who sees the hall, and not what the operator looks at meanwhile. */
-    stepHall(direction: 1 | -1): boolean {
-      const { currentIndex } = returnToHall(get())
-      if (!isItemWaiting({ ...get(), currentIndex }, direction)) return stepFrom(currentIndex, direction)
-      change(() => ({ currentIndex }))
-      return true
-    },
+    stepHall: (direction: 1 | -1): boolean => goOnFrom(findStart(get()), direction, isItemWaiting),
 
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
     setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),

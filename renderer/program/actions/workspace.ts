@@ -1,6 +1,7 @@
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
 import { changeFrameStates } from '../frame-states'
 import { type Hall, returnToHall } from '../hall'
+import { findChosen } from '../items'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
 import { clampIndex } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
@@ -27,10 +28,11 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
     setHall: (hall: Hall | null): void => change(() => ({ hall })),
 
     startEditing(id: string): void {
-      change(({ program }) => {
-        const slide = program.find((candidate) => candidate.id === id)
+      change((state) => {
+        const slide = state.program.find((candidate) => candidate.id === id)
         if (!slide) return undefined
         return {
+          currentIndex: findChosen(state),
           editingSlideId: id,
           editingDraft: draftOf(slide),
           creationDraft: null,
@@ -93,12 +95,15 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
 
     /** Leaving the overview without having picked an item returns to the one before. */
     toggleOverviewMode(): void {
-      change(({ overviewMode, currentIndex, overviewPreviousIndex, program }) => {
-        if (!overviewMode) {
-          return { overviewMode: true, overviewPreviousIndex: currentIndex, currentIndex: -1 }
+      change((state) => {
+        const { overviewMode, currentIndex, program } = state
+        if (overviewMode) return { overviewMode: false, currentIndex: findChosen(state) }
+        return {
+          overviewMode: true,
+          overviewPreviousIndex: currentIndex,
+          overviewPreviousId: program[currentIndex]?.id,
+          currentIndex: -1,
         }
-        const previous = overviewPreviousIndex in program ? overviewPreviousIndex : -1
-        return { overviewMode: false, currentIndex: currentIndex >= 0 ? currentIndex : previous }
       })
     },
 
