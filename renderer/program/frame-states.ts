@@ -89,6 +89,13 @@ export function storeBibleFrames(
   return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputKey]: state } }
 }
 
+/** A passage that was on show before this output had any screens of it: all its verses would stand on one. */
+export function takeNewScreens(shown: BibleSlide, now: BibleSlide, outputKey: string): BibleSlide {
+  const state = now.framesByProfile?.[outputKey]
+  if (!state || shown.framesByProfile?.[outputKey] || now.passages !== shown.passages) return shown
+  return { ...shown, framesByProfile: { ...shown.framesByProfile, [outputKey]: state } }
+}
+
 /** Each output goes on with the verse that it has in another state of the item, which may be parted differently. */
 export function takeBibleVerses(slide: BibleSlide, other: BibleSlide): BibleSlide {
   return changeFrameStates(slide, (state, outputKey) => {

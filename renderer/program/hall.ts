@@ -3,7 +3,7 @@ import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../bridge
 import type { ProgramMark } from '../../bridge/records/program-mark'
 import type { Widget } from '../../bridge/records/widgets'
 import { getPlace, withoutPlace } from './cursors'
-import { hasSameScreens, hasUnseenVerses, isAtSameVerse } from './frame-states'
+import { hasSameScreens, hasUnseenVerses, isAtSameVerse, takeNewScreens } from './frame-states'
 import { type Chosen, findChosen, isSlideOf } from './items'
 import { buildPage, getItemOnAir, type Looks } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
@@ -41,16 +41,18 @@ export function hallAt(state: ProgramState): Hall {
   }
 }
 
-export const buildHallPage = (
+/** What an output shows of it, also one that was made since the last step. */
+export function buildHallPage(
   { slide, profiles, ...looks }: Hall,
   outputId: string,
-  newest: readonly ProjectionProfile[],
-): ProjectionData | null => {
-  // An output may have been made since the last step.
-  const profile = [...profiles, ...newest].find(({ id }) => id === outputId)
-  return slide && (profile || outputId === DEFAULT_OUTPUT)
-    ? buildPage(slide, looks, profile ?? null, outputId)
-    : null
+  now: Pick<ProgramState, 'program' | 'profiles'>,
+): ProjectionData | null {
+  const profile = [...profiles, ...now.profiles].find(({ id }) => id === outputId)
+  if (!slide || (!profile && outputId !== DEFAULT_OUTPUT)) return null
+  const item = now.program.find(({ id }) => id === slide.id)
+  const isReading = isSlideOf(slide, 'bible') && isSlideOf(item, 'bible')
+  const shown = isReading ? takeNewScreens(slide, item, outputId) : slide
+  return buildPage(shown, looks, profile ?? null, outputId)
 }
 
 // ---- Where it stands in the running order ----

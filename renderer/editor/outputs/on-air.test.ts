@@ -19,7 +19,15 @@ import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/navigation'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
-import { clearAll, isAnotherOnAir, isOnScreens, keepPageOnAir, projectCurrent, projectSoon } from './on-air'
+import {
+  clearAll,
+  isAnotherOnAir,
+  isOnScreens,
+  keepPageOnAir,
+  prepareWindow,
+  projectCurrent,
+  projectSoon,
+} from './on-air'
 import { useProjectorStore } from './projector-store'
 import { moveOutput } from './use-projector'
 
@@ -221,6 +229,17 @@ describe('the hall stays where the service stands', () => {
     // Larger ones bring no page again that has been read.
     held().initBibleFrames('p', DEFAULT_OUTPUT, partedBy(2))
     expect(await versesAfter(turn)).toBe('56')
+  })
+
+  test('an output that is made while people read joins them at their verse', async () => {
+    const projectSlideTo = vi.fn(async (_output: string, _page: ProjectionData) => {})
+    vi.stubGlobal('church', { projectSlide, projectSlideTo, clearProjector })
+    openProgram({ program: [bible('p', { [DEFAULT_OUTPUT]: screens(6, 3) })] })
+    await shownAfter(projectCurrent)
+    useProgramStore.setState({ profiles: [output('Overflow')] })
+    held().initBibleFrames('p', 'Overflow', screens(6).frames)
+    await prepareWindow('Overflow')
+    expect(projectSlideTo.mock.lastCall?.[1].content.match(/verse 3:\d/g)).toEqual(['verse 3:4'])
   })
 
   test('points that people see don’t begin anew when their page is chosen again', async () => {

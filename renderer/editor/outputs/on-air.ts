@@ -91,10 +91,10 @@ function outputOf(windowId: string | null): string {
 }
 
 function pageOf(hall: Hall, windowId: string | null): ProjectionData | null {
-  const { mark, profiles, widgetStates } = programme()
+  const { mark, widgetStates } = programme()
   // Countdowns run on since the page was put on air.
   const now = hall.mark === mark ? { ...hall, widgetStates } : hall
-  return buildHallPage(now, outputOf(windowId), profiles)
+  return buildHallPage(now, outputOf(windowId), programme())
 }
 
 /** Windows that have shown an output with a canvas of its own: they keep that shape. */
