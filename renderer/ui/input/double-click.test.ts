@@ -42,6 +42,12 @@ test.each<[string, number, string, () => void]>([
     () => here().replaceChildren('Close'),
   ],
   [
+    'a picture with another name',
+    1,
+    '<button aria-label="Play" class="here"></button>',
+    () => here().setAttribute('aria-label', 'Pause'),
+  ],
+  [
     'a button whose menu has opened',
     1,
     '<button aria-expanded="false" class="here">File</button>',

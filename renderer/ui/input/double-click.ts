@@ -3,7 +3,8 @@ const CONTROL = [
   '[role="button"], [role="tab"], [role="switch"], [role="menuitem"], [role="option"], .ant-select',
 ].join()
 
-const STATES = ['aria-pressed', 'aria-expanded', 'aria-checked', 'aria-selected']
+/** A button with nothing but a picture tells by its name what it does now. */
+const STATES = ['aria-label', 'aria-pressed', 'aria-expanded', 'aria-checked', 'aria-selected']
 
 /** Whoever needs longer has seen what the first click did, and means the second one. */
 const LONGEST_MS = 400
