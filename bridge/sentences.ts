@@ -60,6 +60,14 @@ export const SENTENCES = {
     '文件已部分损坏，请检查以下内容：{names}',
     'The file is damaged in part. Please check: {names}',
   ],
+  'pictures-huge': [
+    '以下图片像素过多，无法显示，请缩小后重新添加：{names}',
+    'These pictures have too many pixels to be shown. Please make them smaller and add them again: {names}',
+  ],
+  'picture-huge': [
+    '图片像素过多，请缩小后再添加：{name}',
+    'The picture has too many pixels. Please make it smaller and add it again: {name}',
+  ],
   'media-missing': [
     '这台电脑上找不到以下图片或视频，请重新选择：{names}',
     'These pictures or videos are not on this computer. Please choose them again: {names}',

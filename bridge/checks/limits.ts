@@ -54,6 +54,12 @@ export const RANGES = {
 
 export const bringInto = ({ min, max }: Range, value: number) => Math.min(max, Math.max(min, value))
 
+/**
+ * Pixels of a picture: a stitched panorama of 30,000 × 8,000 has its place. A file of a few KB can claim more, and every
+ * window that draws it stands still for seconds.
+ */
+export const PICTURE_PIXELS = 300_000_000
+
 /** Letters of one text. */
 export const LETTERS = {
   /** It stands in one line: a title, a name, a format. */

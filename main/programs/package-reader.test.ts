@@ -144,6 +144,27 @@ test('a damaged picture is named, and the programme opens all the same', async (
   expect(progress.at(-1)?.stage).toBe('done')
 })
 
+test('a picture that claims more pixels than any panorama is named and not shown, and the others stay', async () => {
+  const header = (size: string) => `89504e470d0a1a0a0000000d49484452${size}0100000000`
+  const claim = (size: string) => Buffer.concat([Buffer.from(header(size), 'hex'), Buffer.alloc(200)])
+  const archive = new ZipFile()
+  const folder = 'assets/backgrounds/images'
+  archive.addBuffer(claim('000055f0000055f0'), `${folder}/trap.png`) // 22,000 × 22,000
+  archive.addBuffer(claim('0000753000001f40'), `${folder}/panorama.png`) // 30,000 × 8,000
+  const items = ['trap', 'panorama'].map((name) => announcement(name, `${folder}/${name}.png`))
+  archive.addBuffer(Buffer.from(manifestOf(items)), 'manifest.json')
+  archive.end()
+  await writeFile(at('trap.qz'), await buffer(archive.outputStream))
+
+  const heard: string[] = []
+  const { program } = await loadPackage(at('trap.qz'), ({ stage, message }) => {
+    if (stage === 'error') heard.push(message)
+  })
+  const sizes = program.map(async ({ style }) => (await readFile(style?.background?.path ?? '')).length)
+  expect(await Promise.all(sizes)).toEqual([0, 229])
+  expect(heard).toEqual(['以下图片像素过多，无法显示，请缩小后重新添加：trap.png'])
+})
+
 test('a package repacked by a zip tool opens, folders and compression included', async () => {
   const archive = new ZipFile()
   archive.addEmptyDirectory('assets/backgrounds/images')

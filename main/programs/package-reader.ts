@@ -1,4 +1,4 @@
-import { mkdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, truncate } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { fromHosts, hostOf, type MayName } from '../../bridge/checks/media-sources'
@@ -14,6 +14,7 @@ import { getKnownHosts } from '../files/chosen-files'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { whenWritten } from '../files/replace-safely'
+import { isHugePicture } from '../resources/media-facts'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { findMissingFonts, findMissingMedia } from './missing-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
@@ -42,10 +43,17 @@ export async function loadPackage(
       onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, ...say('unpacking') })
     })
 
+    const huge = await emptyHugePictures(extractDir)
+
     onProgress?.({ stage: 'resolving', percent: 80, ...say('resolving') })
     const { document, warning } = readProgram(await readManifest(extractDir), mayName)
     // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
-    for (const notice of [damaged.length > 0 && describeDamage(damaged), warning]) {
+    const notices = [
+      damaged.length > 0 && say('file-damaged-in-part', { names: nameSome(damaged) }),
+      huge.length > 0 && say('pictures-huge', { names: nameSome(huge) }),
+      warning,
+    ]
+    for (const notice of notices) {
       if (!notice) continue
       console.warn('[QZ Load]', notice.message)
       onProgress?.({ stage: 'error', percent: 80, ...notice })
@@ -84,8 +92,17 @@ function maySitBeside(filePath: string): MayName {
   return fromHosts(host ? hosts.add(host) : hosts)
 }
 
-const describeDamage = (entryNames: readonly string[]) =>
-  say('file-damaged-in-part', { names: nameSome(entryNames) })
+/** Leaves nothing to draw of the pictures that would hold the screens up, and answers which. */
+async function emptyHugePictures(extractDir: string): Promise<string[]> {
+  const entries = await readdir(extractDir, { recursive: true, withFileTypes: true })
+  const files = entries
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name))
+  const huge: string[] = []
+  for (const path of files) if (await isHugePicture(path)) huge.push(path)
+  for (const path of huge) await truncate(path)
+  return huge
+}
 
 async function readManifest(extractDir: string): Promise<unknown> {
   const path = join(extractDir, QZ_PACKAGE.MANIFEST_FILE)

@@ -1,4 +1,5 @@
 import { imageSizeFromFile } from 'image-size/fromFile'
+import { PICTURE_PIXELS } from '../../bridge/checks/limits'
 import { probeVideo, runMediaTool } from './media-tools'
 
 /** A file on a sleeping disk may take a while; one that takes longer isn't worth waiting for. */
@@ -21,6 +22,16 @@ export async function getImageDimensions(filePath: string): Promise<Size> {
     return orientation < FIRST_UPRIGHT_ORIENTATION ? { width, height } : { width: height, height: width }
   } catch {
     return UNKNOWN_SIZE
+  }
+}
+
+/** Whether a file is a picture that claims more pixels than may be drawn. A drawing has none before it is drawn. */
+export async function isHugePicture(filePath: string): Promise<boolean> {
+  try {
+    const { width, height, type } = await imageSizeFromFile(filePath)
+    return type !== 'svg' && width * height > PICTURE_PIXELS
+  } catch {
+    return false
   }
 }
 

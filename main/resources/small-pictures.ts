@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { PICTURE_PIXELS } from '../../bridge/checks/limits'
 import { checkIsFile } from '../files/check-file'
 import { getUserDataPath } from '../own-folders'
 import { QueryWorker } from '../workers/query-worker'
@@ -10,8 +11,6 @@ import { getImageDimensions } from './media-facts'
 
 /** In pixels. What a screen has is drawn in no time; a camera's photo has ten times as many. */
 const LARGE = 3_000_000
-/** More than any panorama has. What claims more would take all memory, and the whole program with it. */
-const TOO_LARGE = 200_000_000
 /** The small one still fills the preview, in both directions. */
 const PREVIEW = { width: 1280, height: 720 }
 /** A panorama from a slow stick may take its time. */
@@ -37,7 +36,8 @@ export async function getSmallPicture(address: string): Promise<string | null> {
   const path = fileURLToPath(address)
   await checkIsFile(path)
   const { width, height } = await getImageDimensions(path)
-  if (width * height <= LARGE || width * height > TOO_LARGE) return null
+  // What claims more would take all memory, and the whole program with it.
+  if (width * height <= LARGE || width * height > PICTURE_PIXELS) return null
 
   const { size, mtimeMs } = await stat(path)
   const name = createHash('sha1').update(`${path}|${size}|${mtimeMs}`).digest('hex')
