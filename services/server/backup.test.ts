@@ -6,6 +6,7 @@ import { keptSecret } from '../accounts/tokens'
 import { openData } from '../app'
 import type { PlatformDatabase } from '../database'
 import { backUp } from './backup'
+import { aloneWith } from './copying'
 import { restore } from './restore'
 import { readSettings } from './settings'
 import { startServer } from './start'
@@ -107,6 +108,18 @@ test('a backup ends while everybody saves', async () => {
     await new Promise(setImmediate)
   }
   expect(await backup).toBeLessThan(MANY)
+})
+
+test('nobody touches a backup that another one is still writing', async () => {
+  await platform(data, 'dawn')
+  await backUp(data, copy)
+  const before = await readdir(copy)
+  await aloneWith(copy, async () => {
+    await expect(backUp(data, copy)).rejects.toThrow('still busy')
+    await expect(restore(copy, join(folder, 'back'))).rejects.toThrow('still busy')
+  })
+  expect(await readdir(copy)).toEqual(before)
+  expect(await backUp(data, copy)).toMatchObject({ copied: 0 })
 })
 
 test('a restore puts the backup over what a power cut left, which is set aside and can come back', async () => {

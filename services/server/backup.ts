@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { databaseOf, hasDatabase, type PlatformDatabase } from '../database'
 import { syncFolder } from '../storage/on-disk'
 import {
+  aloneWith,
   checkCopy,
   comingDatabaseOf,
   copyObjects,
@@ -29,18 +30,22 @@ export async function backUp(folder: string, target: string) {
     requireOwnPlace(target, folder, platformIn(database))
     // Passwords and keys are in there, if only as hashes.
     await mkdir(objectsOf(target), { recursive: true, mode: 0o700 })
-    const coming = comingDatabaseOf(target)
-    // Also says whose files these are, should the first backup be cut off.
-    await writeFile(coming, '', { mode: 0o600 })
-    try {
-      return await copyAll(database, folder, target)
-    } catch (error) {
-      // It would only take the room that may be missing.
-      await writeFile(coming, '')
-      throw error
-    }
+    return await aloneWith(target, () => copyAnew(database, folder, target))
   } finally {
     database.close()
+  }
+}
+
+async function copyAnew(database: PlatformDatabase, folder: string, target: string) {
+  const coming = comingDatabaseOf(target)
+  // Also says whose files these are, should the first backup be cut off.
+  await writeFile(coming, '', { mode: 0o600 })
+  try {
+    return await copyAll(database, folder, target)
+  } catch (error) {
+    // It would only take the room that may be missing.
+    await writeFile(coming, '')
+    throw error
   }
 }
 

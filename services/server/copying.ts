@@ -45,6 +45,25 @@ export function platformIn(database: PlatformDatabase): string {
   return platform
 }
 
+/**
+ * Does something with a backup while nobody else does. Two that write there would take each other's database for their
+ * own, and a restore would miss what a backup drops. Whoever is cut off holds it no longer.
+ */
+export async function aloneWith<T>(copy: string, work: () => Promise<T>): Promise<T> {
+  let lock: PlatformDatabase | undefined
+  try {
+    lock = new Database(join(copy, 'in-use'), { timeout: 0 })
+    lock.exec('BEGIN EXCLUSIVE')
+  } catch (error) {
+    // Nobody writes where no file can be made: a restore may read there.
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') {
+      lock?.close()
+      throw new Error(`another backup or restore is still busy with ${copy}: let it end first`)
+    }
+  }
+  return work().finally(() => lock?.close())
+}
+
 export function isSameFolder(one: string, other: string): boolean {
   const [found, known] = [one, other].map((path) => statSync(path, { throwIfNoEntry: false }))
   return found !== undefined && found.ino === known?.ino && found.dev === known.dev

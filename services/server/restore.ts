@@ -5,6 +5,7 @@ import Database from 'better-sqlite3-multiple-ciphers'
 import { databaseOf, hasDatabase } from '../database'
 import { syncFile, syncFolder } from '../storage/on-disk'
 import {
+  aloneWith,
   checkCopy,
   comingDatabaseOf,
   copyObjects,
@@ -25,7 +26,10 @@ export async function restore(copy: string, folder: string) {
     throw new Error(`${copy} is the platform itself: name the folder of its backup`)
   requireStopped(folder)
   await mkdir(objectsOf(folder), { recursive: true, mode: 0o700 })
+  return aloneWith(copy, () => bringBack(copy, folder))
+}
 
+async function bringBack(copy: string, folder: string) {
   const coming = comingDatabaseOf(folder)
   await rm(`${coming}-wal`, { force: true })
   await copyFile(databaseOf(copy), coming)
