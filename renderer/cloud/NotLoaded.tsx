@@ -16,7 +16,10 @@ interface NotLoadedProps {
   onRetry(): void
 }
 
-/** In place of a list that the platform couldn't be asked for. It asks again by itself: most networks come back. */
+/**
+ * In place of a list that the platform couldn't be asked for. It asks again by itself: most networks come back, and so
+ * does whoever was signed out.
+ */
 export function NotLoaded({ failure, isLoading, onRetry }: NotLoadedProps) {
   const { t } = useTranslation('common')
   const retry = useNewest(onRetry)
@@ -25,6 +28,13 @@ export function NotLoaded({ failure, isLoading, onRetry }: NotLoadedProps) {
     const timer = setTimeout(() => retry.current(), RETRY_MS)
     return () => clearTimeout(timer)
   }, [failure, retry])
+  useEffect(
+    () =>
+      useAuthStore.subscribe(({ signInsAnew }, before) => {
+        if (signInsAnew !== before.signInsAnew) retry.current()
+      }),
+    [retry],
+  )
   return (
     <div className={styles.place}>
       <Empty

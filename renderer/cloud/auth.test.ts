@@ -48,7 +48,10 @@ test('a sign-in is there as soon as the user has approved it', async () => {
 test('who signs in anew in somebody else’s place gets their own spaces', async () => {
   useAuthStore.getState().setAuthState({ ...signedIn, user: { id: 'before', email: 'ben@example.org' } })
   useAuthStore.setState({ currentSpaceId: 'of-ben', isSigningInAnew: true })
-  mainProcess.poll.mockResolvedValueOnce(true)
+  mainProcess.poll.mockImplementationOnce(async () => {
+    useAuthStore.getState().setAuthState(signedIn)
+    return true
+  })
   await useAuthStore.getState().pollAuth('code')
   expect(useAuthStore.getState()).toMatchObject({
     ...signedIn,

@@ -13,6 +13,8 @@ interface AuthSession extends AuthState {
   readonly currentSpaceId: string | null
   /** The platform has ended the sign-in, and the person is renewing it beside what they have open. */
   readonly isSigningInAnew: boolean
+  /** How often that was done. The platform takes each for a new computer, which holds no file yet. */
+  readonly signInsAnew: number
 }
 
 /** Failures of the main process and of the platform reach the caller; the session then stays as it was. */
@@ -50,6 +52,7 @@ export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
   return {
     ...signedOut,
     lastVerifiedAt: null,
+    signInsAnew: 0,
     ...known,
     isLoading: !known,
 
@@ -58,11 +61,12 @@ export const useAuthStore = create<AuthSession & AuthActions>()((set, get) => {
 
     login: () => authAPI.login(),
     pollAuth: async (deviceCode) => {
+      // The main process tells of the new sign-in before it answers.
+      const before = get().user
       const isApproved = await authAPI.poll(deviceCode)
       if (!isApproved) return false
-      const before = get().user
       await takeState()
-      set({ isSigningInAnew: false })
+      if (get().isSigningInAnew) set({ isSigningInAnew: false, signInsAnew: get().signInsAnew + 1 })
       if (before && before.id !== get().user?.id) {
         // Somebody else has other spaces.
         set({ spaces: signedOut.spaces, currentSpaceId: null })

@@ -78,6 +78,13 @@ test('whoever signs out and in again goes on with the file', async () => {
   expect(asked).toEqual(['POST f1/lock'])
 })
 
+test('so does whoever signs in anew beside it', async () => {
+  await open(session('f1'))
+  await act(async () => useAuthStore.setState({ accessToken: 'another' }))
+  await act(async () => useAuthStore.setState({ signInsAnew: 1 }))
+  expect(asked).toEqual(['POST f1/lock'])
+})
+
 test.each([
   ['a colleague of the team goes on with the file', 200, {}, true],
   ['out of a stranger’s space it closes', 404, {}, false],

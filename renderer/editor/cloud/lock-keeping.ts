@@ -55,18 +55,20 @@ export function LockKeeping(): null {
     previous.current = file
   }, [file, isSignedIn])
 
-  const wasSignedOut = useRef(false)
+  const signInsAnew = useAuthStore((state) => state.signInsAnew)
+  /** as which of them the lock was taken; null after a sign-out */
+  const signIn = useRef<number | null>(signInsAnew)
   const lastUser = useRef<string | undefined>(undefined)
   useEffect(() => {
     const { currentCloudFile } = useCloudFileStore.getState()
     const user = useAuthStore.getState().user?.id
     const isSomebodyElse = lastUser.current !== undefined && user !== lastUser.current
-    // Whoever signed out gave the lock back, and goes on with the same file.
-    if (isSignedIn && wasSignedOut.current && currentCloudFile)
+    // With the sign-in before, the lock has ended. The same file goes on.
+    if (isSignedIn && signIn.current !== signInsAnew && currentCloudFile)
       void (isSomebodyElse ? handOver(currentCloudFile) : reclaimLock(currentCloudFile))
     if (isSignedIn) lastUser.current = user
-    wasSignedOut.current = !isSignedIn
-  }, [isSignedIn])
+    signIn.current = isSignedIn ? signInsAnew : null
+  }, [isSignedIn, signInsAnew])
 
   useEffect(() => {
     const releaseAtEnd = () => {

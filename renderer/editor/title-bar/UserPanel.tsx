@@ -17,12 +17,12 @@ export function UserPanel() {
   const isReachable = useNetworkStore((state) => state.serverReachable)
   const [profile, setProfile] = useState<Profile | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again once the platform answers
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again once the platform answers, and for somebody else
   useEffect(() => {
     loadProfile().then(setProfile, () => {
       // Without the platform the letter will do.
     })
-  }, [isReachable])
+  }, [isReachable, user?.id])
 
   if (!user) return null
 
