@@ -1,12 +1,11 @@
 import type { BibleVerse } from '../../bridge/records/program'
+import { unescapeHtml } from '../program/scripture-html'
 import { verseLabel } from '../program/verse-numbers'
-
-const ENTITIES: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' }
 
 /** The plain text of what stands on a page. Nothing for words with a look of their own. */
 function readWords(content: string): string | undefined {
   const text = content.replace(/<\/?p>|<br>/g, '')
-  return text.includes('<') ? undefined : text.replace(/&(?:lt|gt|quot|amp);/g, (entity) => ENTITIES[entity])
+  return text.includes('<') ? undefined : unescapeHtml(text)
 }
 
 /**

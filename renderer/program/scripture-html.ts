@@ -21,6 +21,14 @@ export function escapeHtml(text: string): string {
   return text.replace(/[&<>"]/g, (character) => ESCAPES[character])
 }
 
+const CHARACTERS = Object.fromEntries(
+  Object.entries(ESCAPES).map(([character, entity]) => [entity, character]),
+)
+
+/** The plain text again. */
+export const unescapeHtml = (html: string): string =>
+  html.replace(/&(?:amp|lt|gt|quot);/g, (entity) => CHARACTERS[entity])
+
 /**
  * Verse text with nothing but its emphasis tags. A "<" without a ">" stays, so the result still has to pass
  * the sanitiser wherever it becomes part of a page.

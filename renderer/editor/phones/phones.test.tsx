@@ -206,7 +206,7 @@ test('a phone that touches a screen of a reading gets that one, whichever output
   expect(buildPreviewStateForProfile('hall')?.currentIndex).toBe(4)
 })
 
-test('a sermon has its headings, its pages and no markup', () => {
+test('a sermon has its text, its headings, its pages and no markup', () => {
   openProgram({
     program: [
       sermon('a', [
@@ -218,11 +218,12 @@ test('a sermon has its headings, its pages and no markup', () => {
           content: '<sup>5</sup>God is light',
           verseRef: { book: '约翰一书', chapter: 1, verseStart: 5, verseEnd: 7 },
         },
-        { projectionType: 'points', items: ['<i>Walk</i>'], hidden: true },
+        { projectionType: 'points', items: ['<i>Walk</i> &amp; &lt;talk&gt;'], hidden: true },
       ]),
-    ],
+    ].map((slide) => ({ ...slide, manuscript: '---\ntitle: Light\npreachingType: topical\n---\n\n# First' })),
   })
   const preview = buildPreviewStateForProfile(null)
+  expect(preview?.sermonManuscript).toBe('# First')
   expect(preview?.sermonOutline).toEqual([
     { level: 1, text: 'Light', projectionIndex: 0 },
     { level: 1, text: 'First', projectionIndex: 1 },
@@ -230,7 +231,7 @@ test('a sermon has its headings, its pages and no markup', () => {
   ])
   expect(preview?.sermonProjectionItems?.slice(3)).toEqual([
     { index: 3, projectionType: 'verse', content: '5God is light', verseRef: '约翰一书 1:5-7' },
-    { index: 4, projectionType: 'points', items: ['Walk'] },
+    { index: 4, projectionType: 'points', items: ['Walk & <talk>'] },
   ])
 })
 

@@ -16,6 +16,7 @@ import type {
   SermonOutlineEntry,
   SermonProjectionItem,
 } from '../../../bridge/records/sync'
+import { splitMarkdown } from '../../manuscript/manuscript'
 import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { keepShownWords } from '../../program/keep-place'
@@ -26,6 +27,7 @@ import {
   getBibleFrameTitle,
   getBibleSlideContent,
   getShownVerses,
+  unescapeHtml,
 } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { describeVerses, stepSermon } from '../../program/sermon'
@@ -163,7 +165,7 @@ function getExcerpt({ passages }: BibleSlide, frame: BibleFrame): string {
   if (!passage) return ''
   return getShownVerses(passage)
     .slice(frame.startVerseIndex, frame.endVerseIndex + 1)
-    .map(({ words }) => withoutTags(words))
+    .map(({ words }) => readText(words))
     .join(' ')
     .slice(0, EXCERPT_LENGTH)
 }
@@ -175,7 +177,8 @@ function describeSermon(slide: SermonSlide): Partial<PreviewState> {
     content: current?.content || current?.title || '',
     currentIndex: currentProjectionIndex,
     totalSlides: pages.length,
-    sermonManuscript: withoutPictures(manuscript),
+    // What stands above it is the program's own.
+    sermonManuscript: withoutPictures(splitMarkdown(manuscript).body),
     sermonSteps: { back: stepSermon(slide, -1) !== undefined, on: stepSermon(slide, 1) !== undefined },
     ...listSermonPages(pages),
   }
@@ -185,7 +188,7 @@ function describeHeading(page: SermonProjectionSlide, projectionIndex: number): 
   const { projectionType, title, sourceLineStart } = page
   if (projectionType !== 'title' && projectionType !== 'heading') return []
   const isFirst = projectionType === 'title' || sourceLineStart === 0
-  return [{ level: isFirst ? 1 : 2, text: withoutTags(title), projectionIndex }]
+  return [{ level: isFirst ? 1 : 2, text: readText(title), projectionIndex }]
 }
 
 function describePage(page: SermonProjectionSlide, index: number): SermonProjectionItem {
@@ -193,12 +196,12 @@ function describePage(page: SermonProjectionSlide, index: number): SermonProject
   return withoutMissing<SermonProjectionItem>({
     index,
     projectionType,
-    title: title ? withoutTags(title) : undefined,
-    content: content ? withoutTags(content) : undefined,
-    items: items?.length ? items.map(withoutTags) : undefined,
+    title: title ? readText(title) : undefined,
+    content: content ? readText(content) : undefined,
+    items: items?.length ? items.map(readText) : undefined,
     verseRef: verseRef && describeVerses(verseRef),
   })
 }
 
-/** Phones show these as plain text; what is between the tags stays as it is. */
-const withoutTags = (html = '') => html.replace(/<[^>]*>/g, '')
+/** Phones show these as plain text. */
+const readText = (html = '') => unescapeHtml(html.replace(/<[^>]*>/g, ''))
