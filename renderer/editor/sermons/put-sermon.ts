@@ -96,7 +96,7 @@ function rewrite(
         ? places.get(onAirAgain)
         : // Its title page may come last.
           isWatched || isTurned(slide)
-          ? findPlaceOnAir(slide, findPage)
+          ? findPlaceOnAir(slide, findPage, projectionSlides)
           : findFirstPage(pages),
       _revealedCountByProjection: slide._revealedCountByProjection && Object.fromEntries(revealed),
     }),
@@ -110,13 +110,16 @@ const isTurned = ({ projectionSlides, currentProjectionIndex: current = 0 }: Ser
 
 const range = (length: number) => Array.from({ length }, (_, index) => index)
 
-/** The page on air stays. When its text has gone, the next key shows what comes after it. */
+/** The page on air stays. When its text has gone, the next key shows what comes after it, and nobody sees what is hidden. */
 function findPlaceOnAir(
   { currentProjectionIndex: current = 0 }: SermonSlide,
   findPage: Rewritten['findPage'],
+  pages: Pages,
 ) {
-  const places = range(current + 1).map((step) => findPage(current - step))
-  return places.find((place) => place >= 0) ?? 0
+  const place = findPage(current)
+  if (place >= 0) return place
+  const before = range(current).map((step) => findPage(current - 1 - step))
+  return before.find((earlier) => earlier >= 0 && !pages[earlier].hidden) ?? findFirstPage(pages)
 }
 
 /** The page to go back to when its text returns. Whoever has turned a page since wants to stay there. */
@@ -252,7 +255,7 @@ function findLost(
   const [page = projectionSlides[currentProjectionIndex]] = awaitedPages(slide, shared)
   if (!page || heirs.has(page) || findHeirs([page], pages, false).size > 0) return undefined
   const findPage = (index: number) => pages.indexOf(heirs.get(projectionSlides[index])!)
-  return { page, shownId: pages[findPlaceOnAir(slide, findPage)]?.id }
+  return { page, shownId: pages[findPlaceOnAir(slide, findPage, pages)]?.id }
 }
 
 /** A window that was lost in the midst of writing leaves its text, but no pages. */

@@ -308,6 +308,23 @@ test('the service is back on its page when the text of that returns, unless some
   expect(await places(moved)).toEqual([1])
 })
 
+test('when the text on air has gone, nobody sees a hidden page in its place', async () => {
+  const [title, note, first] = [page('题目', 0), page('预备', 5, { hidden: true }), page('一', 9)]
+  openProgram({
+    program: [
+      {
+        ...sermon('a', []),
+        projectionSlides: [title, note, first],
+        currentProjectionIndex: 2,
+      } as SermonSlide,
+    ],
+  })
+  await save(payload({ slideId: 'a', projectionSlides: [title, note] }))
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 0 })
+  await save(payload({ slideId: 'a', projectionSlides: [title, note, first] }))
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 2 })
+})
+
 test('the looks of a page come back with its text, also those of single outputs', async () => {
   const item = { ...sermon('a', []), projectionSlides: [page('一', 0), page('二', 9)] } as SermonSlide
   const hall = { id: 'hall', name: 'Hall', canvasWidth: 1920, canvasHeight: 1080 }
