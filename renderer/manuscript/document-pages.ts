@@ -11,7 +11,9 @@ const TABLE_HINT_LENGTH = 64
 /** What a sermon puts on the screens, read from the document in which it is being written. */
 export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): readonly SermonProjectionSlide[] {
   const pages = meta.title ? [{ ...makeTitlePage(meta), pmPos: 0 }] : []
+  let firstLine: number | undefined
   doc.forEach((block, position) => {
+    if (block.type.name === 'horizontalRule') firstLine ??= pages.length
     const made = makePage(block)
     if (!made) return
     const { hint, ...page } = made
@@ -24,7 +26,7 @@ export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): readonly Ser
       pmPos: position,
     })
   })
-  return hidePreparation(pages)
+  return hidePreparation(pages, firstLine)
 }
 
 interface PageOfBlock extends Omit<SermonProjectionSlide, 'id'> {

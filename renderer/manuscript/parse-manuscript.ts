@@ -32,12 +32,15 @@ const QUOTATION = /^>\s?/
 const BULLET = /^[-*]\s+/
 /** A heading, a list, a rule, a table, a picture or code: none of them goes on with the line above. */
 const NEW_BLOCK = /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|(?:[-*_]\s*){3,}$|\||!\[|```|~~~)/
+/** Below a text it would make that a heading. */
+const LINE = /^-{3,}\s*$/
 const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 
 /** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
 export function parseManuscript(markdown: string): ManuscriptParseResult {
-  const { pages, ...manuscript } = scan(markdown)
-  return { ...manuscript, projectionSlides: hidePreparation(pages.map((make) => make())) }
+  const { pages, firstLine, ...manuscript } = scan(markdown)
+  const made = pages.map((make) => make())
+  return { ...manuscript, projectionSlides: hidePreparation(made, firstLine) }
 }
 
 /** Only the figures, for whoever asks at every pause in writing. */
@@ -52,6 +55,7 @@ function scan(markdown: string) {
     pages.push(() => ({ ...makeTitlePage(meta), sourceLineEnd: Math.max(bodyStartLine - 1, 0) }))
   }
   const outline: OutlineEntry[] = []
+  let firstLine: number | undefined
 
   for (let index = 0; index < lines.length; ) {
     const line = bodyStartLine + index
@@ -73,10 +77,12 @@ function scan(markdown: string) {
       pages.push(() => makePointsPage(points, line))
     } else if (image) {
       pages.push(() => makeImagePage(image[2], image[1], line))
+    } else if (LINE.test(text) && !lines[index - 1]?.trim()) {
+      firstLine ??= pages.length
     }
     index += length
   }
-  return { meta, pages, outline, stats: measure(markdown, body, pages.length) }
+  return { meta, pages, firstLine, outline, stats: measure(markdown, body, pages.length) }
 }
 
 /** The lines from there on that begin alike, without their marks. */

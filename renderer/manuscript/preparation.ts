@@ -6,23 +6,39 @@ type Pages = readonly SermonProjectionSlide[]
 /** With these headings the sermon itself begins. Before them stands what its preacher thought about it. */
 const SERMON_HEADINGS = ['讲章正文', '谈道大纲'].map(toPlainWords)
 
-const isSermonHeading = ({ projectionType, title = '' }: SermonProjectionSlide) =>
-  projectionType === 'heading' && SERMON_HEADINGS.includes(toPlainWords(title.replace(/<[^>]*>/g, '')))
+/** Where that heading has another name by now, the line above it still ends what begins with one of these. */
+const PREPARATION_HEADINGS = ['讲章预备', '谈道预备'].map(toPlainWords)
+
+const isHeadingOf =
+  (names: readonly string[]) =>
+  ({ projectionType, title = '' }: SermonProjectionSlide) =>
+    projectionType === 'heading' && names.includes(toPlainWords(title.replace(/<[^>]*>/g, '')))
+
+const isSermonHeading = isHeadingOf(SERMON_HEADINGS)
+
+function findEnd(pages: Pages, firstLine: number): number {
+  const end = pages.findIndex(isSermonHeading)
+  return end < 0 && pages.slice(0, firstLine).some(isHeadingOf(PREPARATION_HEADINGS)) ? firstLine : end
+}
 
 const changePreparation = (
   pages: Pages,
   change: (page: SermonProjectionSlide) => SermonProjectionSlide,
+  firstLine = 0,
 ): Pages => {
-  const end = pages.findIndex(isSermonHeading)
+  const end = findEnd(pages, firstLine)
   return pages.map((page, index) => (index < end && isOfText(page) ? change(page) : page))
 }
 
 const isOfText = ({ projectionType }: SermonProjectionSlide) =>
   projectionType !== 'title' && projectionType !== 'custom'
 
-/** Pages as they are made: the congregation sees the preparation only when somebody shows it. */
-export const hidePreparation = (pages: Pages): Pages =>
-  changePreparation(pages, (page) => ({ ...page, hidden: true }))
+/**
+ * Pages as they are made: the congregation sees the preparation only when somebody shows it. `firstLine`: how many pages
+ * stand above the first line that is drawn across the text.
+ */
+export const hidePreparation = (pages: Pages, firstLine?: number): Pages =>
+  changePreparation(pages, (page) => ({ ...page, hidden: true }), firstLine)
 
 /** What is on the wall already was shown by somebody, and stays there through every change of the text. */
 export const keepShown = (pages: Pages): Pages =>
