@@ -1,5 +1,5 @@
 import type { SermonProjectionSlide } from '../../bridge/records/program'
-import { followPreparation, keepShown } from './preparation'
+import { followPreparation, keepShown, listPreparation } from './preparation'
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -89,12 +89,30 @@ export function moveTo(page: SermonProjectionSlide, { id, pmPos }: SermonProject
   return page.id === id ? page : { ...page, id, ...(pmPos !== undefined && { pmPos }) }
 }
 
+/**
+ * The pages of before as far as they count for the new ones. Whoever writes a sermon over its preparation wants it to be
+ * seen: what hid the notes doesn't hide the words in their place.
+ */
+export function freeSermon(
+  previousPages: Pages,
+  heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>,
+): (page: SermonProjectionSlide) => SermonProjectionSlide {
+  const preparation = new Set(listPreparation(previousPages))
+  return (page) => {
+    const heir = heirs.get(page)
+    if (!heir || heir.hidden || !preparation.has(page) || saysTheSame(page, heir)) return page
+    const { hidden: _, ...free } = page
+    return free
+  }
+}
+
 /** The pages of before, under the ids that they have now. Those that have gone keep theirs. */
 function followPages(previousPages: Pages, newPages: Pages): Pages {
   const heirs = findHeirs(previousPages, newPages)
+  const free = freeSermon(previousPages, heirs)
   return previousPages.map((page) => {
     const heir = heirs.get(page)
-    return heir ? moveTo(page, heir) : page
+    return heir ? moveTo(free(page), heir) : page
   })
 }
 

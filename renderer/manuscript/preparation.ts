@@ -46,7 +46,10 @@ export const keepShown = (pages: Pages): Pages =>
 
 /** New pages beside a preparation that is shown as a whole, as earlier sermons have it, are shown, too. */
 export function followPreparation(newPages: Pages, earlierPages: Pages): Pages {
-  const earlier = earlierPages.slice(0, Math.max(earlierPages.findIndex(isSermonHeading), 0)).filter(isOfText)
+  const earlier = listPreparation(earlierPages).filter(isOfText)
   const isShown = earlier.length > 0 && earlier.every(({ hidden }) => !hidden)
   return isShown ? changePreparation(newPages, (page) => ({ ...page, hidden: false })) : newPages
 }
+
+/** The pages that were hidden as the preparation, or shown in spite of it. */
+export const listPreparation = (pages: Pages): Pages => pages.slice(0, Math.max(findEnd(pages, 0), 0))

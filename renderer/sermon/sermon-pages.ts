@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Mapping } from '@tiptap/pm/transform'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { generateSlidesFromDoc, readBlock } from '../manuscript/document-pages'
-import { findHeirs, mergeSlideUserState, moveTo, saysTheSame } from '../manuscript/merge-pages'
+import { findHeirs, freeSermon, mergeSlideUserState, moveTo, saysTheSame } from '../manuscript/merge-pages'
 import { followPreparation, keepShown } from '../manuscript/preparation'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
@@ -53,9 +53,10 @@ export function renewPages(
   const followed = new Map(
     projectionSlides.filter(isPinned).map((page) => [page, followBlock(doc, page, changes)]),
   )
+  const free = freeSermon(projectionSlides, heirs)
   const follow = (page: SermonProjectionSlide) => {
     const heir = heirs.get(page) ?? returned.get(page)
-    if (!isPinned(page)) return heir ? [moveTo(page, heir)] : []
+    if (!isPinned(page)) return heir ? [moveTo(free(page), heir)] : []
     const pmPos = followed.get(page) ?? places.get(page.content)
     return pmPos === undefined ? [] : [{ ...page, pmPos, ...readPinned(doc, pmPos, page) }]
   }

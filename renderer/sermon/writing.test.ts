@@ -156,6 +156,14 @@ test('the preparation is hidden until its pages are shown one by one, and they s
   expect(pages()).toEqual(['hidden', 'hidden', '', '讲章正文', '一'])
 })
 
+test('a sermon that is put in over its template isn’t hidden with the preparation', () => {
+  writes('# 讲章预备\n\n> 印象\n\n# 讲章正文', '')
+  expect(pages()).toEqual(['讲章预备 hidden', 'hidden', '讲章正文'])
+  editor.commands.selectAll()
+  editor.view.pasteText('# 神就是光\n\n> 光')
+  expect(pages()).toEqual(['神就是光', ''])
+})
+
 test('a sermon whose preparation is on the wall already keeps it there, also when another text is taken back', async () => {
   writes(SERMON, '')
   const { item, projectionSlides, meta, body } = useSermon.getState()
