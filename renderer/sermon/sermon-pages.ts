@@ -104,12 +104,19 @@ function findPlaces(doc: Node): ReadonlyMap<string | undefined, number> {
 }
 
 /** Where the paragraph of a pinned page is now, whatever was corrected in it. */
-function followBlock(doc: Node, { pmPos }: SermonProjectionSlide, changes: Mapping | undefined) {
+function followBlock(doc: Node, { pmPos, content }: SermonProjectionSlide, changes: Mapping | undefined) {
   if (!changes || pmPos === undefined) return
   const { pos, deletedAfter } = changes.mapResult(pmPos)
-  const isBlock = !deletedAfter && doc.resolve(pos).depth === 0
-  return isBlock && doc.nodeAt(pos)?.textContent.trim() ? pos : undefined
+  const block = !deletedAfter && doc.resolve(pos).depth === 0 ? doc.nodeAt(pos) : null
+  if (!block?.textContent.trim()) return
+  // A new line above it takes its place.
+  const below = pos + block.nodeSize
+  const next = doc.nodeAt(below)
+  const isPushedDown = next && readsAs(next, content) && !readsAs(block, content)
+  return isPushedDown ? below : pos
 }
+
+const readsAs = (block: Node, content: string | undefined) => escapeHtml(readBlock(block)) === content
 
 function readPinned(doc: Node, position: number, page: SermonProjectionSlide) {
   const pinned = describePinned(readBlock(doc.nodeAt(position)!))

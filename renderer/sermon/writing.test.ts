@@ -220,6 +220,15 @@ test('a pinned paragraph keeps its page through every correction, and takes it a
   }
   editor.commands.insertContentAt({ from: from + 3, to: from + 4 }, '世')
   expect(read()).toEqual([[id, '神爱世人', from]])
+  editor
+    .chain()
+    .setTextSelection(from + 1)
+    .splitBlock()
+    .insertContentAt(from + 1, '二')
+    .run()
+  expect(read()).toEqual([[id, '神爱世人', from + 3]])
+  editor.commands.undo()
+  expect(read()).toEqual([[id, '神爱世人', from]])
   // Corrected and moved before the pages are made again.
   editor.commands.insertContentAt(from + 5, '。')
   editor.commands.insertContentAt(0, { type: 'paragraph', content: [{ type: 'text', text: '零' }] })
