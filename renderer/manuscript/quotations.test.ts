@@ -126,6 +126,37 @@ test.each<[name: string, quotation: string, ...pages: string[]]>([
   expect(await render(body)).toEqual(pages)
 })
 
+test('of a thousand random quotations only a reference alone gets other words than its own', async () => {
+  let seed = 1
+  const pick = (pieces: readonly string[]) => {
+    seed = (seed * 48271) % 2147483647
+    return pieces[seed % pieces.length]
+  }
+  const places = ['3:16', '3：16－17', '三16', '3章16节', '三章十六节', '第三章第十六节', '3.16', '3:16-4:17']
+  const tails = [
+    '',
+    '',
+    '上',
+    '；约 3:17',
+    ' 告诉我们神爱世人',
+    '说这是第一节',
+    ' 之 3',
+    ' NIV',
+    '，18',
+    ' ESV 2016',
+  ]
+  const lettersOf = (text: string) => [...text.replace(/\s/g, '')].sort().join('')
+  for (let count = 0; count < 1000; count++) {
+    const reference = pick(['约翰福音', '約', 'John', '路']) + pick(['', ' ', '\u3000']) + pick(places)
+    const [before, behind] = [pick(['', '', '', '经文：', '“', '读']), pick(tails)]
+    const words = pick(['', '', '神爱世人', 'For God', '——约 3:16', '\n阿们'])
+    if (!before && !behind && !words) continue
+    const quotation = `${before}${reference}${behind}\n${words}`
+    const pages = await render(quotation.replace(/^/gm, '> '))
+    expect(lettersOf(pages.join('')), quotation).toBe(lettersOf(quotation))
+  }
+})
+
 test('a book that both scripts write alike is quoted in the script of the sermon', async () => {
   const quotation = '> 路加福音 3:16'
   expect(await render(`# 神愛我們\n\n${quotation}`)).toEqual([`[16]${TRADITIONAL}\n路加福音 3:16`])
