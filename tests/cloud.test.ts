@@ -198,6 +198,24 @@ test('what counts is whether the platform answers, and a list that it didn’t g
   await page.getByRole('button', { name: '返回编辑器' }).first().click()
 })
 
+test('the sign of a hall without a network comes to rest, which leaves the computer cool for hours', async () => {
+  const { page } = lydia
+  const control = await lydiasProgram.services()
+  await control.fail({ path: '/health', status: 503, times: 99 })
+  await page.evaluate(() => dispatchEvent(new Event('offline')))
+  await page.getByLabel('网络连接已断开').waitFor()
+  // A single thing that moves without end keeps the whole window drawing.
+  const countEndless = () =>
+    page.evaluate(
+      () =>
+        document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === Infinity).length,
+    )
+  await expect.poll(countEndless).toBe(0)
+  await control.reset()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await page.getByLabel('网络连接已断开').waitFor({ state: 'detached' })
+})
+
 test('a file that comes after one has gone back to the editor replaces nothing there', async () => {
   const control = await lydiasProgram.services()
   const files = `/api/spaces/${team.spaceId}/files`
