@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ChatCall, type Reply, startChatService } from './support/chat-service'
 import { EditorPage } from './support/editor-page'
@@ -25,16 +26,24 @@ afterAll(async () => {
   await chat.stop()
 })
 
-test('lyrics copied out of slides and web pages keep their lines', async () => {
+test('lyrics and titles copied out of slides and web pages keep their lines, and no boxes stand between', async () => {
   const lyrics = library.editor.getByLabel('歌词内容')
+  const title = library.editor.getByLabel('歌曲名称')
+  const pastes = (field: Locator, text: string) =>
+    field.evaluate((field: HTMLElement, text) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', text)
+      field.focus()
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    }, text)
   await lyrics.fill('第一段\n')
-  await lyrics.evaluate((field) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', '你是灯\v你是光\r\n\u200b\r\n求你引导我\u2028直到永远')
-    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
-  expect(await lyrics.inputValue()).toBe('第一段\n你是灯\n你是光\n\n求你引导我\n直到永远')
+  await pastes(lyrics, '你是灯\v你是光\r\n\u200b\r\n\uf0b7\t求你引导我\u2028直到\u0002永远')
+  expect(await lyrics.inputValue()).toBe('第一段\n你是灯\n你是光\n\n•\t求你引导我\n直到永远')
   await lyrics.fill('')
+  await title.fill('新歌：')
+  await pastes(title, '奇异恩典\vAmazing Grace\r\n')
+  expect(await title.inputValue()).toBe('新歌：奇异恩典 Amazing Grace')
+  await title.fill('')
 })
 
 test('half a line is enough to find a song, in other characters too, and so are other words', async () => {
