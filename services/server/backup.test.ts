@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, open, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { chown, mkdir, mkdtemp, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -108,6 +108,15 @@ test('a backup ends while everybody saves', async () => {
     await new Promise(setImmediate)
   }
   expect(await backup).toBeLessThan(MANY)
+})
+
+test.runIf(process.getuid?.() === 0)('what root has backed up, the next night can go on with', async () => {
+  await platform(data, 'dawn')
+  await mkdir(copy)
+  await chown(copy, 1234, 1234)
+  await backUp(data, copy)
+  for (const name of await readdir(copy, { recursive: true }))
+    expect([name, (await stat(join(copy, name))).uid]).toEqual([name, 1234])
 })
 
 test('nobody touches a backup that another one is still writing', async () => {

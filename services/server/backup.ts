@@ -9,6 +9,7 @@ import {
   comingDatabaseOf,
   copyObjects,
   copySmallThings,
+  giveToOwner,
   isSameFolder,
   listObjects,
   objectsOf,
@@ -30,7 +31,9 @@ export async function backUp(folder: string, target: string) {
     requireOwnPlace(target, folder, platformIn(database))
     // Passwords and keys are in there, if only as hashes.
     await mkdir(objectsOf(target), { recursive: true, mode: 0o700 })
-    return await aloneWith(target, () => copyAnew(database, folder, target))
+    return await aloneWith(target, () =>
+      copyAnew(database, folder, target).finally(() => giveToOwner(target)),
+    )
   } finally {
     database.close()
   }

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs'
-import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, lchown, lstat, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import {
@@ -125,6 +125,20 @@ async function copyFolder(from: string, to: string, how: Copying = {}): Promise<
     if (found?.isFile() && (how.replaces || !isKnown)) await copyWhole(source, target)
   }
   await syncFolder(to)
+}
+
+/**
+ * What root has written in somebody's folder: the platform seldom runs as root, nor does its nightly backup, and both
+ * have to be able to go on there.
+ */
+export async function giveToOwner(folder: string): Promise<void> {
+  if (process.getuid?.() !== 0) return
+  const { uid, gid } = await stat(folder)
+  for (const name of await readdir(folder, { recursive: true })) {
+    const path = join(folder, name)
+    // Some disks know only one owner, and refuse to be told of any.
+    if ((await lstat(path)).uid !== uid) await lchown(path, uid, gid)
+  }
 }
 
 /** Puts a copy in a file's place once it is whole and on the disk. False when somebody has just deleted the file. */

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { copyFile, lchown, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { databaseOf, hasDatabase } from '../database'
@@ -10,6 +10,7 @@ import {
   comingDatabaseOf,
   copyObjects,
   copySmallThings,
+  giveToOwner,
   isSameFolder,
   listObjects,
   objectsOf,
@@ -46,7 +47,7 @@ async function bringBack(copy: string, folder: string) {
   await syncFile(coming)
   await rename(coming, databaseOf(folder))
   await syncFolder(folder)
-  if (process.getuid?.() === 0) await giveToOwner(folder)
+  await giveToOwner(folder)
   return { copied, missing: missing.length, aside }
 }
 
@@ -81,10 +82,4 @@ async function setAside(folder: string, wanted: ReadonlySet<string>): Promise<st
   for (const path of former) await rename(path, join(aside, relative(folder, path)))
   await rm(`${databaseOf(folder)}-shm`, { force: true })
   return aside
-}
-
-/** The platform seldom runs as root, and has to be able to write what root has restored. */
-async function giveToOwner(folder: string): Promise<void> {
-  const { uid, gid } = await stat(folder)
-  for (const path of await readdir(folder, { recursive: true })) await lchown(join(folder, path), uid, gid)
 }
