@@ -154,6 +154,16 @@ test('a restore puts the backup over what a power cut left, which is set aside a
   expect(await filesIn(cut)).toEqual(['dawn', 'dusk', 'noon'])
 })
 
+test('a platform that starts while its backup comes back keeps what is saved there', async () => {
+  const database = await platform(data, 'dawn')
+  await backUp(data, copy)
+  database.close()
+  const restoring = restore(copy, data)
+  await platform(data, 'noon')
+  await expect(restoring).rejects.toThrow('is running')
+  expect(await filesIn(data)).toEqual(['dawn', 'noon'])
+})
+
 test.each([
   ['damaged', 'damaged', () => damage(data)],
   ['missing', 'missing', () => rm(join(data, 'platform.db'))],

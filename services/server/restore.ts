@@ -43,6 +43,8 @@ async function bringBack(copy: string, folder: string) {
   const { copied, missing } = await copyObjects(wanted, copy, folder, { replaces: true })
   await copySmallThings(copy, folder, { replaces: true })
 
+  // All that took its time, and somebody may have started it again.
+  requireStopped(folder)
   const aside = await setAside(folder, new Set(wanted.map(({ name }) => name)))
   await syncFile(coming)
   await rename(coming, databaseOf(folder))
