@@ -17,10 +17,15 @@ export const MOST_CHECKSUMS = 5000
 
 /** Media that programmes and backgrounds bring into a space, by their content. */
 export const sharedFiles = {
-  /** Which of these contents the person's spaces have already. */
-  resolve: post('/api/resources/resolve', { checksums: listOf(checksum, MOST_CHECKSUMS) }).answers<{
+  /** Which of these contents the person's spaces have already, and which of these files are gone. */
+  resolve: post('/api/resources/resolve', {
+    checksums: listOf(checksum, MOST_CHECKSUMS),
+    fileIds: optional(listOf(text, MOST_CHECKSUMS), []),
+  }).answers<{
     readonly resolved: Readonly<Record<string, { readonly bucket: string; readonly path: string }>>
     readonly missing: readonly string[]
+    /** Earlier platforms don't say. */
+    readonly gone?: readonly string[]
   }>(),
   /** Asks where to send a file, unless the space has its content already. */
   announce: post('/api/resources/upload-shared', {

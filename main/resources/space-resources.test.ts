@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { CloudResourceRef } from '../../bridge/records'
 import { setUpTestFolder } from '../programs/programme.fixture'
 import { ensureResourceInSpace } from './space-resources'
 
@@ -78,19 +79,25 @@ test('a file is sent once, and every space gets a reference of its own', async (
   expect(calls()).toEqual(['POST /api/resources/upload-shared', 'POST /api/resources/confirm-upload'])
 })
 
-test('what a restored platform no longer has is sent again', async () => {
+test.each([
+  ['content', (ref: CloudResourceRef) => ({ missing: [ref.checksum] })],
+  [
+    'file, though another space has its content',
+    ({ fileId }: CloudResourceRef) => ({ missing: [], gone: [fileId] }),
+  ],
+])('a %s that a restored platform no longer has is placed again', async (what, lost) => {
   const path = await media('雪山.jpg')
-  const ref = await place(path, 'restored')
+  const ref = await place(path, what)
   vi.useFakeTimers({ toFake: ['Date'] })
   vi.setSystemTime(Date.now() + 60_000)
-  const again = () => place(path, 'restored')
+  const again = () => place(path, what)
   answers['/api/resources/resolve'] = { resolved: {}, missing: [] }
   expect(await again()).toBe(ref)
 
   vi.setSystemTime(Date.now() + 60_000)
-  answers['/api/resources/resolve'] = { resolved: {}, missing: [ref.checksum] }
+  answers['/api/resources/resolve'] = { resolved: {}, ...lost(ref) }
   answers['/api/resources/confirm-upload'] = { fileId: 'file-3' }
-  await place(await media('新照片.jpg'), 'restored')
+  await place(await media('新照片.jpg'), what)
   expect(await again()).toMatchObject({ fileId: 'file-3' })
   vi.useRealTimers()
 })

@@ -77,12 +77,17 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
 async function forgetLost({ spaceId, platformUrl, token }: Space): Promise<void> {
   if (Date.now() < (sureUntil.get(spaceId) ?? 0)) return
   const there = [...placed].filter(([, ref]) => ref.spaceId === spaceId)
-  const checksums = there.slice(-MOST_CHECKSUMS).map(([, { checksum }]) => checksum)
+  const asked = there.slice(-MOST_CHECKSUMS).map(([, ref]) => ref)
+  // The content alone may still be there for another space.
+  const wanted = {
+    checksums: asked.map((ref) => ref.checksum),
+    fileIds: asked.flatMap((ref) => ref.fileId ?? []),
+  }
   // Where no answer comes, the save itself will say so.
   const asker = { ...inNameOf(token, platformUrl), patience: 10_000 }
   try {
-    const { missing } = await ask(asker, sharedFiles.resolve, {}, { checksums })
-    if (missing.length > 0) for (const [key] of there) placed.delete(key)
+    const { missing, gone = [] } = await ask(asker, sharedFiles.resolve, {}, wanted)
+    if (missing.length + gone.length > 0) for (const [key] of there) placed.delete(key)
   } catch (error) {
     console.warn('[cloud] nobody knows whether the media are still there:', error)
   }

@@ -63,3 +63,11 @@ test('a picture that the disk has lost is asked for again, and earlier programme
   expect(await send()).toBe('exists')
   expect((await readdir(objects)).length).toBe(before.length + 1)
 })
+
+test('a file that is gone is told from its content, which another space may still have', async () => {
+  const { send, place } = picture('noon over the lake')
+  await send()
+  const fileIds = [await place(), 'of a platform before its backup came back']
+  const { body } = await lydia.call('POST', '/api/resources/resolve', { checksums: [], fileIds })
+  expect(body).toMatchObject({ missing: [], gone: [fileIds[1]] })
+})

@@ -10,7 +10,9 @@ import { arrivingObject, contentInReach, placeContent } from './contents'
 function routes(platform: Platform): Router {
   const router = Router()
 
-  serve(router, rows.resolve, async ({ body: { checksums } }, response) => {
+  const isFile = platform.database.prepare('SELECT 1 FROM files WHERE id = ?')
+
+  serve(router, rows.resolve, async ({ body: { checksums, fileIds } }, response) => {
     const { userId } = signedInPerson(response)
     const known = await Promise.all(
       [...new Set(checksums)].map(
@@ -24,6 +26,7 @@ function routes(platform: Platform): Router {
         ),
       ),
       missing: known.filter(([, object]) => !object).map(([checksum]) => checksum),
+      gone: fileIds.filter((id) => !isFile.get(id)),
     }
   })
 
