@@ -34,7 +34,28 @@ function joinLists(
       item.slice(start.item, end.item),
     ]
     const isTouched = !sameJson(was, here) && !sameJson(here, there)
-    joined.push(...(isTouched ? typed.slice(start.form, end.form) : now.slice(start.item, end.item)))
+    if (!isTouched) joined.push(...now.slice(start.item, end.item))
+    else joined.push(...(joinNeighbours(end) ?? typed.slice(start.form, end.form)))
+  }
+  /** Entries side by side, each changed in one place only. Nothing where both have changed the same one. */
+  const joinNeighbours = (end: typeof start): unknown[] | undefined => {
+    const neighbours: unknown[] = []
+    const places = { form: inForm, item: inItem }
+    const reached = { ...start }
+    while (reached.old < end.old) {
+      const first = reached.old
+      const [changed, kept] = inForm[first] < 0 ? (['form', 'item'] as const) : (['item', 'form'] as const)
+      while (reached.old < end.old && places[changed][reached.old] < 0) {
+        // It stands where it stood, with nothing new before it.
+        if (places[kept][reached.old] !== reached[kept]) return undefined
+        reached[kept] += 1
+        reached.old += 1
+      }
+      const next = reached.old < end.old ? places[changed][reached.old] : end[changed]
+      neighbours.push(...(changed === 'form' ? typed : now).slice(reached[changed], next))
+      reached[changed] = next
+    }
+    return reached.form === end.form && reached.item === end.item ? neighbours : undefined
   }
   for (const index of old.keys()) {
     if (inForm[index] < start.form || inItem[index] < start.item) continue
