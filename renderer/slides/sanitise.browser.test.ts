@@ -134,3 +134,14 @@ test('a drawing with masks, patterns and style sheets of its own is drawn', asyn
     <g clip-path="url(#edge)"><g mask="url(#round)"><g stroke="url(#light)">${leaves}</g></g></g></svg>`
   expect(await page.evaluate((markup) => subject.svgAddress(markup), markup)).toMatch(/^data:image/)
 })
+
+test('a drawing keeps the photos inside of it, and shows no mark for those that were only linked', async () => {
+  const photo = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+  const markup = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"><rect width="9" height="9"/>
+    ${[photo, 'camp.jpg'].map((address) => `<image href="${address}"/><image xlink:href="${address}"/>`).join('')}</svg>`
+  const drawn = decodeURIComponent(
+    (await page.evaluate((markup) => subject.svgAddress(markup), markup)) ?? '',
+  )
+  expect(drawn.split(photo)).toHaveLength(3)
+  expect(drawn).not.toContain('camp.jpg')
+})

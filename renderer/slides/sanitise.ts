@@ -73,6 +73,11 @@ export function svgAddress(markup: string): string | undefined {
     .sanitize(markup, { ...SVG_MARKUP, RETURN_DOM_FRAGMENT: true })
     ?.querySelector('svg')
   if (!drawing || !isDrawable(drawing)) return undefined
+  // Drawing programs link photos by where they lay. Here nothing is there, and the browser's mark for that would be shown.
+  for (const picture of drawing.querySelectorAll('image')) {
+    const address = picture.getAttribute('href') ?? picture.getAttribute('xlink:href') ?? ''
+    if (!/^\s*data:/i.test(address)) picture.remove()
+  }
   return `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
 }
 
