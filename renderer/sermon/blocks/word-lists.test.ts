@@ -5,6 +5,9 @@ import { restoreLists } from './word-lists'
 const point = (level: number, bullet: string, text: string) =>
   `<p class=MsoListParagraph style='text-indent:-21.0pt;mso-list:l0 level${level} lfo1'><span style='font-family:Wingdings;mso-list:Ignore'>${bullet}<span>&nbsp; </span></span><b>${text}</b></p>\n`
 
+const slidePoint = (bullet: string, text: string) =>
+  `<div style='text-indent:-.38in'><span style='font-size:28pt'><span style='mso-special-format:bullet;font-family:Wingdings'>${bullet}</span></span><p>${text}</p></div>`
+
 test.each([
   [
     'points and what belongs to them',
@@ -21,12 +24,17 @@ test.each([
     [point(1, '（一）', 'a'), '<p>here</p>', point(3, 'Ø', 'b')],
     'ol(li(a)) here ul(li(b))',
   ],
+  [
+    'points of a slide, in their frame',
+    ['<div><p>title</p>', slidePoint('§', 'a'), slidePoint('•', 'b'), slidePoint('1.', 'c'), '</div>'],
+    'title ul(li(a) li(b)) ol(li(c))',
+  ],
   ['no list', ['<p>a</p>'], 'a'],
 ])('%s', (_name, html, expected) => {
   const page = document.createElement('div')
   page.innerHTML = restoreLists(`<html><body>${html.join('')}</body></html>`)
   const sketch = (element: Element): string => {
-    const inner = [...element.children].map(sketch).join(' ')
+    const inner = [...element.children].map(sketch).filter(Boolean).join(' ')
     if (element.localName === 'p') return element.textContent!.trim()
     return /^(ul|ol|li)$/.test(element.localName) ? `${element.localName}(${inner})` : inner
   }

@@ -1,17 +1,23 @@
 /** A number, as in "1." or "（一）"; bullets are letters of a symbol font and have nothing behind them. */
 const NUMBER = /[\da-z一二三四五六七八九十]\s*[.)、．）]/i
 
+/** As Word and PowerPoint mark them. */
+const BULLET = '[style*="mso-list:Ignore"], [style*="mso-special-format"]'
+
 /**
- * Word gives the points of a list as paragraphs that begin with their bullet, the letter "l" in a font of symbols. They
- * become lists again: their points are pages of the sermon.
+ * Word and PowerPoint give the points of a list as paragraphs that begin with their bullet, the letter "l" in a font of
+ * symbols. They become lists again: their points are pages of the sermon.
  */
 export function restoreLists(html: string): string {
-  if (!html.includes('mso-list')) return html
+  if (!/mso-list|mso-special-format/.test(html)) return html
   const page = new DOMParser().parseFromString(html, 'text/html')
   /** those that are open, the outermost first */
   const lists: Element[] = []
-  for (const paragraph of page.querySelectorAll('p[style*="mso-list"]')) {
-    const bullet = paragraph.querySelector('[style*="mso-list:Ignore"]')
+  for (const paragraph of page.querySelectorAll('p, div')) {
+    const bullet = paragraph.querySelector(BULLET)
+    // Slides have their points in a frame.
+    const isPoint = paragraph.matches('p[style*="mso-list"]') || bullet?.closest('p, div') === paragraph
+    if (!isPoint) continue
     const kind = NUMBER.test(bullet?.textContent ?? '') ? 'ol' : 'ul'
     bullet?.remove()
 
