@@ -151,7 +151,10 @@ test('a picture that claims more pixels than any panorama is named and not shown
   const folder = 'assets/backgrounds/images'
   archive.addBuffer(claim('000055f0000055f0'), `${folder}/trap.png`) // 22,000 × 22,000
   archive.addBuffer(claim('0000753000001f40'), `${folder}/panorama.png`) // 30,000 × 8,000
-  const items = ['trap', 'panorama'].map((name) => announcement(name, `${folder}/${name}.png`))
+  // A film whose beginning could be that of a picture of 65,535 × 65,535.
+  const film = Buffer.concat([Buffer.from('000002000000000000000000ffffffff1820', 'hex'), Buffer.alloc(211)])
+  archive.addBuffer(film, `${folder}/film.png`)
+  const items = ['trap', 'panorama', 'film'].map((name) => announcement(name, `${folder}/${name}.png`))
   archive.addBuffer(Buffer.from(manifestOf(items)), 'manifest.json')
   archive.end()
   await writeFile(at('trap.qz'), await buffer(archive.outputStream))
@@ -161,7 +164,7 @@ test('a picture that claims more pixels than any panorama is named and not shown
     if (stage === 'error') heard.push(message)
   })
   const sizes = program.map(async ({ style }) => (await readFile(style?.background?.path ?? '')).length)
-  expect(await Promise.all(sizes)).toEqual([0, 229])
+  expect(await Promise.all(sizes)).toEqual([0, 229, 229])
   expect(heard).toEqual(['以下图片像素过多，无法显示，请缩小后重新添加：trap.png'])
 })
 

@@ -25,11 +25,14 @@ export async function getImageDimensions(filePath: string): Promise<Size> {
   }
 }
 
-/** Whether a file is a picture that claims more pixels than may be drawn. A drawing has none before it is drawn. */
+/** What browsers draw, and what nothing else looks like: some films begin like pictures of rarer kinds. */
+const DRAWN_TYPES = new Set(['png', 'jpg', 'gif', 'webp', 'bmp', 'avif', 'heif'])
+
+/** Whether a file is a picture that claims more pixels than may be drawn. */
 export async function isHugePicture(filePath: string): Promise<boolean> {
   try {
-    const { width, height, type } = await imageSizeFromFile(filePath)
-    return type !== 'svg' && width * height > PICTURE_PIXELS
+    const { width, height, type = '' } = await imageSizeFromFile(filePath)
+    return DRAWN_TYPES.has(type) && width * height > PICTURE_PIXELS
   } catch {
     return false
   }
