@@ -20,6 +20,7 @@ import {
   importClipboardImage,
 } from '../resources/import'
 import { getBackgroundImages, getBackgroundResources, getBackgroundVideos } from '../resources/listing'
+import { refuseHugePicture } from '../resources/media-facts'
 import {
   getResourceMetadata,
   resetResourceMetadata,
@@ -70,8 +71,13 @@ export const backgroundAnalysisHandlers: Handlers<typeof backgroundAnalysis> = {
 }
 
 export const imageImportHandlers: Handlers<typeof imageImport, WebContents> = {
-  selectImageFiles: () =>
-    chooseFiles({ title: '选择图片', filters: [IMAGE_FILES], properties: ['openFile', 'multiSelections'] }),
+  selectImageFiles: async () => {
+    const properties = ['openFile', 'multiSelections'] as const
+    const paths = await chooseFiles({ title: '选择图片', filters: [IMAGE_FILES], properties })
+    // Some stay where they are, and are shown from there.
+    for (const path of paths) await refuseHugePicture(path)
+    return paths
+  },
   importClipboardImage: ({ sender }, image) => importClipboardImage(image, reportTo(sender)),
 }
 

@@ -78,13 +78,18 @@ test.each([
   expect(readdirSync(at('user-data', 'user-resources', 'tmp'))).toEqual([])
 })
 
-test('a file that is gone or no picture', async () => {
+test('a file that is gone, no picture, or one that claims more pixels than any panorama has', async () => {
   await expect(importBackgroundImage(at('from', 'gone.png'), () => {})).rejects.toThrow('文件不存在')
   writeFileSync(at('from', 'text.png'), 'no picture')
   expect(await importBackgroundImage(at('from', 'text.png'), () => {})).toMatchObject({
     width: 1920,
     height: 1080,
   })
+  const claim = Buffer.from('89504e470d0a1a0a0000000d49484452000055f0000055f00100000000', 'hex')
+  writeFileSync(at('from', 'trap.png'), Buffer.concat([claim, Buffer.alloc(200)]))
+  await expect(importBackgroundImage(at('from', 'trap.png'), () => {})).rejects.toThrow(
+    '图片像素过多，请缩小后再添加：trap.png',
+  )
 })
 
 test('a video brings its length and a small picture, and both files go with it', async () => {

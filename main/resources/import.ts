@@ -17,7 +17,12 @@ import { calculateFileHash } from '../files/file-hash'
 import { replaceSafely } from '../files/replace-safely'
 import { isShownInProgram } from '../open-program'
 import { isShownInSetAside } from '../set-aside'
-import { generateVideoThumbnail, getImageDimensions, getVideoMetadata, isHugePicture } from './media-facts'
+import {
+  generateVideoThumbnail,
+  getImageDimensions,
+  getVideoMetadata,
+  refuseHugePicture,
+} from './media-facts'
 import { getUserResourcePath, toAbsolutePath } from './resource-paths'
 import { deleteLater, isNamedByFile, type SHOW_FOLDER } from './spared-pictures'
 import { ensureUserResourceDb, type ResourceRow, readUserDb, writeUserDb } from './user-db'
@@ -40,8 +45,7 @@ export async function importBackgroundImage(
 ): Promise<ImportedBackground> {
   ensureUserResourceDb()
   report({ stage: 'start', ...say('importing-picture'), percent: 0 })
-  if (await isHugePicture(filePath))
-    throw new KnownFailure(say('picture-huge', { name: parse(filePath).base }))
+  await refuseHugePicture(filePath)
   const copied = await copyIntoLibrary(isForShow ? 'show' : 'image', filePath, () =>
     report({ stage: 'copy', ...say('copying'), percent: 30 }),
   )

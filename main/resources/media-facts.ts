@@ -1,5 +1,7 @@
+import { basename } from 'node:path'
 import { imageSizeFromFile } from 'image-size/fromFile'
 import { PICTURE_PIXELS } from '../../bridge/checks/limits'
+import { KnownFailure, say } from '../../bridge/say'
 import { probeVideo, runMediaTool } from './media-tools'
 
 /** A file on a sleeping disk may take a while; one that takes longer isn't worth waiting for. */
@@ -36,6 +38,11 @@ export async function isHugePicture(filePath: string): Promise<boolean> {
   } catch {
     return false
   }
+}
+
+/** For pictures that somebody chooses: they can be made smaller first. */
+export async function refuseHugePicture(filePath: string): Promise<void> {
+  if (await isHugePicture(filePath)) throw new KnownFailure(say('picture-huge', { name: basename(filePath) }))
 }
 
 /** Duration in whole seconds; 0 when nothing can be found out. */
