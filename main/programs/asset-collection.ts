@@ -15,6 +15,7 @@ import { mayTravel } from '../files/chosen-files'
 import { resolveCloudResourceFromCache } from '../resources/cloud-cache'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { EntryNames, toPortableName } from './entry-names'
+import { findWholeFile } from './huge-pictures'
 import { noteSavedMedia } from './lost-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 
@@ -186,7 +187,7 @@ class AssetCollection implements CollectedResources {
       const { absolutePath } = resource
       try {
         const cloudRef = await ensureResourceInSpace(
-          absolutePath,
+          await findWholeFile(absolutePath),
           spaceId,
           resourceType,
           authToken,

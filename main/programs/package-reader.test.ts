@@ -165,7 +165,15 @@ test('a picture that claims more pixels than any panorama is named and not shown
   })
   const sizes = program.map(async ({ style }) => (await readFile(style?.background?.path ?? '')).length)
   expect(await Promise.all(sizes)).toEqual([0, 229, 229])
-  expect(heard).toEqual(['以下图片像素过多，无法显示，请缩小后重新添加：trap.png'])
+  const notice = '以下图片像素过多，无法显示，请缩小后重新添加：trap.png'
+  expect(heard).toEqual([notice])
+
+  // Saved, it is still in the file: there may be no other copy.
+  await savePackage(programmeOf(program), at('trap again.qz'))
+  await loadPackage(at('trap again.qz'), ({ stage, message }) => {
+    if (stage === 'error') heard.push(message)
+  })
+  expect(heard).toEqual([notice, notice])
 })
 
 test('a package repacked by a zip tool opens, folders and compression included', async () => {

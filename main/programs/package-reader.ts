@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, stat, truncate } from 'node:fs/promises'
+import { mkdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { fromHosts, hostOf, type MayName } from '../../bridge/checks/media-sources'
@@ -14,8 +14,8 @@ import { getKnownHosts } from '../files/chosen-files'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { whenWritten } from '../files/replace-safely'
-import { isHugePicture } from '../resources/media-facts'
 import { toAbsolutePath } from '../resources/resource-paths'
+import { setHugePicturesAside } from './huge-pictures'
 import { findMissingFonts, findMissingMedia } from './missing-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import type { SendProgress } from './package-writer'
@@ -43,7 +43,7 @@ export async function loadPackage(
       onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, ...say('unpacking') })
     })
 
-    const huge = await emptyHugePictures(extractDir)
+    const huge = await setHugePicturesAside(extractDir)
 
     onProgress?.({ stage: 'resolving', percent: 80, ...say('resolving') })
     const { document, warning } = readProgram(await readManifest(extractDir), mayName)
@@ -90,18 +90,6 @@ function maySitBeside(filePath: string): MayName {
   const host = hostOf(filePath)
   const hosts = getKnownHosts()
   return fromHosts(host ? hosts.add(host) : hosts)
-}
-
-/** Leaves nothing to draw of the pictures that would hold the screens up, and answers which. */
-async function emptyHugePictures(extractDir: string): Promise<string[]> {
-  const entries = await readdir(extractDir, { recursive: true, withFileTypes: true })
-  const files = entries
-    .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))
-  const huge: string[] = []
-  for (const path of files) if (await isHugePicture(path)) huge.push(path)
-  for (const path of huge) await truncate(path)
-  return huge
 }
 
 async function readManifest(extractDir: string): Promise<unknown> {

@@ -20,6 +20,7 @@ import {
   collectAllResourcePaths,
   type PackageResource,
 } from './asset-collection'
+import { findWholeFile } from './huge-pictures'
 import { noteSavedMedia, replaceLostMedia } from './lost-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import { buildProgramSummary } from './program-summary'
@@ -268,7 +269,7 @@ async function writeArchive(
   try {
     for (const { absolutePath, packagePath } of embeddedResources) {
       if (copies.hasFailed) break
-      const source = await openExisting(absolutePath)
+      const source = await openExisting(await findWholeFile(absolutePath))
       if (!source) {
         console.warn(`资源文件不存在，跳过: ${basename(absolutePath)}`)
         continue
