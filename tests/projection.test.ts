@@ -202,11 +202,18 @@ test('a film and a countdown run in step on all displays, whatever page is on', 
 })
 
 test('after a new programme by a slip of the hand, the countdown is where the screens have it', async () => {
+  await operator.choosesItem('欢迎')
   await operator.renames('欢迎', '欢迎你')
+  const welcome = { text: '欢迎你\n崇拜十点开始\n请把手机调成静音' }
+  await hall.shows(welcome)
+  const page = await hall.marks('.current')
   await operator.press('Control+n')
-  await expect.poll(() => hall.isEmpty()).toBe(true)
+  await operator.editor.getByText('流程单为空').waitFor()
   await operator.editor.getByRole('button', { name: /^恢\s?复$/ }).click()
-  await hall.shows({ text: '欢迎你\n崇拜十点开始\n请把手机调成静音' })
+  await operator.item('欢迎你').waitFor()
+  // Nobody in the hall has noticed.
+  expect(await page.isStillThere()).toBe(true)
+  await hall.shows(welcome)
   const previewed = () => operator.editor.textContent('.widget-countdown-time')
   await expect.poll(async () => (await time(hall)) === (await previewed())).toBe(true)
   await operator.renames('欢迎你', '欢迎')
@@ -372,8 +379,10 @@ test('open screens go on with the next programme, where each can be closed', asy
   })
   launch(program.userData, { args: [evening] })
   for (const output of [hall, stage]) await output.shows({ text: '晚祷\n七点开始' })
+  // The next one is prepared while people still see this one.
   await operator.press('Control+n')
-  for (const output of [hall, stage]) await expect.poll(() => output.isEmpty()).toBe(true)
+  await operator.editor.getByText('流程单为空').waitFor()
+  for (const output of [hall, stage]) await output.shows({ text: '晚祷\n七点开始' })
   await operator.editor.getByRole('button', { name: '投影中' }).click()
   await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
 })

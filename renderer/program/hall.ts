@@ -86,8 +86,8 @@ export const isBeforeStart = ({ program, currentIndex, hall, hasScreens }: Place
 export function isPageWaiting(state: SeenPlace, direction: 1 | -1): boolean {
   const { program, currentIndex, hasScreens, hall } = state
   const chosen = program[currentIndex]
-  if (!chosen || !hasScreens || !hall?.slide) return false
   if (isItemWaiting(state, direction)) return true
+  if (!chosen || !hasScreens || !hall?.slide) return false
   return isSlideOf(chosen, 'bible') && isSlideOf(hall.slide, 'bible')
     ? !isAtSameVerse(chosen, hall.slide)
     : getPlace(chosen) !== getPlace(hall.slide)
@@ -99,8 +99,8 @@ export function isItemWaiting(
   direction: 1 | -1,
 ): boolean {
   const chosen = program[currentIndex]
-  if (!chosen || !hasScreens || !hall?.slide) return false
-  if (hall.mark !== mark || hall.slide.id !== chosen.id) return true
+  if (!chosen || !hasScreens || !hall) return false
+  if (hall.mark !== mark || hall.slide?.id !== chosen.id) return true
   return (
     isSlideOf(chosen, 'bible') &&
     isSlideOf(hall.slide, 'bible') &&

@@ -305,12 +305,22 @@ test('the single window shows what belongs on its display, whichever output the 
   ])
 })
 
-test('another programme takes the screen, and an empty one clears it for the next', async () => {
+test('another programme takes the screen, but one that is only begun leaves it as it is', async () => {
   const open = (program: ProgramState['program']) => () => replaceProgram({ program })
   expect(await shownAfter(open([song('c', ['three'])]))).toEqual(['three'])
-  await shownAfter(open([]))
-  expect(clearProjector).toHaveBeenCalledOnce()
-  expect((await shownAfter(open([song('d', ['four'])]))).at(-1)).toBe('four')
+  vi.clearAllMocks()
+  expect(await shownAfter(open([]))).toEqual([])
+  expect(await shownAfter(open([{ ...song('e', []), placeholder: true }]))).toEqual([])
+  expect(clearProjector).not.toHaveBeenCalled()
+  expect(await shownAfter(open([song('d', ['four'])]))).toEqual(['four'])
+})
+
+test('screens that were opened over an empty programme begin with its first page', async () => {
+  openProgram({ program: [] })
+  held().setWatchers({ isOnAir: true, hasScreens: true })
+  await shownAfter(projectCurrent)
+  held().addSlide(song('a', ['one', 'two']))
+  expect(await shownAfter(turn)).toEqual(['one'])
 })
 
 test('a programme that nobody here has asked for stays off the screen until somebody projects it', async () => {

@@ -8,6 +8,7 @@ import {
   hallAt,
   takeFinishedEdit,
 } from '../../program/hall'
+import { isPlaceholder } from '../../program/records'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
@@ -248,8 +249,8 @@ function rename(names: Readonly<Record<string, string>>): Promise<void> {
 }
 
 /**
- * Open windows go on with another programme, or without an output that has been deleted. Where nothing was on the
- * screens, they stay dark.
+ * Open windows go on with another programme, or without an output that has been deleted. They keep what they show until
+ * there is something to show of the new one. Where nothing was on the screens, they stay dark.
  */
 export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   // Undone step by step, outputs go faster than that: one window would be given the name of another, and close it.
@@ -264,20 +265,18 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const shown = getShown()
   if (!shown) return
   const { mark, profiles, program, currentIndex, setHall } = programme()
+  const isKnown = mark === unasked || mark === shown.mark
+  const item = program[currentIndex]
   if (!isNewProgram) {
     await fillWindows(renamed, shown)
-  } else if (mark === unasked || mark === shown.mark) {
-    // It came from a phone, or it is back in its place after such a visit. The windows keep what they show, also a film
-    // that runs. Phones may have to follow outputs that are new to them.
+  } else if (item && !isPlaceholder(item) && !isKnown) {
+    await projectCurrent()
+  } else {
+    // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. The
+    // windows keep what they show, also a film that runs. Phones may have to follow outputs that are new to them.
     const known = new Set(shown.profiles.map(({ id }) => id))
     setHall({ ...shown, profiles })
     if (outputs().syncRunning)
       feedPhonesOfOutputs({ ...shown, profiles: profiles.filter(({ id }) => !known.has(id)) })
-  } else if (program[currentIndex]) {
-    await projectCurrent()
-  } else {
-    await clearAll()
-    // The next programme finds the screens in use.
-    setHall(hallAt(programme()))
   }
 }
