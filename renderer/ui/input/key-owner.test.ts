@@ -47,6 +47,14 @@ test.each([
   expect(keptKeys(html)).toEqual(ALL.filter((key) => kept.includes(key)))
 })
 
+test.each([
+  ['<input x>', []],
+  ['<input role="combobox" aria-expanded="true" x>', ['PageDown']],
+  ['<textarea x></textarea>', ['PageDown']],
+])('a remote control reaches the window past %s: it keeps %j', (html, kept) => {
+  expect(keptKeys(html, ['PageDown'])).toEqual(kept)
+})
+
 test('what has acted on a key keeps it', () => {
   document.body.addEventListener('keydown', (event) => event.preventDefault(), { once: true })
   expect(keptKeys('<li x></li>', ['ArrowDown'])).toEqual(['ArrowDown'])
