@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { isPageWaiting } from '../../program/hall'
 import { useProgramStore } from '../../program/store'
 import { isKeyTaken } from '../../ui/input/key-owner'
-import { isProjecting, isUnasked, projectSoon } from '../outputs/on-air'
+import { isForLater, isProjecting, projectSoon } from '../outputs/on-air'
 import { useKeyboardShortcuts } from './use-keyboard-shortcuts'
 
 /**
@@ -41,8 +41,7 @@ const REMOTE_KEYS: Readonly<Record<string, 1 | -1>> = { PageDown: 1, PageUp: -1 
 function stepFromAfar(event: KeyboardEvent): void {
   if (!Object.hasOwn(REMOTE_KEYS, event.key) || !isProjecting() || isKeyTaken(event)) return
   event.preventDefault()
-  // A programme that a phone has sent waits for the operator's own hand.
-  if (event.repeat || isUnasked()) return
+  if (event.repeat || isForLater()) return
   if (useProgramStore.getState().stepHall(REMOTE_KEYS[event.key])) projectSoon()
 }
 

@@ -22,6 +22,7 @@ import { keepOutputsInPlace } from './keep-in-place'
 import {
   clearAll,
   isAnotherOnAir,
+  isForLater,
   isOnScreens,
   keepPageOnAir,
   prepareWindow,
@@ -312,7 +313,10 @@ test('another programme takes the screen, but one that is only begun leaves it a
   expect(await shownAfter(open([]))).toEqual([])
   expect(await shownAfter(open([{ ...song('e', []), placeholder: true }]))).toEqual([])
   expect(clearProjector).not.toHaveBeenCalled()
+  // Who turns pages from afar doesn't see what is being prepared.
+  expect(isForLater()).toBe(true)
   expect(await shownAfter(open([song('d', ['four'])]))).toEqual(['four'])
+  expect(isForLater()).toBe(false)
 })
 
 test('screens that were opened over an empty programme begin with its first page', async () => {

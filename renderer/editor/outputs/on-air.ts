@@ -81,6 +81,14 @@ export const isAnotherOnAir = (slideId: string) => getShown() !== undefined && !
 /** Whether the programme at hand came from a phone, and nobody here has shown anything of it yet. */
 export const isUnasked = () => programme().mark === unasked
 
+/**
+ * Whether people see another programme than the one at hand, which is prepared meanwhile: it reaches the wall by the
+ * operator's own hand, and not by somebody who turns pages from afar.
+ */
+export const isForLater = () => isUnasked() || (hasScreens() && isOtherProgram(getShown()))
+
+const isOtherProgram = (shown: Hall | undefined) => shown !== undefined && shown.mark !== programme().mark
+
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
 function outputOf(windowId: string | null): string {
   if (windowId !== null && !isPlainWindow(windowId)) return windowId

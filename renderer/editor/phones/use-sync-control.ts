@@ -7,7 +7,7 @@ import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
-import { isUnasked, logFailure, projectCurrent } from '../outputs/on-air'
+import { isForLater, isUnasked, logFailure, projectCurrent } from '../outputs/on-air'
 import { takePlayerAlong } from '../preview/use-video-player'
 import { withTypedWords } from './preview-state'
 
@@ -18,7 +18,7 @@ export function useSyncControl(): void {
       syncClientAPI.onControl((command) => {
         console.log('[SyncControl] 收到控制命令:', command)
         // What somebody has sent from a phone only reaches the hall by a hand at this computer.
-        if (obey(command) && !isUnasked()) setTimeout(() => projectCurrent().catch(logFailure), 0)
+        if (obey(command) && !isForLater()) setTimeout(() => projectCurrent().catch(logFailure), 0)
       }),
     [],
   )
