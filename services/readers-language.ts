@@ -1,12 +1,23 @@
 import type { Request } from 'express'
+import { inWords, type Sentence } from '../bridge/say'
 
 const TRADITIONAL = ['zh-TW', 'zh-HK', 'zh-MO', 'zh-Hant']
 
 /** Only characters differ. */
-async function makeTraditional<Texts extends object>(chinese: Texts): Promise<Texts> {
-  const { Converter } = await import('opencc-js')
-  const convert = Converter({ from: 'cn', to: 'tw' })
-  return { ...JSON.parse(convert(JSON.stringify(chinese))), language: 'zh-TW' }
+const toTraditional = async () => (await import('opencc-js')).Converter({ from: 'cn', to: 'tw' })
+
+const makeTraditional = async <Texts extends object>(chinese: Texts): Promise<Texts> => ({
+  ...JSON.parse((await toTraditional())(JSON.stringify(chinese))),
+  language: 'zh-TW',
+})
+
+/** What the platform says, in the language of the page that it stands on. */
+export async function inLanguageOf(
+  { language }: { readonly language: string },
+  said: Sentence,
+): Promise<string> {
+  if (language === 'en') return inWords(said, 'en')
+  return inWords(said, 'zh', language === 'zh-TW' ? await toTraditional() : undefined)
 }
 
 /** Finds a page's texts in the language that the reader's browser asks for. */

@@ -1,9 +1,8 @@
 import express, { type ErrorRequestHandler, type Request, Router } from 'express'
-import { inWords } from '../../bridge/say'
 import { Refusal } from '../http'
 import { sendPage } from '../page'
 import type { Platform } from '../platform'
-import { inReadersLanguage } from '../readers-language'
+import { inLanguageOf, inReadersLanguage } from '../readers-language'
 import { followedInvitation, isOpenInvitation, redeemInvitation } from '../users/invitations'
 import { isApprovalKey, readApprovalAddress } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
@@ -117,7 +116,7 @@ export const tellOnDevicePage: ErrorRequestHandler = async (error, request, resp
   if (!(error instanceof Refusal) || !error.said) return next(error)
   const texts = await textsFor(request)
   response.status(error.status)
-  sendPage(response, refusalMessage(texts, inWords(error.said, texts.language === 'en' ? 'en' : 'zh')))
+  sendPage(response, refusalMessage(texts, await inLanguageOf(texts, error.said)))
 }
 
 interface Credentials {
