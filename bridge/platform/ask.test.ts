@@ -85,3 +85,32 @@ test('a server that takes a question and never answers is given up, but a long p
   expect(failed).toHaveBeenCalledTimes(2)
   vi.useRealTimers()
 })
+
+test('an answer that comes slowly is read to its end, and one that stops is given up', async () => {
+  vi.useFakeTimers()
+  const pieces = ['{"personal":"', '诗'.repeat(3), '"}'].map((piece) => new TextEncoder().encode(piece))
+  const slowly =
+    (last: number) =>
+    (_address: unknown, { signal }: RequestInit = {}) => {
+      const body = new ReadableStream({
+        async start(stream) {
+          signal?.addEventListener('abort', () => stream.error(signal.reason))
+          for (const piece of pieces.slice(0, last)) {
+            await new Promise((resolve) => setTimeout(resolve, 10_000))
+            // In the middle of a character.
+            for (const part of [piece.slice(0, 4), piece.slice(4)]) stream.enqueue(part)
+          }
+          if (last === pieces.length) stream.close()
+        },
+      })
+      return Promise.resolve(new Response(body))
+    }
+  fetched.mockImplementationOnce(slowly(3)).mockImplementationOnce(slowly(2))
+  const both = Promise.allSettled([askForSpaces(), askForSpaces()])
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(await both).toMatchObject([
+    { status: 'fulfilled', value: { personal: '诗诗诗' } },
+    { status: 'rejected', reason: { code: 'no-answer' } },
+  ])
+  vi.useRealTimers()
+})

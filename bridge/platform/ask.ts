@@ -80,8 +80,12 @@ export const SLOW_LINE = 50
 /** A server that takes a question and then says nothing holds nobody up. */
 async function exchange({ server, path, method, headers, body, patience, signal, keepalive }: Question) {
   const silence = new AbortController()
-  const waitFor = (bytes: number) => setTimeout(() => silence.abort(), patience + bytes / SLOW_LINE)
-  let timer = waitFor(body?.length ?? 0)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const waitFor = (bytes: number) => {
+    clearTimeout(timer)
+    timer = setTimeout(() => silence.abort(), patience + bytes / SLOW_LINE)
+  }
+  waitFor(body ? new Blob([body]).size : 0)
   try {
     const response = await fetch(joinAddress(server, path), {
       method,
@@ -90,9 +94,7 @@ async function exchange({ server, path, method, headers, body, patience, signal,
       signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
       ...(keepalive && { keepalive }),
     })
-    clearTimeout(timer)
-    timer = waitFor(Number(response.headers.get('content-length')))
-    return { response, text: await response.text() }
+    return { response, text: await readAll(response, () => waitFor(0)) }
   } catch (cause) {
     // Only browsers know it.
     const { navigator } = globalThis as { readonly navigator?: { readonly onLine?: boolean } }
@@ -102,6 +104,19 @@ async function exchange({ server, path, method, headers, body, patience, signal,
   } finally {
     clearTimeout(timer)
   }
+}
+
+/** While anything comes, somebody is there: a phone whose month is used up carries a few KB in a second. */
+async function readAll({ body }: Response, onWord: () => void): Promise<string> {
+  onWord()
+  const reader = body?.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
+    onWord()
+    text += decoder.decode(part.value, { stream: true })
+  }
+  return text + decoder.decode()
 }
 
 function refusal(
