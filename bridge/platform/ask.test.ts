@@ -76,7 +76,7 @@ test('a server that takes a question and never answers is given up, but a long p
       new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
   )
   const failed = vi.fn()
-  for (const name of ['a', 'x'.repeat(5_000_000)]) {
+  for (const name of ['a', 'x'.repeat(800_000)]) {
     ask(person, files.rename, { spaceId: 's', fileId: 'f' }, { name }).catch(failed)
   }
   await vi.advanceTimersByTimeAsync(20_000)

@@ -74,8 +74,8 @@ export async function send<Reply>(question: Question): Promise<Reply> {
   return body as Reply
 }
 
-/** Bytes in a millisecond: what a poor line carries. Long texts get their time on it. */
-export const SLOW_LINE = 50
+/** Bytes in a millisecond: what a phone carries whose month is used up. Programmes get their time on it. */
+const SLOWEST_LINE = 8
 
 /** A server that takes a question and then says nothing holds nobody up. */
 async function exchange({ server, path, method, headers, body, patience, signal, keepalive }: Question) {
@@ -83,7 +83,7 @@ async function exchange({ server, path, method, headers, body, patience, signal,
   let timer: ReturnType<typeof setTimeout> | undefined
   const waitFor = (bytes: number) => {
     clearTimeout(timer)
-    timer = setTimeout(() => silence.abort(), patience + bytes / SLOW_LINE)
+    timer = setTimeout(() => silence.abort(), patience + bytes / SLOWEST_LINE)
   }
   waitFor(body ? new Blob([body]).size : 0)
   try {
@@ -106,7 +106,7 @@ async function exchange({ server, path, method, headers, body, patience, signal,
   }
 }
 
-/** While anything comes, somebody is there: a phone whose month is used up carries a few KB in a second. */
+/** While anything comes, somebody is there, however slow the line. */
 async function readAll({ body }: Response, onWord: () => void): Promise<string> {
   onWord()
   const reader = body?.getReader()

@@ -1,8 +1,10 @@
-import { parseAnswer, SLOW_LINE, wordsOf } from '../../bridge/platform/ask'
+import { parseAnswer, wordsOf } from '../../bridge/platform/ask'
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
 
 const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
 const DEFAULT_TIMEOUT_MS = 30_000
+/** Bytes in a millisecond: what a poor line carries. */
+const SLOW_LINE = 50
 
 interface SignedUpload {
   /** from the platform: it names the storage and the bucket */
