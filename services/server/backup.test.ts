@@ -123,6 +123,7 @@ test('nobody touches a backup that another one is still writing', async () => {
   await platform(data, 'dawn')
   await backUp(data, copy)
   const before = await readdir(copy)
+  expect(before.sort()).toEqual(['platform.db', 'storage'])
   await aloneWith(copy, async () => {
     await expect(backUp(data, copy)).rejects.toThrow('still busy')
     await expect(restore(copy, join(folder, 'back'))).rejects.toThrow('still busy')

@@ -50,9 +50,10 @@ export function platformIn(database: PlatformDatabase): string {
  * own, and a restore would miss what a backup drops. Whoever is cut off holds it no longer.
  */
 export async function aloneWith<T>(copy: string, work: () => Promise<T>): Promise<T> {
+  const path = join(copy, 'in-use')
   let lock: PlatformDatabase | undefined
   try {
-    lock = new Database(join(copy, 'in-use'), { timeout: 0 })
+    lock = new Database(path, { timeout: 0 })
     lock.exec('BEGIN EXCLUSIVE')
   } catch (error) {
     // Nobody writes where no file can be made: a restore may read there.
@@ -61,7 +62,11 @@ export async function aloneWith<T>(copy: string, work: () => Promise<T>): Promis
       throw new Error(`another backup or restore is still busy with ${copy}: let it end first`)
     }
   }
-  return work().finally(() => lock?.close())
+  return work().finally(async () => {
+    // The next one may be another user's, and has to be able to write it.
+    await rm(path, { force: true }).catch(() => {})
+    lock?.close()
+  })
 }
 
 export function isSameFolder(one: string, other: string): boolean {
