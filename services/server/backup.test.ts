@@ -114,9 +114,17 @@ test.runIf(process.getuid?.() === 0)('what root has backed up, the next night ca
   await platform(data, 'dawn')
   await mkdir(copy)
   await chown(copy, 1234, 1234)
+  await writeFile(join(copy, 'photos of somebody else'), '')
   await backUp(data, copy)
-  for (const name of await readdir(copy, { recursive: true }))
-    expect([name, (await stat(join(copy, name))).uid]).toEqual([name, 1234])
+  const names = await readdir(copy, { recursive: true })
+  const owners = await Promise.all(names.map(async (name) => [name, (await stat(join(copy, name))).uid]))
+  expect(Object.fromEntries(owners)).toEqual({
+    'photos of somebody else': 0,
+    'platform.db': 1234,
+    storage: 1234,
+    'storage/objects': 1234,
+    'storage/objects/dawn': 1234,
+  })
 })
 
 test('nobody touches a backup that another one is still writing', async () => {

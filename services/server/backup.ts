@@ -14,6 +14,7 @@ import {
   listObjects,
   objectsOf,
   openAsItIs,
+  partsOfCopy,
   platformIn,
 } from './copying'
 
@@ -32,7 +33,7 @@ export async function backUp(folder: string, target: string) {
     // Passwords and keys are in there, if only as hashes.
     await mkdir(objectsOf(target), { recursive: true, mode: 0o700 })
     return await aloneWith(target, () =>
-      copyAnew(database, folder, target).finally(() => giveToOwner(target)),
+      copyAnew(database, folder, target).finally(() => giveToOwner(target, partsOfCopy(target))),
     )
   } finally {
     database.close()

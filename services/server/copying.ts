@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { copyFile, lchown, lstat, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
@@ -132,17 +132,26 @@ async function copyFolder(from: string, to: string, how: Copying = {}): Promise<
   await syncFolder(to)
 }
 
+/** What a backup consists of. Beside it may lie whatever else its disk is used for. */
+export const partsOfCopy = (folder: string) => [
+  databaseOf(folder),
+  comingDatabaseOf(folder),
+  ...['storage', ...SMALL_THINGS].map((part) => join(folder, part)),
+]
+
 /**
  * What root has written in somebody's folder: the platform seldom runs as root, nor does its nightly backup, and both
  * have to be able to go on there.
  */
-export async function giveToOwner(folder: string): Promise<void> {
+export async function giveToOwner(folder: string, written: readonly string[]): Promise<void> {
   if (process.getuid?.() !== 0) return
   const { uid, gid } = await stat(folder)
-  for (const name of await readdir(folder, { recursive: true })) {
-    const path = join(folder, name)
+  for (const part of written.filter((path) => existsSync(path))) {
+    const isFolder = (await lstat(part)).isDirectory()
+    const within = isFolder ? await readdir(part, { recursive: true }) : []
     // Some disks know only one owner, and refuse to be told of any.
-    if ((await lstat(path)).uid !== uid) await lchown(path, uid, gid)
+    for (const path of [part, ...within.map((name) => join(part, name))])
+      if ((await lstat(path)).uid !== uid) await lchown(path, uid, gid)
   }
 }
 

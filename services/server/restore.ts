@@ -49,7 +49,11 @@ async function bringBack(copy: string, folder: string) {
   await syncFile(coming)
   await rename(coming, databaseOf(folder))
   await syncFolder(folder)
-  await giveToOwner(folder)
+  const all = await readdir(folder)
+  await giveToOwner(
+    folder,
+    all.map((name) => join(folder, name)),
+  )
   return { copied, missing: missing.length, aside }
 }
 
