@@ -40,6 +40,13 @@ export function mergeSlideUserState(newPages: Pages, previousPages: Pages | unde
 const contentOf = ({ id }: SermonProjectionSlide) => id.replace(/_\d+(?=_[^_]*$)/, '')
 const placeOf = ({ id }: SermonProjectionSlide) => id.replace(/_[^_]*$/, '')
 
+/** A page under the id that it has when its text stands there. */
+export const putAt = (page: SermonProjectionSlide, pmPos: number): SermonProjectionSlide => ({
+  ...page,
+  id: page.id.replace(/\d+(?=_[^_]*$)/, `${pmPos}`),
+  pmPos,
+})
+
 export const saysTheSame = (page: SermonProjectionSlide, other: SermonProjectionSlide) =>
   contentOf(page) === contentOf(other)
 

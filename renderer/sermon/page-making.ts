@@ -9,7 +9,7 @@ import type { KnownPassages } from '../manuscript/verse-pages'
 import { TEXT_NUMBER } from './blocks/text-number'
 import { followCursor } from './navigation'
 import { type SermonState, useSermon } from './sermon-document'
-import { completePages, type Pages, renewPages } from './sermon-pages'
+import { completePages, type Pages, renewPages, type TextChanges } from './sermon-pages'
 import { getEditor, holdEditor } from './text-editor'
 
 /** The pages follow when the preacher pauses. */
@@ -30,7 +30,7 @@ let hasReturned = false
 /** The text that the last pages were made of. */
 let textNumber: number | undefined
 /** What has moved in it since then. */
-let changes: Mapping | undefined
+let changes: TextChanges | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Another sermon is here, and the last one's pages are nobody's any more. */
@@ -53,7 +53,7 @@ export function setEditor(next: Editor | null): void {
   holdEditor(next)
   changes = undefined
   next?.on('transaction', ({ transaction }) => {
-    changes?.appendMapping(transaction.mapping)
+    changes?.mapping.appendMapping(transaction.mapping)
     hasReturned ||= transaction.docChanged && bringsBack(transaction)
   })
   if (next) makePagesIn(FIRST_PAGES_DELAY_MS)
@@ -101,7 +101,7 @@ export function makePages(): void {
   const pages = renewPages(state, doc, meta, knownPassages, { hasReturned, isOtherText, changes })
   hasReturned = false
   textNumber = doc.attrs[TEXT_NUMBER]
-  changes = new Mapping()
+  changes = { before: doc, mapping: new Mapping() }
   set({ ...settle(state), ...pages })
   // It may stand in a page that is new.
   if (editor.isFocused) followCursor(editor.state.selection.from)

@@ -2,7 +2,14 @@ import type { Node } from '@tiptap/pm/model'
 import type { Mapping } from '@tiptap/pm/transform'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { generateSlidesFromDoc, readBlock } from '../manuscript/document-pages'
-import { findHeirs, freeSermon, mergeSlideUserState, moveTo, saysTheSame } from '../manuscript/merge-pages'
+import {
+  findHeirs,
+  freeSermon,
+  mergeSlideUserState,
+  moveTo,
+  putAt,
+  saysTheSame,
+} from '../manuscript/merge-pages'
 import { followPreparation, keepShown } from '../manuscript/preparation'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
@@ -17,12 +24,17 @@ interface KeptPages {
   readonly gonePages: Pages
 }
 
+/** The document of the last pages, and what has become of each place in it. */
+export interface TextChanges {
+  readonly before: Node
+  readonly mapping: Mapping
+}
+
 /** What has happened to the document since its last pages were made. */
 interface TextNews {
   /** some of it may have been there before: it came from the history, the clipboard or another place */
   readonly hasReturned?: boolean
-  /** what has become of each place */
-  readonly changes?: Mapping
+  readonly changes?: TextChanges
   /** another text stands in its place, and nothing of the last one was only reworded */
   readonly isOtherText?: boolean
 }
@@ -42,7 +54,7 @@ export function renewPages(
   const projectionSlides = keepShown(pages)
   const begun = followPreparation(generateSlidesFromDoc(doc, meta), isOtherText ? [] : projectionSlides)
   const made = fillKnownVerses(begun, known)
-  const heirs = findHeirs(projectionSlides, made, !isOtherText)
+  const heirs = findHeirsInText(projectionSlides, made, doc, isOtherText ? undefined : changes, !isOtherText)
   const taken = new Set(heirs.values())
   const returned = findHeirs(
     hasReturned ? gonePages : [],
@@ -103,12 +115,55 @@ function findPlaces(doc: Node): ReadonlyMap<string | undefined, number> {
   return places
 }
 
-/** Where the paragraph of a pinned page is now, whatever was corrected in it. */
-function followBlock(doc: Node, { pmPos, content }: SermonProjectionSlide, changes: Mapping | undefined) {
-  if (!changes || pmPos === undefined) return
-  const { pos, deletedAfter } = changes.mapResult(pmPos)
-  const block = !deletedAfter && doc.resolve(pos).depth === 0 ? doc.nodeAt(pos) : null
-  if (!block?.textContent.trim()) return
+/**
+ * Which of the pages made anew each earlier one is now. The place of another paragraph makes none its heir: several may
+ * have gone, come and been corrected since the last pages were made.
+ */
+function findHeirsInText(
+  pages: Pages,
+  made: Pages,
+  doc: Node,
+  changes: TextChanges | undefined,
+  canBeReworded: boolean,
+): ReturnType<typeof findHeirs> {
+  if (!changes) return findHeirs(pages, made, canBeReworded)
+  const nowhere = doc.content.size
+  const moved = new Map(
+    pages.map((page) => {
+      const isOfBlock = page.pmPos !== undefined && page.projectionType !== 'title' && !isPinned(page)
+      return [isOfBlock ? putAt(page, findBlock(doc, page.pmPos!, changes) ?? nowhere) : page, page]
+    }),
+  )
+  const heirs = findHeirs([...moved.keys()], made, canBeReworded)
+  return new Map([...heirs].map(([page, heir]) => [moved.get(page)!, heir]))
+}
+
+/** Where the block that began there begins now, whatever was corrected in it or made of it. */
+function findBlock(doc: Node, position: number, { before, mapping }: TextChanges): number | undefined {
+  const start = mapping.mapResult(position)
+  if (!start.deletedAfter && doc.resolve(start.pos).depth === 0) return start.pos
+  // A paragraph that is made a heading or a list gets a new beginning around the same text.
+  const text = mapping.mapResult(findText(before, position))
+  if (start.deletedAcross || text.deletedAcross) return
+  const place = doc.resolve(text.pos)
+  const isAlone = range(place.depth).every((depth) => depth === 0 || place.node(depth).childCount === 1)
+  return place.depth > 0 && isAlone ? place.before(1) : undefined
+}
+
+/** Where the first text of the block there begins. */
+function findText(doc: Node, position: number): number {
+  let place = position + 1
+  for (let block = doc.nodeAt(position); block && !block.isTextblock; block = block.firstChild) place++
+  return place
+}
+
+const range = (length: number) => Array.from({ length }, (_, index) => index)
+
+/** Where the paragraph of a pinned page is now. */
+function followBlock(doc: Node, { pmPos, content }: SermonProjectionSlide, changes: TextChanges | undefined) {
+  const pos = changes && pmPos !== undefined ? findBlock(doc, pmPos, changes) : undefined
+  const block = pos === undefined ? null : doc.nodeAt(pos)
+  if (pos === undefined || !block?.textContent.trim()) return
   // A new line above it takes its place.
   const below = pos + block.nodeSize
   const next = doc.nodeAt(below)

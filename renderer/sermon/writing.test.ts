@@ -239,6 +239,32 @@ test('a pinned paragraph keeps its page through every correction, and takes it a
   expect(read()).toEqual([[id, '神爱世人。', from + 3]])
 })
 
+test.each<[name: string, make: () => void]>([
+  ['a heading', () => editor.commands.setNode('heading', { level: 1 })],
+  ['a list', () => editor.commands.toggleBulletList()],
+  ['a quotation', () => editor.commands.toggleBlockquote()],
+])('a pinned paragraph that is made %s for a moment keeps its page', (_name, make) => {
+  writes('一\n\n神爱世人\n\n三', '')
+  const { from } = select('神爱世人')
+  togglePinned(from, '神爱世人')
+  editor.commands.setTextSelection(from + 1)
+  make()
+  expect(pages()).toHaveLength(2)
+  editor.commands.undo()
+  expect(pages()).toEqual(['神爱世人 pinned'])
+})
+
+test('of quick edits no heading is hidden instead of another', () => {
+  writes('# 一\n\n# 二\n\n# 三\n\n# 四', '')
+  toggleHidden(0)
+  toggleHidden(2)
+  // All before the pages are made again.
+  editor.commands.deleteRange(select('一'))
+  editor.commands.insertContentAt(select('二').to - 1, '点')
+  editor.commands.insertContentAt(select('三').to - 1, '点')
+  expect(pages()).toEqual(['二点', '三点 hidden', '四'])
+})
+
 test('a heading that begins like one that was hidden and deleted is shown', () => {
   writes('# 回应\n\n光', '')
   toggleHidden(0)
