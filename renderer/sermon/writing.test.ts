@@ -285,6 +285,19 @@ test.each([
   expect(useSermon.getState().body).toBe(expected)
 })
 
+test('a text from Word has no blanks where its markup goes on with another line', () => {
+  writes('')
+  editor.view.pasteHTML(
+    `<h1>神就是<b>光\n，在他</b></h1><p>他说：“神\n爱世人。”\n\r\n约翰一书\n1:5 God is\nlight</p>`,
+  )
+  expect(useSermon.getState().body).toBe(
+    '# 神就是**光，在他**\n\n他说：“神爱世人。”约翰一书 1:5 God is light',
+  )
+  editor.commands.selectAll()
+  editor.view.pasteHTML('<pre>神\n爱</pre>')
+  expect(useSermon.getState().body).toBe('神\\\n爱')
+})
+
 test('a hidden part of a long passage stays hidden while its words are being looked up', async () => {
   const verses = ['一', '二'].map((letter, index) => ({ Verse: index + 1, Scripture: letter.repeat(200) }))
   vi.stubGlobal('church', { ...church, getBibleVerses: async () => verses })

@@ -13,6 +13,7 @@ import { contentExtensions } from './schema'
 import { TextTurns } from './text-number'
 import { TypedMarks } from './typed-marks'
 import { restoreLists } from './word-lists'
+import { joinWrappedLines } from './wrapped-lines'
 
 const HEADING_HINTS = ['输入大标题...', '输入子标题...', '输入小标题...', '输入细标题...']
 
@@ -95,7 +96,7 @@ export function createEditor(
         compositionstart: deleteBlocks,
         beforeinput: (view, { inputType }) => inputType === 'insertText' && deleteBlocks(view),
       },
-      transformPastedHTML: (html) => restoreLists(bracketFootnotes(html)),
+      transformPastedHTML: (html) => restoreLists(bracketFootnotes(joinWrappedLines(html))),
       clipboardTextParser: (text, { parent }) => {
         const { content } = readMarkdown(withPlainBreaks(text).replace(/\r\n?/g, '\n'), editor.schema)
         // A heading has one line, and no file would keep a second one there.
