@@ -52,13 +52,13 @@ export const saysTheSame = (page: SermonProjectionSlide, other: SermonProjection
 
 /**
  * Which of the new pages each earlier one is now. Ids tell where a page stands and what it says, so one typed letter
- * changes those of all pages after it. Pages whose words were changed are known by their place, unless only the same
- * text counts.
+ * changes those of all pages after it. Of a whole text that was edited, pages whose words were changed are known by their
+ * place; else only the same words count.
  */
 export function findHeirs(
   earlierPages: Pages,
   newPages: Pages,
-  canBeReworded = true,
+  isEdited = true,
 ): ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide> {
   const heirs = new Map<SermonProjectionSlide, SermonProjectionSlide>()
   const taken = new Set<SermonProjectionSlide>()
@@ -66,19 +66,26 @@ export function findHeirs(
     heirs.set(page, heir)
     taken.add(heir)
   }
-  const byId = new Map(newPages.map((page) => [page.id, page]))
-  for (const page of earlierPages) {
-    const same = byId.get(page.id)
-    if (same && !taken.has(same)) pair(page, same)
+  const pairSame = (pages: Pages) => {
+    const byId = new Map(newPages.map((page) => [page.id, page]))
+    for (const page of pages) {
+      const same = byId.get(page.id)
+      if (same && !heirs.has(page) && !taken.has(same)) pair(page, same)
+    }
   }
+  const isOfText = ({ projectionType }: SermonProjectionSlide) => projectionType !== 'custom'
+  pairSame(isEdited ? earlierPages.filter((page) => !isOfText(page)) : earlierPages)
 
-  // What follows an edit has only moved. Found from the end, a page is never taken for another of the same name.
-  const old = earlierPages.filter((page) => page.projectionType !== 'custom' && !heirs.has(page))
+  // What stands before an edit is the same, and what follows it has only moved: another page of the same name may stand
+  // in its old place.
+  const old = earlierPages.filter((page) => isOfText(page) && !heirs.has(page))
   const made = newPages.filter((page) => !taken.has(page))
+  while (isEdited && old.length > 0 && old[0].id === made[0]?.id) pair(old.shift()!, made.shift()!)
   while (old.length > 0 && made.length > 0 && saysTheSame(old[old.length - 1], made[made.length - 1])) {
     pair(old.pop()!, made.pop()!)
   }
-  for (const keyOf of canBeReworded ? [contentOf, placeOf] : [contentOf]) {
+  pairSame(old)
+  for (const keyOf of isEdited ? [contentOf, placeOf] : [contentOf]) {
     const free = new Map<string, SermonProjectionSlide[]>()
     for (const page of made) {
       if (!taken.has(page)) free.set(keyOf(page), [...(free.get(keyOf(page)) ?? []), page])

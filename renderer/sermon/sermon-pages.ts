@@ -134,8 +134,17 @@ function findHeirsInText(
       return [isOfBlock ? putAt(page, findBlock(doc, page.pmPos!, changes) ?? nowhere) : page, page]
     }),
   )
-  const heirs = findHeirs([...moved.keys()], made, canBeReworded)
-  return new Map([...heirs].map(([page, heir]) => [moved.get(page)!, heir]))
+  const byId = new Map(made.map((page) => [page.id, page]))
+  const same = new Map(
+    [...moved.keys()].flatMap((page) => (byId.has(page.id) ? [[page, byId.get(page.id)!]] : [])),
+  )
+  const taken = new Set(same.values())
+  const others = findHeirs(
+    [...moved.keys()].filter((page) => !same.has(page)),
+    made.filter((page) => !taken.has(page)),
+    canBeReworded,
+  )
+  return new Map([...same, ...others].map(([page, heir]) => [moved.get(page)!, heir]))
 }
 
 /** Where the block that began there begins now, whatever was corrected in it or made of it. */
