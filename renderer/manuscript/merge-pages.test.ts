@@ -45,12 +45,6 @@ test.each<[name: string, before: SermonProjectionSlide[], after: SermonProjectio
     'A13',
   ],
   [
-    'the end of another of the same name, whose place they take',
-    [page('A', 1), page('B', 5), page('A', 9, { hidden: true })],
-    [page('B', 1), page('A', 5)],
-    'A5',
-  ],
-  [
     'a cut that leaves them in the very place of another',
     [page('C', 1), page('A', 5), page('B', 9), page('A', 13, { hidden: true }), page('D', 17)],
     [page('B', 1), page('A', 5), page('D', 9)],

@@ -61,6 +61,14 @@ describe('pages', () => {
         { items: ['E'], sourceLineStart: 3 },
       ],
     ],
+    [
+      'points and a quotation with lines begun anew',
+      '- 光\\\n  **约一** 1:5\n- 盐\\\\\n  - C\n\n> 约翰福音 3:16\\\n> 神爱世人',
+      [
+        { items: ['光\n<strong>约一</strong> 1:5', '盐\\'], sourceLineEnd: 2 },
+        { title: '约翰福音 3:16', verseRef },
+      ],
+    ],
     ['a rule of dashes with blanks', '- - -', [{ items: ['- -'] }]],
     [
       'pictures',

@@ -34,6 +34,8 @@ const BULLET = /^[-*]\s+/
 const NEW_BLOCK = /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|(?:[-*_]\s*){3,}$|\||!\[|```|~~~)/
 /** Below a text it would make that a heading. */
 const LINE = /^-{3,}\s*$/
+/** The text goes on in a new line, as after Shift and Enter. */
+const LINE_BREAK = /(?<!\\)(?:\\\\)*\\$/
 const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 
 /** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
@@ -72,8 +74,8 @@ function scan(markdown: string) {
       length = quotation.length
       pages.push(() => makeVersePage(quotation, line))
     } else if (BULLET.test(text)) {
-      const points = takeRun(lines, index, BULLET).map((point) => point.trim())
-      length = points.length
+      const points = takePoints(lines, index)
+      length = points.flat().length
       pages.push(() => makePointsPage(points, line))
     } else if (image) {
       pages.push(() => makeImagePage(image[2], image[1], line))
@@ -89,6 +91,18 @@ function scan(markdown: string) {
 function takeRun(lines: readonly string[], start: number, mark: RegExp): string[] {
   const end = lines.findIndex((line, index) => index > start && !mark.test(line))
   return lines.slice(start, end < 0 ? undefined : end).map((line) => line.replace(mark, ''))
+}
+
+/** Each with the lines that were begun anew in it. */
+function takePoints(lines: readonly string[], start: number): string[][] {
+  const points: string[][] = []
+  for (const line of lines.slice(start)) {
+    const point = points.at(-1)
+    if (BULLET.test(line)) points.push([line.replace(BULLET, '').trim()])
+    else if (point && LINE_BREAK.test(point.at(-1)!) && /^\s+\S/.test(line)) point.push(line.trim())
+    else break
+  }
+  return points
 }
 
 /** Ends with a blank line, as in the writing window: whoever leaves out the ">" further down still quotes. */
@@ -114,7 +128,8 @@ function makeHeadingPage({ text, line }: OutlineEntry): SermonProjectionSlide {
 }
 
 function makeVersePage(lines: readonly string[], line: number): SermonProjectionSlide {
-  const [first, ...rest] = lines
+  const [begin, ...rest] = lines
+  const first = rest.length > 0 && LINE_BREAK.test(begin) ? begin.slice(0, -1) : begin
   // Many set the reference in bold.
   const quotation = parseQuotation([withoutEmphasis(first), ...rest])
   const content = renderBlockMarkdown(quotation ? quotation.words : lines.join('\n'))
@@ -128,13 +143,18 @@ function makeVersePage(lines: readonly string[], line: number): SermonProjection
   }
 }
 
-function makePointsPage(points: readonly string[], line: number): SermonProjectionSlide {
+function makePointsPage(points: readonly string[][], line: number): SermonProjectionSlide {
+  const [first] = points
   return {
-    id: generateStableSlideId('points', line, withoutEmphasis(points[0])),
+    id: generateStableSlideId(
+      'points',
+      line,
+      withoutEmphasis(first.map((part) => part.replace(LINE_BREAK, '')).join('')),
+    ),
     projectionType: 'points',
-    items: points.map(renderInlineMarkdown),
+    items: points.map((point) => renderInlineMarkdown(point.join('\n')).replace(/<br>\n/g, '\n')),
     sourceLineStart: line,
-    sourceLineEnd: line + points.length - 1,
+    sourceLineEnd: line + points.flat().length - 1,
   }
 }
 
