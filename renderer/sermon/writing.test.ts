@@ -285,6 +285,29 @@ test.each([
   expect(useSermon.getState().body).toBe(expected)
 })
 
+test.each([
+  ['2 * 3 * 4', '2 \\* 3 \\* 4'],
+  ['God is __ and __ .', 'God is __ and __ .'],
+  ['a == b == c', 'a == b == c'],
+  ['God *is* __light__ ', 'God *is* **light** '],
+])('%j is the same typed and pasted', async (text, expected) => {
+  const type = (letter: string) => {
+    const { view } = editor
+    const { from, to } = view.state.selection
+    const insert = () => view.state.tr.insertText(letter, from, to)
+    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert))) {
+      view.dispatch(insert())
+    }
+  }
+  writes('')
+  for (const letter of text) type(letter)
+  const typed = useSermon.getState().body
+  editor.commands.clearContent()
+  editor.view.pasteHTML(`<p>${text}</p>`)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([typed.trim(), useSermon.getState().body.trim()]).toEqual([expected.trim(), expected.trim()])
+})
+
 test('a text from Word has no blanks where its markup goes on with another line', () => {
   writes('')
   editor.view.pasteHTML(

@@ -5,11 +5,16 @@ import { TableKit } from '@tiptap/extension-table'
 import StarterKit from '@tiptap/starter-kit'
 import { CustomTableCell, CustomTableHeader } from './tables/cells'
 import { NumberedDocument } from './text-number'
+import { keepLooseSigns } from './tight-marks'
 
 /** What a sermon is made of. All of it but colours, underlines and merged cells has a form in Markdown. */
 export const contentExtensions: Extensions = [
   NumberedDocument,
-  StarterKit.configure({
+  StarterKit.extend({
+    addExtensions() {
+      return (this.parent?.() ?? []).map(keepLooseSigns)
+    },
+  }).configure({
     document: false,
     heading: { levels: [1, 2, 3, 4] },
     codeBlock: false,
@@ -20,7 +25,7 @@ export const contentExtensions: Extensions = [
     dropcursor: { color: 'var(--qz-blue)', width: 2 },
     undoRedo: { depth: 500 },
   }),
-  Highlight,
+  keepLooseSigns(Highlight),
   // Alone in its paragraph a picture gets a page.
   Image.configure({ inline: true }),
   TableKit.configure({ table: { resizable: false }, tableCell: false, tableHeader: false }),
