@@ -50,16 +50,25 @@ export const putAt = (page: SermonProjectionSlide, pmPos: number): SermonProject
 export const saysTheSame = (page: SermonProjectionSlide, other: SermonProjectionSlide) =>
   contentOf(page) === contentOf(other)
 
+/** Nobody corrects more pages from one save to the next. */
+const MOST_REWORDED = 50
+
+/**
+ * What is known of two lists of pages: they are those of one text, before and after some edits; or the earlier ones have
+ * the places that their text has now; or only the same words count.
+ */
+type Kinship = 'edited' | 'followed' | 'same words'
+
 /**
  * Which of the new pages each earlier one is now. Ids tell where a page stands and what it says, so one typed letter
- * changes those of all pages after it. Of a whole text that was edited, pages whose words were changed are known by their
- * place; else only the same words count.
+ * changes those of all pages after it. Pages whose words were changed are known by what is left of them, and by their place.
  */
 export function findHeirs(
   earlierPages: Pages,
   newPages: Pages,
-  isEdited = true,
+  kinship: Kinship = 'edited',
 ): ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide> {
+  const isEdited = kinship === 'edited'
   const heirs = new Map<SermonProjectionSlide, SermonProjectionSlide>()
   const taken = new Set<SermonProjectionSlide>()
   const pair = (page: SermonProjectionSlide, heir: SermonProjectionSlide) => {
@@ -85,7 +94,7 @@ export function findHeirs(
     pair(old.pop()!, made.pop()!)
   }
   pairSame(old)
-  for (const keyOf of isEdited ? [contentOf, placeOf] : [contentOf]) {
+  const pairAlike = (keyOf: (page: SermonProjectionSlide) => string) => {
     const free = new Map<string, SermonProjectionSlide[]>()
     for (const page of made) {
       if (!taken.has(page)) free.set(keyOf(page), [...(free.get(keyOf(page)) ?? []), page])
@@ -95,7 +104,35 @@ export function findHeirs(
       if (heir) pair(page, heir)
     }
   }
+  pairAlike(contentOf)
+  if (kinship === 'same words') return heirs
+
+  const leaving = isEdited ? old.filter((page) => !heirs.has(page)) : []
+  const coming = made.filter((page) => !taken.has(page))
+  const isOtherText = Math.min(leaving.length, coming.length) > MOST_REWORDED
+  const reworded = (isOtherText ? [] : leaving).flatMap((page) =>
+    coming.map((heir) => ({ page, heir, kept: measureKept(page, heir) })),
+  )
+  for (const { page, heir, kept } of reworded.toSorted((one, other) => other.kept - one.kept)) {
+    if (kept >= 0.5 && !heirs.has(page) && !taken.has(heir)) pair(page, heir)
+  }
+  pairAlike(placeOf)
   return heirs
+}
+
+const wordsOf = ({ title = '', content = '', items = [] }: SermonProjectionSlide) =>
+  [title, content, ...items].join('\n')
+
+/** How much of a page's words still stands before and behind what was corrected in them, up to 1. */
+function measureKept(page: SermonProjectionSlide, heir: SermonProjectionSlide): number {
+  if (page.projectionType !== heir.projectionType) return 0
+  const [before, now] = [wordsOf(page), wordsOf(heir)]
+  const shorter = Math.min(before.length, now.length)
+  let start = 0
+  while (start < shorter && before[start] === now[start]) start++
+  let end = 0
+  while (end < shorter - start && before.at(-1 - end) === now.at(-1 - end)) end++
+  return (start + end) / Math.max(before.length, now.length, 1)
 }
 
 /** The page where its heir is now, with everything that was set on it. */

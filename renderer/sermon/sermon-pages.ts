@@ -54,12 +54,14 @@ export function renewPages(
   const projectionSlides = keepShown(pages)
   const begun = followPreparation(generateSlidesFromDoc(doc, meta), isOtherText ? [] : projectionSlides)
   const made = fillKnownVerses(begun, known)
-  const heirs = findHeirsInText(projectionSlides, made, doc, isOtherText ? undefined : changes, !isOtherText)
+  const heirs = isOtherText
+    ? findHeirs(projectionSlides, made, 'same words')
+    : findHeirsInText(projectionSlides, made, doc, changes)
   const taken = new Set(heirs.values())
   const returned = findHeirs(
     hasReturned ? gonePages : [],
     made.filter((page) => !taken.has(page)),
-    false,
+    'same words',
   )
   const places = projectionSlides.some(isPinned) || gonePages.some(isPinned) ? findPlaces(doc) : new Map()
   const followed = new Map(
@@ -124,9 +126,8 @@ function findHeirsInText(
   made: Pages,
   doc: Node,
   changes: TextChanges | undefined,
-  canBeReworded: boolean,
 ): ReturnType<typeof findHeirs> {
-  if (!changes) return findHeirs(pages, made, canBeReworded)
+  if (!changes) return findHeirs(pages, made)
   const nowhere = doc.content.size
   const moved = new Map(
     pages.map((page) => {
@@ -134,17 +135,8 @@ function findHeirsInText(
       return [isOfBlock ? putAt(page, findBlock(doc, page.pmPos!, changes) ?? nowhere) : page, page]
     }),
   )
-  const byId = new Map(made.map((page) => [page.id, page]))
-  const same = new Map(
-    [...moved.keys()].flatMap((page) => (byId.has(page.id) ? [[page, byId.get(page.id)!]] : [])),
-  )
-  const taken = new Set(same.values())
-  const others = findHeirs(
-    [...moved.keys()].filter((page) => !same.has(page)),
-    made.filter((page) => !taken.has(page)),
-    canBeReworded,
-  )
-  return new Map([...same, ...others].map(([page, heir]) => [moved.get(page)!, heir]))
+  const heirs = findHeirs([...moved.keys()], made, 'followed')
+  return new Map([...heirs].map(([page, heir]) => [moved.get(page)!, heir]))
 }
 
 /** Where the block that began there begins now, whatever was corrected in it or made of it. */

@@ -62,7 +62,9 @@ function rewrite(
   const known = shared ? invert(findHeirs(shared.pages, pages)) : own
   const gone = new Map(shared?.gone.map((entry) => [entry.page, entry]))
   const free = pages.filter((page) => !own.has(page))
-  const back = new Map([...findHeirs([...gone.keys()], free, false)].map(([page, heir]) => [heir, page]))
+  const back = new Map(
+    [...findHeirs([...gone.keys()], free, 'same words')].map(([page, heir]) => [heir, page]),
+  )
 
   const projectionSlides = pages.map((page) => {
     const before = own.get(page)
@@ -79,7 +81,7 @@ function rewrite(
     return withoutMissing({ ...page, style: old.style ?? page.style, hidden })
   })
 
-  const onAirAgain = findHeirs(awaitedPages(slide, shared), free, false).values().next().value
+  const onAirAgain = findHeirs(awaitedPages(slide, shared), free, 'same words').values().next().value
   const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
   const revealed = Object.entries(slide._revealedCountByProjection ?? {}).flatMap(([index, count]) => {
     const place = findPage(Number(index))
@@ -226,7 +228,7 @@ export function shareSermon(
   const heirs = findHeirs(earlier, pages)
   const taken = new Set(heirs.values())
   const free = pages.filter((page) => !taken.has(page))
-  const back = findHeirs(shared?.gone.map(({ page }) => page) ?? [], free, false)
+  const back = findHeirs(shared?.gone.map(({ page }) => page) ?? [], free, 'same words')
   const leaving = earlier.flatMap((page, index) => {
     const looks = new Map(
       profiles.flatMap((profile) => {
@@ -253,7 +255,7 @@ function findLost(
 ): SharedSermon['lost'] {
   const { projectionSlides, currentProjectionIndex = 0 } = slide
   const [page = projectionSlides[currentProjectionIndex]] = awaitedPages(slide, shared)
-  if (!page || heirs.has(page) || findHeirs([page], pages, false).size > 0) return undefined
+  if (!page || heirs.has(page) || findHeirs([page], pages, 'same words').size > 0) return undefined
   const findPage = (index: number) => pages.indexOf(heirs.get(projectionSlides[index])!)
   return { page, shownId: pages[findPlaceOnAir(slide, findPage, pages)]?.id }
 }
