@@ -13,15 +13,15 @@ import { HALL, writeSampleProgram } from './support/sample-program'
 import { Selvane } from './support/selvane'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let operator: Operator
 let library: BackgroundLibrary
 let hall: OutputPage
 const at = (name: string) => join(folder, name)
 
 async function sitsDown(file: string): Promise<void> {
-  program = await Selvane.startSignedIn({ args: [file] })
-  operator = await Operator.sitsDownAt(program)
+  app = await Selvane.startSignedIn({ args: [file] })
+  operator = await Operator.sitsDownAt(app)
   library = new BackgroundLibrary(operator.editor)
   await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL)
@@ -47,7 +47,7 @@ beforeAll(async () => {
   await sitsDown(file)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -64,7 +64,7 @@ test('a shipped picture and a shipped video reach the screen', async () => {
 })
 
 test('a photo chosen from the disk and a video dropped on the dialog join the library', async () => {
-  await program.answerDialogs({ filePaths: [at('我们的礼拜堂 #1.jpg')] })
+  await app.answerDialogs({ filePaths: [at('我们的礼拜堂 #1.jpg')] })
   await library.importsChosenFile()
   // The library asks at once what it is.
   await library.metadata().getByRole('textbox', { name: '中文名称' }).fill('我们的礼拜堂')
@@ -98,12 +98,12 @@ test('an own picture stays with the programme when the library is tidied, and tr
   await library.background('我们的礼拜堂').waitFor({ state: 'detached' })
   await hallShows(/^我们的礼拜堂 #1_/)
 
-  await program.answerDialogs({ filePath: at('带走.qz') })
+  await app.answerDialogs({ filePath: at('带走.qz') })
   await operator.press('ControlOrMeta+Shift+s')
   const saving = operator.editor.getByRole('dialog', { name: '另存为' })
   await saving.getByRole('button', { name: '另存为' }).click()
   await saving.waitFor({ state: 'hidden' })
-  await program.dispose()
+  await app.dispose()
 
   await sitsDown(at('带走.qz'))
   await hallShows(/\.jpg$/)

@@ -5,16 +5,16 @@ import { chooseFromMenu } from './support/menu'
 import { hearNotice } from './support/notices'
 import { Selvane, until } from './support/selvane'
 
-let program: Selvane
+let app: Selvane
 let editor: Page
 let library: BackgroundLibrary
 
 beforeAll(async () => {
-  program = await Selvane.startSignedIn()
-  editor = await program.editor()
+  app = await Selvane.startSignedIn()
+  editor = await app.editor()
   library = new BackgroundLibrary(editor)
 })
-afterAll(() => program?.dispose())
+afterAll(() => app?.dispose())
 
 const isChosen = (name: string) =>
   until(`${name} behind the words`, async () =>
@@ -22,7 +22,7 @@ const isChosen = (name: string) =>
   )
 
 test('published backgrounds are there by themselves, and a click fetches a video over a bad line', async () => {
-  const services = await program.services()
+  const services = await app.services()
   const requests = async (path: string) =>
     (await services.requests()).filter((request) => request.path === path)
   // Asked for after the backgrounds: their addresses are those of this start then.
@@ -96,7 +96,7 @@ test('in the dialog an undo is that of the field with the cursor, and a click be
 })
 
 test('an own picture can be deleted where it is described', async () => {
-  await program.answerDialogs({
+  await app.answerDialogs({
     filePaths: ['resources/image/still-water.jpg'].map((path) => `${process.cwd()}/${path}`),
   })
   await library.importsChosenFile()

@@ -11,7 +11,7 @@ import { writeProgram } from './support/sample-program'
 import { launch, Selvane } from './support/selvane'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 
 /** A programme with one notice of this title. */
@@ -28,11 +28,11 @@ const at = (name: string) => join(folder, name)
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-files-'))
   await writeProgram(at('主日.qz'), notice('早堂'))
-  program = await Selvane.startSignedIn({ args: [at('主日.qz')] })
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn({ args: [at('主日.qz')] })
+  editor = await EditorPage.of(app)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -41,7 +41,7 @@ const shows = (title: string, file: string) =>
 
 /** What a double click on a file does while the program runs. */
 function handsOver(name: string): Promise<number> {
-  const second = launch(program.userData, { args: [at(name)] })
+  const second = launch(app.userData, { args: [at(name)] })
   return new Promise((resolve) => second.once('exit', resolve))
 }
 
@@ -118,7 +118,7 @@ test('a place where nothing can be written keeps the programme unsaved and its f
   const before = await signsOfWriting()
   await editor.renames('九点早堂', '十点午堂')
   // The administrator may write into any folder, but not into this one.
-  await program.answerDialogs({ filePath: '/sys/主日.qz' })
+  await app.answerDialogs({ filePath: '/sys/主日.qz' })
   await editor.pressForFile('ControlOrMeta+Shift+s')
   await Promise.all([/^打包失败: /, /^保存失败: /].map((failure) => editor.hears(failure)))
   expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
@@ -128,7 +128,7 @@ test('a place where nothing can be written keeps the programme unsaved and its f
 test('an edit made while the programme is being saved stays marked as unsaved', async () => {
   await editor.pressForFile('ControlOrMeta+Shift+s')
   await editor.renames('十点午堂', '十点半午堂')
-  await program.answerDialogs({ filePath: at('午堂.qz') })
+  await app.answerDialogs({ filePath: at('午堂.qz') })
   await expect
     .poll(() => editor.state())
     .toEqual({ titles: ['十点半午堂'], file: '午堂.qz', hasUnsavedChanges: true })
@@ -140,9 +140,9 @@ test('a programme opened during a save never gets the saved one’s file', async
   await editor.pressForFile('ControlOrMeta+Shift+s')
   await handsOver('主日.qz')
   await shows('九点早堂', '主日.qz')
-  await program.answerDialogs({ filePath: at('晚堂.qz') })
+  await app.answerDialogs({ filePath: at('晚堂.qz') })
   // The window notes the file when it hears that it is written.
-  await expect.poll(() => readFile(join(program.userData, 'recent-files.json'), 'utf8')).toContain('晚堂.qz')
+  await expect.poll(() => readFile(join(app.userData, 'recent-files.json'), 'utf8')).toContain('晚堂.qz')
   await shows('九点早堂', '主日.qz')
 })
 
@@ -174,7 +174,7 @@ test('a file that came with its source documents keeps them unless the operator 
   await editor.pressForFile('ControlOrMeta+Shift+s')
   const question = editor.page.getByRole('dialog', { name: /保存流程单|另存为/ })
   await question.getByRole('checkbox').setChecked(false)
-  await program.answerDialogs({ filePath: at('讲台.qz') })
+  await app.answerDialogs({ filePath: at('讲台.qz') })
   await question.getByRole('button', { name: /保\s?存|另存为/ }).click()
   await question.waitFor({ state: 'hidden' })
   expect(await holdsDocument()).toBe(false)

@@ -10,7 +10,7 @@ import { Selvane } from './support/selvane'
 import { SongLibrary } from './support/song-library'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 
 const at = (name: string) => join(folder, name)
@@ -25,11 +25,11 @@ const write = (name: string, title: string) =>
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-forms-'))
   await Promise.all([write('主日.qz', '早堂'), write('周三.qz', '祷告会')])
-  program = await Selvane.startSignedIn({ userData: at('user-data'), args: [at('主日.qz')] })
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn({ userData: at('user-data'), args: [at('主日.qz')] })
+  editor = await EditorPage.of(app)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -116,7 +116,7 @@ test('marks that are taken out, and a song from the library, can be taken back l
   await editor.page.keyboard.press('ControlOrMeta+z')
   await expect.poll(() => field('歌词内容').inputValue()).toBe('清晨，我来到你面前。\n\n求你使我听见！')
 
-  const library = await SongLibrary.of(program)
+  const library = await SongLibrary.of(app)
   await library.opens()
   await library.searches('奇异恩典')
   await library.dialog.getByRole('listitem').first().getByRole('button').click()
@@ -168,10 +168,10 @@ test('an edit that was left earlier takes back nothing that was corrected meanwh
 test('words in forms survive a power cut', async () => {
   await opensItem('野餐')
   await field('公告内容').fill('下雨就在副堂')
-  await expect.poll(() => program.unsavedWork()).toContain('下雨就在副堂')
-  await program.isKilled()
-  program = await program.restart()
-  editor = await EditorPage.of(program)
+  await expect.poll(() => app.unsavedWork()).toContain('下雨就在副堂')
+  await app.isKilled()
+  app = await app.restart()
+  editor = await EditorPage.of(app)
   await editor.page.getByRole('button', { name: /^恢\s?复$/ }).click()
   await expect.poll(() => field('公告内容').inputValue()).toBe('下雨就在副堂')
   await editor.page.getByRole('button', { name: '完成修改' }).click()

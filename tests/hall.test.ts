@@ -13,7 +13,7 @@ import { StylePanel } from './support/style-panel'
 /** What operators do on a Sunday while people are looking at the wall. */
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 let operator: Operator
 let hall: OutputPage
@@ -22,9 +22,9 @@ let stage: OutputPage
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-hall-'))
   const { file } = await writeSampleProgram(folder)
-  program = await Selvane.startSignedIn({ args: [file] })
-  editor = await EditorPage.of(program)
-  operator = await Operator.sitsDownAt(program)
+  app = await Selvane.startSignedIn({ args: [file] })
+  editor = await EditorPage.of(app)
+  operator = await Operator.sitsDownAt(app)
   await operator.opensOutput('主堂', 'Hall')
   await operator.opensOutput('领唱返送', 'Stage')
   hall = await operator.output(HALL)
@@ -32,7 +32,7 @@ beforeAll(async () => {
   await Promise.all([hall, stage].map(({ page }) => page.evaluate(countPages)))
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 

@@ -10,7 +10,7 @@ import { Selvane } from './support/selvane'
 import { writePackage } from './support/write-package'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 const at = (name: string) => join(folder, name)
 
@@ -22,13 +22,13 @@ const manifest = (fields: object) => ({ 'manifest.json': JSON.stringify({ progra
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-hostile-'))
   await writePackage(at('good.qz'), manifest({}))
-  program = await Selvane.startSignedIn({ args: [at('good.qz')] })
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn({ args: [at('good.qz')] })
+  editor = await EditorPage.of(app)
   await editor.rows.first().waitFor()
   await editor.page.evaluate(() => Object.assign(globalThis, { isTheSamePage: true }))
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -130,7 +130,7 @@ test('a book on one page is drawn as far as a screen can hold it', async () => {
 
 test('a picture is no manuscript', async () => {
   await writeFile(at('picture.md'), Buffer.from('89504e470d0a1a0a0000000d', 'hex'))
-  await program.answerDialogs({ filePaths: [at('picture.md')] })
+  await app.answerDialogs({ filePaths: [at('picture.md')] })
   const opening = editor.page.evaluate(() => church.openSermonMarkdown())
   await expect(opening).rejects.toThrow('这不是文本文件')
 })

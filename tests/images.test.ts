@@ -15,7 +15,7 @@ import { Selvane } from './support/selvane'
 const PHOTOS = { 'lake.jpg': 'still-water', 'forest.jpg': 'misty-forest', '山 #1.jpg': 'dawn-ridges' }
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let operator: Operator
 let editor: EditorPage
 let hall: OutputPage
@@ -29,14 +29,14 @@ beforeAll(async () => {
   for (const [name, source] of Object.entries(PHOTOS)) {
     await copyFile(join(resourcesFolder, 'image', `${source}.jpg`), at(name))
   }
-  program = await Selvane.startSignedIn({ args: [(await writeSampleProgram(folder)).file] })
-  operator = await Operator.sitsDownAt(program)
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn({ args: [(await writeSampleProgram(folder)).file] })
+  operator = await Operator.sitsDownAt(app)
+  editor = await EditorPage.of(app)
   await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -94,7 +94,7 @@ async function holdsAtTheEdge(position: number): Promise<void> {
 
 test('photos chosen, dropped and pasted become one set, in the operator’s order', async () => {
   await editor.page.getByRole('tab', { name: '图片', exact: true }).first().click()
-  await program.answerDialogs({ filePaths: [at('山 #1.jpg')] })
+  await app.answerDialogs({ filePaths: [at('山 #1.jpg')] })
   await button('选择图片').click()
   await editor.hears('已添加 1 张图片')
   await dropFiles(thumbnail(1), [at('lake.jpg'), at('forest.jpg')])
@@ -131,7 +131,7 @@ test('the keyboard alone finds a photo and puts it in another place', async () =
 test('a photo that is damaged or has gone is reported before anybody sees an empty screen', async () => {
   await operator.startsEditing('短宣照片')
   await writeFile(at('坏了.png'), 'no picture')
-  await program.answerDialogs({ filePaths: [at('坏了.png')] })
+  await app.answerDialogs({ filePaths: [at('坏了.png')] })
   await button('操作').first().click()
   await chooseFromMenu(editor.page, '以外部引用方式添加')
   await editor.page.getByRole('region', { name: '1 张图片无法显示' }).getByText('坏了.png').waitFor()

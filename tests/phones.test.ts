@@ -11,7 +11,7 @@ import { Selvane } from './support/selvane'
 
 let folder: string
 let file: string
-let program: Selvane
+let app: Selvane
 let browser: Browser
 let operator: Operator
 let panel: Locator
@@ -27,8 +27,8 @@ beforeAll(async () => {
   // Its films were chosen on this computer: others don't go out to phones.
   const userData = join(folder, '.user-data')
   await cp(join(folder, 'chosen-files.json'), join(userData, 'chosen-files.json'))
-  program = await Selvane.startSignedIn({ args: [file], userData })
-  operator = await Operator.sitsDownAt(program)
+  app = await Selvane.startSignedIn({ args: [file], userData })
+  operator = await Operator.sitsDownAt(app)
   await useFreePort(operator.editor)
   panel = operator.editor.getByRole('dialog', { name: '网页同步' })
   await operator.opensOutput('主堂', 'Hall')
@@ -36,7 +36,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await browser?.close()
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -206,9 +206,9 @@ test('a programme sent from a phone opens in the editor, and asks for a place wh
   const send = (path: string) => page.setInputFiles('input[type=file]', path)
   // It is seen for three seconds only.
   const result = () => page.textContent('#result')
-  await send(await program.writeFile('notes.txt', 'no programme'))
+  await send(await app.writeFile('notes.txt', 'no programme'))
   await expect.poll(result).toBe('只支持 .qz 格式的流程单文件')
-  await send(await program.writeFile('broken.qz', 'no programme'))
+  await send(await app.writeFile('broken.qz', 'no programme'))
   await expect.poll(result).toContain('加载失败')
   await page.getByRole('button', { name: '选择文件' }).waitFor()
   await operator.item('欢迎').waitFor()
@@ -229,14 +229,14 @@ test('pages that came from a phone stay off the wall, and a power cut brings bac
   await heard
   expect(await wall.settled()).toEqual(before)
 
-  await expect.poll(() => program.unsavedWork()).toContain('平安')
-  await program.isKilled()
-  program = await program.restart()
-  const editor = await program.editor()
+  await expect.poll(() => app.unsavedWork()).toContain('平安')
+  await app.isKilled()
+  app = await app.restart()
+  const editor = await app.editor()
   await editor
     .getByRole('dialog')
     .getByRole('button', { name: /恢\s?复/ })
     .click()
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   await operator.item('平安').waitFor()
 })

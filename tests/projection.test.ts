@@ -10,7 +10,7 @@ import { HALL, PSALM, STAGE, writeProgram, writeSampleProgram } from './support/
 import { launch, Selvane } from './support/selvane'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let operator: Operator
 let hall: OutputPage
 let stage: OutputPage
@@ -18,15 +18,15 @@ let stage: OutputPage
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-service-'))
   const { file } = await writeSampleProgram(folder)
-  program = await Selvane.startSignedIn({ args: [file] })
-  operator = await Operator.sitsDownAt(program)
+  app = await Selvane.startSignedIn({ args: [file] })
+  operator = await Operator.sitsDownAt(app)
   await operator.opensOutput('主堂', 'Hall')
   await operator.opensOutput('领唱返送', 'Stage')
   hall = await operator.output(HALL)
   stage = await operator.output(STAGE)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -261,7 +261,7 @@ test('a projector page that crashes comes back with the page that is on by then'
 })
 
 test('an unplugged display takes its output with it, and has it again on the page that is on by then', async () => {
-  await program.unplugs('Hall')
+  await app.unplugs('Hall')
   await expect.poll(() => hall.page.isClosed()).toBe(true)
   await hearNotice(operator.editor, '显示器已断开连接')
   await (await operator.opensOutputPanel()).getByText('显示器断开').first().waitFor()
@@ -270,7 +270,7 @@ test('an unplugged display takes its output with it, and has it again on the pag
   await stage.shows({ header: '脚前的灯 2 / 3' })
 
   // In another socket the same display has another number.
-  await program.plugsIn('Hall', 1600, 1920, 1080)
+  await app.plugsIn('Hall', 1600, 1920, 1080)
   hall = await operator.output(HALL, hall)
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
@@ -377,7 +377,7 @@ test('open screens go on with the next programme, where each can be closed', asy
     profiles: [],
     displayAssignments: {},
   })
-  launch(program.userData, { args: [evening] })
+  launch(app.userData, { args: [evening] })
   for (const output of [hall, stage]) await output.shows({ text: '晚祷\n七点开始' })
   // The next one is prepared while people still see this one.
   await operator.press('Control+n')

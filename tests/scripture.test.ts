@@ -3,15 +3,15 @@ import { Operator } from './support/operator'
 import { ScripturePicker } from './support/scripture-picker'
 import { Selvane } from './support/selvane'
 
-let program: Selvane
+let app: Selvane
 
 beforeAll(async () => {
-  program = await Selvane.startSignedIn()
+  app = await Selvane.startSignedIn()
 })
-afterAll(() => program?.dispose())
+afterAll(() => app?.dispose())
 
 test('the reader’s passages are found by typing, by reference and by their words', async () => {
-  const picker = new ScripturePicker(await program.editor())
+  const picker = new ScripturePicker(await app.editor())
   await picker.opensWithKeys()
   await picker.types('yhfy', 'Enter', '3', 'Enter', '16-18', 'Enter', 'Control+Enter')
   await expect.poll(() => picker.gathered()).toEqual(['约翰福音 3:16-18'])
@@ -30,13 +30,13 @@ test('the reader’s passages are found by typing, by reference and by their wor
   await expect.poll(async () => (await picker.gathered()).at(-1)).toBe('哥林多前书 13:4,7')
 
   await picker.addsToProgram()
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.item('约翰福音 3:16-18 等 3 段').waitFor()
 })
 
 test('an item is changed in place', async () => {
-  const picker = new ScripturePicker(await program.editor())
-  const operator = await Operator.sitsDownAt(program)
+  const picker = new ScripturePicker(await app.editor())
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('约翰福音 3:16-18')
   await picker.removes('诗篇 23:1-6')
   await picker.rewrites('约翰福音 3:16-18', '神爱世人')
@@ -48,7 +48,7 @@ test('an item is changed in place', async () => {
 })
 
 test('a chosen Bible stays chosen after another card and the next start, and a verse deleted again is no lost work', async () => {
-  let picker = new ScripturePicker(await program.editor())
+  let picker = new ScripturePicker(await app.editor())
   await picker.choosesVersion('King James Version')
   await picker.editor.getByRole('tab', { name: '诗歌' }).click()
   await picker.editor.getByRole('tab', { name: '圣经' }).click()
@@ -58,8 +58,8 @@ test('a chosen Bible stays chosen after another card and the next start, and a v
   await picker.editor.keyboard.press('Control+n')
   await picker.editor.getByText('流程单为空').waitFor()
 
-  program = await program.restart()
-  picker = new ScripturePicker(await program.editor())
+  app = await app.restart()
+  picker = new ScripturePicker(await app.editor())
   // A question about lost work would lie over it.
   await picker.typesReferences('约 3:16')
   expect(await picker.gathered()).toEqual(['John 3:16'])

@@ -17,7 +17,7 @@ import { SermonPage } from './support/sermon-page'
 let folder: string
 let file: string
 let copy: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 
 const song: Slide = {
@@ -48,11 +48,11 @@ beforeAll(async () => {
   // As "save as" makes it: its items have the same ids.
   copy = join(folder, '晚堂.qz')
   await copyFile(file, copy)
-  program = await Selvane.startSignedIn({ userData: join(folder, 'user-data'), args: [file] })
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn({ userData: join(folder, 'user-data'), args: [file] })
+  editor = await EditorPage.of(app)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -68,13 +68,13 @@ const bodies = async () =>
 const writesNew = async () => {
   await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
   await editor.page.getByRole('button', { name: '写讲章' }).click()
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   await writer.beginsWith('空白讲章')
   return writer
 }
 
 test('the operator’s undo takes back what the operator did, and no word of the preacher’s', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.renames('脚前的灯', '路上的光')
   const writer = await writesNew()
   await writer.page.getByLabel('讲章标题').fill('在光中行走')
@@ -106,9 +106,9 @@ test('the operator’s undo takes back what the operator did, and no word of the
 })
 
 test('while the preacher still writes, the service stays on its page', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   await writer.text.press('ControlOrMeta+End')
   await writer.continues('！')
   await writer.isSaved()
@@ -137,9 +137,9 @@ test('while the preacher still writes, the service stays on its page', async () 
 })
 
 test('the last words go into the programme they were written for, and not into the one that is opened', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   await writer.writes('早堂的话')
   await editor.opens(copy)
   await expect.poll(() => writer.page.isClosed()).toBe(true)
@@ -149,11 +149,11 @@ test('the last words go into the programme they were written for, and not into t
 })
 
 test('a window that hangs doesn’t keep the next programme out, and loses nothing', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   await writer.writes('晚堂的话')
-  await expect.poll(() => program.unsavedWork()).toContain('晚堂的话')
+  await expect.poll(() => app.unsavedWork()).toContain('晚堂的话')
   const session = await writer.page.context().newCDPSession(writer.page)
   session.send('Runtime.evaluate', { expression: 'while (true);' }).catch(() => {})
   await editor.opens(file)
@@ -162,23 +162,23 @@ test('a window that hangs doesn’t keep the next programme out, and loses nothi
 })
 
 test('a saved file has the words that are being typed, also those of a window that hangs', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   await writer.writes('一')
   await operator.press('ControlOrMeta+s')
   await editor.hears('保存成功')
   expect(await bodiesInFile(file)).toMatchObject({ 主日讲道: '一' })
 
   const elsewhere = join(folder, '给同工.qz')
-  await program.answerDialogs({ filePath: elsewhere })
+  await app.answerDialogs({ filePath: elsewhere })
   await writer.continues('二')
   await operator.press('ControlOrMeta+Shift+s')
   await editor.hears('保存成功')
   expect(await bodiesInFile(elsewhere)).toMatchObject({ 主日讲道: '一二' })
 
   await writer.continues('三')
-  await expect.poll(() => program.unsavedWork()).toContain('一二三')
+  await expect.poll(() => app.unsavedWork()).toContain('一二三')
   const session = await writer.page.context().newCDPSession(writer.page)
   session.send('Runtime.evaluate', { expression: 'while (true);' }).catch(() => {})
   await operator.press('ControlOrMeta+s')
@@ -189,10 +189,10 @@ test('a saved file has the words that are being typed, also those of a window th
 })
 
 test('a save to the cloud takes along what was typed a moment ago', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  const writer = await SermonPage.of(program)
-  const cloud = await CloudView.of(program)
+  const writer = await SermonPage.of(app)
+  const cloud = await CloudView.of(app)
   await editor.choosesInFileMenu('保存到云端...')
   await cloud.saveDialog.getByLabel('文件名').fill('给同工')
   await writer.writes('刚写下的话')
@@ -207,14 +207,14 @@ test('a save to the cloud takes along what was typed a moment ago', async () => 
 })
 
 test('the words survive when the editor’s page is lost, and when the program is killed in the midst of writing', async () => {
-  let operator = await Operator.sitsDownAt(program)
+  let operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  let writer = await SermonPage.of(program)
+  let writer = await SermonPage.of(app)
   await writer.writes('一')
   await writer.isSaved()
-  await program.losesEditorPage()
-  editor = await EditorPage.of(program)
-  writer = await SermonPage.of(program)
+  await app.losesEditorPage()
+  editor = await EditorPage.of(app)
+  writer = await SermonPage.of(app)
   await writer.text.press('ControlOrMeta+End')
   await writer.continues('二')
   await writer.isSaved()
@@ -225,15 +225,15 @@ test('the words survive when the editor’s page is lost, and when the program i
   await editor.opens(file)
   await expect.poll(bodies).toMatchObject({ 主日讲道: '一二' })
 
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
-  writer = await SermonPage.of(program)
+  writer = await SermonPage.of(app)
   await writer.text.press('ControlOrMeta+End')
   await writer.continues('三')
-  await expect.poll(() => program.unsavedWork()).toContain('一二三')
-  await program.isKilled()
-  program = await program.restart()
-  editor = await EditorPage.of(program)
+  await expect.poll(() => app.unsavedWork()).toContain('一二三')
+  await app.isKilled()
+  app = await app.restart()
+  editor = await EditorPage.of(app)
   const question = editor.page.getByRole('dialog', { name: '找回未保存的流程单' })
   await question.getByRole('button', { name: /恢\s?复/ }).click()
   await expect.poll(bodies).toMatchObject({ 主日讲道: '一二三' })

@@ -9,18 +9,18 @@ import { Selvane } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
 
 /** What a preacher types, takes back and puts elsewhere. */
-let program: Selvane
+let app: Selvane
 let writer: SermonPage
 
 beforeAll(async () => {
-  program = await Selvane.startSignedIn()
-  const editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn()
+  const editor = await EditorPage.of(app)
   await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
   await editor.page.getByRole('button', { name: '写讲章' }).click()
-  writer = await SermonPage.of(program)
+  writer = await SermonPage.of(app)
   await writer.beginsWith('空白讲章')
 })
-afterAll(() => program?.dispose())
+afterAll(() => app?.dispose())
 
 const title = () => writer.page.getByLabel('讲章标题').inputValue()
 const text = () => writer.text.innerText()
@@ -105,8 +105,8 @@ test('a page that was hidden is still hidden when its text comes back', async ()
 test('a file opened by mistake is taken back whole', async () => {
   await writer.page.getByLabel('讲章标题').fill('在光中行走')
   const before = await text()
-  const other = await program.writeFile('旧讲章.md', '---\ntitle: 旧讲章\n---\n\n去年的话')
-  await program.answerDialogs({ filePaths: [other] })
+  const other = await app.writeFile('旧讲章.md', '---\ntitle: 旧讲章\n---\n\n去年的话')
+  await app.answerDialogs({ filePaths: [other] })
   await writer.opensFile()
   await expect.poll(title).toBe('旧讲章')
   await expect.poll(text).toBe('去年的话')

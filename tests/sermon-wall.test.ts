@@ -9,30 +9,30 @@ import { Selvane, until } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
 
 /** What is typed in the preacher's window, as the people in the hall read it. */
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 let operator: Operator
 let writer: SermonPage
 let hall: OutputPage
 
 beforeAll(async () => {
-  program = await Selvane.startSignedIn()
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn()
+  editor = await EditorPage.of(app)
   await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
   await editor.page.getByRole('button', { name: '写讲章' }).click()
-  writer = await SermonPage.of(program)
+  writer = await SermonPage.of(app)
   await writer.beginsWith('释经讲道')
   await writer.page.getByLabel('讲章标题').fill('在光中行走')
   await writer.isSaved()
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   await editor.addsOutput('主堂')
   await operator.opensOutput('主堂', 'Hall')
   await operator.choosesItem('在光中行走')
   hall = new OutputPage(
-    await until('the hall’s screen', () => program.pages.find((page) => page.url().includes('profileId='))),
+    await until('the hall’s screen', () => app.pages.find((page) => page.url().includes('profileId='))),
   )
 })
-afterAll(() => program?.dispose())
+afterAll(() => app?.dispose())
 
 /** Leaves the title alone, where the hall then stands. */
 async function beginsAnew(): Promise<void> {
@@ -137,11 +137,11 @@ test('a pinned paragraph stays on the wall while it is corrected', async () => {
 })
 
 test('a manuscript that goes to another folder leaves its pictures on the wall', async () => {
-  const [home, stick] = ['讲章', 'U盘'].map((name) => join(program.userData, name))
+  const [home, stick] = ['讲章', 'U盘'].map((name) => join(app.userData, name))
   await Promise.all([home, stick].map((folder) => mkdir(folder)))
   await writeFile(join(home, '灯 1.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
   await writeFile(join(home, '光.md'), '![](灯%201.svg)\n')
-  await program.answerDialogs({ filePaths: [join(home, '光.md')] }, { filePath: join(stick, '光.md') })
+  await app.answerDialogs({ filePaths: [join(home, '光.md')] }, { filePath: join(stick, '光.md') })
   await writer.opensFile()
   await writer.isSaved()
   await hall.shows({ page: '灯 1.svg' })
@@ -156,7 +156,7 @@ test('a manuscript that goes to another folder leaves its pictures on the wall',
   await writer.writes('安静')
   await writer.isSaved()
   await hall.shows({ page: undefined })
-  await program.answerDialogs({ filePaths: [join(stick, '光.md')] })
+  await app.answerDialogs({ filePaths: [join(stick, '光.md')] })
   await writer.opensFile()
   await writer.isSaved()
   await hall.shows({ page: '灯 1.svg' })

@@ -19,7 +19,7 @@ const PICTURE = Buffer.from(
 )
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 
 const sermon = (title: string): Slide => ({
@@ -39,11 +39,11 @@ beforeAll(async () => {
     profiles: [],
     displayAssignments: {},
   })
-  program = await Selvane.startSignedIn({ args: [file] })
-  editor = await EditorPage.of(program)
+  app = await Selvane.startSignedIn({ args: [file] })
+  editor = await EditorPage.of(app)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -58,7 +58,7 @@ const manuscripts = () =>
 test('what a preacher writes becomes pages for the wall, and saves itself', async () => {
   await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
   await editor.page.getByRole('button', { name: '写讲章' }).click()
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   await writer.beginsWith('空白讲章')
   await writer.page.getByLabel('讲章标题').fill('在光中行走')
   await writer.writes('# 神就是光', '上个月停电。', '/要点')
@@ -87,12 +87,12 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.pages.nth(1).getByRole('button', { name: '隐藏此投影页' }).click()
   await writer.isSaved()
 
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await editor.addsOutput('主堂')
   await operator.opensOutput('主堂', 'Hall')
   await operator.choosesItem('在光中行走')
   const hall = new OutputPage(
-    await until('the hall’s screen', () => program.pages.find((page) => page.url().includes('profileId='))),
+    await until('the hall’s screen', () => app.pages.find((page) => page.url().includes('profileId='))),
   )
   await hall.shows({ text: expect.stringContaining('在光中行走') })
   await operator.press('ArrowRight', 'ArrowRight', 'ArrowRight')
@@ -120,9 +120,9 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
 })
 
 test('each text stays in its own item, also when its page is lost in the midst of a word', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('晚堂')
-  const writer = await SermonPage.of(program)
+  const writer = await SermonPage.of(app)
   for (const [title, text] of [
     ['早堂', '一'],
     ['晚堂', '二'],

@@ -6,7 +6,7 @@ import { pressKeys } from './support/keys'
 import { chooseFromMenu } from './support/menu'
 import { Selvane, until, VERSION } from './support/selvane'
 
-let program: Selvane
+let app: Selvane
 let page: Page
 let settings: Locator
 
@@ -14,13 +14,13 @@ const tab = (name: string) => settings.getByRole('tab', { name }).click()
 const theme = () => page.evaluate(() => document.documentElement.dataset.theme)
 
 async function sitDown(started: Promise<Selvane>) {
-  program = await started
-  page = await program.editor()
+  app = await started
+  page = await app.editor()
   settings = page.getByRole('dialog', { name: /^(设置|設置)$/ })
 }
 
 beforeAll(() => sitDown(Selvane.startSignedIn()))
-afterAll(() => program?.dispose())
+afterAll(() => app?.dispose())
 
 test('the user makes the window their own, and it stays so', async () => {
   await page.getByRole('button', { name: '文件', exact: true }).click()
@@ -45,7 +45,7 @@ test('the user makes the window their own, and it stays so', async () => {
   await pressKeys(page, 'Escape')
   await settings.waitFor({ state: 'hidden' })
 
-  await sitDown(program.restart())
+  await sitDown(app.restart())
   await page.getByRole('button', { name: '賬號設置' }).waitFor()
   expect(await theme()).toBe('light')
 })
@@ -57,7 +57,7 @@ test('every link about the program leads to a page', async () => {
   await links.first().waitFor()
   for (const link of await links.all()) await link.click()
   const opened = await until('four pages', async () => {
-    const text = await readFile(join(program.userData, 'opened-addresses'), 'utf8').catch(() => '')
+    const text = await readFile(join(app.userData, 'opened-addresses'), 'utf8').catch(() => '')
     const addresses = text.split('\n').filter(Boolean)
     return addresses.length >= 4 ? addresses.slice(-4) : undefined
   })
@@ -70,7 +70,7 @@ test('a new picture shows at once, and in the title bar after the next start', a
   await settings.locator('input[type=file]').setInputFiles(picture)
   await settings.locator('button img').waitFor()
 
-  await sitDown(program.restart())
+  await sitDown(app.restart())
   await page.getByRole('button', { name: '賬號設置' }).locator('img').waitFor()
 })
 

@@ -15,7 +15,7 @@ import { launch, Selvane, until } from './support/selvane'
 
 let folder: string
 let file: string
-let program: Selvane
+let app: Selvane
 let operator: Operator
 let hall: OutputPage
 let stage: OutputPage
@@ -30,19 +30,19 @@ beforeAll(async () => {
   const second = launch(userData, { args: [file] })
   expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0)
 
-  program = await starting
-  operator = await Operator.sitsDownAt(program)
+  app = await starting
+  operator = await Operator.sitsDownAt(app)
   await operator.opensOutput('主堂', 'Hall')
   await operator.opensOutput('领唱返送', 'Stage')
   await everybodyLooksAgain()
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
 async function everybodyLooksAgain(): Promise<void> {
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   hall = await operator.output(HALL)
   stage = await operator.output(STAGE)
 }
@@ -66,7 +66,7 @@ test('a crash of the editor leaves the screens alone, and the service goes on wh
   await operator.renames('周报', '本周周报')
   await operator.startsCountdown()
   await operator.isSafeFromCrashes('"isRunning":true,"remainingTime":600')
-  await program.losesEditorPage()
+  await app.losesEditorPage()
   await everybodyLooksAgain()
   await expect.poll(() => operator.currentItem.textContent()).toContain('脚前的灯')
   await operator.item('本周周报').waitFor()
@@ -93,7 +93,7 @@ test('when the system takes the memory of every page, all of them come back', as
       restartedAt,
     ),
   )
-  await program.losesPages()
+  await app.losesPages()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 3 / 3' })
   await countdownsAgree()
@@ -107,7 +107,7 @@ test('when the browser itself is killed, every window comes back with its page',
   await operator.press('F6')
   await (await operator.output()).shows({ header: '脚前的灯 2 / 3' })
   await operator.isSafeFromCrashes('"currentSection":1')
-  await program.losesBrowser()
+  await app.losesBrowser()
   await everybodyLooksAgain()
   await hall.shows({ header: '脚前的灯 2 / 3', background: 'waves.mp4' })
   await stage.shows({ header: '脚前的灯 2 / 3' })
@@ -158,7 +158,7 @@ test('a programme that can not be drawn leaves the one before it in its place', 
       }
     })
     const newStart = operator.editor.waitForEvent('load')
-    launch(program.userData, { args: [clockFile] })
+    launch(app.userData, { args: [clockFile] })
     await newStart
     await hearNotice(operator.editor, '“时钟.qz”无法显示，已回到之前的流程单')
     await operator.item('脚前的灯').waitFor()
@@ -169,26 +169,26 @@ test('a programme that can not be drawn leaves the one before it in its place', 
 
 test('damaged settings and lists cost themselves only', async () => {
   await operator.editor.evaluate((key) => localStorage.setItem(key, '{"state":{"prefer'), SETTINGS_KEY)
-  await program.quit()
-  const recentFiles = join(program.userData, 'recent-files.json')
+  await app.quit()
+  const recentFiles = join(app.userData, 'recent-files.json')
   expect(await readFile(recentFiles, 'utf8')).toContain('主日崇拜.qz')
   await writeFile(recentFiles, '[{"filePath": "/srv')
-  const damaged = await program.writeFile('damaged.qz', (await readFile(file)).subarray(0, 5000))
+  const damaged = await app.writeFile('damaged.qz', (await readFile(file)).subarray(0, 5000))
 
-  program = await program.restart([damaged])
-  const editor = await program.editor()
+  app = await app.restart([damaged])
+  const editor = await app.editor()
   await editor.getByRole('button', { name: /放\s?弃/ }).click()
   await editor.getByText('流程单为空').waitFor()
   // Whom the program has met before stood in the settings, but whoever has left work behind is no newcomer.
   await expect.poll(() => editor.getByRole('dialog').count()).toBe(0)
-  await program.answerDialogs({ filePaths: [file] })
+  await app.answerDialogs({ filePaths: [file] })
   await editor.getByRole('button', { name: '打开流程单' }).click()
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   await expect.poll(() => readFile(recentFiles, 'utf8')).toContain('主日崇拜.qz')
 })
 
 test('when nobody reads its messages any more, the program goes on', async () => {
-  program.losesLogReader()
-  await program.losesBrowser()
-  await (await program.editor()).getByRole('tablist').first().waitFor()
+  app.losesLogReader()
+  await app.losesBrowser()
+  await (await app.editor()).getByRole('tablist').first().waitFor()
 })

@@ -11,18 +11,18 @@ import { SongLibrary } from './support/song-library'
 
 const KEY = 'sk-only-for-this-story'
 
-let program: Selvane
+let app: Selvane
 let library: SongLibrary
 let chat: Awaited<ReturnType<typeof startChatService>>
 let answer: (call: ChatCall) => Reply | Promise<Reply>
 
 beforeAll(async () => {
   chat = await startChatService((call) => answer(call), KEY)
-  program = await Selvane.startSignedIn()
-  library = await SongLibrary.of(program)
+  app = await Selvane.startSignedIn()
+  library = await SongLibrary.of(app)
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await chat.stop()
 })
 
@@ -83,13 +83,13 @@ test('half a line is enough to find a song, in other characters too, and so are 
   await library.takesSong()
   expect(await editor.getByLabel('歌曲名称').inputValue()).toBe('有友如耶稣')
   await editor.getByRole('button', { name: '添加到流程单' }).click()
-  const page = await EditorPage.of(program)
+  const page = await EditorPage.of(app)
   await expect.poll(() => page.titles()).toEqual(['有友如耶稣'])
 })
 
 test('the online catalogue answers too, and a bad day of the service is told in plain words', async () => {
   const { dialog, settings, editor } = library
-  const services = await program.services()
+  const services = await app.services()
   await library.opens()
   await library.searches('圣哉')
   await library.song('圣哉 圣哉 圣哉').waitFor()
@@ -174,7 +174,7 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   await pressKeys(editor, 'Escape')
 
   const readFolder = async () => {
-    const files = await readdir(program.userData, { recursive: true, withFileTypes: true })
+    const files = await readdir(app.userData, { recursive: true, withFileTypes: true })
     return Promise.all(
       files
         .filter((file) => file.isFile())
@@ -183,7 +183,7 @@ test('the advisor writes while one reads, and its key stays a secret', async () 
   }
   // The browser's own files come and go meanwhile.
   const texts = await until('all files of the program', () => readFolder().catch(() => null))
-  expect([program.log, ...texts].some((text) => text.includes(KEY))).toBe(false)
+  expect([app.log, ...texts].some((text) => text.includes(KEY))).toBe(false)
 })
 
 test('a whole service is arranged from a passage, and one undo takes it back', async () => {
@@ -231,7 +231,7 @@ test('a whole service is arranged from a passage, and one undo takes it back', a
   await result.getByRole('region', { name: '差遣/祝福' }).getByText('编出来的歌').waitFor()
   await result.getByRole('button', { name: '添加 3 首到流程单' }).click()
 
-  const page = await EditorPage.of(program)
+  const page = await EditorPage.of(app)
   await expect.poll(() => page.titles()).toHaveLength(4)
   await editor.keyboard.press('ControlOrMeta+z')
   await until('the running order as it was', async () => (await page.titles()).length === 1)

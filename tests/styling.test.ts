@@ -12,7 +12,7 @@ import { StylePanel } from './support/style-panel'
 const SOME_FONT = '@fontsource-variable/noto-sans-sc/files/noto-sans-sc-latin-wght-normal.woff2'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let operator: Operator
 let panel: StylePanel
 let hall: OutputPage
@@ -20,8 +20,8 @@ let hall: OutputPage
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-styling-'))
   const { file } = await writeSampleProgram(folder)
-  program = await Selvane.startSignedIn({ args: [file] })
-  operator = await Operator.sitsDownAt(program)
+  app = await Selvane.startSignedIn({ args: [file] })
+  operator = await Operator.sitsDownAt(app)
   panel = new StylePanel(operator.editor)
   await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL)
@@ -29,7 +29,7 @@ beforeAll(async () => {
   await operator.editor.getByRole('switch', { name: /^开启同步/ }).click()
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
@@ -56,7 +56,7 @@ test('the screens follow the hand on a slider, and one undo takes the whole move
 test('an imported font is drawn here and in the hall', async () => {
   const file = join(folder, 'Hymn-Sans.woff2')
   await copyFile(createRequire(import.meta.url).resolve(SOME_FONT), file)
-  await program.answerDialogs({ filePaths: [file] })
+  await app.answerDialogs({ filePaths: [file] })
   await panel.importsFont()
   await panel.choosesFont('Hymn Sans')
   await expect.poll(look).toMatchObject({ font: '"Hymn Sans"' })

@@ -11,7 +11,7 @@ import { writeDeck, writeLeaflet } from './support/sample-documents'
 import { Selvane, until } from './support/selvane'
 
 let folder: string
-let program: Selvane
+let app: Selvane
 let editor: EditorPage
 
 const SONGS = [
@@ -37,22 +37,22 @@ author: 吕底亚
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-sunday-'))
-  program = await Selvane.start()
+  app = await Selvane.start()
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
 test('a new user signs in with a code in the browser', async () => {
-  const { code, address } = await program.startSignIn()
+  const { code, address } = await app.startSignIn()
   const closeBrowser = await approveInBrowser(address, {
     code,
     email: 'lydia@example.org',
     name: '吕底亚',
   })
   await closeBrowser()
-  editor = await EditorPage.of(program)
+  editor = await EditorPage.of(app)
 })
 
 test('the first steps lead to a first page, and can be taken again', async () => {
@@ -75,7 +75,7 @@ test('the first steps lead to a first page, and can be taken again', async () =>
   await press('帮助')
   await chooseFromMenu(page, '重新开始新手引导')
   await press('立即开始')
-  await program.skipsWelcome()
+  await app.skipsWelcome()
   expect(await editor.titles()).toEqual([])
 })
 
@@ -105,7 +105,7 @@ test('the service is prepared from a template, pasted songs and files that peopl
 })
 
 test('the service runs to its end with one key, on the hall’s screen and on the stage’s', async () => {
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   await operator.choosesItem('诗篇 100:1-2')
   await operator.opensOutput('主堂', 'Hall')
   await operator.opensOutput('领唱返送', 'Stage')
@@ -149,13 +149,13 @@ test('the service runs to its end with one key, on the hall’s screen and on th
 test('the next start knows the user, the file and where the service stopped', async () => {
   const prepared = await editor.titles()
   const file = join(folder, '主日.qz')
-  await program.answerDialogs({ filePath: file })
+  await app.answerDialogs({ filePath: file })
   await editor.saves()
-  expect((await program.askedDialogs()).at(-1)?.defaultPath).toMatch(/\d{4}-\d\d-\d\d\.qz$/)
+  expect((await app.askedDialogs()).at(-1)?.defaultPath).toMatch(/\d{4}-\d\d-\d\d\.qz$/)
   expect(await editor.hasUnsavedChanges()).toBe(false)
 
-  program = await program.restart()
-  editor = await EditorPage.of(program)
+  app = await app.restart()
+  editor = await EditorPage.of(app)
   await editor.choosesInFileMenu('最近打开的文件', '主日.qz')
   const question = editor.page.getByRole('dialog', { name: '检测到上次播放进度' })
   await question.getByText('上次进度：山上的平安（第 2 段）').waitFor()
@@ -163,7 +163,7 @@ test('the next start knows the user, the file and where the service stopped', as
   await expect.poll(() => editor.titles()).toEqual(prepared)
   expect(await editor.hasUnsavedChanges()).toBe(false)
 
-  const operator = await Operator.sitsDownAt(program)
+  const operator = await Operator.sitsDownAt(app)
   const outputs = await operator.opensOutputPanel()
   await outputs.getByRole('button', { name: '打开所有投影' }).click()
   const hall = await outputOfWidth(1920)
@@ -180,7 +180,7 @@ test('the next start knows the user, the file and where the service stopped', as
 /** The programme's own outputs have ids that only the program knows; their displays tell them apart. */
 async function outputOfWidth(width: number): Promise<OutputPage> {
   return until(`an output ${width} pixels wide`, async () => {
-    const outputs = program.pages.filter((page) => page.url().includes('/projector.html'))
+    const outputs = app.pages.filter((page) => page.url().includes('/projector.html'))
     for (const output of outputs.map((page) => new OutputPage(page))) {
       if ((await output.size()).width === width) return output
     }

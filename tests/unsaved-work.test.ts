@@ -11,57 +11,57 @@ import { Selvane, until } from './support/selvane'
 
 let folder: string
 let file: string
-let program: Selvane
+let app: Selvane
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-unsaved-'))
   file = (await writeSampleProgram(folder)).file
-  program = await Selvane.startSignedIn({ userData: join(folder, 'user-data'), args: [file] })
+  app = await Selvane.startSignedIn({ userData: join(folder, 'user-data'), args: [file] })
 })
 afterAll(async () => {
-  await program?.dispose()
+  await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
 
-const question = async () => (await program.editor()).getByRole('dialog', { name: '找回未保存的流程单' })
+const question = async () => (await app.editor()).getByRole('dialog', { name: '找回未保存的流程单' })
 const answers = async (name: RegExp) => {
   await (await question()).getByRole('button', { name }).click()
   await (await question()).waitFor({ state: 'hidden' })
 }
 
 test('an edit that no file holds is offered after a power cut, where the service stood', async () => {
-  let operator = await Operator.sitsDownAt(program)
+  let operator = await Operator.sitsDownAt(app)
   await operator.choosesItem('脚前的灯')
   await operator.renames('周报', '本周周报')
-  await expect.poll(() => program.unsavedWork()).toContain('本周周报')
-  await program.isKilled()
+  await expect.poll(() => app.unsavedWork()).toContain('本周周报')
+  await app.isKilled()
 
-  program = await program.restart()
+  app = await app.restart()
   await (await question()).getByText('主日崇拜.qz').waitFor()
   await answers(/恢\s?复/)
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   await operator.item('本周周报').waitFor()
   expect(await operator.currentItem.textContent()).toContain('脚前的灯')
 })
 
 test('what was typed just before the end of the program is offered too, and can be dropped', async () => {
-  let operator = await Operator.sitsDownAt(program)
+  let operator = await Operator.sitsDownAt(app)
   await operator.renames('本周周报', '下周周报')
-  program = await program.restart()
+  app = await app.restart()
   await answers(/恢\s?复/)
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   await operator.item('下周周报').waitFor()
-  program = await program.restart()
+  app = await app.restart()
   await answers(/放\s?弃/)
-  program = await program.restart()
-  const editor = await program.editor()
+  app = await app.restart()
+  const editor = await app.editor()
   await editor.getByText('流程单为空').waitFor()
   expect(await (await question()).count()).toBe(0)
 })
 
 test('a service in which the program dies goes on with every screen on its page', async () => {
-  program = await program.restart([file])
-  let operator = await Operator.sitsDownAt(program)
+  app = await app.restart([file])
+  let operator = await Operator.sitsDownAt(app)
   await operator.choosesItem('脚前的灯')
   await operator.editor.evaluate(async (stage) => {
     const [, hallDisplay, stageDisplay] = await church.getDisplays()
@@ -73,32 +73,32 @@ test('a service in which the program dies goes on with every screen on its page'
   await operator.press('F6', 'ArrowDown')
   for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
   // The editor's place and the screens' page: the first comes a moment later.
-  await expect.poll(() => program.unsavedWork()).toMatch(/"currentSection":1.*"slideIndex"/s)
-  await program.isKilled()
+  await expect.poll(() => app.unsavedWork()).toMatch(/"currentSection":1.*"slideIndex"/s)
+  await app.isKilled()
 
-  program = await program.restart()
-  const editor = await program.editor()
+  app = await app.restart()
+  const editor = await app.editor()
   const question = editor.getByRole('dialog', { name: '继续上次中断的流程单' })
   await question.getByRole('button', { name: /恢\s?复/ }).click()
-  operator = await Operator.sitsDownAt(program)
+  operator = await Operator.sitsDownAt(app)
   for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
   await operator.press('ArrowDown')
   for (const screen of await screens()) await screen.shows({ header: '脚前的灯 3 / 3' })
 
   // An end in order leaves nothing to go on with.
-  program = await program.restart()
-  await (await program.editor()).getByText('流程单为空').waitFor()
-  expect(await (await program.editor()).getByRole('dialog').count()).toBe(0)
+  app = await app.restart()
+  await (await app.editor()).getByText('流程单为空').waitFor()
+  expect(await (await app.editor()).getByRole('dialog').count()).toBe(0)
 })
 
 test('the tour plays beside the file that was opened with it', async () => {
-  const page = await program.editor()
+  const page = await app.editor()
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('帮助')
   await chooseFromMenu(page, '重新开始新手引导')
   await press('下次启动时开始')
-  program = await program.restart([file])
-  const editor = new EditorPage(program, await program.editor())
+  app = await app.restart([file])
+  const editor = new EditorPage(app, await app.editor())
   const own = await until('the file', async () => {
     const titles = await editor.titles()
     return titles.includes('脚前的灯') && titles
@@ -115,9 +115,9 @@ test('the tour plays beside the file that was opened with it', async () => {
 })
 
 test('the operator hears it when the disk takes no copy', async () => {
-  program = await program.restart([file])
-  const operator = await Operator.sitsDownAt(program)
-  await mkdir(join(program.userData, 'unsaved-work.json'))
+  app = await app.restart([file])
+  const operator = await Operator.sitsDownAt(app)
+  await mkdir(join(app.userData, 'unsaved-work.json'))
   await operator.renames('欢迎', '欢迎你')
   await hearNotice(operator.editor, /^未保存的内容无法备份，请尽快保存: /)
 })
