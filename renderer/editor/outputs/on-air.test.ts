@@ -319,6 +319,12 @@ test('another programme takes the screen, but one that is only begun leaves it a
   expect(isForLater()).toBe(false)
 })
 
+test('screens that are opened over a programme that is only begun show nothing of the one before', async () => {
+  useProjectorStore.setState({ isOpen: false })
+  await shownAfter(() => replaceProgram({ program: [] }))
+  expect(clearProjector).toHaveBeenCalledOnce()
+})
+
 test('screens that were opened over an empty programme begin with its first page', async () => {
   openProgram({ program: [] })
   held().setWatchers({ isOnAir: true, hasScreens: true })

@@ -279,6 +279,9 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
     await fillWindows(renamed, shown)
   } else if (item && !isPlaceholder(item) && !isKnown) {
     await projectCurrent()
+  } else if (!isKnown && !isProjecting()) {
+    // Nobody sees the old page any more, and the next screens would begin with it.
+    await clearAll()
   } else {
     // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. The
     // windows keep what they show, also a film that runs. Phones may have to follow outputs that are new to them.
