@@ -4,6 +4,7 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import {
   bringUpToDate,
+  forgetOldPage,
   handOverWindows,
   hasScreens,
   isProjecting,
@@ -85,7 +86,10 @@ function tellWhoWatches(): () => void {
   }
   tell()
   const stops = [
-    useProjectorStore.subscribe(tell),
+    useProjectorStore.subscribe((now, before) => {
+      tell()
+      if (before.isOpen && !now.isOpen) forgetOldPage().catch(logFailure)
+    }),
     useProgramStore.subscribe((now, before) => {
       const isSame = now.activeProfileId === before.activeProfileId && now.profiles === before.profiles
       if (!isSame || now.displayAssignments !== before.displayAssignments) tell()

@@ -319,11 +319,20 @@ test('another programme takes the screen, but one that is only begun leaves it a
   expect(isForLater()).toBe(false)
 })
 
-test('screens that are opened over a programme that is only begun show nothing of the one before', async () => {
-  useProjectorStore.setState({ isOpen: false })
-  await shownAfter(() => replaceProgram({ program: [] }))
-  expect(clearProjector).toHaveBeenCalledOnce()
-})
+test.each(['before', 'after'])(
+  'a screen that is closed %s the next programme is begun opens without the old page',
+  async (when) => {
+    const steps = [
+      () => useProjectorStore.getState().setProjectorOpen(false),
+      () => replaceProgram({ program: [] }),
+    ]
+    const [first, second] = when === 'before' ? steps : steps.toReversed()
+    await shownAfter(first)
+    expect(clearProjector).not.toHaveBeenCalled()
+    await shownAfter(second)
+    expect(clearProjector).toHaveBeenCalledOnce()
+  },
+)
 
 test('screens that were opened over an empty programme begin with its first page', async () => {
   openProgram({ program: [] })

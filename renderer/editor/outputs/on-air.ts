@@ -216,6 +216,11 @@ export function showPageToNewPhones(): void {
 
 // ---- What happens to it meanwhile ----
 
+/** The next screen would begin with the page of a programme that has gone, and that nobody sees any more. */
+export async function forgetOldPage(): Promise<void> {
+  if (!isProjecting() && isOtherProgram(getShown())) await clearAll()
+}
+
 /** A window that has moved to another display goes on with the page on air. */
 export async function showOnMovedWindow(id: string): Promise<void> {
   const shown = getShown()
@@ -279,9 +284,8 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
     await fillWindows(renamed, shown)
   } else if (item && !isPlaceholder(item) && !isKnown) {
     await projectCurrent()
-  } else if (!isKnown && !isProjecting()) {
-    // Nobody sees the old page any more, and the next screens would begin with it.
-    await clearAll()
+  } else if (!isProjecting()) {
+    await forgetOldPage()
   } else {
     // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. The
     // windows keep what they show, also a film that runs. Phones may have to follow outputs that are new to them.
