@@ -28,7 +28,7 @@ export interface ProgramState extends LayoutFlags {
 
   /** Where the service stands for those who watch; null until something is shown to them. */
   readonly hall: Hall | null
-  /** Some screen is open, or about to return. */
+  /** Some screen is open, or about to return, or a phone shows what one would. */
   readonly hasScreens: boolean
   /** The outputs that somebody sees: their pages are counted, and turned together. */
   readonly seenOutputs: readonly string[]

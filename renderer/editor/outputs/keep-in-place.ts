@@ -77,10 +77,12 @@ function tellWhoWatches(): () => void {
   const tell = () => {
     const { setWatchers, seenOutputs } = useProgramStore.getState()
     const seen = listSeenOutputs()
+    const { syncEnabled, phoneOutputs } = useProjectorStore.getState()
     setWatchers({
       isOnAir: isProjecting(),
-      isFollowed: useProjectorStore.getState().syncEnabled,
-      hasScreens: hasScreens(),
+      isFollowed: syncEnabled,
+      // A small group may follow on phones alone.
+      hasScreens: hasScreens() || phoneOutputs.length > 0,
       seenOutputs: sameJson(seen, seenOutputs) ? seenOutputs : seen,
     })
   }
