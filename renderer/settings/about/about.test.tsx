@@ -2,6 +2,8 @@
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { UpdaterAPI } from '../../../bridge/page-bridge'
+import { say } from '../../../bridge/say'
+import i18n from '../../texts'
 import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { AboutSection } from './AboutSection'
 
@@ -95,4 +97,13 @@ test('programme files are taken over, and the system is asked again whether that
   await press('Associate Now')
   expect(text()).toContain('已完成 .qz 文件关联')
   expect(text()).not.toContain('Not associated')
+})
+
+test('what the system says about programme files is said again in another language', async () => {
+  const unknown = { supported: false, associated: false, source: 'unsupported' }
+  association.mockResolvedValue({ ...unknown, ...say('association-unknown-here') })
+  await show(<AboutSection />)
+  expect(text()).toContain('can’t tell which program opens .qz files')
+  await act(async () => i18n.changeLanguage('zh-CN'))
+  expect(text()).toContain('当前平台不支持自动检测 .qz 文件关联')
 })

@@ -15,7 +15,7 @@ export interface AssociationState {
 
 /** What the system says about programme files, asked at first sight and after each repair. */
 export function useFileAssociation() {
-  const { t } = useTranslation('settings')
+  const { t, i18n } = useTranslation('settings')
   const { message } = App.useApp()
   const [state, setState] = useState<AssociationState>({ checking: false, fixing: false, status: null })
 
@@ -31,9 +31,10 @@ export function useFileAssociation() {
     )
     setState((known) => ({ ...known, checking: false, status }))
   }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer comes in words, and so once more in another language
   useEffect(() => {
     check()
-  }, [check])
+  }, [check, i18n.language])
 
   const fix = async () => {
     setState((known) => ({ ...known, fixing: true }))
