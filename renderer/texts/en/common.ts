@@ -138,7 +138,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     resumeUnavailable: 'Previous progress info unavailable.',
     unsavedTitle: 'Restore unsaved changes',
     unsavedHint:
-      'The program ended before these changes were saved. Save them after restoring; discarded changes are gone for good.',
+      'Selvane closed before these changes were saved. Save them after restoring; discarded changes are gone for good.',
     looseWordsHint:
       'When you closed, the forms on the left held something that isn’t in the program yet. Restored, it is in its form again; discarded, it is gone for good.',
     brokenOffTitle: 'Continue where the service broke off',

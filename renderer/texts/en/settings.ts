@@ -57,7 +57,7 @@ export const enSettings: English<typeof zhCNSettings> = {
     local: 'Local',
     enable: 'Enable',
     apiKey: 'API Key',
-    keyNotStored: 'This computer has no secret store: the key is kept only until the program closes',
+    keyNotStored: 'This computer has no secret store: the key is kept only until Selvane closes',
     apiKeyPlaceholder: 'Enter API Key',
     baseUrl: 'Base URL',
     defaultPrefix: 'Default:',
