@@ -50,6 +50,24 @@ async function reads(...pages: (string | RegExp)[]): Promise<void> {
   }
 }
 
+test('the books of an English Bible have room for their names', async () => {
+  const { page } = writer
+  const chooses = async (version: string) => {
+    await page.getByRole('combobox', { name: '圣经版本' }).click()
+    await page.locator('.ant-select-dropdown:visible').getByTitle(version).click()
+  }
+  await page.getByRole('tab', { name: '圣经' }).click()
+  await chooses('King James Version')
+  await page.getByRole('button', { name: '1 Thess' }).waitFor()
+  const books = page.getByRole('region', { name: '新约' }).getByRole('button')
+  const cut = await books.evaluateAll(
+    (all) => all.filter((book) => book.scrollWidth > book.clientWidth).length,
+  )
+  expect(cut).toBe(0)
+  await chooses('和合本（简体）')
+  await page.getByRole('button', { name: '帖前' }).waitFor()
+})
+
 test('the hall sees nothing of the preparation until somebody shows it', async () => {
   await hall.shows({ text: expect.stringMatching(/^在光中行走/) })
   await reads('讲章正文', '引言')

@@ -38,6 +38,8 @@ export function BookList({ books, onOpen, onSearch }: BookListProps) {
       ({ BookNumber }) => category.range[0] <= BookNumber && BookNumber <= category.range[1],
     ),
   })).filter((group) => group.books.length > 0)
+  // In English they are words, in Chinese a sign or two.
+  const hasLongNames = books.some(({ BookAbbName }) => BookAbbName.length > 3)
 
   return (
     <>
@@ -49,7 +51,7 @@ export function BookList({ books, onOpen, onSearch }: BookListProps) {
           onFocus={onSearch}
         />
       </div>
-      <div className={styles.books}>
+      <div className={styles.books} data-wide={hasLongNames || undefined}>
         {TESTAMENTS.map(([testament, prefix]) => {
           const shown = groups.filter(({ key }) => key.startsWith(prefix))
           if (shown.length === 0) return null
