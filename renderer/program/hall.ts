@@ -99,9 +99,7 @@ export function isItemWaiting(
   direction: 1 | -1,
 ): boolean {
   const chosen = program[currentIndex]
-  if (!chosen || !hasScreens) return false
-  // After a crash nobody here knows of a film that runs there: it is left alone.
-  if (!hall) return chosen.type !== 'video'
+  if (!chosen || !hasScreens || !hall) return false
   if (hall.mark !== mark || hall.slide?.id !== chosen.id) return true
   return (
     isSlideOf(chosen, 'bible') &&

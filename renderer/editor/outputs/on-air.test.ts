@@ -247,9 +247,6 @@ describe('the hall stays where the service stands', () => {
     const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
     openProgram({ program: [sermon('s', [points]), notice('n')] })
     held().setWatchers({ isOnAir: true, hasScreens: true })
-    // Nobody has seen anything yet: the first key shows the page.
-    await shownAfter(turn)
-    expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(0)
     for (const _ of [1, 2]) await shownAfter(turn)
     held().setCurrentIndex(1)
     held().setCurrentIndex(0)
