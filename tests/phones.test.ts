@@ -216,8 +216,15 @@ test('a programme sent from a phone opens in the editor, and asks for a place wh
   await operator.press('Escape')
   await panel.waitFor({ state: 'hidden' })
   await operator.renames('欢迎', '平安')
-  await send(file)
-  await expect.poll(result).toBe('流程单已加载 (8 个节目)')
+  // While people watch it waits, however often it is sent.
+  for (const _ of [1, 2]) {
+    await send(file)
+    await expect.poll(result).toBe('流程单已加载 (8 个节目)')
+    await page.locator('#result').waitFor({ state: 'hidden' })
+  }
+  expect(await operator.item('平安').isVisible()).toBe(true)
+  const notice = operator.editor.getByRole('alert').filter({ hasText: '主日崇拜.qz' })
+  await notice.getByRole('button', { name: /打\s?开/ }).click()
   await operator.item('欢迎').waitFor()
   expect(await operator.editor.evaluate(() => church.getRecentFiles())).toHaveLength(1)
 })

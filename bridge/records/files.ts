@@ -12,6 +12,8 @@ export interface HandedOverProgram {
   readonly program: ProgramDocument
   /** null when it has no file on this computer, as one that a phone has sent */
   readonly filePath: string | null
+  /** the name that its file had on the phone which has sent it */
+  readonly sentAs?: string
 }
 
 export interface RecentFile {

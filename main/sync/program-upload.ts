@@ -7,6 +7,7 @@ import type { FileProgress } from '../../bridge/records'
 import { isQZFile } from '../opened-files'
 import { loadPackage } from '../programs/package-reader'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
+import { hasOpenScreens } from '../windows/output-windows'
 import { judgePassword } from './password'
 import { Refusal, withSentFile } from './sent-file'
 import { keepPace } from './thin-out'
@@ -23,7 +24,9 @@ export async function receiveProgram(request: Request, response: Response): Prom
   try {
     const fileName = await checkRequest(request)
     if (waiting >= MOST_WAITING) throw new Refusal(503, '正在处理其他文件，请稍后再试')
-    const slideCount = await withSentFile(request, fileName, (path) => inTurn(() => openInEditor(path)))
+    const slideCount = await withSentFile(request, fileName, (path) =>
+      inTurn(() => openInEditor(path, fileName)),
+    )
     answer(response, 200, { success: true, message: '流程单已加载', slideCount })
   } catch (error) {
     if (request.destroyed && !request.complete) return
@@ -59,7 +62,7 @@ async function checkRequest(request: Request): Promise<string> {
   return filename
 }
 
-async function openInEditor(path: string): Promise<number> {
+async function openInEditor(path: string, sentAs: string): Promise<number> {
   // Of its progress the editor only hears what went wrong: a damaged picture doesn't keep the rest from opening.
   const tellDamage = (progress: FileProgress) => {
     if (progress.stage === 'error') pushToEditor('onLoadProgress', progress)
@@ -69,9 +72,12 @@ async function openInEditor(path: string): Promise<number> {
     throw new Refusal(500, `加载失败: ${messageOf(error, '未知错误')}`)
   })
   // Without a path: the file goes now, and the first save has to ask for a place.
-  pushToEditor('onFileOpened', { program, filePath: null })
-  const editor = getEditorWindow()
-  if (editor?.isMinimized()) editor.restore()
-  editor?.focus()
+  pushToEditor('onFileOpened', { program, filePath: null, sentAs })
+  // While people watch it waits there, and nobody takes the keyboard from whoever turns the pages.
+  if (!hasOpenScreens()) {
+    const editor = getEditorWindow()
+    if (editor?.isMinimized()) editor.restore()
+    editor?.focus()
+  }
   return program.program.length
 }

@@ -1,5 +1,6 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { KeyInput, KeyRow } from '../../shell'
-import { pushToEditor } from './current-editor'
+import { getEditorWindow, pushToEditor } from './current-editor'
 
 /** The keys that the editor is told of, whichever window has the keyboard. */
 export const operatorKeys: readonly KeyRow[] = [
@@ -14,18 +15,29 @@ export const operatorKeys: readonly KeyRow[] = [
   { key: 'q', mod: true, shift: true, press: () => pushToEditor('onShortcutSyncPanel') },
 ]
 
+/** Longer than any work that an editor does while nobody could press a key there. */
+const LONGEST_SILENCE_MS = 3000
+
+/** One that hangs would keep the screen open for good. */
+async function doesEditorAnswer(): Promise<boolean> {
+  const answer = getEditorWindow()?.webContents.executeJavaScript('true')
+  return Boolean(await Promise.race([answer, wait(LONGEST_SILENCE_MS, false)]).catch(() => false))
+}
+
+const EDITOR_KEYS = [
+  ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', ' ', 'Home', 'End', 'Enter'],
+  ...'0123456789',
+]
+
 /**
- * The keys that the editor's page takes itself, handed on by a screen that has the keyboard. Its own page turns with the
- * others, as for a remote control. They all go one way, and arrive in the order in which they were pressed: Escape takes
- * back the digit before it, and closes the screen when there is none, or no editor.
+ * The keys that the editor's page takes itself, handed on by a screen that has the keyboard. Those of a remote control go
+ * through the screen's own page, like a tap there. They all go one way, and arrive in the order in which they were
+ * pressed: Escape takes back the digit before it, and closes the screen when there is none, or no editor.
  */
 export function handOnKeys(readProfileId: () => string | null, close: () => void): KeyRow[] {
   const press = ({ key, code }: KeyInput) => pushToEditor('onKey', { key, code }, readProfileId())
-  const leave = (input: KeyInput) => {
-    if (!press(input)) close()
+  const leave = async (input: KeyInput) => {
+    if (!press(input) || !(await doesEditorAnswer())) close()
   }
-  return [
-    { key: 'Escape', press: leave },
-    ...['Home', 'End', 'Enter', ...'0123456789'].map((key) => ({ key, press })),
-  ]
+  return [{ key: 'Escape', press: leave }, ...EDITOR_KEYS.map((key) => ({ key, press }))]
 }

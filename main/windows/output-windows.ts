@@ -10,6 +10,7 @@ import {
   closeProjectorWindow,
   createProjectorWindow,
   getProjectorPlace,
+  isProjectorNew,
   isProjectorOpen,
 } from './projector-window'
 import { safeSendToWindow } from './safe-send'
@@ -177,13 +178,20 @@ export const hasOpenScreens = () => isProjectorOpen() || outputs.size > 0
 /** F5: closes every projector window, or opens the single one on what the operator has before them. */
 export function toggleProjector(): void {
   if (hasOpenScreens()) {
-    closeAllScreens()
+    if (!isProjectorNew()) closeAllScreens()
   } else {
     const free = getFreeDisplays(screen.getAllDisplays(), getOperatorDisplayId())
     createProjectorWindow({ fullscreenOnPrimary: free.length === 0 })
     pushToEditor('onShortcutProjectCurrent')
   }
 }
+
+/** Whether another window is on that display. */
+const isFilled = (displayId: number, newcomer: Output) =>
+  (isProjectorOpen() && getProjectorPlace() === displayId) ||
+  [...outputs.values()].some(
+    (output) => output !== newcomer && output.displayId === displayId && output.life !== undefined,
+  )
 
 const titleOf = (profileId: string) => `投影 - ${profileId}`
 
@@ -200,8 +208,7 @@ function openWindow(output: Output, takesFocus: boolean): BrowserWindow {
     // On displays of their own, outputs open while the operator goes on typing in the editor.
     takesFocus: takesFocus && !alwaysOnTop,
     readPage: () => lastPages.get(output.profileId)?.read(),
-    coversScreen: () =>
-      isProjectorOpen() && getProjectorPlace() === displayId && lastPages.has(output.profileId),
+    coversScreen: () => lastPages.has(output.profileId) && isFilled(displayId, output),
   })
   window.webContents.setKeyTable(outputKeys(output, window))
   window.on('unresponsive', () => {

@@ -19,6 +19,12 @@ let lostHome: number | undefined
 /** It covers the operator's own display for want of another. */
 let isMakeshift = false
 
+const DOUBLE_PRESS_MS = 500
+let openedAt = Number.NEGATIVE_INFINITY
+
+/** The second half of a double press must not close what the first has just opened. */
+export const isProjectorNew = () => projector !== null && performance.now() - openedAt < DOUBLE_PRESS_MS
+
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
 export const projectorPage = new LastPage()
 
@@ -46,6 +52,7 @@ export function reportProjector(): void {
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()
+  openedAt = performance.now()
   projector = new ScreenWindow({
     open: ({ takesFocus }) => openWindow(options, takesFocus),
     closed: closeProjectorWindow,
@@ -116,7 +123,7 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
   })
   // It has the keyboard once it is open: the key that has opened it closes it again, and all others go on working.
   window.webContents.setKeyTable([
-    { key: 'F5', press: closeProjectorWindow },
+    { key: 'F5', press: () => isProjectorNew() || closeProjectorWindow() },
     ...operatorKeys,
     ...handOnKeys(() => null, closeProjectorWindow),
   ])

@@ -145,6 +145,7 @@ test('F5 closes every projector window; the next opens the single one with its l
   load(projectors()[0])
   expect(isShowing(projectors()[0])).toBe(true)
 
+  vi.advanceTimersByTime(1000)
   toggleProjector()
   createProjectorOnDisplay('stage', 1)
   load(projectors()[0])
@@ -246,8 +247,12 @@ test('a display switched on after F5 takes the page over from the operator’s o
   expect(projectors()[0].shown).toEqual(['at 1920', 'full screen', 'shown beside the focus'])
 })
 
-test('F5 also closes the single projector that has the keyboard', () => {
-  createProjectorWindow()
+test('F5 also closes the single projector that has the keyboard, but not with the second half of a double press', () => {
+  toggleProjector()
+  projectors()[0].webContents.press('F5')
+  toggleProjector()
+  expect(projectors()).toHaveLength(1)
+  vi.advanceTimersByTime(1000)
   projectors()[0].webContents.press('F5')
   expect(projectors()).toEqual([])
 })

@@ -15,6 +15,7 @@ import { ItemEditorPane, useEditorTab } from './items/ItemEditorPane'
 import { TypeTab } from './items/TypeTab'
 import { useArrowKeys } from './keyboard/use-arrow-keys'
 import { useEscapeLayers } from './keyboard/use-escape-layers'
+import { usePreviewKeys } from './keyboard/use-preview-keys'
 import { useUndoKeys } from './keyboard/use-undo-keys'
 import { LanguageNotice } from './language-notice/LanguageNotice'
 import { EditorLayout } from './layout/EditorLayout'
@@ -25,6 +26,7 @@ import { HelpButton } from './onboarding/HelpButton'
 import { ProfileManager } from './outputs/ProfileManager'
 import { useSyncControl } from './phones/use-sync-control'
 import { PreviewCard } from './preview/PreviewCard'
+import { BibleFrames } from './preview/use-bible-frames'
 import { ProgramList } from './running-order/ProgramList'
 import { ProgramToolbar } from './running-order/ProgramToolbar'
 import { useSermonSaves } from './sermons/sermon-saves'
@@ -66,6 +68,7 @@ export function App() {
   useSyncControl()
   useSermonSaves()
   useArrowKeys()
+  usePreviewKeys()
   const anchors = {
     programList: useRef<HTMLDivElement>(null),
     editorPanel: useRef<HTMLDivElement>(null),
@@ -81,6 +84,7 @@ export function App() {
         <OpenedPrograms />
         <WorkingCopies />
         <LockKeeping />
+        <BibleFrames />
         <LoginGate>
           <TitleBar viewMode={viewMode} onViewModeChange={setViewMode} />
           <LanguageNotice effective={effective} detected={detected} />

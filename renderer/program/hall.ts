@@ -1,31 +1,17 @@
+import type { Hall } from '../../bridge/records/hall'
 import type { ProjectionData } from '../../bridge/records/payload'
-import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../bridge/records/program'
-import type { ProgramMark } from '../../bridge/records/program-mark'
+import { type BibleSlide, DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
 import type { Widget } from '../../bridge/records/widgets'
 import { getPlace, withoutPlace } from './cursors'
-import { hasSameScreens, hasUnseenVerses, isAtSameVerse, takeNewScreens } from './frame-states'
-import { type Chosen, findChosen, isSlideOf } from './items'
-import { buildPage, getItemOnAir, type Looks } from './payload'
+import { hasSameScreens, takeNewScreens } from './frame-states'
+import { type Chosen, findChosen, findFilled, isSlideOf } from './items'
+import { buildPage, getItemOnAir } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
+import { isPlaceholder } from './records'
 import { getSectionContent, getSectionLabel, getSectionStyle } from './sections'
 import type { ProgramState } from './state'
 
-/**
- * Where the service stands for the people who watch, with all that their pages are made of. Meanwhile the operator looks
- * at other items, corrects them and tries looks: nothing of that moves the hall.
- */
-export interface Hall extends Looks {
-  /** the programme that the item is from; another one may have come since */
-  readonly mark: ProgramMark
-  /** with the section, page or screen that it is at; none of an empty programme */
-  readonly slide: Slide | undefined
-  readonly profiles: readonly ProjectionProfile[]
-  /** The screens were cleared. The service still stands here. */
-  readonly isDark: boolean
-}
-
 type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | 'hasScreens'>
-type SeenPlace = Place & Pick<ProgramState, 'seenOutputs'>
 
 /** The hall as it sees the current item, with what is being typed there when the outputs follow that. */
 export function hallAt(state: ProgramState): Hall {
@@ -75,37 +61,18 @@ export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> =
 export const findStart = (state: Place & Chosen): number =>
   returnToHall({ ...state, currentIndex: findChosen(state) }).currentIndex
 
-/** Nobody sees anything and no item is chosen: the first step leads to the first item. */
-export const isBeforeStart = ({ program, currentIndex, hall, hasScreens }: Place): boolean =>
-  !(currentIndex in program) && !(hasScreens && hall?.slide)
-
 /**
- * Whether the operator has chosen a page that the people on the other side don't see yet. It comes before its neighbours:
- * the first key shows it, and only the next one turns.
+ * What the operator shows by hand: the chosen item. From the overview, where none is chosen, and from a place that isn't
+ * filled yet, the page stays that people have before them; where they have none, it is the next that can be shown.
  */
-export function isPageWaiting(state: SeenPlace, direction: 1 | -1): boolean {
-  const { program, currentIndex, hasScreens, hall } = state
-  const chosen = program[currentIndex]
-  if (isItemWaiting(state, direction)) return true
-  if (!chosen || !hasScreens || !hall?.slide) return false
-  return isSlideOf(chosen, 'bible') && isSlideOf(hall.slide, 'bible')
-    ? !isAtSameVerse(chosen, hall.slide)
-    : getPlace(chosen) !== getPlace(hall.slide)
-}
-
-/** The same for somebody who only sees the hall: another item is next, or verses that a new size of the text has moved. */
-export function isItemWaiting(
-  { program, currentIndex, mark, hall, hasScreens, seenOutputs }: SeenPlace,
-  direction: 1 | -1,
-): boolean {
-  const chosen = program[currentIndex]
-  if (!chosen || !hasScreens || !hall) return false
-  if (hall.mark !== mark || hall.slide?.id !== chosen.id) return true
-  return (
-    isSlideOf(chosen, 'bible') &&
-    isSlideOf(hall.slide, 'bible') &&
-    hasUnseenVerses(chosen, hall.slide, direction, seenOutputs)
-  )
+export function hallAtChosen(state: ProgramState): Hall | undefined {
+  const { program, currentIndex, hall } = state
+  const isShowable = (index: number) => index in program && !isPlaceholder(program[index])
+  if (isShowable(currentIndex)) return hallAt(state)
+  if (hall?.slide && (!hall.isDark || getHallIndex(state) >= 0)) return { ...hall, isDark: false }
+  const chosen = Math.max(findChosen(state), 0)
+  const next = isShowable(chosen) ? chosen : findFilled(program, chosen, 1)
+  return next < 0 ? undefined : hallAt({ ...state, currentIndex: next })
 }
 
 // ---- What of an edit reaches it ----
@@ -128,8 +95,11 @@ export function takeFinishedEdit(hall: Hall, state: ProgramState): Hall {
   if (!shown || !item) return withoutDeleted(hall, state)
   const now = { ...hallAt(state), slide: item }
   if (hasSameContent(hall, now)) return withoutDeleted(hall, state)
-  // Its verses are parted for the looks that it has now.
-  if (item.type === 'bible') return now
+  if (isSlideOf(item, 'bible') && isSlideOf(shown, 'bible')) {
+    return hasSameLooks(hall, now)
+      ? now
+      : withoutDeleted({ ...hall, slide: keepLooks(keepScreens(item, shown), shown) }, state)
+  }
   const isInPlace = getPlace(item) === getPlace(shown)
   // Looks that single outputs have for a section are found by its number.
   const profiles = isInPlace ? hall.profiles : state.profiles
@@ -168,6 +138,14 @@ const looksOf = ({ defaultStyle, profiles, globalWidgets, slide }: Hall) => [
 ]
 
 const hasSameLooks = (hall: Hall, now: Hall) => sameJson(looksOf(hall), looksOf(now))
+
+/** Another size of the letters is being tried: a corrected word stays on the screen that was parted for the old one. */
+function keepScreens(item: BibleSlide, shown: BibleSlide): BibleSlide {
+  const listVerses = ({ passages }: BibleSlide) =>
+    passages.map(({ reference, verses }) => [reference, verses.length])
+  const hasSameVerses = sameJson(listVerses(item), listVerses(shown))
+  return hasSameVerses && shown.framesByProfile ? { ...item, framesByProfile: shown.framesByProfile } : item
+}
 
 /** An item with its new words, on the background and in the letters that people have before them. */
 function keepLooks(item: Slide, shown: Slide): Slide {

@@ -2,7 +2,13 @@ import type { Slide, SlideType } from '../../bridge/records/program'
 import type { TextStyle } from '../../bridge/records/style'
 import { rewindPages } from './cursors'
 import { clampIndex, withoutMissing } from './plain-data'
-import { DEFAULT_VIDEO_PLAYBACK_STATE, generateId, type NewSlide, type SlideOf } from './records'
+import {
+  DEFAULT_VIDEO_PLAYBACK_STATE,
+  generateId,
+  isPlaceholder,
+  type NewSlide,
+  type SlideOf,
+} from './records'
 import type { ProgramState } from './state'
 
 /** The items of the programme and the one that is on show; -1 for none. */
@@ -23,6 +29,14 @@ export function findChosen(state: Chosen): number {
   const isBefore = overviewMode && currentIndex < 0
   const before = isBefore ? program.findIndex(({ id }) => id === overviewPreviousId) : -1
   return before < 0 ? Math.min(isBefore ? overviewPreviousIndex : currentIndex, program.length - 1) : before
+}
+
+/** The nearest item in that direction that people may see; -1 for none. */
+export function findFilled(program: readonly Slide[], from: number, direction: 1 | -1): number {
+  const isSeen = (slide: Slide) => !isPlaceholder(slide)
+  return direction === 1
+    ? program.findIndex((slide, index) => index > from && isSeen(slide))
+    : program.findLastIndex((slide, index) => index < from && isSeen(slide))
 }
 
 /** The list with one item changed; the same list when there is no such item or nothing about it changed. */

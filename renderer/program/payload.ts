@@ -1,7 +1,7 @@
+import type { Looks } from '../../bridge/records/hall'
 import type { ProjectionData, TeleprompterPreview } from '../../bridge/records/payload'
 import type { LyricsSlide, ProjectionProfile, SermonSlide, Slide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
-import type { Widget, WidgetStates } from '../../bridge/records/widgets'
 import { getPlace } from './cursors'
 import { getBibleMaxFrameCount } from './frame-states'
 import { keepShownWords } from './keep-place'
@@ -17,13 +17,6 @@ import {
   withBibleDefaultAlignment,
   withQuotedVerseAlignment,
 } from './style'
-
-/** What a payload is made of beside the item itself. */
-export interface Looks {
-  readonly defaultStyle: SlideStyle
-  readonly globalWidgets: readonly Widget[]
-  readonly widgetStates: WidgetStates
-}
 
 interface PayloadSource extends Looks {
   readonly program: readonly Slide[]

@@ -1,23 +1,18 @@
 import { generateId } from '../../bridge/generate-id'
 import type { ArrangementProgress, ArrangementResult } from '../../bridge/records/arrangement'
+import type { Hall, Looks } from '../../bridge/records/hall'
 import type { LyricsSection, ProjectionProfile, Slide } from '../../bridge/records/program'
 import type { ProgramMark } from '../../bridge/records/program-mark'
-import type { SlideStyle } from '../../bridge/records/style'
-import type { Widget, WidgetStates } from '../../bridge/records/widgets'
-import type { Hall } from './hall'
 import { type LayoutFlags, readLayoutFlags } from './layout-flags'
 import { DEFAULT_STYLE } from './style'
 
 /** Everything the editor window knows about the programme at hand. */
-export interface ProgramState extends LayoutFlags {
+export interface ProgramState extends LayoutFlags, Looks {
   /** changes only when another programme takes the place */
   readonly mark: ProgramMark
   readonly program: readonly Slide[]
   /** -1 for none; after an undo it may lie past the end, which means the same */
   readonly currentIndex: number
-  readonly defaultStyle: SlideStyle
-  readonly globalWidgets: readonly Widget[]
-  readonly widgetStates: WidgetStates
   readonly currentFilePath: string | null
   readonly isDirty: boolean
   readonly profiles: readonly ProjectionProfile[]

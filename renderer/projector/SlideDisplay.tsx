@@ -3,14 +3,14 @@ import { useFontFaces } from '../fonts/font-faces'
 import { type Display, LastGoodDisplay, LiveCanvas } from '../slides/live'
 import { useFileUrl, useLoadedResourceFolders } from '../system/resource-folders'
 import { useProjection } from './use-projection'
-import { goNext, useProjectorKeys } from './use-projector-keys'
+import { useProjectorTurns } from './use-projector-keys'
 
 export function SlideDisplay() {
   const { display, onEntered, onExited } = useProjection()
   const toUrl = useFileUrl()
   const addresses = useMemo(() => ({ toUrl }), [toUrl])
   useLoadedResourceFolders()
-  useProjectorKeys()
+  useProjectorTurns()
   useFontFaces(display.current?.data.style?.text?.fontFamily)
 
   const draw = (shown: Display) => {
@@ -23,7 +23,6 @@ export function SlideDisplay() {
           addresses={addresses}
           onEntered={onEntered}
           onExited={onExited}
-          onClick={goNext}
         />
       </div>
     )

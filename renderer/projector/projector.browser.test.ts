@@ -292,9 +292,9 @@ test('no text covers the title in its corner or what comes next, and the title k
 test('keys and clicks step once each, and Escape closes this output alone', async () => {
   await show(song('一'))
   await page.evaluate(() => standIn.sent.splice(0))
-  await page.keyboard.down('ArrowRight')
-  await page.keyboard.down('ArrowRight')
-  await page.keyboard.up('ArrowRight')
+  await page.keyboard.down('PageDown')
+  await page.keyboard.down('PageDown')
+  await page.keyboard.up('PageDown')
   await page.keyboard.press('PageUp')
   await page.keyboard.press('a')
   await page.click('.slide-canvas')

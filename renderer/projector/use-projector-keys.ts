@@ -2,18 +2,13 @@ import { useEffect } from 'react'
 import { projectorAPI } from '../system/projector'
 
 const KEYS: Readonly<Record<string, () => void>> = {
-  ' ': goNext,
-  ArrowRight: goNext,
-  ArrowDown: goNext,
   PageDown: goNext,
-  ArrowLeft: goBack,
-  ArrowUp: goBack,
   PageUp: goBack,
   Escape: closeOutput,
 }
 
-/** The keys of whoever stands at the screen, or holds a remote control. */
-export function useProjectorKeys(): void {
+/** Taps, and the keys of a remote control. Those of the operator never get here: the editor has them, whichever window is in front. */
+export function useProjectorTurns(): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       if (!Object.hasOwn(KEYS, event.key)) return
@@ -22,11 +17,16 @@ export function useProjectorKeys(): void {
       if (!event.repeat) KEYS[event.key]()
     }
     window.addEventListener('keydown', onKeyDown)
-    return () => window.removeEventListener('keydown', onKeyDown)
+    // On a black screen, too.
+    window.addEventListener('click', goNext)
+    return () => {
+      window.removeEventListener('keydown', onKeyDown)
+      window.removeEventListener('click', goNext)
+    }
   }, [])
 }
 
-export function goNext(): void {
+function goNext(): void {
   projectorAPI.sendNavigate('next')
 }
 

@@ -7,6 +7,7 @@ import {
   onNumberBufferChanged,
 } from '../../ui/input/digit-buffer'
 import { isKeyTaken } from '../../ui/input/key-owner'
+import { isProjecting } from '../outputs/on-air'
 
 interface KeyboardShortcuts {
   onSpace?(): void
@@ -62,7 +63,8 @@ export function useKeyboardShortcuts(options: KeyboardShortcuts) {
       // Whose key it is takes a walk through the page: it is only asked for a key that means something here.
       if (!act || isKeyTaken(event)) return
       event.preventDefault()
-      act()
+      // A key that is held down mustn't run through the service before people's eyes.
+      if (!(event.repeat && isProjecting())) act()
     }
     window.addEventListener('keydown', handleKey)
     return () => window.removeEventListener('keydown', handleKey)

@@ -4,7 +4,7 @@ import { systemAPI } from '../../system/system'
 import { useNewest } from '../../ui/use-newest'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
-import { clearAll, hasScreens, logFailure, projectCurrent } from '../outputs/on-air'
+import { clearAll, hasScreens, isProjecting, logFailure, projectCurrent } from '../outputs/on-air'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
 export function useShortcuts(isInCloud: boolean, toggleCloud: () => void): void {
@@ -13,9 +13,7 @@ export function useShortcuts(isInCloud: boolean, toggleCloud: () => void): void 
 
   useEffect(() => {
     const programme = useProgramStore.getState
-    const whileProjecting = (act: () => Promise<void>) => () => {
-      if (hasScreens()) act().catch(logFailure)
-    }
+    const doNow = (act: () => Promise<void>) => act().catch(logFailure)
     /** Panels that nobody sees stay as they are. */
     const foldIfSeen = (fold: () => void) => () => {
       if (!newest.current.isInCloud) fold()
@@ -33,8 +31,9 @@ export function useShortcuts(isInCloud: boolean, toggleCloud: () => void): void 
       ),
       systemAPI.onShortcutToggleBoth(foldIfSeen(() => programme().toggleBothCollapsed())),
       systemAPI.onShortcutToggleCloud(() => newest.current.toggleCloud()),
-      systemAPI.onShortcutProjectCurrent(whileProjecting(projectCurrent)),
-      systemAPI.onShortcutClearProjector(whileProjecting(clearAll)),
+      // Also for a small group that follows on phones alone.
+      systemAPI.onShortcutProjectCurrent(() => isProjecting() && doNow(projectCurrent)),
+      systemAPI.onShortcutClearProjector(() => hasScreens() && doNow(clearAll)),
     ]
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()

@@ -11,6 +11,7 @@ import {
   listSeenOutputs,
   liveOutputs,
   logFailure,
+  showOnMovedProjector,
 } from './on-air'
 import { findPlace } from './placement'
 import { useProjectorStore } from './projector-store'
@@ -91,6 +92,8 @@ function tellWhoWatches(): () => void {
     useProjectorStore.subscribe((now, before) => {
       tell()
       if (before.isOpen && !now.isOpen) forgetOldPage().catch(logFailure)
+      const hasMoved = before.isOpen && now.isOpen && before.projectorPlace !== now.projectorPlace
+      if (hasMoved) showOnMovedProjector().catch(logFailure)
     }),
     useProgramStore.subscribe((now, before) => {
       const isSame = now.activeProfileId === before.activeProfileId && now.profiles === before.profiles

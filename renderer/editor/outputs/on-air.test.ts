@@ -27,9 +27,9 @@ import {
   keepPageOnAir,
   prepareWindow,
   projectCurrent,
-  projectSoon,
 } from './on-air'
 import { useProjectorStore } from './projector-store'
+import { turnPage } from './turn-page'
 import { moveOutput } from './use-projector'
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
@@ -101,9 +101,10 @@ test.each<[string, () => void | Promise<void>, string[]]>([
 })
 
 /** A key that turns, wherever the operator is. */
-const turn = () => {
-  if (held().navigateNext()) projectSoon()
-}
+const turn = () => turnPage({ by: 'operator', direction: 1 })
+
+/** The same for somebody who sees the hall alone. */
+const turnFromAfar = () => turnPage({ by: 'hall', direction: 1 })
 
 describe('the hall stays where the service stands', () => {
   const songs = [song('a', ['a1', 'a2', 'a3'], 1), song('b', ['b1', 'b2']), song('c', ['c1', 'c2'])]
@@ -199,14 +200,13 @@ describe('the hall stays where the service stands', () => {
 
   test('a phone turns the page on the wall, wherever the operator looks', async () => {
     await shownAfter(() => held().setCurrentIndex(2))
-    const next = () => void (held().stepHall(1) && projectSoon())
-    expect(await shownAfter(next)).toEqual(['a3'])
-    expect(held().currentIndex).toBe(0)
+    expect(await shownAfter(turnFromAfar)).toEqual(['a3'])
+    expect(held().currentIndex).toBe(2)
   })
 
   test('a phone goes on with the first page of the next item when the one on the wall was left out', async () => {
     await shownAfter(() => held().removeSlide('a'))
-    expect(await shownAfter(() => void (held().stepHall(1) && projectSoon()))).toEqual(['b1'])
+    expect(await shownAfter(turnFromAfar)).toEqual(['b1'])
   })
 
   test('no verse is left out when a passage gets smaller letters while people read it', async () => {
@@ -247,6 +247,9 @@ describe('the hall stays where the service stands', () => {
     const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
     openProgram({ program: [sermon('s', [points]), notice('n')] })
     held().setWatchers({ isOnAir: true, hasScreens: true })
+    // Nobody has seen anything yet: the first key shows the page.
+    await shownAfter(turn)
+    expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(0)
     for (const _ of [1, 2]) await shownAfter(turn)
     held().setCurrentIndex(1)
     held().setCurrentIndex(0)

@@ -1,15 +1,15 @@
-import type { ProgramMark, ProjectionData } from '../../../bridge/records'
+import type { Hall, ProgramMark, ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import {
   addOverlay,
   buildHallPage,
   followChanges,
-  type Hall,
   hallAt,
+  hallAtChosen,
   takeFinishedEdit,
 } from '../../program/hall'
 import { isPlaceholder } from '../../program/records'
-import type { ProgramState } from '../../program/state'
+import type { EditingDraft, ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { syncClientAPI } from '../../system/sync-client'
@@ -56,6 +56,10 @@ let onAirSince = 0
 let unasked: ProgramMark | undefined
 /** The programme as it was when the hall last saw something of it. */
 let lastShown: ProgramState | undefined
+/** The programme that came back with the page, which has been on the screens all the time or wasn't meant for them yet. */
+let resumed: ProgramMark | undefined
+/** What stood in a form when its item came to the wall by a key: only what is typed from then on is seen there. */
+let halfTyped: EditingDraft | null = null
 
 /** The page on the screens; none before the first one and after they were cleared. */
 function getShown(): Hall | undefined {
@@ -82,12 +86,15 @@ export const isAnotherOnAir = (slideId: string) => getShown() !== undefined && !
 export const isUnasked = () => programme().mark === unasked
 
 /**
- * Whether people see another programme than the one at hand, which is prepared meanwhile: it reaches the wall by the
- * operator's own hand, and not by somebody who turns pages from afar.
+ * Whether people see another programme than the one at hand, which is prepared meanwhile: it reaches the wall when the
+ * operator projects it, and by no key that turns pages.
  */
-export const isForLater = () => isUnasked() || (hasScreens() && isOtherProgram(getShown()))
+export const isForLater = () => isUnasked() || (programme().hasScreens && isOtherProgram(programme().hall))
 
-const isOtherProgram = (shown: Hall | undefined) => shown !== undefined && shown.mark !== programme().mark
+const isOtherProgram = (hall: Hall | null | undefined) => Boolean(hall) && hall?.mark !== programme().mark
+
+/** The running order as it was when the hall last saw something of it. */
+export const getOrderShown = () => lastShown?.program
 
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
 function outputOf(windowId: string | null): string {
@@ -168,34 +175,68 @@ async function show(hall: Hall): Promise<void> {
   await filled
 }
 
-/** Shows the current page on every open output, and to the phones. */
-export const projectCurrent = (): Promise<void> => show(hallAt(programme()))
+/** Shows the chosen page on every open output, and to the phones. */
+export async function projectCurrent(): Promise<void> {
+  halfTyped = null
+  const hall = hallAtChosen(programme())
+  if (hall) await show(hall)
+}
+
+/** For the end of a click or a choice: whoever is watching sees what is chosen now. */
+export function projectSoon(): void {
+  const { program, currentIndex } = programme()
+  const chosen = program[currentIndex]
+  if (chosen && !isPlaceholder(chosen)) showSoon(chosen.id)
+}
 
 /**
- * For the end of every step: the screens change first, then this window redraws itself. What the current event
- * changes after the call is projected when it's over.
+ * The screens change first, then this window redraws itself. What the current event changes after the call is projected
+ * when it's over.
  */
-export function projectSoon(): void {
-  const project = () => projectCurrent().catch(logFailure)
-  const findCurrent = () => programme().program[programme().currentIndex]
-  const isShown = () => findCurrent()?.id === getShown()?.slide?.id
+export function showSoon(slideId: string): void {
+  const project = () => showItem(slideId).catch(logFailure)
+  const isShown = () => getShown()?.slide?.id === slideId
   // A passage that goes on air may first have to be divided into screens, which happens as the window redraws.
-  const mustWait = findCurrent()?.type === 'bible' && !isShown()
+  const slide = programme().program.find(({ id }) => id === slideId)
+  const mustWait = slide?.type === 'bible' && !isShown()
   if (!mustWait) project()
   setTimeout(() => {
     if (programme() !== lastShown || !isShown()) project()
   }, 0)
 }
 
+async function showItem(slideId: string): Promise<void> {
+  const state = programme()
+  const currentIndex = state.program.findIndex(({ id }) => id === slideId)
+  if (currentIndex < 0) return
+  // With the live switch on, the wall follows the words of what it shows; a key brings none that are half typed.
+  if (state.editingSlideId === slideId && !isOnAir(slideId)) halfTyped = state.editingDraft
+  await show(hallAt({ ...state, currentIndex, isFollowed: isFollowed(state) }))
+}
+
+const isFollowed = (state: ProgramState) =>
+  state.isFollowed && (halfTyped === null || state.editingDraft !== halfTyped)
+
+/** What a screen shows that joins the others: their page, or black with them. Where there are none, what is chosen. */
+function findPageToJoin(areOthersOpen: boolean): Hall | undefined {
+  const { hall } = programme()
+  if (areOthersOpen && hall) return hall.isDark ? undefined : hall
+  return hallAtChosen(programme())
+}
+
 /** An output that is about to open starts with its page, and not with black. */
-export const prepareWindow = (id: string): Promise<void> =>
-  fillWindows([id], (hasScreens() && getShown()) || hallAt(programme()))
+export async function prepareWindow(id: string): Promise<void> {
+  const hall = findPageToJoin(hasScreens())
+  if (hall) await fillWindows([id], hall)
+}
 
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
   const areAlone = !outputs().isOpen && liveOutputs().every((id) => ids.includes(id))
-  if (areAlone) await projectCurrent()
-  else await fillWindows(ids, getShown() ?? hallAt(programme()))
+  const hall = findPageToJoin(!areAlone)
+  if (!hall) return
+  if (areAlone) await show(hall)
+  else await fillWindows(ids, hall)
 }
 
 /** The phones go dark with the screens, whichever output they follow. */
@@ -227,6 +268,13 @@ export async function showOnMovedWindow(id: string): Promise<void> {
   if (shown) await fillWindows([id], shown)
 }
 
+/** The single window has come to another display, and shows what belongs there. */
+export async function showOnMovedProjector(): Promise<void> {
+  const shown = getShown()
+  const page = shown && pageFor(null, shown)
+  if (page) await projectorAPI.projectSlide(page)
+}
+
 /**
  * An edit has changed the programme. The hall sees corrected words when the edit is finished; with the live switch on,
  * it sees every change of its page at once.
@@ -235,7 +283,7 @@ export async function bringUpToDate(): Promise<void> {
   const shown = getShown()
   const now = programme()
   if (!shown || !isProjecting()) return
-  const next = now.isFollowed ? followChanges(shown, now) : takeFinishedEdit(shown, now)
+  const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
   if (next !== shown) await show(next)
 }
 
@@ -249,6 +297,12 @@ export async function showStarted(widgetId: string): Promise<void> {
 /** The programme at hand has come without anybody here asking for it: the hall goes on seeing what it saw. */
 export function keepPageOnAir(): void {
   unasked = programme().mark
+}
+
+/** The page has started anew with a programme that it had before: the hall is where it was, whatever that shows. */
+export function resumeHall(hall: Hall | null = null): void {
+  resumed = programme().mark
+  programme().setHall(hall)
 }
 
 /** Meanwhile windows are still listed under names that they no longer have. */
@@ -271,18 +325,22 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const { places, availableDisplays } = outputs()
   const windows = liveOutputs().flatMap((id) => (id in places ? { id, displayId: places[id] } : []))
   const connected = new Set(availableDisplays.map(({ id }) => id))
-  const names = findSuccessors(windows, programme(), { isNewProgram, connected })
+  const names = findSuccessors(windows, programme(), { isNewProgram, connected, places })
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
   if (renamed.length > 0) await rename(names)
+  const { mark, profiles, program, currentIndex, hall, setHall } = programme()
   const shown = getShown()
-  if (!shown) return
-  const { mark, profiles, program, currentIndex, setHall } = programme()
-  const isKnown = mark === unasked || mark === shown.mark
   const item = program[currentIndex]
-  if (!isNewProgram) {
+  const isKnown = mark === unasked || mark === resumed || mark === hall?.mark
+  const isOpened = isNewProgram && !isKnown && item !== undefined && !isPlaceholder(item)
+  resumed = undefined
+  if (!shown) {
+    // Black stays black, and the first key shows the first page.
+    if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, isDark: true })
+  } else if (!isNewProgram) {
     await fillWindows(renamed, shown)
-  } else if (item && !isPlaceholder(item) && !isKnown) {
+  } else if (isOpened) {
     await projectCurrent()
   } else if (!isProjecting()) {
     await forgetOldPage()

@@ -6,8 +6,11 @@ import { syncClientAPI } from '../../system/sync-client'
 
 /** What is wrong with the window of one output. */
 export interface InstanceWarning {
-  /** `noDisplay`: it was to be opened, but its display isn't there, and no other is free */
-  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected' | 'noDisplay'
+  /**
+   * `noDisplay`: it was to be opened, but its display isn't there, and no other is free. `displayTaken`: it was closed,
+   * since another output was put in its place.
+   */
+  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected' | 'noDisplay' | 'displayTaken'
   /** the display that went away */
   readonly displayId?: number
   /** milliseconds since 1970 */
@@ -53,6 +56,8 @@ interface ProjectorActions {
   forgetPlace(profileId: string): void
   /** An output stays closed, since there is no display for it. */
   reportNoDisplay(profileId: string): void
+  /** Another output is being shown on its display. */
+  reportTaken(profileId: string): void
   isAnyOpen(): boolean
   /** the profile ids of all open windows, in the order in which they were first opened */
   getOpenInstances(): string[]
@@ -101,10 +106,8 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   clearInstanceWarning: (profileId) =>
     set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [profileId]: null } })),
   forgetPlace: (profileId) => set(({ places }) => ({ places: without(places, profileId) })),
-  reportNoDisplay: (profileId) =>
-    set(({ instanceWarnings }) => ({
-      instanceWarnings: { ...instanceWarnings, [profileId]: { type: 'noDisplay', timestamp: Date.now() } },
-    })),
+  reportNoDisplay: (profileId) => set(warnOf(profileId, 'noDisplay')),
+  reportTaken: (profileId) => set(warnOf(profileId, 'displayTaken')),
 
   isAnyOpen: () => get().isOpen || get().getOpenInstances().length > 0,
   getOpenInstances: () => {
@@ -112,6 +115,12 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
     return Object.keys(instances).filter((profileId) => instances[profileId])
   },
 }))
+
+const warnOf =
+  (profileId: string, type: InstanceWarning['type']) =>
+  ({ instanceWarnings }: Pick<ProjectorState, 'instanceWarnings'>) => ({
+    instanceWarnings: { ...instanceWarnings, [profileId]: { type, timestamp: Date.now() } },
+  })
 
 const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceStatus) =>
   !isOpen && Boolean(crashed || displayDisconnected)

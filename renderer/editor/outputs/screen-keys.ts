@@ -1,5 +1,6 @@
 import { projectorAPI } from '../../system/projector'
 import { closeInnermost, ESCAPE_PRIORITY } from '../../ui/escape-chain'
+import { pressFromScreen } from '../../ui/input/key-owner'
 import { logFailure } from './on-air'
 
 /**
@@ -9,9 +10,7 @@ import { logFailure } from './on-air'
 export const takeScreenKeys = (): (() => void) =>
   openOutputs.onKey((pressed, profileId) => {
     if (pressed.key !== 'Escape') {
-      document.body.dispatchEvent(
-        new KeyboardEvent('keydown', { ...pressed, bubbles: true, cancelable: true }),
-      )
+      pressFromScreen(pressed)
     } else if (!closeInnermost(ESCAPE_PRIORITY.PROJECTOR)) {
       const closed = profileId === null ? projectorAPI.close() : projectorAPI.closeInstance(profileId)
       closed.catch(logFailure)

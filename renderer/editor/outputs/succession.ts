@@ -6,9 +6,16 @@ interface OpenWindow {
   readonly displayId: number
 }
 
-/** A window on a display without an output of its own; it shows what the operator works on. */
+/** A window on a display without an output of its own; it shows the built-in one. */
 const plainWindowId = (displayId: number) => `__display_${displayId}`
 export const isPlainWindow = (id: string) => id.startsWith('__display_')
+
+interface Circumstances {
+  readonly isNewProgram: boolean
+  readonly connected: ReadonlySet<number>
+  /** where each output was last, also one that has gone since */
+  readonly places?: Readonly<Record<string, number>>
+}
 
 /**
  * As which outputs the open windows go on when the programme has changed, from their old names to new ones. What a
@@ -18,7 +25,7 @@ export const isPlainWindow = (id: string) => id.startsWith('__display_')
 export function findSuccessors(
   windows: readonly OpenWindow[],
   plan: OutputPlan,
-  { isNewProgram, connected }: { isNewProgram: boolean; connected: ReadonlySet<number> },
+  { isNewProgram, connected, places = {} }: Circumstances,
 ): Readonly<Record<string, string>> {
   const { displayAssignments } = plan
   const ids = getOutputIds(plan)
@@ -36,6 +43,10 @@ export function findSuccessors(
   const ownersOf = (displayId: number) => ids.filter((id) => displayAssignments[id] === displayId)
   settle(({ id, displayId }) => ownersOf(displayId).find((owner) => owner === id))
   settle(({ displayId }) => ownersOf(displayId).find((owner) => !isTaken(owner)))
+  // An output that was deleted by mistake, and that another display had stood in for.
+  if (!isNewProgram) {
+    settle(({ displayId }) => ids.find((id) => isOwn(id) && !isTaken(id) && places[id] === displayId))
+  }
   // Its display is that of another computer, or it has none yet: it may as well be this one.
   settle(({ id }) => (isOwn(id) && !connected.has(displayAssignments[id]) ? id : undefined))
   settle(({ id }) => (isPlainWindow(id) && ids.length === 1 ? id : DEFAULT_OUTPUT))

@@ -68,18 +68,36 @@ async function openWindow(outputId: string, projectorPlaces = [outputs().project
   }
   await prepareWindow(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
-  if (outputs().isOpen && outputs().projectorPlace === displayId) {
-    replaceProjector([outputId]).catch(logFailure)
-  }
+  clearDisplayFor(outputId, displayId).catch(logFailure)
 }
 
-/** The single window goes when these have covered it; before that, people would see the desktop. */
+/** A display shows one output at a time. What filled it before goes, and the list of outputs says so. */
+async function clearDisplayFor(outputId: string, displayId: number) {
+  const { isOpen, projectorPlace, places, reportTaken } = outputs()
+  const before = liveOutputs().filter((id) => id !== outputId && places[id] === displayId)
+  const isOnProjector = isOpen && projectorPlace === displayId
+  if (before.length === 0 && !isOnProjector) return
+  await areCoveredBy([outputId])
+  for (const id of before) {
+    if (outputs().places[id] !== displayId) continue
+    reportTaken(id)
+    await projectorAPI.closeInstance(id)
+  }
+  if (isOnProjector && outputs().isOpen) await closeProjector()
+}
+
+/** The single window goes when these have covered it. */
 async function replaceProjector(outputIds: readonly string[]) {
+  await areCoveredBy(outputIds)
+  if (outputs().isOpen) await closeProjector()
+}
+
+/** Until new windows hide what lies under them; before that, people would see the desktop. */
+async function areCoveredBy(outputIds: readonly string[]) {
   const hasPicture = async (id: string) => (await projectorAPI.captureScreenshot(id)) !== null
   const areAllThere = async () => (await Promise.all(outputIds.map(hasPicture))).every(Boolean)
   for (let look = 0; look < PICTURE_LOOKS && !(await areAllThere()); look++) await wait(PICTURE_PAUSE)
   await wait(COVERED_AFTER)
-  if (outputs().isOpen) await closeProjector()
 }
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -97,15 +115,17 @@ export function getAssignedOutputs(): string[] {
 }
 
 export async function openAllAssigned(autoProject = true) {
-  const assigned = getAssignedOutputs()
-  for (const id of assigned) if (!outputs().instances[id]) await openWindow(id)
-  if (autoProject && assigned.length > 0) fillNewWindows(assigned)
+  // What is open already keeps its page, whatever the operator looks at.
+  const closed = getAssignedOutputs().filter((id) => !outputs().instances[id])
+  for (const id of closed) await openWindow(id)
+  if (autoProject && closed.length > 0) fillNewWindows(closed)
 }
 
 /** An open output goes to another display, with its page. */
 export async function moveOutput(outputId: string, displayId: number) {
   await projectorAPI.closeInstance(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
+  clearDisplayFor(outputId, displayId).catch(logFailure)
   setTimeout(() => showOnMovedWindow(outputId).catch(logFailure), FIRST_PAGE_DELAY)
 }
 

@@ -96,6 +96,8 @@ test.each<[string, Slide, SyncControlMessage, (slide: Slide) => unknown, unknown
 ])('a phone asks for %s', async (_name, slide, message, read, expected, isProjected) => {
   openProgram({ program: [slide] })
   await show(<Phones />)
+  await projectCurrent()
+  sent.length = 0
   await act(async () => command(message))
   await act(async () => new Promise((resolve) => setTimeout(resolve, 0)))
   expect(read(held().program[0])).toBe(expected)
@@ -301,8 +303,9 @@ test('a password that is typed before the service has told its own stays', async
   expect(field(label)?.value).toBe('lamp')
 })
 
-test('a manuscript reaches phones as text, without the photos that it has inside', () => {
-  const manuscript = `光\n![洗礼](data:image/jpeg;base64,${'A'.repeat(5000)})\n暗`
+test('phones read the words of the sermon, and neither its notes nor the photos that it has inside', () => {
+  const photo = `data:image/jpeg;base64,${'A'.repeat(5000)}`
+  const manuscript = `> 第一印象：\n\n# 讲章正文\n![洗礼](${photo})\n![](${photo})\n暗`
   openProgram({ program: [{ ...sermon('s', [{}]), manuscript }] })
-  expect(buildPreviewStateForProfile(null)?.sermonManuscript).toBe('光\n![洗礼](…)\n暗')
+  expect(buildPreviewStateForProfile(null)?.sermonManuscript).toBe('# 讲章正文\n洗礼\n…\n暗')
 })

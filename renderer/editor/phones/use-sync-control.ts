@@ -2,12 +2,12 @@ import { useEffect } from 'react'
 import type { Slide, SyncControlMessage, VideoSlide } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from '../../program/cursors'
-import { isBeforeStart } from '../../program/hall'
 import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
 import { isForLater, isUnasked, logFailure, projectCurrent } from '../outputs/on-air'
+import { turnPage } from '../outputs/turn-page'
 import { takePlayerAlong } from '../preview/use-video-player'
 import { withTypedWords } from './preview-state'
 
@@ -17,34 +17,27 @@ export function useSyncControl(): void {
     () =>
       syncClientAPI.onControl((command) => {
         console.log('[SyncControl] 收到控制命令:', command)
-        // What somebody has sent from a phone only reaches the hall by a hand at this computer.
-        if (obey(command) && !isForLater()) setTimeout(() => projectCurrent().catch(logFailure), 0)
+        obey(command)
       }),
     [],
   )
 }
 
+function obey(command: SyncControlMessage): void {
+  // The preacher turns the pages on the wall, while the operator looks for the next song.
+  if (command.action === 'next') turnPage({ by: 'hall', direction: 1 })
+  else if (command.action === 'prev') turnPage({ by: 'hall', direction: -1 })
+  // What somebody has sent from a phone only reaches the hall by a hand at this computer.
+  else if (change(command) && !isForLater()) setTimeout(() => projectCurrent().catch(logFailure), 0)
+}
+
 /** Whether there is something new to project. */
-function obey(command: SyncControlMessage): boolean {
-  const programme = useProgramStore.getState()
-  const { program, currentIndex, stepHall, setCurrentIndex } = programme
+function change(command: SyncControlMessage): boolean {
+  const { program, currentIndex } = useProgramStore.getState()
   const slide = program[currentIndex]
-  if (isBeforeStart(programme)) {
-    if (command.action === 'next' && program.length > 0) setCurrentIndex(0)
-    return false
-  }
-  switch (command.action) {
-    // The preacher turns the pages on the wall, while the operator looks for the next song.
-    case 'next':
-      return stepHall(1)
-    case 'prev':
-      return stepHall(-1)
-    case 'goto':
-      return slide !== undefined && goTo(slide, command)
-    default:
-      // A film from a phone would be heard through the loudspeakers of the hall.
-      return slide?.type === 'video' && !isUnasked() && steerVideo(slide, command)
-  }
+  if (command.action === 'goto') return slide !== undefined && goTo(slide, command)
+  // A film from a phone would be heard through the loudspeakers of the hall.
+  return slide?.type === 'video' && !isUnasked() && steerVideo(slide, command)
 }
 
 function goTo(slide: Slide, { targetIndex: chosen = -1, profileId }: SyncControlMessage): boolean {

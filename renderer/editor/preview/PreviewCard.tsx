@@ -5,7 +5,6 @@ import { getBibleFrameTitle, getBibleSlideContent } from '../../program/scriptur
 import { useProgramStore } from '../../program/store'
 import { SlideContentRenderer } from '../../slides'
 import { useLoadedResourceFolders } from '../../system/resource-folders'
-import { usePreviewKeys } from '../keyboard/use-preview-keys'
 import { BibleStrip } from './BibleStrip'
 import { DesignCanvas } from './DesignCanvas'
 import { getDisplayedSlide, useDisplayedSlide, useDisplayedStyle, useOutputKey } from './displayed'
@@ -20,7 +19,6 @@ import headerStyles from './PreviewHeader.module.css'
 import { ProjectorScreenshots } from './ProjectorScreenshots'
 import { SectionDialogs } from './SectionDialogs'
 import { SermonPreview } from './SermonPreview'
-import { useBibleFrames } from './use-bible-frames'
 import { useProjectorScreenshots } from './use-projector-screenshots'
 import { VideoPreview } from './VideoPreview'
 import { ZoomedSurface } from './ZoomedSurface'
@@ -33,7 +31,6 @@ export const PreviewCard = memo(function PreviewCard() {
   useLoadedResourceFolders()
   return (
     <article className={styles.card} aria-label={t('preview.title')}>
-      <ProgrammeFollower />
       {isOverview ? (
         <>
           <TitleOnly title={t('preview.overview')} />
@@ -52,13 +49,6 @@ export const PreviewCard = memo(function PreviewCard() {
     </article>
   )
 })
-
-/** Draws nothing, so that what it watches doesn't draw the card again. */
-function ProgrammeFollower() {
-  usePreviewKeys()
-  useBibleFrames()
-  return null
-}
 
 function TitleOnly({ title }: { readonly title: string }) {
   return (

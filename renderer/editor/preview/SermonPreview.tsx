@@ -5,11 +5,11 @@ import { getPlace } from '../../program/cursors'
 import { getSermonRevealCountClamped } from '../../program/sermon'
 import { useProgramStore } from '../../program/store'
 import { SermonSlideRenderer } from '../../slides'
+import { turnPage } from '../outputs/turn-page'
 import { DesignCanvas } from './DesignCanvas'
 import { useActiveProfile, useDisplayedStyle } from './displayed'
 import { EmptyCanvas } from './EmptyCanvas'
 import { NumberHint } from './NumberHint'
-import { stepOn } from './navigation'
 import { SermonPageCard } from './SermonPageCard'
 import styles from './SermonPreview.module.css'
 import { getEffectiveSermonProjStyle, getSectionOverride } from './section-style'
@@ -27,7 +27,8 @@ export function SermonPreview({ slide }: { readonly slide: SermonSlide }) {
 
   const goOn = () => {
     const { editingSlideId, creationDraft, designingSectionIndex } = useProgramStore.getState()
-    if (!editingSlideId && !creationDraft && designingSectionIndex === null) stepOn(1)
+    if (!editingSlideId && !creationDraft && designingSectionIndex === null)
+      turnPage({ by: 'operator', direction: 1 })
   }
   return (
     <>

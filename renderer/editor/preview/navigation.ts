@@ -9,19 +9,20 @@ import {
 } from '../../../bridge/records/program'
 import { countPlaces } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
-import { isBeforeStart, isPageWaiting } from '../../program/hall'
-import { getSubPageNav, stepInside } from '../../program/navigation'
+import { getSubPageNav } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
-import { isOnAir, isProjecting, projectSoon } from '../outputs/on-air'
+import { findOperatorsPlace } from '../../program/turning'
+import { isForLater, isOnAir, isProjecting, projectSoon } from '../outputs/on-air'
+import { turnPage } from '../outputs/turn-page'
 
 export type PagedSlide = DocumentSlide | ImageSlide
 
 const programme = () => useProgramStore.getState()
 
-/** Every step ends with this: whoever is watching sees where the operator went. */
+/** Every choice ends with this: whoever is watching sees it, unless it is in a programme for later. */
 function reproject(): void {
-  if (isProjecting()) projectSoon()
+  if (isProjecting() && !isForLater()) projectSoon()
 }
 
 export function handleSectionClick(slide: Pick<LyricsSlide, 'id'>, sectionIndex: number): void {
@@ -60,43 +61,14 @@ function showInside(slide: Slide, index: number): void {
   else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(index)
 }
 
-/** On through the programme from wherever it stands: the next point, page or item. */
-export function stepOn(direction: 1 | -1): void {
-  const { navigateNext, navigatePrev } = programme()
-  if (direction === 1) navigateNext()
-  else navigatePrev()
-  reproject()
-}
-
 /** Left and right stay inside the current item; in the overview they walk through the whole programme. */
-export function stepSideways(direction: 1 | -1): void {
-  const { editingSlideId, overviewMode, program, currentIndex, setCurrentIndex } = programme()
-  if (editingSlideId) return
-  const slide = program[currentIndex]
-  if (isPageWaiting(programme(), direction)) {
-    reproject()
-  } else if (overviewMode && program.length > 0 && isBeforeStart(programme())) {
-    setCurrentIndex(direction === 1 ? 0 : program.length - 1)
-    reproject()
-  } else if (overviewMode || slide?.type === 'sermon') {
-    stepOn(direction)
-  } else if (slide) {
-    stepInItem(slide, direction)
-  }
-}
-
-function stepInItem(slide: Slide, direction: 1 | -1): void {
-  if (slide.type === 'video' || slide.type === 'announcement') return
-  // The programme's own step leaves an item only when there is nothing more inside it.
-  if (stepInside(slide, direction, programme().seenOutputs)) stepOn(direction)
-  // Pages are sent again at an item's end too; a song that stands still sends nothing.
-  else if (slide.type !== 'lyrics') reproject()
-}
+export const stepSideways = (direction: 1 | -1): void =>
+  turnPage({ by: 'operator', direction, staysInside: true })
 
 /** A sermon goes on with the space bar, like the slides of a talk. */
 export function stepSermon(): void {
-  const { editingSlideId, program, currentIndex } = programme()
-  if (!editingSlideId && program[currentIndex]?.type === 'sermon') stepOn(1)
+  const state = programme()
+  if (state.program[findOperatorsPlace(state)]?.type === 'sermon') stepSideways(1)
 }
 
 /** Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. */

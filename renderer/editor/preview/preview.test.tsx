@@ -129,10 +129,10 @@ describe('the keys', () => {
     expect(digits.shown).toBe('')
   })
 
-  test('do nothing while an item is edited, but the digits still collect', async () => {
-    await open([song('a', ['x', 'y'])], { editingSlideId: 'a' })
-    expect([await press('→ 2'), place(), digits.shown]).toEqual([0, 0, '2'])
-    expect([await press('↵'), place(), digits.shown]).toEqual([0, 0, ''])
+  test('turn the page on the wall while an item is edited; a number waits until that is over', async () => {
+    await open([song('a', ['x', 'y', 'z'])], { editingSlideId: 'a' })
+    expect([await press('→ 3'), place(), digits.shown]).toEqual([1, 1, '3'])
+    expect([await press('↵'), place(), digits.shown]).toEqual([0, 1, ''])
   })
 
   test('walk through the whole programme in the overview', async () => {

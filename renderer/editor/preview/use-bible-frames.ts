@@ -22,6 +22,15 @@ function getDisplayedBible(state: ProgramStore): BibleSlide | undefined {
   return isBible(slide) ? slide : undefined
 }
 
+/** The longest psalm on eight outputs. Of more, those that nobody sees follow in quiet moments. */
+const MOST_VERSES_AT_ONCE = 1500
+
+/** Draws nothing, so that what it watches draws nothing again. Keys turn pages also while the preview isn't there. */
+export function BibleFrames(): null {
+  useBibleFrames()
+  return null
+}
+
 /**
  * Cuts Bible items into screens, for each output apart, since each has its own canvas and text size. Measuring text
  * is the dearest work of the preview: it happens once for the same words in the same looks.
@@ -32,24 +41,30 @@ export function useBibleFrames(): void {
   const isCreating = useProgramStore((state) => state.creationDraft !== null)
   const defaultStyle = useProgramStore((state) => state.defaultStyle)
   const profiles = useProgramStore((state) => state.profiles)
+  const seenOutputs = useProgramStore((state) => state.seenOutputs)
   const profile = useActiveProfile()
 
   // What is on show can't wait: its next step may be projected at once.
   useEffect(() => {
     if (!slide) return
     const others = isCreating ? [] : [...profiles, null]
+    const verses = slide.passages.reduce((sum, passage) => sum + passage.verses.length, 0)
+    let room = MOST_VERSES_AT_ONCE
     for (const output of [profile, ...others]) {
-      if (!isMeasured(findBible(slide.id) ?? slide, output, defaultStyle)) {
+      if (isMeasured(findBible(slide.id) ?? slide, output, defaultStyle)) continue
+      room -= verses
+      if (room >= 0 || output === profile || seenOutputs.includes(keyOf(output))) {
         measureFrames(slide, output, defaultStyle)
       }
     }
-  }, [slide, isCreating, profile, profiles, defaultStyle])
+  }, [slide, isCreating, profile, profiles, seenOutputs, defaultStyle])
 
   // The rest of the service follows one by one in quiet moments: the overview shows all screens, and stepping
   // into a long passage must not have to wait for them.
   useEffect(() => {
     for (const output of [profile, ...profiles, null]) {
-      const next = program.find((candidate) => isBible(candidate) && !hasFrames(candidate, output))
+      const isLeft = (item: Slide) => isBible(item) && !isMeasured(item, output, defaultStyle)
+      const next = program.find(isLeft)
       if (!isBible(next)) continue
       const turn = requestIdleCallback(() => measureFrames(next, output, defaultStyle))
       return () => cancelIdleCallback(turn)

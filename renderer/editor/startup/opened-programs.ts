@@ -1,16 +1,18 @@
 import { App } from 'antd'
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { HandedOverProgram } from '../../../bridge/records'
 import { programAPI } from '../../system/program'
 import { takeOver } from '../files/take-over'
+import { hasScreens } from '../outputs/on-air'
+import { useReceivedProgram } from '../phones/use-received-program'
 
 /** Programme files that come from outside: with the start, from a second launch, from the system. */
 export function OpenedPrograms(): null {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
-  useEffect(() => {
-    const open = (opened: HandedOverProgram) => {
+  const open = useCallback(
+    (opened: HandedOverProgram) => {
       try {
         void takeOver(opened)
         if (opened.filePath) programAPI.addRecentFile(opened.filePath)
@@ -18,9 +20,20 @@ export function OpenedPrograms(): null {
         console.error('[editor] the opened programme could not be shown:', error)
         message.error(t('titleBar.openFailed'))
       }
-    }
+    },
+    [message, t],
+  )
+  const holdBack = useReceivedProgram(open)
+  useEffect(() => {
     programAPI.getPendingFile().then((pending) => pending && open(pending))
-    return programAPI.onFileOpened(open)
-  }, [message, t])
+  }, [open])
+  useEffect(
+    () =>
+      programAPI.onFileOpened((opened) => {
+        if (opened.sentAs !== undefined && hasScreens()) holdBack(opened, opened.sentAs)
+        else open(opened)
+      }),
+    [open, holdBack],
+  )
   return null
 }

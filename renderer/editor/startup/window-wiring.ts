@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react'
-import { useProgramStore } from '../../program/store'
 import { useNetworkStore } from '../../system/network-store'
 import { projectorAPI } from '../../system/projector'
 import { systemAPI } from '../../system/system'
 import { keepOutputsInPlace } from '../outputs/keep-in-place'
-import { projectSoon } from '../outputs/on-air'
 import { initProjectorListeners } from '../outputs/projector-store'
 import { takeScreenKeys } from '../outputs/screen-keys'
+import { turnPage } from '../outputs/turn-page'
 import { followPhoneService } from '../phones/follow-service'
 import { initPreviewSync } from '../phones/preview-sync'
 
@@ -34,14 +33,13 @@ export function useZoomLevel(): number {
   return level
 }
 
-/** Page turns made in a projector window. */
+/** Taps and remote controls at a projector window. */
 export function useProjectorNavigation(): void {
   useEffect(
     () =>
-      projectorAPI.onNavigate((direction) => {
-        const { navigateNext, navigatePrev } = useProgramStore.getState()
-        if (direction === 'next' ? navigateNext() : navigatePrev()) projectSoon()
-      }),
+      projectorAPI.onNavigate((direction) =>
+        turnPage({ by: 'hall', direction: direction === 'next' ? 1 : -1 }),
+      ),
     [],
   )
 }

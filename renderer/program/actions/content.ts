@@ -7,7 +7,7 @@ import type {
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { changeSlideOf, followMove, isSlideOf } from '../items'
 import { keepShownWords } from '../keep-place'
-import { amend, clamp, layOver, mapList } from '../plain-data'
+import { clamp, layOver, mapList } from '../plain-data'
 import { copySectionOverride, moveSectionOverrides } from '../profiles'
 import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
 import { getLinkedSermonVerseSplitIndexes, stylePages, togglePageHidden } from '../sermon'
@@ -83,14 +83,6 @@ export const createContentActions = ({ get, change, edit }: Access) => {
         (slide) => deleteSection(slide, index),
         (profile) => moveSectionOverrides(profile, id, leave),
       )
-    },
-
-    /** Puts a sermon's new text and pages in place of its old ones; `findPage` tells where an old page is now. */
-    rewriteSermon(id: string, changes: Partial<SermonSlide>, findPage: (index: number) => number): void {
-      edit(({ program, profiles }) => ({
-        program: changeSlideOf(program, id, 'sermon', (slide) => amend(slide, changes)),
-        profiles: profiles.map((profile) => moveSectionOverrides(profile, id, findPage)),
-      }))
     },
 
     toggleSermonSlideHidden(id: string, pageIndex: number): void {

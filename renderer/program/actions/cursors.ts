@@ -1,8 +1,7 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
-import { findStart, isItemWaiting, isPageWaiting } from '../hall'
-import { changeSlideOf } from '../items'
+import { changeSlideOf, type RunningOrder } from '../items'
 import { stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'
 import type { Access } from '../state'
@@ -24,36 +23,20 @@ export const createCursorActions = ({ get, change }: Access) => {
       return moved && { program: program.with(currentIndex, moved) }
     })
 
-  const stepFrom = (currentIndex: number, direction: 1 | -1): boolean => {
-    const { program, seenOutputs } = get()
+  const navigate = (direction: 1 | -1): boolean => {
+    const { program, currentIndex, seenOutputs } = get()
     const step = stepProgram({ program, currentIndex }, direction, seenOutputs)
     change(() => step)
     return step !== undefined
   }
 
-  /** One step from there, or only to there, when that is still to be seen. */
-  const goOnFrom = (currentIndex: number, direction: 1 | -1, isWaiting: typeof isItemWaiting): boolean => {
-    if (!isWaiting({ ...get(), currentIndex }, direction)) return stepFrom(currentIndex, direction)
-    change(() => ({ currentIndex }))
-    return true
-  }
-
-  const navigate = (direction: 1 | -1): boolean => {
-    const { program, currentIndex } = get()
-    // The overview has no current item: the service goes on from where it stands.
-    return goOnFrom(currentIndex in program ? currentIndex : findStart(get()), direction, isPageWaiting)
-  }
-
   return {
-    /**
-     * One step on from whatever is on show; false at the end of the programme. While people watch something else, the
-     * first step only shows them the page that was chosen.
-     */
+    /** One step through the programme, for an operator whom nobody watches; false at its end. */
     navigateNext: (): boolean => navigate(1),
     navigatePrev: (): boolean => navigate(-1),
 
-    /** The same for somebody who sees the hall, and not what the operator looks at meanwhile. */
-    stepHall: (direction: 1 | -1): boolean => goOnFrom(findStart(get()), direction, isItemWaiting),
+    /** Where a step has led. */
+    goTo: ({ program, currentIndex }: RunningOrder): void => change(() => ({ program, currentIndex })),
 
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
     setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),

@@ -1,6 +1,7 @@
+import type { Hall } from '../../../bridge/records/hall'
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
 import { changeFrameStates } from '../frame-states'
-import { type Hall, returnToHall } from '../hall'
+import { returnToHall } from '../hall'
 import { findChosen } from '../items'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
 import { clampIndex } from '../plain-data'

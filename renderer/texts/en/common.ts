@@ -121,6 +121,11 @@ export const enCommon: English<typeof zhCNCommon> = {
       'Cloud edit lock renewal failed. If not restored, this file may be taken over by others in 15 minutes.',
     cloudLockLost:
       'Somebody else has taken over this file. Your changes are still here: save them to the cloud as a new file.',
+    cloudLockBack: 'This file is yours to edit again. You can save it as usual.',
+    cloudFileReadOnly:
+      'You can only view this cloud file now. Your changes are still here: save them to a space of your own.',
+    cloudFileGone:
+      'This cloud file was deleted, or you have left its team. Your changes are still here: save them to the cloud as a new file.',
     installUpdateTitle: 'Install Update & Restart',
     installUpdateContent: 'Version {{version}} has been downloaded. Install now and restart?',
     installNow: 'Install Now',
@@ -144,15 +149,20 @@ export const enCommon: English<typeof zhCNCommon> = {
     brokenOffTitle: 'Continue where the service broke off',
     screensHint:
       'Selvane closed unexpectedly while the screens were on. They open again when you restore the program.',
+    phonesHint:
+      'Selvane closed unexpectedly while phones could follow. They connect again when you restore the program.',
+    unsavedSeveral: 'Which one first? The others are kept for you.',
     unsavedInfo: '{{name}} ({{count}} items), {{time}}',
     unsavedInfo_one: '{{name}} ({{count}} item), {{time}}',
     unsavedDrop: 'Discard',
     unsavedTake: 'Restore',
     setAside: '"{{name}}" had unsaved changes. They are kept for you.',
+    sentFromPhone: 'A phone has sent the program "{{name}}"',
     replacedByPhone: 'A program sent from a phone has opened. Go back to "{{name}}"?',
     setAsideItem: '{{name}} (not saved)',
     setAsideGone: 'This program is no longer there',
     editNotSaved: '"{{name}}" is still being edited and incomplete. That part is not in the file yet.',
+    leftEditNotSaved: '"{{name}}" has changes that you left unfinished. They are not in the file yet.',
     openFailed: "The file can't be opened; it may have been moved or deleted",
     notDrawn: '"{{name}}" can\'t be shown; the previous program is back',
     drawnAnew: 'The window had an error and was opened again; your program is unchanged',
@@ -273,6 +283,8 @@ export const enCommon: English<typeof zhCNCommon> = {
     savedAsNewVersion: 'Saved as new cloud version',
     renamedAndSaved: 'Renamed and saved new version',
     savedToCloud: 'Saved to cloud',
+    savedAfterRestore:
+      'Saved to cloud. The platform was restored from an earlier backup, and yours is the newest version now.',
     saveFailed: 'Failed to save to cloud',
     cancelTitle: 'Cancel Cloud Save',
     cancelContent:
@@ -288,6 +300,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     renameFileIdDesc:
       'Will rename the current cloud file to a new name, and continue writing to the same fileId.',
     saveAsNewDesc: 'Will create a new cloud file without replacing the currently edited cloud file.',
+    saveElsewhereDesc: 'Will create a new cloud file and go on in it. The cloud file before stays as it is.',
     saveMode: 'Save Mode',
     modeUpdateCurrent: 'Save as new version of current cloud file',
     modeRenameCurrent: 'Rename current cloud file and save new version',

@@ -707,6 +707,8 @@ export const enEditor: English<typeof zhCNEditor> = {
     unresponsive: 'Unresponsive',
     displayDisconnectedHint: 'Display disconnected',
     displayDisconnected: 'Disconnected',
+    displayTakenHint: 'Another output has taken its display. Choose another display for it.',
+    displayTaken: 'Display taken',
     noDisplayHint:
       'Its display is not connected, and no other one is free. Check the cable or choose another display.',
     noDisplay: 'No display',

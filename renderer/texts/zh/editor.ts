@@ -677,6 +677,8 @@ export const zhCNEditor = {
     unresponsive: '无响应',
     displayDisconnectedHint: '显示器已断开连接',
     displayDisconnected: '显示器断开',
+    displayTakenHint: '它的显示器已交给另一个输出。可为它另选一个显示器。',
+    displayTaken: '显示器已让出',
     noDisplayHint: '它的显示器没有接上，也没有别的空闲显示器。请接好线，或另选一个显示器。',
     noDisplay: '没有显示器',
     notOpened: '“{{name}}”没有打开：它的显示器没有接上，也没有别的空闲显示器',

@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { appendDigitToBuffer, clearGlobalNumberBuffer } from './digit-buffer'
 import { startFocusRules } from './focus-rules'
-import { isKeyTaken } from './key-owner'
+import { isKeyTaken, pressFromScreen } from './key-owner'
 
 afterEach(() => {
   document.body.innerHTML = ''
@@ -32,8 +32,10 @@ function keptKeys(html: string, keys = ALL): string[] {
 test.each([
   ['nothing', '<main></main>', []],
   ['a row of the running order', '<li x>1</li>', []],
-  ['a text field', '<input x>', ALL],
-  ['a text area', '<textarea x></textarea>', ALL],
+  ['a text field', '<input x value="a">', ALL],
+  ['a text area', '<textarea x>a</textarea>', ALL],
+  ['an empty text field', '<input x>', ALL.filter((key) => !key.startsWith('Arrow'))],
+  ['an empty number', '<input role="spinbutton" x>', ALL],
   ['rich text', '<div contenteditable="true" x></div>', ALL],
   ['a button', '<button x>+</button>', PRESSES],
   ['a switch', '<button role="switch" x></button>', PRESSES],
@@ -48,11 +50,20 @@ test.each([
 })
 
 test.each([
-  ['<input x>', []],
-  ['<input role="combobox" aria-expanded="true" x>', ['PageDown']],
-  ['<textarea x></textarea>', ['PageDown']],
-])('a remote control reaches the window past %s: it keeps %j', (html, kept) => {
-  expect(keptKeys(html, ['PageDown'])).toEqual(kept)
+  '<input x>',
+  '<textarea x>a</textarea>',
+  '<input role="combobox" aria-expanded="true" x>',
+  '<div aria-modal="true"><button x></button></div>',
+])('a remote control reaches the window past %s', (html) => {
+  expect(keptKeys(html, ['PageDown'])).toEqual([])
+})
+
+test('a key pressed at a screen is nobody’s here, whatever is open', () => {
+  keptKeys('<div aria-modal="true"><input x value="a"></div>', [])
+  const listener = vi.fn(isKeyTaken)
+  window.addEventListener('keydown', listener, { once: true })
+  pressFromScreen({ key: 'ArrowDown' })
+  expect(listener).toHaveReturnedWith(false)
 })
 
 test('what has acted on a key keeps it', () => {

@@ -1,0 +1,25 @@
+import type { ProjectionProfile, Slide } from './program'
+import type { ProgramMark } from './program-mark'
+import type { SlideStyle } from './style'
+import type { Widget, WidgetStates } from './widgets'
+
+/** How the pages of a programme look, beside what each item brings along. */
+export interface Looks {
+  readonly defaultStyle: SlideStyle
+  readonly globalWidgets: readonly Widget[]
+  readonly widgetStates: WidgetStates
+}
+
+/**
+ * Where the service stands for the people who watch, with all that their pages are made of. Meanwhile the operator looks
+ * at other items, corrects them and tries looks: nothing of that moves the hall.
+ */
+export interface Hall extends Looks {
+  /** the programme that the item is from; another one may have come since */
+  readonly mark: ProgramMark
+  /** with the section, page or screen that it is at; none while nobody has seen anything of the programme */
+  readonly slide: Slide | undefined
+  readonly profiles: readonly ProjectionProfile[]
+  /** The screens were cleared. The service still stands here. */
+  readonly isDark: boolean
+}

@@ -1,0 +1,54 @@
+import { findFilled } from '../../program/items'
+import { stepInside } from '../../program/navigation'
+import { useProgramStore } from '../../program/store'
+import { findTurn, isUnseen, type Press } from '../../program/turning'
+import { getOrderShown, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
+
+const programme = () => useProgramStore.getState()
+
+/**
+ * The one door for turning the page. Whatever turns one comes through here: the operator's keys, remote controls, taps on a
+ * screen and phones.
+ */
+export function turnPage(press: Press): void {
+  if (isProjecting() && !isForLater()) {
+    const turn = findTurn(programme(), press, getOrderShown())
+    if (!turn) return
+    programme().goTo(turn)
+    showSoon(turn.program[turn.shown].id)
+  } else if (press.by === 'operator' && !programme().editingSlideId) {
+    walk(press)
+  }
+}
+
+/** Nobody sees it: up and down lead from item to item, and only a sermon is walked page by page. */
+function walk({ direction, staysInside }: Press): void {
+  const { program, currentIndex, overviewMode, seenOutputs, ...store } = programme()
+  const slide = program[currentIndex]
+  if (slide && (slide.type === 'sermon' || (staysInside && overviewMode))) {
+    if (direction === 1) store.navigateNext()
+    else store.navigatePrev()
+  } else if (staysInside && !overviewMode) {
+    const moved = slide && stepInside(slide, direction, seenOutputs)
+    if (moved) store.goTo({ program: program.with(currentIndex, moved), currentIndex })
+  } else {
+    const end = direction === 1 ? 0 : program.length - 1
+    const target = slide || !staysInside ? currentIndex + direction : end
+    if (target in program) store.setCurrentIndex(target)
+  }
+}
+
+/** To the first item or the last, of those that can be shown while people watch. */
+export function goToEnd(direction: 1 | -1): void {
+  const state = programme()
+  const { program, editingSlideId, currentIndex } = state
+  const isSeen = isProjecting() && !isForLater()
+  const beyond = direction === 1 ? program.length : -1
+  const outermost = direction === 1 ? program.length - 1 : 0
+  const target = isSeen ? findFilled(program, beyond, direction === 1 ? -1 : 1) : outermost
+  const isThere =
+    target === currentIndex && !(isSeen && isUnseen(state, { by: 'operator', direction }, target))
+  if (editingSlideId || !(target in program) || isThere) return
+  if (target !== currentIndex) state.setCurrentIndex(target)
+  if (isSeen) projectSoon()
+}

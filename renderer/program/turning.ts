@@ -1,0 +1,115 @@
+import type { Slide } from '../../bridge/records/program'
+import { countPlaces, getPlace } from './cursors'
+import { hasUnseenVerses, isAtSameVerse } from './frame-states'
+import { findStart, getHallIndex } from './hall'
+import { findChosen, findFilled, isSlideOf, type RunningOrder } from './items'
+import { selectSlide, stepInside } from './navigation'
+import { isPlaceholder } from './records'
+import type { ProgramState } from './state'
+
+/** Who turns the page. The operator has the running order in view; whoever holds a remote control or a phone sees the hall alone. */
+export type Turner = 'operator' | 'hall'
+
+export interface Press {
+  readonly by: Turner
+  readonly direction: 1 | -1
+  /** It ends with the item, as the sideways keys do. A sermon and the overview lead on all the same. */
+  readonly staysInside?: boolean
+}
+
+/** Where a press leads while people watch. */
+export interface Turn extends RunningOrder {
+  /** the item that they see from then on */
+  readonly shown: number
+}
+
+/**
+ * What the hall hasn't seen yet comes before its neighbours: a page that the operator has chosen, or verses that a new size
+ * of the letters has moved. Only the next press turns. `orderShown` is the running order as the hall last saw it.
+ */
+export function findTurn(
+  state: ProgramState,
+  press: Press,
+  orderShown: readonly Slide[] = state.program,
+): Turn | undefined {
+  const { program, hall } = state
+  const seen = press.by === 'hall' && !hall?.isDark ? hall?.slide : undefined
+  const isBeginning = !seen && isBeforeStart(state)
+  // Only a walk through the overview begins at either end.
+  const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
+  const start = seen
+    ? findHallPlace(state, seen, press, orderShown)
+    : isBeginning
+      ? first
+      : findOperatorsPlace(state)
+  const order = { program, currentIndex: start }
+  const isWaiting = isBeginning || isUnseen(state, press, start)
+  const turned = isWaiting ? enterFilled(order, press) : step(state, order, press)
+  if (!turned) return undefined
+  const shown = turned.currentIndex
+  // The operator goes along, unless they are at something else and somebody else has turned.
+  const isTheirs = press.by === 'operator' || isBeginning || findChosen(state) === start
+  return { program: turned.program, shown, currentIndex: isTheirs ? shown : state.currentIndex }
+}
+
+/** The item that a key of the operator's turns. A correction is a look aside: after it they are where the hall is. */
+export const findOperatorsPlace = (state: ProgramState): number =>
+  state.editingSlideId === null && state.currentIndex in state.program ? state.currentIndex : findStart(state)
+
+/** Nobody sees anything and no item is chosen. */
+const isBeforeStart = ({ program, currentIndex, hall, hasScreens }: ProgramState) =>
+  !(currentIndex in program) && !(hasScreens && hall?.slide)
+
+/** What was left out on the wall gives way to its neighbour there, and not to what the operator looks at. */
+function findHallPlace(
+  state: ProgramState,
+  slide: Slide,
+  { direction }: Press,
+  orderShown: readonly Slide[],
+): number {
+  const place = getHallIndex(state)
+  const then = orderShown.findIndex(({ id }) => id === slide.id)
+  if (place >= 0 || then < 0) return place >= 0 ? place : findOperatorsPlace(state)
+  const others = direction === 1 ? orderShown.slice(then + 1) : orderShown.slice(0, then).toReversed()
+  const next = others.find((other) => state.program.some(({ id }) => id === other.id))
+  return state.program.findIndex(({ id }) => id === next?.id)
+}
+
+/** Whether people don't have the page before them yet at which that item stands. */
+export function isUnseen(state: ProgramState, { by, direction }: Press, index: number): boolean {
+  const { program, hall, hasScreens, seenOutputs } = state
+  const slide = program[index]
+  // Whoever turns from afar is there to see it.
+  if (!slide || !(hasScreens || by === 'hall')) return false
+  const seen = hall?.slide
+  if (seen?.id !== slide.id) return true
+  if (isSlideOf(slide, 'bible') && isSlideOf(seen, 'bible')) {
+    const isElsewhere = by === 'operator' && !isAtSameVerse(slide, seen)
+    return isElsewhere || hasUnseenVerses(slide, seen, direction, seenOutputs)
+  }
+  return by === 'operator' && getPlace(slide) !== getPlace(seen)
+}
+
+function step(state: ProgramState, order: RunningOrder, press: Press): RunningOrder | undefined {
+  const { program, currentIndex } = order
+  const slide = program[currentIndex]
+  if (!slide) return undefined
+  const moved = stepInside(slide, press.direction, state.seenOutputs)
+  if (moved) return { program: program.with(currentIndex, moved), currentIndex }
+  const leadsOn = !press.staysInside || state.overviewMode || slide.type === 'sermon'
+  if (leadsOn) return enterNeighbour(order, press)
+  // Pages are sent again at an item's end, too; a song that stands still sends nothing.
+  const isSentAgain = countPlaces(slide) > 0 && slide.type !== 'lyrics'
+  return isSentAgain ? order : undefined
+}
+
+/** The item itself, where it was left, or the next one in the place of one that isn't filled yet. */
+function enterFilled(order: RunningOrder, press: Press): RunningOrder | undefined {
+  const slide = order.program[order.currentIndex]
+  return slide && isPlaceholder(slide) ? enterNeighbour(order, press) : slide && order
+}
+
+function enterNeighbour(order: RunningOrder, { direction }: Press): RunningOrder | undefined {
+  const neighbour = findFilled(order.program, order.currentIndex, direction)
+  return neighbour < 0 ? undefined : selectSlide(order, neighbour)
+}
