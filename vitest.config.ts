@@ -26,7 +26,8 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{bridge,main,renderer,services,shell,scripts}/**/*.test.{ts,tsx}'],
-          testTimeout: 120_000,
+          // Nothing here takes long but what is waited for.
+          testTimeout: 2 * LONGEST_WAIT_MS,
           hookTimeout: 120_000,
         },
       },

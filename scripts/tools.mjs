@@ -20,11 +20,18 @@ export function runTool(what, name, args, environment = {}) {
   })
 }
 
+/** Looks only at what has changed since the last time. */
+function checkTypes(what, name) {
+  const known = join(projectRoot, 'node_modules', '.selvane', `${name}.tsbuildinfo`)
+  const options = ['--incremental', '--tsBuildInfoFile', known]
+  return runTool(`type check of the ${what}`, 'tsc', ['-p', `tsconfig.${name}.json`, ...options])
+}
+
 export async function checkTypesAndStyle() {
   const answers = await Promise.all([
-    runTool('type check of the programs', 'tsc', ['-p', 'tsconfig.node.json']),
-    runTool('type check of the pages', 'tsc', ['-p', 'tsconfig.pages.json']),
-    runTool('type check of the tests', 'tsc', ['-p', 'tsconfig.tests.json']),
+    checkTypes('programs', 'node'),
+    checkTypes('pages', 'pages'),
+    checkTypes('tests', 'tests'),
     runTool('lint', 'biome', ['check', '.']),
   ])
   return answers.every(Boolean)

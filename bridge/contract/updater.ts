@@ -1,6 +1,6 @@
 import type { UpdateDownloadProgress, UpdateInfo } from '../records'
 import type { Sentence } from '../say'
-import { push, request } from './rows'
+import { message, push, request } from './rows'
 
 /** Newer versions of the program; pages reach it as `updater`. */
 export const updater = {
@@ -8,6 +8,8 @@ export const updater = {
   checkForUpdates: request<() => unknown>('CHECK_FOR_UPDATES'),
   downloadUpdate: request<() => void>('DOWNLOAD_UPDATE'),
   installUpdate: request<() => void>('INSTALL_UPDATE'),
+  /** from the editor's page, once it is drawn: a new version is kept from then on */
+  confirmStart: message<() => void>('CONFIRM_START'),
   getAppVersion: request<() => string>('GET_APP_VERSION'),
   onCheckingForUpdate: push('CHECKING_FOR_UPDATE'),
   onUpdateAvailable: push<[update: UpdateInfo]>('UPDATE_AVAILABLE'),

@@ -1,11 +1,12 @@
 import type { updater } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { app } from '../../shell'
-import { getUpdater } from '../updater/updater'
+import { confirmStart, getUpdater } from '../updater/updater'
 
 /** A copy that runs from its sources has nothing to update; pages learn that from the empty answer to a check. */
 export const updaterHandlers: Handlers<typeof updater> = {
   getAppVersion: () => app.getVersion(),
+  confirmStart,
   checkForUpdates: () => {
     const service = getUpdater()
     if (service) return service.checkForUpdates()

@@ -49,10 +49,14 @@ export async function markReady(root: string, version: string): Promise<void> {
   }
 }
 
+/** Whether the launcher goes back to the version before when this one ends with a failure. */
+export const isOnTrial = async (root: string, running: string): Promise<boolean> =>
+  (await readMark(root, 'trial')) === running
+
 /** Tells the launcher that the running version has come up, and clears away what nobody goes back to. */
 export async function confirmVersion(root: string, running: string): Promise<void> {
   // Another one's mark still leads the launcher back from it.
-  if ((await readMark(root, 'trial')) === running) await rm(join(root, 'trial'), { force: true })
+  if (await isOnTrial(root, running)) await rm(join(root, 'trial'), { force: true })
   const marks = await Promise.all(['current', 'previous', 'next'].map((name) => readMark(root, name)))
   const wanted = new Set([running, ...marks])
   for (const version of await readdir(join(root, 'versions'))) {

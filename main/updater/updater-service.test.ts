@@ -6,13 +6,17 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { UpdaterService } from './updater'
+import { confirmStart, startUpdater, UpdaterService } from './updater'
 
-const { told, asked } = vi.hoisted(() => ({ told: [] as unknown[][], asked: [] as string[] }))
+const { told, asked, exit } = vi.hoisted(() => ({
+  told: [] as unknown[][],
+  asked: [] as string[],
+  exit: vi.fn(),
+}))
 const root = mkdtempSync(join(tmpdir(), 'selvane-updates-'))
 
 vi.mock('../../shell', () => ({
-  app: { getPath: () => root },
+  app: { getPath: () => root, exit },
   dialog: {
     // "Later", whatever is asked.
     showMessageBox: async (_window: unknown, { title }: { title: string }) => {
@@ -89,4 +93,23 @@ test('an update for other systems is nothing new', async () => {
   system = 'amiga-m68k'
   await new UpdaterService({} as never).checkForUpdates()
   expect(told.at(-1)).toEqual(['onUpdateNotAvailable', { version: '1.0.0' }])
+})
+
+test('a new version whose editor never says that it works makes room for the one before it', async () => {
+  const trial = join(root, 'trial')
+  writeFileSync(trial, '1.0.0\n')
+  const start = async (isDrawn: boolean) => {
+    exit.mockClear()
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    startUpdater({ once: () => {} } as never)
+    vi.advanceTimersByTime(20_000)
+    if (isDrawn) confirmStart()
+    vi.advanceTimersByTime(20_000)
+    vi.useRealTimers()
+  }
+  await start(false)
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(1))
+  await start(true)
+  await vi.waitFor(() => expect(existsSync(trial)).toBe(false))
+  expect(exit).not.toHaveBeenCalled()
 })

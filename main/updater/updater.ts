@@ -10,7 +10,14 @@ import { explainFileError, explainFullDisk } from '../files/file-errors'
 import { downloadManager } from '../resources/download-manager'
 import { hasOpenScreens } from '../windows/output-windows'
 import { safeSendToWindow } from '../windows/safe-send'
-import { confirmVersion, installVersion, markReady, readFailedVersion, readReadyVersion } from './install'
+import {
+  confirmVersion,
+  installVersion,
+  isOnTrial,
+  markReady,
+  readFailedVersion,
+  readReadyVersion,
+} from './install'
 import {
   type AnnouncedFile,
   type AnnouncedRelease,
@@ -25,6 +32,8 @@ import {
 /** As releases name it. */
 const SYSTEM = `${process.platform}-${process.arch}`
 const FIRST_CHECK_DELAY_MS = 3000
+/** A new version whose editor isn't there by then makes room for the one before it. */
+const LONGEST_START_MS = 30_000
 /** How often to see whether the service is over. */
 const PATIENCE_MS = 10_000
 
@@ -103,7 +112,10 @@ export class UpdaterService {
   }
 
   private async offerDownload({ version, releaseNotes }: UpdateInfo): Promise<void> {
+    const isLate = hasOpenScreens()
     await waitForEndOfProjection()
+    // Somebody may have begun with it during the service.
+    if (isLate && (this.download || version === (await readReadyVersion(installRoot())))) return
     const { response } = await dialog.showMessageBox(this.mainWindow, {
       type: 'info',
       title: '发现新版本',
@@ -227,9 +239,23 @@ export function startUpdater(mainWindow: BrowserWindow): void {
     return
   }
   mainWindow.once('ready-to-show', () => {
-    confirmVersion(installRoot(), runningVersion()).catch((error) =>
-      console.error('无法确认当前版本:', error),
-    )
     setTimeout(() => updater?.checkForUpdates().catch(() => {}), FIRST_CHECK_DELAY_MS).unref()
   })
+  setTimeout(() => void leaveWhatDoesNotStart(), LONGEST_START_MS).unref()
+}
+
+let isEditorThere = false
+
+/** An empty window and one that hangs say nothing: only a page that is drawn can tell that this version works. */
+export function confirmStart(): void {
+  isEditorThere = true
+  if (!updater) return
+  confirmVersion(installRoot(), runningVersion()).catch((error) => console.error('无法确认当前版本:', error))
+}
+
+/** The launcher starts the version before it at once. */
+async function leaveWhatDoesNotStart(): Promise<void> {
+  if (isEditorThere || !(await isOnTrial(installRoot(), runningVersion()))) return
+  console.error('新版本没有启动成功，换回上一个版本')
+  app.exit(1)
 }

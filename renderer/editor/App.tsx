@@ -54,6 +54,8 @@ export function App() {
   const { t } = useTranslation('common')
   const { effective, detected } = useInterfaceLanguage()
   const kit = useTheme(effective)
+  // After everything below has been drawn.
+  useEffect(() => globalThis.updater?.confirmStart(), [])
   useEffect(startFocusRules, [])
   useEffect(startDoubleClickRule, [])
   useEffect(startFieldUndo, [])

@@ -60,7 +60,7 @@ elif [ -f "$root/next" ]; then
       wait "$child"
       code=$?
     done
-    # The program removes the mark as soon as its window stands. One that somebody has ended isn't to blame.
+    # The program removes the mark as soon as its editor works. One that somebody has ended isn't to blame.
     case $code in 0 | 129 | 130 | 137 | 143) isAsked=1 ;; esac
     [ -f "$root/trial" ] && [ -z "$isAsked" ] || exit "$code"
     mark failed "$next"

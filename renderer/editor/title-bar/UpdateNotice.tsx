@@ -64,7 +64,9 @@ function useDownloadNotices(): void {
       onProgress: (progress) => {
         if (progress < 100 && progress < announced + NOTICE_STEP) return
         announced = progress
-        message.open({ key, type: 'loading', content: t('titleBar.downloading', { progress }), duration: 0 })
+        // What has arrived is laid ready after the service: until then nothing lies over the preview.
+        const duration = progress < 100 ? 0 : 4
+        message.open({ key, type: 'loading', content: t('titleBar.downloading', { progress }), duration })
       },
       onDownloaded: ({ version }) => {
         announced = 100
