@@ -24,7 +24,7 @@ const songs = [
   songRow(1, { title: '早晨', lyrics: '恩典一路引导', artist_name: '甲', language: 'zh' }),
   songRow(2, { title: '恩典 100%', lyrics: '歌唱', artist_name: '乙', language: 'zh' }),
   songRow(3, { title: 'Grace', lyrics: null, artist_name: '乙', language: 'en' }),
-  songRow(4, { title: '黄昏', lyrics: 'abide', artist_name: null, language: 'zh' }),
+  songRow(4, { title: '黄昏', lyrics: 'abide', artist_name: null, language: 'zh', keywords: '守夜' }),
 ]
 const vectorsOf = (id: number, vector: readonly number[]) => ({
   song_id: id,
@@ -100,6 +100,8 @@ test('the meaning finds what the words do not, as far as there are vectors', asy
   await syncEmbeddings()
   expect(await ids(semanticSearchSongs('清晨的歌', 2))).toEqual([1])
   expect(await ids(hybridSearchSongs('Grace'))).toEqual([3, 1, 2])
+  // Only somebody's keyword speaks for the last one.
+  expect(await ids(hybridSearchSongs('守夜'))).toEqual([1, 2, 3, 4])
   expect(await ids(semanticSearchSongs('清晨的歌', 20, ['乙']))).toEqual([2, 3])
 
   const similar = await getSimilarSongs(2)

@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.stubGlobal('church', { platform: 'linux' })
   vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
     if (status === 200) sent.push(JSON.parse(body))
-    return { ok: status === 200 }
+    return new Response('{}', { status })
   })
   setAnalyticsEnabled(false)
   setAnalyticsEnabled(true)

@@ -1,6 +1,6 @@
-import type { Sending } from '../../../bridge/platform/route'
+import { isAccepted } from '../../../bridge/platform/ask'
 import { usage } from '../../../bridge/platform/usage'
-import { buildUrl } from '../../cloud/platform-address'
+import { askWithToken } from '../../cloud/ask-platform'
 import { pageStorage } from '../../system/page-storage'
 
 const DEVICE_ID_KEY = 'qz-analytics-device-id'
@@ -55,13 +55,9 @@ async function post(events: readonly UsageEvent[]): Promise<boolean> {
     platform: church.platform || navigator.platform,
     language: document.documentElement.lang || navigator.language,
     events: [...events],
-  } satisfies Sending<typeof usage.report>[0]
-  const response = await fetch(buildUrl(usage.report.path), {
-    method: usage.report.method,
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(envelope),
-  })
-  return response.ok
+  }
+  // Nobody's name stands on it.
+  return isAccepted(askWithToken('', usage.report, {}, envelope))
 }
 
 /** A random number that stands for this computer. */
