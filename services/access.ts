@@ -38,9 +38,11 @@ export function requireSignIn(platform: Platform): RequestHandler {
 
 /** Lets the program pass that started the services, by their key, and others in the name of a signed-in person. */
 export function requireServiceKey(platform: Platform): RequestHandler {
-  return (request, _response, next) => {
+  return (request, response, next) => {
     const hasKey = isSameSecret(request.get('x-api-key') ?? '', platform.webServiceKey)
-    if (!hasKey && !readPerson(platform, request)) throw new Refusal(401, say('service-key-wrong'))
+    const person = hasKey ? null : readPerson(platform, request)
+    if (!hasKey && !person) throw new Refusal(401, say('service-key-wrong'))
+    response.locals.person = person
     next()
   }
 }

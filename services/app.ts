@@ -6,13 +6,16 @@ import { openDatabase, type PlatformDatabase } from './database'
 import { domains } from './domains'
 import { allowPages, answerFailure, unknownRoute } from './http'
 import type { Platform } from './platform'
+import { forgetLostUploads } from './storage/incoming'
 import { dropUnusedObjects } from './storage/objects'
+import { noteCaller } from './turns'
 
 export const openData = (folder: string): PlatformDatabase =>
   openDatabase(
     folder,
     domains.flatMap(({ schema }) => schema ?? []),
     domains.flatMap(({ addedColumns }) => addedColumns ?? []),
+    domains.flatMap(({ sums }) => sums ?? []),
   )
 
 interface AppOptions {
@@ -26,7 +29,7 @@ export function buildApp(platform: Platform, { gates, controlSecret }: AppOption
   const app = express()
   // Nobody asks twice for the same answer, so reckoning its fingerprint is lost time.
   app.disable('x-powered-by').disable('etag')
-  app.use(allowPages, ...gates)
+  app.use(noteCaller, allowPages, ...gates)
   if (controlSecret) app.use(controlRoutes(platform, controlSecret))
 
   for (const { openRoutes } of domains) if (openRoutes) app.use(openRoutes(platform))
@@ -38,17 +41,28 @@ export function buildApp(platform: Platform, { gates, controlSecret }: AppOption
   return app
 }
 
-const DAY_MS = 24 * 60 * 60 * 1000
+const MINUTE_MS = 60 * 1000
+const DAY_MS = 24 * 60 * MINUTE_MS
 
-/** Drops every day what nobody will come back for. Answers the way to end that. */
+/**
+ * Drops what nobody will come back for, soon after the start and then every day: some servers are switched off at night.
+ * Answers the way to end that.
+ */
 export function keepTidy(platform: Platform): () => void {
   const tidy = async () => {
-    await platform.store.deleteExpired()
-    await dropUnusedObjects(platform)
+    try {
+      await platform.store.deleteExpired()
+      await dropUnusedObjects(platform)
+      forgetLostUploads(platform)
+    } catch (error) {
+      console.error('[services] tidying up failed:', error)
+    }
   }
-  const timer = setInterval(
-    () => tidy().catch((error) => console.error('[services] tidying up failed:', error)),
-    DAY_MS,
-  )
-  return () => clearInterval(timer)
+  // When everybody has signed in.
+  const first = setTimeout(tidy, 10 * MINUTE_MS)
+  const daily = setInterval(tidy, DAY_MS)
+  return () => {
+    clearTimeout(first)
+    clearInterval(daily)
+  }
 }

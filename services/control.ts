@@ -25,6 +25,8 @@ export interface Fault {
   readonly delayMs?: number
   /** Closes the connection without an answer. */
   readonly drop?: boolean
+  /** The call does what it should, and then its answer gets lost. */
+  readonly isUnheard?: boolean
   /** Answers with this status; without it the call goes on to its route. */
   readonly status?: number
   /** A text is sent as HTML, anything else as JSON. */
@@ -122,6 +124,7 @@ export function controlRoutes(platform: Platform, secret: string): Router {
     if (fault.isHeld) await once(resets, 'reset')
     if (fault.delayMs) await setTimeout(fault.delayMs)
     if (fault.drop) return request.socket.destroy()
+    if (fault.isUnheard) response.end = () => response.destroy()
     if (fault.status === undefined) return next()
     response.status(fault.status)
     if (typeof fault.body === 'string') response.type('html').send(fault.body)

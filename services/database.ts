@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
+import { keepSums, type Sum } from './sums'
 
 export type PlatformDatabase = Database.Database
 
@@ -34,9 +35,10 @@ export function openDatabase(
   folder: string,
   schemas: readonly string[],
   added: readonly AddedColumn[] = [],
+  sums: readonly Sum[] = [],
 ): PlatformDatabase {
   const path = databaseOf(folder)
-  return namingDamage(path, () => prepare(path, schemas, added))
+  return namingDamage(path, () => prepare(path, schemas, added, sums))
 }
 
 /** Reads every page: damage in the middle would otherwise show only to the person whose file it is. */
@@ -59,7 +61,12 @@ export function namingDamage<T>(path: string, work: () => T): T {
   }
 }
 
-function prepare(path: string, schemas: readonly string[], added: readonly AddedColumn[]): PlatformDatabase {
+function prepare(
+  path: string,
+  schemas: readonly string[],
+  added: readonly AddedColumn[],
+  sums: readonly Sum[],
+): PlatformDatabase {
   const database = new Database(path)
   try {
     database.pragma('journal_mode = WAL')
@@ -69,6 +76,7 @@ function prepare(path: string, schemas: readonly string[], added: readonly Added
     database.exec('CREATE TABLE IF NOT EXISTS settings (name TEXT PRIMARY KEY, value TEXT NOT NULL)')
     for (const schema of schemas) database.exec(schema)
     for (const column of added) addColumn(database, column)
+    keepSums(database, sums)
     return database
   } catch (error) {
     database.close()

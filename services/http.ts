@@ -2,6 +2,7 @@ import type { ErrorRequestHandler, RequestHandler } from 'express'
 import { codeOf, type FailureCode } from '../bridge/platform/failures'
 import { asAnswer, KnownFailure, type Said, say } from '../bridge/say'
 import { isThisComputer } from '../bridge/this-computer'
+import { isSumReached } from './sums'
 
 /**
  * A request that is turned down on purpose. People read what is said, so it is written for them. Programs
@@ -81,6 +82,8 @@ export function isDiskFull(error: unknown): boolean {
 
 export const diskFull = () => new Refusal(507, say('server-disk-full'))
 
+export const tooMuchKept = () => new Refusal(413, say('too-much-kept'), { code: 'no-room' })
+
 /** Gives every failure the one form that callers read. */
 export const answerFailure: ErrorRequestHandler = (error, request, response, next) => {
   if (response.headersSent) return next(error)
@@ -103,6 +106,7 @@ function explain(error: {
 }): Refusal {
   if (error?.type === 'entity.too.large') return new Refusal(413, say('request-too-large'))
   if (isDiskFull(error)) return diskFull()
+  if (isSumReached(error)) return tooMuchKept()
   const { status = 500 } = error ?? {}
   if (status >= 400 && status < 500) return new Refusal(status, say('request-malformed'))
   return new Refusal(500, say('server-failed'))

@@ -1,30 +1,15 @@
-import type { IncomingMessage } from 'node:http'
-
-/** No service comes near either. */
-const DEEPEST = 500
-const MOST_VALUES = 3_000_000
-
-const [QUOTE, BACKSLASH, COMMA] = Buffer.from('"\\,')
-const [OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('[]{}')
-
 /**
- * Refuses JSON that takes minutes to read, or more memory than there is: long texts don't, but very many things do, and
- * things within things. Everybody else would have to wait for it.
+ * Tells JSON that takes minutes to read, or more memory than there is: long texts don't, but very many things do, and
+ * things within things. Everybody else would have to wait for it. Runs in another thread, too, where nothing of this file
+ * is known.
  */
-export function requirePlainJson(
-  _request: IncomingMessage,
-  _response: unknown,
-  text: Buffer,
-  encoding: string,
-): void {
-  // Other encodings hide what is counted here, and no program uses them.
-  if (encoding !== 'utf-8' || !isPlain(text)) {
-    // The reader gives failures a status of its own, but leaves this word.
-    throw Object.assign(new Error('The JSON holds too much'), { type: 'entity.too.large' })
-  }
-}
-
 export function isPlain(text: Buffer): boolean {
+  // No service comes near either.
+  const DEEPEST = 500
+  const MOST_VALUES = 3_000_000
+  const [QUOTE, BACKSLASH, COMMA] = Buffer.from('"\\,')
+  const [OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('[]{}')
+
   let depth = 0
   let values = 0
   let isInText = false

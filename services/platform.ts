@@ -1,6 +1,7 @@
 import type { Router } from 'express'
 import type { AddedColumn, PlatformDatabase } from './database'
 import type { ByteStore } from './storage/store'
+import type { Sum } from './sums'
 
 /** What every route of the services works with. */
 export interface Platform {
@@ -30,6 +31,8 @@ export interface Domain {
   /** Statements that create the tables if they aren't there yet. */
   readonly schema?: string
   readonly addedColumns?: readonly AddedColumn[]
+  /** `sums.test.ts` finds the table that lacks one. */
+  readonly sums?: readonly Sum[]
   /** Routes that need no sign-in. */
   readonly openRoutes?: (platform: Platform) => Router
   /** Routes that only a signed-in person reaches. */

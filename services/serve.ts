@@ -1,4 +1,4 @@
-import express, { type Request, type Response, type Router } from 'express'
+import type { Request, RequestHandler, Response, Router } from 'express'
 import { type GenericSchema, getDotPath, safeParse } from 'valibot'
 import {
   type BodyOf,
@@ -11,18 +11,15 @@ import {
 } from '../bridge/platform/route'
 import { isPlainCode, say } from '../bridge/say'
 import { Refusal } from './http'
-import { requirePlainJson } from './plain-json'
+import { JsonText } from './json-text'
+import { readBody } from './read-body'
+import { doWork, takeTurn } from './turns'
 
 export interface Asked<R extends Route> {
   readonly params: ParamsOf<R>
   readonly query: QueryOf<R>
   readonly body: BodyOf<R>
   readonly request: Request
-}
-
-/** JSON that is stored as it came, so that nobody reads megabytes only to write them again. */
-export class JsonText {
-  constructor(readonly text: string) {}
 }
 
 type Answer<R extends Route> = ReplyOf<R> | JsonText
@@ -35,24 +32,41 @@ export const METHODS = {
   DELETE: 'delete',
 } as const satisfies Record<Method, string>
 
-/** Answers a route of the agreement. What was sent has been checked when `answer` sees it. */
+/**
+ * Answers a route of the agreement. What was sent has been checked when `answer` sees it. What can be refused without the
+ * body is refused by `admit`, before anybody takes the trouble to read it.
+ */
 export function serve<R extends Route>(
   router: Router,
   route: R,
   answer: (asked: Asked<R>, response: Response) => Answer<R> | Promise<Answer<R>>,
+  admit?: (asked: Pick<Asked<R>, 'params' | 'request'>, response: Response) => void,
 ): void {
-  const readBody = express.json({ limit: route.largestBody ?? USUAL_BODY, verify: requirePlainJson })
-  router[METHODS[route.method]](route.path, readBody, async (request: Request, response: Response) => {
-    const asked = {
-      params: request.params,
-      query: route.query && read(route.query, request.query),
-      body: route.body && read(route.body, request.body ?? {}),
-      request,
-    } as unknown as Asked<R>
-    const reply = await answer(asked, response)
-    if (reply instanceof JsonText) response.type('json').send(reply.text)
-    else response.json(reply)
-  })
+  const { largestBody = USUAL_BODY } = route
+  if (largestBody > USUAL_BODY && !admit) throw new Error(`${route.path} reads much for everybody`)
+  const handlers: RequestHandler[] = [
+    takeTurn,
+    (request, response, next) => {
+      admit?.({ params: request.params as ParamsOf<R>, request }, response)
+      next()
+    },
+    readBody(largestBody),
+    async (request, response) => {
+      const reply = await doWork(request, response, () => {
+        const asked = {
+          params: request.params,
+          query: route.query && read(route.query, request.query),
+          body: route.body && read(route.body, request.body ?? {}),
+          request,
+        } as unknown as Asked<R>
+        return answer(asked, response)
+      })
+      if (reply instanceof JsonText) await reply.send(response)
+      else if (response.headersSent) response.end(JSON.stringify(reply))
+      else doWork(request, response, () => response.json(reply))
+    },
+  ]
+  router[METHODS[route.method]](route.path, ...handlers)
 }
 
 function read(schema: GenericSchema, given: unknown): unknown {

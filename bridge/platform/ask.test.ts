@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Asker, ask, isAccepted, unlessRefused } from './ask'
 import { files, spaces } from './files'
+import { teams } from './teams'
 
 const fetched = vi.fn<typeof fetch>()
 const person: Asker = {
@@ -55,6 +56,16 @@ test('what isn’t the server’s own answer is no answer', async () => {
     code: 'no-answer',
     message: '无法连接到服务器，请检查网络连接',
   })
+})
+
+test('what is deleted is gone, whatever the server says to that', async () => {
+  const member = { teamId: 't', userId: 'u' }
+  for (const body of ['', 'null', 'deleted', '<p>deleted</p>']) {
+    answer(body)
+    await expect(ask(person, teams.removeMember, member)).resolves.toEqual({})
+  }
+  answer('', 403)
+  await expect(ask(person, teams.removeMember, member)).rejects.toMatchObject({ code: 'no-right' })
 })
 
 test('where the reply doesn’t matter, only a refusal and silence count', async () => {

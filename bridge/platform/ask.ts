@@ -24,6 +24,8 @@ export interface Question extends Asker {
   readonly path: string
   /** JSON */
   readonly body?: string
+  /** Any answer will do that isn't a refusal. */
+  readonly tellsByStatus?: boolean
 }
 
 /** Turned down by a server, or never answered. Judge by `code`; the message is for people. */
@@ -56,10 +58,11 @@ export function toQuestion<R extends Route>(
   place: PlaceOf<R>,
   ...[body]: Sending<R>
 ): Question {
-  const { method } = route
+  const { method, tellsByStatus } = route
   return {
     ...asker,
     method,
+    tellsByStatus,
     path: pathOfRoute(route, place),
     ...(body !== undefined && { body: JSON.stringify(body) }),
   }
@@ -70,8 +73,9 @@ export async function send<Reply>(question: Question): Promise<Reply> {
   const body = parseAnswer(text)
   if (!response.ok) throw refusal(question, response.status, text, body)
   // A guest network's log-in page answers in the server's place, and says that all is well.
-  if (!body) throw new PlatformFailure(damagedAnswer(question), 'no-answer', response.status)
-  return body as Reply
+  if (!body && !question.tellsByStatus)
+    throw new PlatformFailure(damagedAnswer(question), 'no-answer', response.status)
+  return (body ?? {}) as Reply
 }
 
 /** Bytes in a millisecond: what a phone carries whose month is used up. Programmes get their time on it. */

@@ -1,7 +1,7 @@
 import { boolean, minValue, number, optional, pipe } from 'valibot'
 import type { ResourceMetadata, StylePreset } from '../records'
 import { told } from '../say'
-import { maybeText, record, text } from './fields'
+import { maybeLongText, record, text } from './fields'
 import { del, get, post } from './route'
 
 interface Catalogue<Entry> {
@@ -33,7 +33,7 @@ export const publishedBackgrounds = {
   /** One of the same name is replaced, and each canvas size has one default. */
   savePreset: post(PRESETS, {
     name: text,
-    description: maybeText,
+    description: maybeLongText,
     is_default: optional(boolean(), false),
     canvas_width: pixels,
     canvas_height: pixels,

@@ -1,7 +1,7 @@
-import { nullish, optional, picklist, pipe, regex, string, transform, union, unknown } from 'valibot'
+import { nullish, optional, picklist, pipe, regex, string, transform, union, unknown, uuid } from 'valibot'
 import type { CloudFileLock, SpaceInfo } from '../records'
 import { type Refused, told } from '../say'
-import { bytes, listOf, maybeText, record, text, versionNumber } from './fields'
+import { atMost, bytes, listOf, maybeLongText, maybeText, programme, text, versionNumber } from './fields'
 import { del, get, patch, post } from './route'
 import type { PlatformProfile } from './teams'
 
@@ -25,6 +25,8 @@ export interface CloudFile {
   readonly name: string
   readonly type: FileType
   readonly current_version: number
+  /** absent from an older platform */
+  readonly current_version_id?: string
   readonly size_bytes: number
   /** with all media, of a programme */
   readonly portable_size_bytes?: number
@@ -38,6 +40,7 @@ export interface CloudFile {
 }
 
 export interface FileVersion {
+  /** never comes again, as numbers do once the platform was restored from a backup */
   readonly id: string
   readonly version: number
   /** ISO 8601 */
@@ -71,7 +74,16 @@ export interface TransferResult extends Partial<Refused> {
 const FILES = '/api/spaces/:spaceId/files'
 const FILE = `${FILES}/:fileId` as const
 
-const transfer = { fileIds: listOf(string(), 10_000), targetSpaceId: text }
+/**
+ * What words have grown from, as their program knows it: the ids of versions, the newest first. Whoever has no id gives
+ * the number at least.
+ */
+const ground = {
+  lineage: optional(listOf(atMost(100), 10_000)),
+  baseVersion: optional(versionNumber),
+}
+
+const transfer = { fileIds: listOf(atMost(100), 10_000), targetSpaceId: text }
 
 /** A programme is sent as one JSON text with everything that was typed into it. */
 export const LARGEST_PROGRAMME = 256 * 1024 ** 2
@@ -86,31 +98,32 @@ export const files = {
     type: picklist(['qz', 'image', 'video', 'other'], told('file-type-unsupported')),
     size: bytes,
     portableSize: nullish(bytes),
-    fileId: nullish(string()),
+    fileId: maybeText,
   }).answers<UploadPlace>(),
 
   /** newest first */
   versions: get(`${FILE}/versions`).answers<{ readonly versions: readonly FileVersion[] }>(),
   /**
    * Makes something a version of the file: bytes that have arrived under `storagePath`, or a programme's `content`.
-   * Without `version` it becomes the next one, unless there is a newer one than `baseVersion`, which its author hasn't
-   * seen.
+   * Without `version` it becomes the next one, unless the newest one isn't among those that it has grown from. With an
+   * `id` of its own it arrives once, however often it is sent, and the answer tells its lineage.
    */
   addVersion: post(
     `${FILE}/versions`,
     {
       version: optional(versionNumber),
-      baseVersion: optional(versionNumber),
-      storagePath: nullish(string()),
-      content: nullish(record),
+      id: optional(pipe(atMost(100), uuid())),
+      ...ground,
+      storagePath: maybeText,
+      content: nullish(programme),
       meta: optional(unknown()),
       refs: optional(unknown()),
       size: bytes,
       portableSize: nullish(bytes),
-      comment: maybeText,
+      comment: maybeLongText,
     },
     LARGEST_PROGRAMME,
-  ).answers<{ readonly version: number }>(),
+  ).answers<SavedVersion>(),
   /** The newest version unless one is named. A programme comes as it was saved, anything else as an address. */
   download: get(`${FILE}/download`, {
     version: optional(union([versionNumber, pipe(string(), regex(/^[1-9]\d{0,14}$/), transform(Number))])),
@@ -125,13 +138,21 @@ export const files = {
   /** Takes the newest version along, and needs the right to delete the file where it was. */
   move: post(`${FILES}/move`, transfer).answers<{ readonly results: readonly TransferResult[] }>(),
 
-  lock: post(`${FILE}/lock`, { deviceName: maybeText }).answers<{ readonly lock: CloudFileLock }>(),
+  /** Words that somebody else has outrun don't get it: they could only keep others from the file. */
+  lock: post(`${FILE}/lock`, { deviceName: maybeText, ...ground }).answers<{
+    readonly lock: CloudFileLock
+  }>(),
   keepLock: post(`${FILE}/lock/heartbeat`).answers<{ readonly expiresAt: string }>(),
   releaseLock: del(`${FILE}/lock`),
 }
 
-export interface DownloadReply {
+export interface SavedVersion {
   readonly version: number
+  /** The ids of this version and of all before it, the newest first. An older platform doesn't tell them. */
+  readonly lineage?: readonly string[]
+}
+
+export interface DownloadReply extends SavedVersion {
   /** to be fetched without a token */
   readonly url?: string
   readonly content?: Readonly<Record<string, unknown>>

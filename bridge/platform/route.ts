@@ -22,6 +22,8 @@ export interface Route {
   readonly body?: GenericSchema
   /** how many bytes of body are read, where most routes' `USUAL_BODY` is too few or too many */
   readonly largestBody?: number
+  /** Its status says all there is to say: what is deleted is gone, whatever stands in the answer. */
+  readonly tellsByStatus?: boolean
   /** lives in the type only */
   readonly reply?: unknown
 }
@@ -40,6 +42,7 @@ interface Row<Path extends string, Query, Body, Reply> {
   readonly query?: Query
   readonly body?: Body
   readonly largestBody?: number
+  readonly tellsByStatus?: boolean
   readonly reply?: Reply
 }
 
@@ -62,7 +65,7 @@ const row = <Path extends string, Query, Body>(
     ...(body && { body }),
     ...(largestBody && { largestBody }),
   }
-  return { ...fields, answers: () => fields }
+  return { ...fields, tellsByStatus: method === 'DELETE', answers: () => fields }
 }
 
 type Fields<Entries extends ObjectEntries> = ObjectSchema<Entries, undefined>

@@ -1,6 +1,6 @@
 import { check, maxLength, nullish, object, optional, picklist, pipe, regex, string } from 'valibot'
 import { type Sentence, told } from '../say'
-import { listOf, text } from './fields'
+import { atMost, listOf, text } from './fields'
 import { del, get, patch, post, put } from './route'
 import { assignments, type PlatformProfile, type ServingPerson } from './teams'
 
@@ -39,18 +39,17 @@ export const isDay = (text: string) =>
 
 const date = pipe(string(told('date-wrong')), check(isDay, told('date-wrong')))
 const time = nullish(pipe(string(), regex(/^([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/, told('time-wrong'))))
-const atMost = (length: number) => nullish(pipe(string(), maxLength(length, told('content-too-long'))))
 
 /** Both days count. */
 const period = { from: date, to: date }
 
 const writtenEvent = {
   title: pipe(text, maxLength(200, told('title-too-long'))),
-  description: atMost(2000),
+  description: nullish(atMost(2000)),
   eventDate: date,
   startTime: time,
   endTime: time,
-  location: atMost(200),
+  location: nullish(atMost(200)),
   recurrenceRule: nullish(
     object({ type: picklist(['weekly', 'biweekly', 'monthly'], told('repetition-unknown')) }),
   ),

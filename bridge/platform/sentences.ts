@@ -75,6 +75,10 @@ export const PLATFORM_SENTENCES = {
     '空间不足：需要 {needed}，剩余 {left}',
     'There isn’t enough room in the space: {needed} needed, {left} left',
   ],
+  'too-much-kept': [
+    '此处保存的内容过多，请先删除一些',
+    'There is too much here already. Please delete some of it first',
+  ],
   'avatar-unsupported': ['头像格式不受支持', 'Pictures of this kind can’t be used'],
   'avatar-too-large': ['头像文件过大', 'The picture is too large'],
   'file-type-unsupported': ['文件类型不受支持', 'Files of this type can’t be used'],

@@ -1,5 +1,5 @@
 import { nullish, number, optional, picklist, string } from 'valibot'
-import { count, listOf, text } from './fields'
+import { atMost, count, listOf, wanted } from './fields'
 import { get, post } from './route'
 
 // Songs may come from another web service than ours: what the program can do without, a reply may leave out.
@@ -84,7 +84,9 @@ export const songs = {
   vectors: get('/sync/embeddings', { ...page, model: optional(string()) }).answers<
     CataloguePage<SongVectors> & { readonly model_info: VectorModel }
   >(),
-  vectorOf: post('/sync/embedding/query', { text }).answers<{ readonly embedding: readonly number[] }>(),
+  vectorOf: post('/sync/embedding/query', { text: wanted }).answers<{
+    readonly embedding: readonly number[]
+  }>(),
 
   authors:
     get('/api/hymns/artists').answers<
@@ -95,9 +97,9 @@ export const songs = {
   }>(),
   song: get('/api/hymns/songs/:songId').answers<SongItem & SongFacts>(),
   search: post('/api/hymns/search', {
-    query: text,
+    query: wanted,
     search_mode: optional(picklist(['keyword', 'full']), 'full'),
     top_k: nullish(number()),
-    artist_names: nullish(listOf(string(), 1000)),
+    artist_names: nullish(listOf(atMost(1000), 1000)),
   }).answers<{ readonly results: readonly FoundSong[] }>(),
 }

@@ -69,7 +69,7 @@ export const serviceRoles = {
     readonly assignments: Readonly<Record<string, readonly MemberRoleAssignment[]>>
   }>(),
   setForMember: put('/api/teams/:teamId/members/:userId/worship-roles', {
-    roles: listOf(object({ roleId: text, isPrimary: optional(boolean(), false) }), 1000),
+    roles: listOf(object({ roleId: text, isPrimary: optional(boolean(), false) }), 200),
   }),
 
   ofFile: get('/api/spaces/:spaceId/files/:fileId/role-assignments').answers<{

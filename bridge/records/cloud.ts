@@ -53,6 +53,15 @@ export interface CloudFileSession {
   readonly spaceId: string
   readonly fileId: string
   readonly fileName: string
+  /** Numbers come again once the platform was restored from a backup. */
   readonly version: number
+  /** The name of that version, which never comes again. Absent where an older app or platform has told none. */
+  readonly versionId?: string
+  /**
+   * The ids of all versions that its words have grown from, the newest first. Before that one stand saves whose answer
+   * hasn't come: they may have arrived.
+   */
+  readonly lineage?: readonly string[]
+  /** the editor's own, as it was granted last */
   readonly lock: CloudFileLock | null
 }

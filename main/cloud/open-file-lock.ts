@@ -19,15 +19,14 @@ type HeldFile = Pick<CloudFileSession, 'spaceId' | 'fileId'>
 /** Names the file that is locked here. After a power cut only the next start can give it back. */
 const notePath = () => join(getUserDataPath(), 'locked-cloud-file.json')
 /** undefined until this run has said something about it */
-let notedId: string | null | undefined
+let noted: string | null | undefined
 
 /** The editor tells of every change of its programme, which is rarely one of the file. */
 export function noteHeldFile(file: HeldFile | null): void {
-  const fileId = file?.fileId ?? null
-  if (fileId === notedId) return
-  notedId = fileId
-  const text = JSON.stringify({ spaceId: file?.spaceId, fileId })
-  const write = file
+  const text = file && JSON.stringify({ spaceId: file.spaceId, fileId: file.fileId })
+  if (text === noted) return
+  noted = text
+  const write = text
     ? replaceSafely(notePath(), (note) => note.writeFile(text))
     : inTurn(notePath(), () => rm(notePath(), { force: true }))
   write.catch((error) => console.warn('[auth] 编辑锁未能记下:', error))

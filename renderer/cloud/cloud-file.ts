@@ -1,18 +1,31 @@
 import { create } from 'zustand'
+import type { RequestFailure } from '../../bridge/platform/failures'
 import type { CloudFileLock, CloudFileSession } from '../../bridge/records'
+
+/** Why the editor has no edit lock for sure. */
+export interface LockFailure {
+  readonly message: string
+  /** absent where nobody knows more than the message says */
+  readonly code?: RequestFailure
+  /** who has the file instead */
+  readonly holder?: CloudFileLock
+  /** The person has read it elsewhere. */
+  readonly isTold?: boolean
+}
 
 interface CloudFileState {
   readonly currentCloudFile: CloudFileSession | null
-  /** why the edit lock could not be renewed last time */
-  readonly heartbeatError: string | null
+  readonly lockFailure: LockFailure | null
   /** how many programmes the editor has saved into a space: a list of files that is open then has an older look */
   readonly saveCount: number
 }
 
 interface CloudFileActions {
+  /** Another file, or the same one opened anew. */
   setCurrentCloudFile(session: CloudFileSession | null): void
-  updateCurrentCloudLock(lock: CloudFileLock | null): void
-  setHeartbeatError(message: string | null): void
+  /** What is new of the file that stays open. */
+  updateCurrentCloudFile(news: Partial<CloudFileSession>): void
+  setLockFailure(failure: LockFailure | null): void
   clearCurrentCloudFile(): void
   countSave(): void
 }
@@ -20,14 +33,16 @@ interface CloudFileActions {
 /** The cloud programme file that the editor has open. */
 export const useCloudFileStore = create<CloudFileState & CloudFileActions>()((set) => ({
   currentCloudFile: null,
-  heartbeatError: null,
+  lockFailure: null,
   saveCount: 0,
 
-  setCurrentCloudFile: (currentCloudFile) => set({ currentCloudFile, heartbeatError: null }),
-  updateCurrentCloudLock: (lock) =>
-    set(({ currentCloudFile }) => ({ currentCloudFile: currentCloudFile && { ...currentCloudFile, lock } })),
-  setHeartbeatError: (heartbeatError) => set({ heartbeatError }),
-  clearCurrentCloudFile: () => set({ currentCloudFile: null, heartbeatError: null }),
+  setCurrentCloudFile: (currentCloudFile) => set({ currentCloudFile, lockFailure: null }),
+  updateCurrentCloudFile: (news) =>
+    set(({ currentCloudFile }) => ({
+      currentCloudFile: currentCloudFile && { ...currentCloudFile, ...news },
+    })),
+  setLockFailure: (lockFailure) => set({ lockFailure }),
+  clearCurrentCloudFile: () => set({ currentCloudFile: null, lockFailure: null }),
   countSave: () => set(({ saveCount }) => ({ saveCount: saveCount + 1 })),
 }))
 
@@ -36,3 +51,15 @@ export function findOpenCloudFile(spaceId: string, fileId: string): CloudFileSes
   const { currentCloudFile } = useCloudFileStore.getState()
   return currentCloudFile?.fileId === fileId && currentCloudFile.spaceId === spaceId ? currentCloudFile : null
 }
+
+/** What the open words have grown from, by which the platform sees whether somebody else has saved since. */
+export const groundOf = ({ version, versionId, lineage }: CloudFileSession) => ({
+  ...(lineage && { lineage: [...lineage] }),
+  ...(!versionId && { baseVersion: version }),
+})
+
+const REFUSALS: readonly (RequestFailure | undefined)[] = ['locked', 'outdated', 'no-right', 'not-found']
+
+/** Whether the platform keeps the open words out of their file, so that only a new one can hold them. */
+export const isShutOut = (failure: Pick<LockFailure, 'code'> | null): boolean =>
+  REFUSALS.includes(failure?.code)

@@ -4,6 +4,7 @@ import type { CloudFileLock } from '../../bridge/records'
 import { say } from '../../bridge/say'
 import { failureOf } from '../texts/from-main'
 import { askWithToken, inNameOf } from './ask-platform'
+import type { groundOf } from './cloud-file'
 
 type LooseRecord = Readonly<Record<string, unknown>>
 
@@ -18,15 +19,19 @@ export class CloudFileLockedError extends Error {
   }
 }
 
-/** Takes the edit lock. Answers null when the platform's reply doesn't say who holds it or until when. */
+/**
+ * Takes the edit lock. Answers null when the platform's reply doesn't say who holds it or until when. With the ground of
+ * words that are open already it fails when somebody has saved newer ones.
+ */
 export async function acquireCloudFileLock(
   spaceId: string,
   fileId: string,
   token: string,
   deviceName?: string,
+  ground?: ReturnType<typeof groundOf>,
 ): Promise<CloudFileLock | null> {
   try {
-    const wish = deviceName ? { deviceName } : {}
+    const wish = { ...(deviceName && { deviceName }), ...ground }
     return normalizeCloudFileLock(await askWithToken(token, files.lock, { spaceId, fileId }, wish))
   } catch (error) {
     const { status = 0, message, body } = error as PlatformFailure

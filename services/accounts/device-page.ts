@@ -1,14 +1,18 @@
 import express, { type ErrorRequestHandler, type Request, Router } from 'express'
 import { Refusal } from '../http'
+import { createLanes } from '../lanes'
 import { sendPage } from '../page'
 import type { Platform } from '../platform'
 import { inLanguageOf, inReadersLanguage } from '../readers-language'
+import { networkOf } from '../server/networks'
+import { takeTurn } from '../turns'
 import { followedInvitation, isOpenInvitation, redeemInvitation } from '../users/invitations'
 import { isApprovalKey, readApprovalAddress } from './approval-key'
 import { type DevicePageTexts, devicePageTexts } from './device-page-texts'
 import { approvalForm, approvedMessage, type FormState, refusalMessage } from './device-page-view'
 import { approveCode, type CodeState, codeState, findUserId, normaliseUserCode, signUp } from './devices'
-import { checkPassword, protectPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
+import { checkPassword, type Guesser, protectPassword, SHORTEST_PASSWORD, setPassword } from './passwords'
+import { newSecret, readClaims, signClaims } from './tokens'
 
 /** Where a person types the code of their device. */
 export const DEVICE_PAGE = '/device'
@@ -16,6 +20,12 @@ export const DEVICE_PAGE = '/device'
 const ACCOUNT_COOKIE = 'selvane_account'
 const YEAR_MS = 365 * 24 * 60 * 60 * 1000
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const LONGEST_EMAIL = 254
+/** The form takes 60 letters. Whoever sends more than this has another one. */
+const LONGEST_NAME = 200
+
+/** Whoever sends many forms at once waits for them, and nobody else does. */
+const inLine = createLanes()
 
 /**
  * The page on which a person approves a waiting device. It works without scripts. Whom the program has sent here is this
@@ -23,6 +33,7 @@ const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
  */
 export function devicePageRoutes(platform: Platform): Router {
   const router = Router()
+  router.use(DEVICE_PAGE, takeTurn)
 
   router.get(DEVICE_PAGE, async (request, response) => {
     const texts = await textsFor(request)
@@ -62,20 +73,22 @@ export function devicePageRoutes(platform: Platform): Router {
       const needsPassword = !isApprovalKey(platform, code, key)
       const invitation = text(request.body?.invitation) || followedInvitation(request)
 
-      const isKnown = findUserId(platform, email) !== undefined
+      const knownId = findUserId(platform, email)
+      const isKnown = knownId !== undefined
       let errors: FormState['errors'] = {
         ...codeErrors(texts, codeState(platform, code)),
-        ...(!EMAIL.test(email) && { email: texts.errors.email }),
-        ...(!name && !(needsPassword && isKnown) && { name: texts.errors.name }),
+        ...((!EMAIL.test(email) || email.length > LONGEST_EMAIL) && { email: texts.errors.email }),
+        ...(((!name && !(needsPassword && isKnown)) || name.length > LONGEST_NAME) && {
+          name: texts.errors.name,
+        }),
       }
       // Guesses count only where everything else is right.
       if (needsPassword && Object.keys(errors).length === 0) {
-        errors = await passwordErrors(platform, texts, {
-          email,
-          name,
-          password: text(request.body?.password),
-          invitation,
-        })
+        const guesser = guesserOf(platform, request, knownId)
+        const password = text(request.body?.password)
+        errors = await inLine(guesser.name, () =>
+          passwordErrors(platform, texts, { email, name, password, invitation, guesser }),
+        )
       }
       if (Object.keys(errors).length > 0) {
         response.status(400)
@@ -97,7 +110,8 @@ export function devicePageRoutes(platform: Platform): Router {
 
       approveCode(platform, code, email, needsPassword ? '' : name)
       if (!isKnown) redeemInvitation(platform, invitation, findUserId(platform, email)!)
-      response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name }), {
+      const proof = proofOf(platform, findUserId(platform, email)!)
+      response.cookie(ACCOUNT_COOKIE, JSON.stringify({ email, name, proof }), {
         httpOnly: true,
         sameSite: 'strict',
         maxAge: YEAR_MS,
@@ -124,6 +138,7 @@ interface Credentials {
   readonly name: string
   readonly password: string
   readonly invitation: string
+  readonly guesser: Guesser
 }
 
 /** Checks the password, or with the first sign-in of an address makes it the password of a new account. */
@@ -133,10 +148,12 @@ async function passwordErrors(
   credentials: Credentials,
 ): Promise<FormState['errors']> {
   const { errors } = texts
-  const { email, name, password, invitation } = credentials
+  const { email, name, password, invitation, guesser } = credentials
   const userId = findUserId(platform, email)
   if (!userId) {
     if (platform.needsInvitation && !invitation) return { invitation: errors.invitation }
+    if (platform.needsInvitation && !isOpenInvitation(platform, invitation))
+      return { invitation: errors.invitationOver }
     if (password.length < SHORTEST_PASSWORD) return { password: errors.shortPassword }
     const protectedPassword = await protectPassword(password)
     const found = platform.database.transaction(() => {
@@ -152,7 +169,7 @@ async function passwordErrors(
     })()
     return found ?? passwordErrors(platform, texts, credentials)
   }
-  switch (await checkPassword(platform, userId, password)) {
+  switch (await checkPassword(platform, userId, password, guesser)) {
     case 'right':
       return {}
     case 'wrong':
@@ -175,16 +192,28 @@ function codeErrors({ errors }: DevicePageTexts, state: CodeState): FormState['e
   return {}
 }
 
+/** Shows that somebody has signed in to this account in this browser before. */
+const proofOf = (platform: Platform, userId: string) =>
+  signClaims(platform, { use: 'browser', userId, browser: newSecret() }, YEAR_MS / 1000)
+
+function guesserOf(platform: Platform, request: Request, userId: string | undefined): Guesser {
+  const { claims, hasExpired } = readClaims(platform, rememberedAccount(request).proof) ?? {}
+  const isKnown = claims?.use === 'browser' && claims.userId === userId && !hasExpired
+  return isKnown
+    ? { name: String(claims.browser), isStranger: false }
+    : { name: networkOf(request.ip ?? ''), isStranger: true }
+}
+
 /**
  * The account this browser signed in with last. A mistyped address would quietly open a new, empty account, so nobody
  * should have to type it twice.
  */
-function rememberedAccount(request: Request): { email: string; name: string } {
+function rememberedAccount(request: Request): { email: string; name: string; proof: string } {
   const cookie = request.headers.cookie?.split('; ').find((entry) => entry.startsWith(`${ACCOUNT_COOKIE}=`))
   try {
     const account = JSON.parse(decodeURIComponent(cookie?.slice(ACCOUNT_COOKIE.length + 1) ?? ''))
-    return { email: text(account.email), name: text(account.name) }
+    return { email: text(account.email), name: text(account.name), proof: text(account.proof) }
   } catch {
-    return { email: '', name: '' }
+    return { email: '', name: '', proof: '' }
   }
 }

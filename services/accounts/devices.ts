@@ -16,6 +16,9 @@ const MOST_CODES = 10_000
 const CODE_LETTERS = 'BCDFGHJKMNPQRTVWXZ'
 const CODE_DIGITS = '2345679'
 
+/** Of one person, who seldom signs out. */
+const MOST_DEVICES = 1000
+
 export type CodeState = 'unknown' | 'expired' | 'pending' | 'approved'
 
 /** Which copy of the program it is, whoever signs in there. Earlier versions don't tell. */
@@ -99,6 +102,12 @@ export function approveCode(platform: Platform, userCode: string, email: string,
     database
       .prepare('INSERT INTO devices (id, user_id, name, installation, bound_at) VALUES (?, ?, ?, ?, ?)')
       .run(deviceId, userId, code.deviceName, code.installation, new Date().toISOString())
+    database
+      .prepare(
+        `DELETE FROM devices WHERE id IN
+           (SELECT id FROM devices WHERE user_id = ? ORDER BY bound_at DESC LIMIT -1 OFFSET ?)`,
+      )
+      .run(userId, MOST_DEVICES)
     // Whoever signed out here has left the files that they had open, and may have had no network to say so.
     database
       .prepare(

@@ -30,6 +30,7 @@ const schema = `
     token_hash TEXT UNIQUE,
     bound_at TEXT NOT NULL
   );
+  CREATE INDEX IF NOT EXISTS devices_of_person ON devices (user_id);
   CREATE TABLE IF NOT EXISTS device_codes (
     code_hash TEXT PRIMARY KEY,
     user_code TEXT NOT NULL UNIQUE,

@@ -14,6 +14,8 @@ import { findObject } from '../storage/objects'
 
 const FILES = '/space-backgrounds'
 const PAGE_SIZE = 500
+/** Letters. What people have noted about so many backgrounds takes a tenth of it. */
+const LONGEST_PAGE = 8 * 1024 ** 2
 
 const schema = `
   CREATE TABLE IF NOT EXISTS space_backgrounds (
@@ -76,9 +78,18 @@ function routes(platform: Platform): Router {
     const space = accessSpace(platform, response, params.spaceId, 'viewer')
     const [change, url] = (query.cursor ?? '').split('@')
     const since = url === platform.url ? Number(change) || 0 : 0
-    const changed = database
-      .prepare(`${BACKGROUNDS} WHERE space_id = ? AND change > ? ORDER BY change LIMIT ?`)
-      .all(space.id, since, PAGE_SIZE) as BackgroundRow[]
+    const changed: BackgroundRow[] = []
+    let length = 0
+    const following = database
+      .prepare<[string, number, number], BackgroundRow>(
+        `${BACKGROUNDS} WHERE space_id = ? AND change > ? ORDER BY change LIMIT ?`,
+      )
+      .iterate(space.id, since, PAGE_SIZE)
+    for (const row of following) {
+      changed.push(row)
+      length += row.metadata?.length ?? 0
+      if (length > LONGEST_PAGE) break
+    }
     return {
       catalog: changed.map((row) => ({
         id: row.id,

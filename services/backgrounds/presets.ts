@@ -4,9 +4,12 @@ import { publishedBackgrounds as rows } from '../../bridge/platform/catalogues'
 import type { BodyOf } from '../../bridge/platform/route'
 import type { StylePreset } from '../../bridge/records'
 import { say } from '../../bridge/say'
+import { signedInPerson } from '../access'
+import type { AddedColumn } from '../database'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import { serve } from '../serve'
+import type { Sum } from '../sums'
 
 export const presetSchema = `
   CREATE TABLE IF NOT EXISTS style_presets (
@@ -21,6 +24,21 @@ export const presetSchema = `
     UNIQUE (background_id, name)
   );
 `
+
+export const presetAuthors: AddedColumn = {
+  table: 'style_presets',
+  column: 'created_by',
+  type: 'TEXT',
+  isSearched: true,
+}
+
+/** Everybody's program fetches all of them when it starts. */
+export const presetSums: readonly Sum[] = [
+  { table: 'style_presets', of: ['background_id'], most: 1000 },
+  { table: 'style_presets', of: ['created_by'], most: 2000 },
+]
+/** Bytes of one answer: more than a thousand presets. */
+const MOST_STYLES = 4 * 1024 ** 2
 
 interface PresetRow {
   readonly id: string
@@ -43,24 +61,51 @@ const toPreset = (row: PresetRow): StylePreset => ({
   styleConfig: JSON.parse(row.style_config),
 })
 
-/** The presets of every background that has any, by its id. */
-export function listPresets({ database }: Platform): Map<string, StylePreset[]> {
-  const rows = database.prepare('SELECT * FROM style_presets ORDER BY rowid').all() as PresetRow[]
-  const presets = new Map<string, StylePreset[]>()
-  for (const row of rows) {
-    presets.set(row.background_id, [...(presets.get(row.background_id) ?? []), toPreset(row)])
-  }
+/**
+ * The presets of these backgrounds, by background. The longest lose their styles when all together are too much for those
+ * who fetch them: they are still named, and can be deleted.
+ */
+export function listPresets(
+  { database }: Platform,
+  backgroundIds: readonly string[],
+): Map<string, StylePreset[]> {
+  const sizes = database
+    .prepare<[string], { id: string; size: number }>(
+      `SELECT id, octet_length(style_config) + octet_length(name) + octet_length(COALESCE(description, '')) AS size
+       FROM style_presets WHERE background_id IN (SELECT value FROM json_each(?)) ORDER BY size`,
+    )
+    .all(JSON.stringify(backgroundIds))
+  let sum = 0
+  const fitting = sizes.flatMap(({ id, size }) => {
+    sum += size
+    return sum > MOST_STYLES ? [] : [id]
+  })
+  const rows = database
+    .prepare(
+      `SELECT id, background_id, substr(name, 1, 1000) AS name, is_default, canvas_width, canvas_height,
+         CASE WHEN id IN (SELECT value FROM json_each(:fitting)) THEN style_config ELSE '{}' END AS style_config,
+         CASE WHEN id IN (SELECT value FROM json_each(:fitting)) THEN description END AS description
+       FROM style_presets WHERE background_id IN (SELECT value FROM json_each(:backgroundIds)) ORDER BY rowid`,
+    )
+    .all({
+      fitting: JSON.stringify(fitting),
+      backgroundIds: JSON.stringify(backgroundIds),
+    }) as PresetRow[]
+  const presets = new Map<string, StylePreset[]>(backgroundIds.map((id) => [id, []]))
+  for (const row of rows) presets.get(row.background_id)?.push(toPreset(row))
   return presets
 }
 
 /** One of the same name is replaced, and each canvas size has one default. */
 function savePreset(
   { database }: Platform,
+  userId: string,
   backgroundId: string,
   body: BodyOf<typeof rows.savePreset>,
 ): StylePreset {
   const preset = {
     id: randomUUID(),
+    userId,
     backgroundId,
     name: body.name,
     description: body.description ?? null,
@@ -78,33 +123,43 @@ function savePreset(
         )
         .run(preset)
     }
-    const row = database
+    const replaced = database
       .prepare(
-        `INSERT INTO style_presets
-         VALUES (:id, :backgroundId, :name, :description, :isDefault, :width, :height, :style)
-         ON CONFLICT (background_id, name) DO UPDATE SET
-           description = excluded.description, is_default = excluded.is_default,
-           canvas_width = excluded.canvas_width, canvas_height = excluded.canvas_height,
-           style_config = excluded.style_config
-         RETURNING *`,
+        `UPDATE style_presets SET description = :description, is_default = :isDefault, canvas_width = :width,
+           canvas_height = :height, style_config = :style
+         WHERE background_id = :backgroundId AND name = :name RETURNING *`,
       )
-      .get(preset) as PresetRow
-    return toPreset(row)
+      .get(preset)
+    const row =
+      replaced ??
+      database
+        .prepare(
+          `INSERT INTO style_presets (id, background_id, name, description, is_default, canvas_width, canvas_height,
+             style_config, created_by)
+           VALUES (:id, :backgroundId, :name, :description, :isDefault, :width, :height, :style, :userId)
+           RETURNING *`,
+        )
+        .get(preset)
+    return toPreset(row as PresetRow)
   })()
 }
 
 /** Styles that people found right for a published background, for everybody who uses it. */
-export function presetRoutes(platform: Platform): Router {
+export function presetRoutes(platform: Platform, onChange: () => void): Router {
   const router = Router()
-  serve(router, rows.presets, ({ params }) => ({
-    presets: listPresets(platform).get(params.backgroundId) ?? [],
+  serve(router, rows.presets, ({ params: { backgroundId } }) => ({
+    presets: listPresets(platform, [backgroundId]).get(backgroundId) ?? [],
   }))
-  serve(router, rows.savePreset, ({ params, body }) => savePreset(platform, params.backgroundId, body))
+  serve(router, rows.savePreset, ({ params, body }, response) => {
+    onChange()
+    return savePreset(platform, signedInPerson(response).userId, params.backgroundId, body)
+  })
   serve(router, rows.deletePreset, ({ params: { backgroundId, presetId } }) => {
     const { changes } = platform.database
       .prepare('DELETE FROM style_presets WHERE background_id = ? AND id = ?')
       .run(backgroundId, presetId)
     if (!changes) throw new Refusal(404, say('preset-missing'))
+    onChange()
     return {}
   })
   return router

@@ -2,10 +2,11 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import express, { Router } from 'express'
 import { type PublishedBackground, publishedBackgrounds as rows } from '../../bridge/platform/catalogues'
+import { JsonText } from '../json-text'
 import { catalogueVersion, listOfferedFiles } from '../offered-files'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
-import { listPresets, presetRoutes, presetSchema } from './presets'
+import { listPresets, presetAuthors, presetRoutes, presetSchema, presetSums } from './presets'
 
 const FILES = '/published-backgrounds'
 
@@ -17,11 +18,10 @@ const KINDS = [
 /** What people see of a background, by file. */
 type Summary = readonly (PublishedBackground['metadata'] & { readonly file: string })[]
 
-/** All backgrounds of the folder that have been described. */
-function readCatalogue(platform: Platform): PublishedBackground[] {
-  const presets = listPresets(platform)
+/** All backgrounds of the folder that have been described, without their presets. */
+function readBackgrounds({ publishedFolder, url }: Platform): Omit<PublishedBackground, 'stylePresets'>[] {
   return KINDS.flatMap(({ type, endings }) => {
-    const folder = join(platform.publishedFolder, type)
+    const folder = join(publishedFolder, type)
     const summaryPath = join(folder, 'summary.json')
     if (!existsSync(summaryPath)) return []
     const summary: Summary = JSON.parse(readFileSync(summaryPath, 'utf8'))
@@ -29,10 +29,9 @@ function readCatalogue(platform: Platform): PublishedBackground[] {
       const metadata = summary.find(({ file }) => file === filename)
       if (!metadata) return []
       const { name } = parse(filename)
-      const addressOf = (file: string) => `${platform.url}${FILES}/${type}/${encodeURIComponent(file)}`
-      const id = `published-${type}-${name}`
+      const addressOf = (file: string) => `${url}${FILES}/${type}/${encodeURIComponent(file)}`
       return {
-        id,
+        id: `published-${type}-${name}`,
         type,
         filename,
         downloadUrl: addressOf(filename),
@@ -40,19 +39,38 @@ function readCatalogue(platform: Platform): PublishedBackground[] {
         checksum,
         size,
         metadata,
-        stylePresets: presets.get(id) ?? [],
       }
     })
   })
 }
 
+/** The catalogue as it is sent. Everybody's program asks for it when it starts, and it seldom changes. */
+function createCatalogue(platform: Platform) {
+  let written: { readonly files: string; readonly text: string } | undefined
+  return {
+    read(): JsonText {
+      const backgrounds = readBackgrounds(platform)
+      const files = JSON.stringify(backgrounds)
+      if (written?.files !== files) {
+        const ids = backgrounds.map(({ id }) => id)
+        const presets = listPresets(platform, ids)
+        const catalog = backgrounds.map((one) => ({ ...one, stylePresets: presets.get(one.id) ?? [] }))
+        const version = catalogueVersion(platform.database, 'backgrounds', catalog)
+        written = { files, text: JSON.stringify({ version, catalog }) }
+      }
+      return new JsonText(written.text)
+    },
+    presetsHaveChanged() {
+      written = undefined
+    },
+  }
+}
+
 function routes(platform: Platform): Router {
   const router = Router()
-  serve(router, rows.list, () => {
-    const catalog = readCatalogue(platform)
-    return { version: catalogueVersion(platform.database, 'backgrounds', catalog), catalog }
-  })
-  router.use(presetRoutes(platform))
+  const catalogue = createCatalogue(platform)
+  serve(router, rows.list, catalogue.read)
+  router.use(presetRoutes(platform, catalogue.presetsHaveChanged))
   return router
 }
 
@@ -68,4 +86,10 @@ function openRoutes({ publishedFolder }: Platform): Router {
   return router
 }
 
-export const publishedBackgrounds: Domain = { schema: presetSchema, routes, openRoutes }
+export const publishedBackgrounds: Domain = {
+  schema: presetSchema,
+  addedColumns: [presetAuthors],
+  sums: presetSums,
+  routes,
+  openRoutes,
+}

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -120,6 +120,7 @@ test('a programme keeps its history, and comes back as it was written', async ()
   expect(next.body).toEqual({ version: 2 })
   expect((await owner.call('GET', `${file}/download`)).body).toEqual({
     version: 2,
+    lineage: [expect.any(String), expect.any(String)],
     content: programme('second').content,
     meta: programme('second').meta,
   })
@@ -200,6 +201,46 @@ test('nobody saves over a version that they haven’t seen, whoever opened the f
   expect(await save(owner, 3)).toBe(200)
 })
 
+test('words go on from every version that they have grown from, also when later ones were lost', async () => {
+  const file = await saveNew(owner, 'lineage.qz')
+  const save = async (person: Person, lineage: readonly string[], id: string = randomUUID()) =>
+    person.call('POST', `${file}/versions`, { ...programme('next'), id, lineage })
+  const [first] = (await owner.call('GET', `${file}/download`)).body.lineage
+  const second = randomUUID()
+  expect((await save(owner, [first], second)).body).toEqual({ version: 2, lineage: [second, first] })
+  // Nobody knows whether the answer came.
+  expect((await save(owner, [first], second)).body).toEqual({ version: 2, lineage: [second, first] })
+
+  const lost = randomUUID()
+  for (const [lineage, lock, saved] of [
+    [[first], 409, 409],
+    [[lost, first], 409, 409],
+    [[lost, second, first], 200, 200],
+  ] as const) {
+    const { status } = await editor.call('POST', `${file}/lock`, { lineage })
+    await editor.call('DELETE', `${file}/lock`)
+    expect([lineage, status, (await save(editor, lineage)).status]).toEqual([lineage, lock, saved])
+  }
+  // Ids are told to everybody who sees the file.
+  const other = await saveNew(admin, 'other.qz')
+  const taken = { ...programme('x'), id: second }
+  expect((await admin.call('POST', `${other}/versions`, taken)).status).toBe(400)
+})
+
+test('a file that was moved is found by those who belong where it is now', async () => {
+  const file = await saveNew(owner, 'moved.qz')
+  const target = await personalSpace(admin)
+  const targetSpaceId = target.split('/').at(-1)
+  const request = { fileIds: [file.split('/').at(-1)], targetSpaceId }
+  const { lineage } = (await admin.call('GET', `${file}/download`)).body
+  await admin.call('POST', `${space}/files/move`, request)
+  const missing = await admin.call('POST', `${file}/lock`, {})
+  expect(missing).toMatchObject({ status: 404, body: { code: 'not-found', movedTo: targetSpaceId } })
+  expect((await editor.call('POST', `${file}/lock`, {})).body.movedTo).toBeUndefined()
+  const moved = `${target}/files/${request.fileIds[0]}`
+  expect((await admin.call('POST', `${moved}/lock`, { lineage })).status).toBe(200)
+})
+
 test('a new sign-in on a computer frees what an earlier one there has left locked', async () => {
   const file = await saveNew(owner, 'left.qz')
   const atBooth = await services.signIn(owner.email, 'owner', 'booth')
@@ -240,7 +281,7 @@ test('a copy takes its media along, so that its new readers see them', async () 
   expect(results).toMatchObject([{ success: true }, { success: false, error: '文件不存在或已被删除' }])
 
   const { files } = (await owner.call('GET', `${target}/files`)).body
-  expect(files).toMatchObject([{ name: 'with pictures.qz', current_version: 1 }])
+  expect(files[0]).toMatchObject({ name: 'with pictures.qz', current_version: 1 })
   const { content } = (await owner.call('GET', `${target}/files/${files[0].id}/download`)).body
   expect(content.a[0].cloudRef.spaceId).toBe(request.targetSpaceId)
   // Nobody gets at other people's files by naming them.

@@ -1,5 +1,4 @@
-import { setImmediate } from 'node:timers/promises'
-import { Router } from 'express'
+import { type Response, Router } from 'express'
 import {
   type CloudFile,
   type FileVersion,
@@ -8,25 +7,30 @@ import {
 } from '../../bridge/platform/files'
 import { asAnswer, say } from '../../bridge/say'
 import { accessSpace, signedInPerson } from '../access'
-import { Refusal } from '../http'
+import { Refusal, tooMuchKept } from '../http'
+import { JsonText } from '../json-text'
 import type { Domain, Platform } from '../platform'
-import { JsonText, serve } from '../serve'
+import { type Asked, serve } from '../serve'
 import { downloadAddress, permitUpload } from '../storage/addresses'
-import { findObject, sealObject } from '../storage/objects'
+import { findObject } from '../storage/objects'
+import { isSumReached } from '../sums'
+import { forEachInTurn } from '../turns'
 import { avatarAddress } from '../users/avatars'
-import { keepLock, lockRecord, releaseLock, requireNewestBase, requireUnlocked, takeLock } from './locks'
+import { keepLock, lockRecord, releaseLock, requireNewestGround, requireUnlocked, takeLock } from './locks'
 import {
   accessFile,
   addVersion,
   bucketOf,
   createFile,
   type FileRow,
+  findLineage,
+  findNumber,
   findVersion,
   objectPath,
   reserveVersion,
 } from './records'
 import { removeFile, requireRightToRemove } from './remove'
-import { requireRoom, requireRoomToSend } from './room'
+import { dropNeverSent, requireRoom, requireRoomToSend } from './room'
 import { copyVersion, transferFile } from './transfer'
 
 const schema = `
@@ -43,6 +47,7 @@ const schema = `
     updated_at TEXT NOT NULL
   );
   CREATE INDEX IF NOT EXISTS files_of_space ON files (space_id, updated_at);
+  CREATE INDEX IF NOT EXISTS files_without_content ON files (created_by, updated_at) WHERE current_version = 0;
   CREATE INDEX IF NOT EXISTS media_by_age ON files (updated_at) WHERE is_listed = 0;
   CREATE TABLE IF NOT EXISTS file_versions (
     id TEXT PRIMARY KEY,
@@ -96,31 +101,42 @@ function routes(platform: Platform): Router {
     const fileId = known
       ? accessFile(platform, response, { ...params, fileId: known }, 'editor').file.id
       : createFile(platform, userId, { spaceId: space.id, name, type })
+    dropNeverSent(platform, userId)
     const version = reserveVersion(platform, fileId)
     const storagePath = objectPath(space.id, fileId, version, name)
     const permission = permitUpload(platform, { bucket: bucketOf(type), path: storagePath }, size)
     return { fileId, version, storagePath, ...permission }
   })
 
-  serve(router, rows.addVersion, ({ params, body }, response) => {
+  /** A programme is long. Nobody reads one that can't be kept. */
+  const admitVersion = ({ params }: Pick<Asked<typeof rows.addVersion>, 'params'>, response: Response) => {
+    const { space } = accessFile(platform, response, params, 'editor')
+    requireRoom(platform, space, 1)
+  }
+  const addSentVersion = ({ params, body }: Asked<typeof rows.addVersion>, response: Response) => {
     const { space, file } = accessFile(platform, response, params, 'editor')
     const { userId } = signedInPerson(response)
-    if (body.version === undefined) requireNewestBase(platform, response, file, body.baseVersion)
+    const { id, comment, portableSize, storagePath, size } = body
+    const answer = (version: number) => ({
+      version,
+      ...(id && { lineage: findLineage(platform, file.id, version) }),
+    })
+    const sentBefore = id && findNumber(platform, file.id, id)
+    if (sentBefore) return answer(sentBefore)
+    if (body.version === undefined) requireNewestGround(platform, response, file, body)
     else requireUnlocked(platform, response, file)
 
-    const { comment, portableSize, storagePath, size } = body
-    const common = { fileId: file.id, comment, portableSize }
+    const common = { id, fileId: file.id, comment, portableSize }
     if (storagePath) {
       if (body.version === undefined) throw new Refusal(400, say('field-missing', { field: 'version' }))
       const object = requireObject(platform, file, storagePath, size)
       requireRoom(platform, space, size)
       addVersion(platform, userId, { ...common, version: body.version, size, object })
-      sealObject(platform, object)
-      return { version: body.version }
+      return answer(body.version)
     }
     if (!body.content) throw new Refusal(400, say('field-missing', { field: 'content' }))
-    const content = JSON.stringify(body.content)
-    const meta = JSON.stringify(body.meta ?? null)
+    const content = JsonText.of(body.content)
+    const meta = JsonText.of(body.meta ?? null)
     // What counts is what is kept, not what the sender says of it.
     const storedSize = Buffer.byteLength(content) + Buffer.byteLength(meta)
     requireRoom(platform, space, storedSize)
@@ -129,9 +145,10 @@ function routes(platform: Platform): Router {
     return database.transaction(() => {
       const version = body.version ?? reserveVersion(platform, file.id)
       addVersion(platform, userId, { ...common, version, size: storedSize, content, meta, summary })
-      return { version }
+      return answer(version)
     })()
-  })
+  }
+  serve(router, rows.addVersion, addSentVersion, admitVersion)
 
   serve(router, rows.versions, ({ params }, response) => {
     const { file } = accessFile(platform, response, params, 'viewer')
@@ -143,9 +160,14 @@ function routes(platform: Platform): Router {
     const wanted = findVersion(platform, file, query.version)
     if (!wanted) throw new Refusal(404, say('version-missing'))
     const { version, bucket, path, content, meta } = wanted
+    const lineage = findLineage(platform, file.id, version)
     return bucket && path
-      ? { version, url: downloadAddress(platform, { bucket, path }, file.name) }
-      : new JsonText(`{"version":${version},"content":${content},"meta":${meta}}`)
+      ? { version, lineage, url: downloadAddress(platform, { bucket, path }, file.name) }
+      : new JsonText(
+          `{"version":${version},"lineage":${JSON.stringify(lineage)},"content":`,
+          content ?? 'null',
+          `,"meta":${meta}}`,
+        )
   })
 
   serve(router, rows.rename, ({ params, body: { name } }, response) => {
@@ -177,29 +199,29 @@ function routes(platform: Platform): Router {
 
   for (const row of [rows.copy, rows.move]) {
     const isMove = row === rows.move
-    serve(router, row, async ({ params, body: { fileIds, targetSpaceId } }, response) => {
+    serve(router, row, async ({ params, body: { fileIds, targetSpaceId }, request }, response) => {
       const from = accessSpace(platform, response, params.spaceId, isMove ? 'editor' : 'viewer')
       const to = accessSpace(platform, response, targetSpaceId, 'editor')
       if (from.id === to.id) throw new Refusal(400, say('choose-other-space'))
       const results: TransferResult[] = []
-      for (const fileId of fileIds) {
-        // A whole library takes its time. Others have their turn in between.
-        await setImmediate()
+      // A whole library takes its time.
+      await forEachInTurn(request, response, new Set(fileIds), async (fileId) => {
         try {
           await transferFile(platform, response, fileId, { from, to, isMove })
           results.push({ fileId, success: true })
         } catch (error) {
-          if (!(error instanceof Refusal)) throw error
-          results.push({ fileId, success: false, ...asAnswer(error) })
+          const refusal = isSumReached(error) ? tooMuchKept() : error
+          if (!(refusal instanceof Refusal)) throw error
+          results.push({ fileId, success: false, ...asAnswer(refusal) })
         }
-      }
+      })
       return { results }
     })
   }
 
-  serve(router, rows.lock, ({ params, body: { deviceName } }, response) => {
+  serve(router, rows.lock, ({ params, body }, response) => {
     const { file } = accessFile(platform, response, params, 'editor')
-    return { lock: takeLock(platform, response, file, deviceName) }
+    return { lock: takeLock(platform, response, file, body) }
   })
   serve(router, rows.keepLock, ({ params }, response) => {
     const { file } = accessFile(platform, response, params, 'editor')
@@ -213,10 +235,16 @@ function routes(platform: Platform): Router {
   return router
 }
 
+/** Letters. The list of a space holds the first ones of each file. */
+const LONGEST_SUMMARY = 1000
+/** What the list of a space shows of a text. One that earlier programs have written without end isn't even read. */
+const beginningOf = (column: string) =>
+  `CASE WHEN octet_length(${column}) < 100000 THEN substr(${column}, 1, ${LONGEST_SUMMARY}) END AS ${column}`
+
 /** What the program says a programme is about, as far as it is a text. */
 function summaryOf(meta: unknown): string | null {
   const { text } = (meta as { summary?: { text?: unknown } } | null | undefined)?.summary ?? {}
-  return typeof text === 'string' ? text : null
+  return typeof text === 'string' ? text.slice(0, LONGEST_SUMMARY) : null
 }
 
 /** The uploaded bytes that are to become a version: the file's own, and all of them. */
@@ -254,8 +282,9 @@ type ListedFile = CloudFile &
 function listFiles(platform: Platform, spaceId: string): CloudFile[] {
   const rows = platform.database
     .prepare(
-      `SELECT files.id, files.name, files.type, current_version, size_bytes, portable_size_bytes,
-         files.created_by, files.updated_at, comment, summary, people.display_name, people.avatar_url,
+      `SELECT files.id, files.name, files.type, current_version, file_versions.id AS current_version_id,
+         size_bytes, portable_size_bytes,
+         files.created_by, files.updated_at, ${beginningOf('comment')}, ${beginningOf('summary')}, people.display_name, people.avatar_url,
          holders.id AS userId, holders.display_name AS displayName, device_name AS deviceName,
          locked_at AS lockedAt, expires_at AS expiresAt
        FROM files
@@ -272,6 +301,7 @@ function listFiles(platform: Platform, spaceId: string): CloudFile[] {
     name: row.name,
     type: row.type,
     current_version: row.current_version,
+    current_version_id: row.current_version_id,
     size_bytes: row.size_bytes,
     ...(row.portable_size_bytes && { portable_size_bytes: row.portable_size_bytes }),
     created_by: row.created_by,
@@ -283,10 +313,15 @@ function listFiles(platform: Platform, spaceId: string): CloudFile[] {
   }))
 }
 
+/** Bytes of one answer. Of all others only the beginning comes. */
+const MOST_COMMENTS = 5 * 1024 ** 2
+
 function listVersions(platform: Platform, file: FileRow): FileVersion[] {
   const rows = platform.database
     .prepare(
-      `SELECT file_versions.id, version, file_versions.created_at, created_by, size_bytes, comment,
+      `SELECT file_versions.id, version, file_versions.created_at, created_by, size_bytes,
+         CASE WHEN SUM(octet_length(comment)) OVER (ORDER BY version DESC) < ${MOST_COMMENTS} THEN comment
+           ELSE substr(comment, 1, ${LONGEST_SUMMARY}) END AS comment,
          display_name, avatar_url
        FROM file_versions JOIN users ON users.id = created_by WHERE file_id = ? ORDER BY version DESC`,
     )
@@ -299,4 +334,11 @@ function listVersions(platform: Platform, file: FileRow): FileVersion[] {
 }
 
 /** The files of the spaces with their history and the locks of those who are editing them. */
-export const files: Domain = { schema, routes }
+export const files: Domain = {
+  schema,
+  sums: [
+    { table: 'files', of: ['space_id'], most: 50_000 },
+    { table: 'file_versions', of: ['file_id'], most: 100_000 },
+  ],
+  routes,
+}

@@ -1,6 +1,7 @@
 import type { Response } from 'express'
 import { say } from '../../bridge/say'
 import { signedInPerson } from '../access'
+import type { PlatformDatabase } from '../database'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import type { FileRow } from './records'
@@ -41,13 +42,28 @@ export const lockRecord = ({
   expiresAt: new Date(expiresAt).toISOString(),
 })
 
-/** Gives the file to this person on this device, or tells who has it. */
-export function takeLock(platform: Platform, response: Response, file: FileRow, deviceName: unknown) {
+/** What words have grown from. Earlier programs know no ids, and the earliest no number either. */
+interface Ground {
+  readonly lineage?: readonly string[]
+  readonly baseVersion?: number
+}
+
+/**
+ * Gives the file to this person on this device, or tells who has it. Whoever opens it has no words yet, and so no
+ * ground.
+ */
+export function takeLock(
+  platform: Platform,
+  response: Response,
+  file: FileRow,
+  { deviceName, ...ground }: Ground & { readonly deviceName?: string | null },
+) {
   const { userId, deviceId } = signedInPerson(response)
   const held = findLock(platform, file.id)
   if (held && held.deviceId !== deviceId && held.expiresAt > Date.now()) {
     throw new Refusal(403, say('file-locked'), { code: 'locked', lock: lockRecord(held) })
   }
+  if (ground.lineage || ground.baseVersion) requireNewestGround(platform, response, file, ground)
   platform.database
     .prepare(
       `INSERT INTO file_locks (file_id, user_id, device_id, device_name, locked_at, expires_at, base_version)
@@ -59,7 +75,7 @@ export function takeLock(platform: Platform, response: Response, file: FileRow, 
       fileId: file.id,
       userId,
       deviceId,
-      deviceName: typeof deviceName === 'string' && deviceName ? deviceName : null,
+      deviceName: deviceName || null,
       lockedAt: new Date().toISOString(),
       expiresAt: Date.now() + LIFETIME_MS,
       baseVersion: file.currentVersion,
@@ -94,35 +110,48 @@ export function requireUnlocked(platform: Platform, response: Response, file: Fi
   throw new Refusal(423, say('editing-file', { name: held.displayName }), { lock: lockRecord(held) })
 }
 
+/** What people were editing when a backup was made says nothing about who edits now. */
+export function freeAllFiles(database: PlatformDatabase): void {
+  database.exec('UPDATE file_locks SET expires_at = 0')
+}
+
 /**
- * Refuses to put a version over changes that its author hasn't seen, whoever holds or held the lock. Earlier programs
- * don't say which version they began with: the one that was there when they took the lock has to do.
+ * Refuses to put a version over changes that its author hasn't seen, whoever holds or held the lock. What has grown from
+ * a version that a restored platform has lost becomes the newest one, unless somebody has saved since.
  */
-export function requireNewestBase(
+export function requireNewestGround(
   platform: Platform,
   response: Response,
   file: FileRow,
-  baseVersion: number | undefined,
+  { lineage, baseVersion }: Ground,
 ): void {
   const last = findLock(platform, file.id)
   const isOthers = last !== undefined && last.deviceId !== signedInPerson(response).deviceId
   if (isOthers && last.expiresAt > Date.now()) {
     throw new Refusal(423, say('editing-file', { name: last.displayName }), { lock: lockRecord(last) })
   }
-  const seen = baseVersion ?? (isOthers ? last.baseVersion : file.currentVersion)
-  if (file.currentVersion === seen) return
-  const author = lastAuthorOf(platform, file)
+  const newest = findNewest(platform, file)
+  if (!newest || lineage?.includes(newest.id)) return
+  // The earliest programs have begun with the version that was there when they took the lock.
+  const earliest = isOthers ? last.baseVersion : file.currentVersion
+  if (file.currentVersion === (baseVersion ?? (lineage ? undefined : earliest))) return
   const whatHappened =
-    author.id === signedInPerson(response).userId
+    newest.authorId === signedInPerson(response).userId
       ? say('newer-own-version')
-      : say('newer-version', { name: author.name })
+      : say('newer-version', { name: newest.author })
   throw new Refusal(409, whatHappened, { code: 'outdated' })
 }
 
-const lastAuthorOf = ({ database }: Platform, { id }: FileRow) =>
+interface Newest {
+  readonly id: string
+  readonly authorId: string
+  readonly author: string
+}
+
+const findNewest = ({ database }: Platform, { id }: FileRow) =>
   database
     .prepare(
-      `SELECT users.id, display_name AS name FROM users JOIN file_versions ON users.id = created_by
-       WHERE file_id = ? ORDER BY version DESC`,
+      `SELECT file_versions.id, users.id AS authorId, display_name AS author
+       FROM file_versions JOIN users ON users.id = created_by WHERE file_id = ? ORDER BY version DESC`,
     )
-    .get(id) as { readonly id: string; readonly name: string }
+    .get(id) as Newest | undefined

@@ -7,7 +7,7 @@ import { say } from '../../bridge/say'
 import { accessSpace, type SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
-import type { ObjectName } from '../storage/objects'
+import { type ObjectName, sealObject } from '../storage/objects'
 
 export interface FileRow {
   readonly id: string
@@ -42,11 +42,26 @@ export function accessFile(
 ): FileAccess {
   const space = accessSpace(platform, response, spaceId, needed)
   const file = findFile(platform, spaceId, fileId)
-  if (!file) throw new Refusal(404, say('file-deleted'))
+  if (!file)
+    throw new Refusal(404, say('file-deleted'), { movedTo: findNewSpace(platform, response, fileId) })
   return { space, file }
 }
 
+/** Where a file lies that was moved while somebody had it open, if they belong there, too. */
+function findNewSpace(platform: Platform, response: Response, fileId: string): string | undefined {
+  const spaceId = platform.database.prepare('SELECT space_id FROM files WHERE id = ?').pluck().get(fileId)
+  if (typeof spaceId !== 'string') return undefined
+  try {
+    return accessSpace(platform, response, spaceId, 'viewer').id
+  } catch (error) {
+    if (error instanceof Refusal) return undefined
+    throw error
+  }
+}
+
 interface NewFile {
+  /** only for one that comes from another space */
+  readonly id?: string
   readonly spaceId: string
   readonly name: string
   readonly type: FileType
@@ -58,9 +73,8 @@ interface NewFile {
 export function createFile(
   { database }: Platform,
   userId: string,
-  { isListed = true, ...file }: NewFile,
+  { isListed = true, id = randomUUID(), ...file }: NewFile,
 ): string {
-  const id = randomUUID()
   database
     .prepare(
       `INSERT INTO files (id, space_id, name, type, is_listed, created_by, updated_by, updated_at)
@@ -81,6 +95,7 @@ export function reserveVersion({ database }: Platform, fileId: string): number {
 }
 
 interface NewVersion {
+  readonly id?: string
   readonly fileId: string
   readonly version: number
   readonly size: number
@@ -107,7 +122,7 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
     meta: version.meta ?? null,
     userId,
     now,
-    id: randomUUID(),
+    id: version.id ?? randomUUID(),
   }
   const { object: _object, ...values } = row
   database.transaction(() => {
@@ -117,7 +132,7 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
            comment, summary, bucket, object_path, content, meta)
          VALUES (:id, :fileId, :version, :now, :userId, :size, :portableSize, :comment, :summary, :bucket, :path,
            :content, :meta)
-         ON CONFLICT (file_id, version) DO NOTHING`,
+         ON CONFLICT DO NOTHING`,
       )
       .run(values).changes
     // Clients know this one by its English words.
@@ -131,9 +146,8 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
     const noteMedium = database.prepare(
       'INSERT OR IGNORE INTO version_media SELECT ?, id FROM files WHERE id = ? AND is_listed = 0',
     )
-    for (const [, mediaId] of version.content?.matchAll(/"fileId":"([^"]+)"/g) ?? []) {
-      noteMedium.run(row.id, mediaId)
-    }
+    for (const mediaId of mediaIn(version.content)) noteMedium.run(row.id, mediaId)
+    if (version.object) sealObject({ database }, version.object)
     database
       .prepare(
         `UPDATE files SET current_version = MAX(current_version, :version),
@@ -144,7 +158,21 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
   })()
 }
 
+/** More pictures than a programme can show in a week. */
+const MOST_MEDIA = 20_000
+
+/** The ids of the media that a programme names, each once. */
+function mediaIn(content = ''): ReadonlySet<string> {
+  const ids = new Set<string>()
+  for (const [, id] of content.matchAll(/"fileId":"([^"]+)"/g)) {
+    ids.add(id)
+    if (ids.size > MOST_MEDIA) throw new Refusal(413, say('content-too-long'))
+  }
+  return ids
+}
+
 export interface VersionRow extends Omit<NewVersion, 'object' | 'content' | 'meta'> {
+  readonly id: string
   readonly bucket: string | null
   readonly path: string | null
   readonly content: string | null
@@ -171,12 +199,29 @@ export const reuseMedium = ({ database }: Platform, spaceId: string, { bucket, p
 export function findVersion({ database }: Platform, file: FileRow, version?: number): VersionRow | undefined {
   return database
     .prepare(
-      `SELECT file_id AS fileId, version, size_bytes AS size, portable_size_bytes AS portableSize, comment, summary,
+      `SELECT id, file_id AS fileId, version, size_bytes AS size, portable_size_bytes AS portableSize, comment, summary,
          bucket, object_path AS path, content, meta
        FROM file_versions WHERE file_id = ? AND version = ?`,
     )
     .get(file.id, version ?? file.currentVersion) as VersionRow | undefined
 }
+
+/** The number of a version that somebody sends a second time, since they never heard that it had arrived. */
+export const findNumber = ({ database }: Platform, fileId: string, id: string) =>
+  database
+    .prepare('SELECT version FROM file_versions WHERE file_id = ? AND id = ?')
+    .pluck()
+    .get(fileId, id) as number | undefined
+
+/** More versions than any restore takes back. */
+const LONGEST_LINEAGE = 1000
+
+/** The ids of a version and of all before it, the newest first. */
+export const findLineage = ({ database }: Platform, fileId: string, version: number) =>
+  database
+    .prepare('SELECT id FROM file_versions WHERE file_id = ? AND version <= ? ORDER BY version DESC LIMIT ?')
+    .pluck()
+    .all(fileId, version, LONGEST_LINEAGE) as string[]
 
 /** A name comes from outside: only a plain ending of it gets into a path. */
 export function objectPath(spaceId: string, fileId: string, version: number, fileName: string): string {

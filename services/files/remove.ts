@@ -16,6 +16,11 @@ export function requireRightToRemove(response: Response, space: SpaceAccess, fil
 /** Removes a file with all its versions, and what nothing else refers to. */
 export async function removeFile(platform: Platform, file: FileRow): Promise<void> {
   platform.database.prepare('DELETE FROM files WHERE id = ?').run(file.id)
+  await dropAbandoned(platform)
+}
+
+/** Drops what nothing refers to any more. */
+export async function dropAbandoned(platform: Platform): Promise<void> {
   platform.database
     .prepare(`DELETE FROM files WHERE updated_at < ? AND ${IS_ABANDONED}`)
     .run(new Date(Date.now() - ABANDONED_MS).toISOString())

@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3-multiple-ciphers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { UploadPermission as Place } from '../../bridge/platform/files'
 import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
 
 let services: ServicesForTest
@@ -48,5 +49,27 @@ test.each([
     database.prepare('UPDATE objects SET stored_at = stored_at - 3600000').run()
     expect((await next(100)).status).toBe(200)
     expect(database.prepare('SELECT count(*) FROM objects').pluck().get()).toBe(0)
+  },
+)
+
+test.each([
+  ['at one go', ({ signedUrl }: Place) => fetch(signedUrl, { method: 'PUT', body: 'x'.repeat(60) })],
+  [
+    'in pieces',
+    ({ resumableEndpoint, token }: Place) =>
+      fetch(resumableEndpoint, {
+        method: 'POST',
+        headers: { 'Tus-Resumable': '1.0.0', 'Upload-Length': '60', 'x-signature': token },
+      }),
+  ],
+])(
+  'of many films that are sent %s together, only one finds the room that there is for one',
+  async (_how, send) => {
+    database.prepare('UPDATE objects SET stored_at = 0').run()
+    database.prepare('UPDATE incoming_objects SET heard_at = 0').run()
+    const places = await Promise.all(Array.from({ length: 10 }, async () => (await film(60)).body as Place))
+    const answers = await Promise.all(places.map(send))
+    expect(answers.filter(({ ok }) => ok)).toHaveLength(1)
+    expect(await answers.find(({ ok }) => !ok)?.json()).toMatchObject({ code: 'no-room' })
   },
 )

@@ -14,7 +14,7 @@ import {
   reuseMedium,
   type VersionRow,
 } from './records'
-import { removeFile, requireRightToRemove } from './remove'
+import { dropAbandoned, requireRightToRemove } from './remove'
 import { requireRoom } from './room'
 
 interface Transfer {
@@ -28,7 +28,10 @@ interface MediaRef {
   readonly spaceId?: unknown
 }
 
-/** Copies the newest version of a file into another space; a move then removes the file with its history. */
+/**
+ * Copies the newest version of a file into another space. A move leaves nothing behind, its history neither; the file
+ * keeps its id, and so does its version, so that whoever has it open goes on with it there.
+ */
 export async function transferFile(
   platform: Platform,
   response: Response,
@@ -46,19 +49,29 @@ export async function transferFile(
 
   platform.database.transaction(() => {
     requireRoom(platform, to, version.size)
-    const copyId = createFile(platform, userId, { spaceId: to.id, name: file.name, type: file.type })
     const content = version.content && rehomeMedia(platform, userId, version.content, from, to)
-    copyVersion(platform, userId, { ...version, content }, copyId)
+    const { name, type } = file
+    if (isMove) platform.database.prepare('DELETE FROM files WHERE id = ?').run(file.id)
+    const id = createFile(platform, userId, { id: isMove ? file.id : undefined, spaceId: to.id, name, type })
+    copyVersion(platform, userId, { ...version, content }, id, isMove ? version : undefined)
   })()
-  if (isMove) await removeFile(platform, file)
+  if (isMove) await dropAbandoned(platform)
 }
 
-export function copyVersion(platform: Platform, userId: string, version: VersionRow, fileId: string): void {
+/** The copy is a version of its own unless it goes on as the one that it was. */
+export function copyVersion(
+  platform: Platform,
+  userId: string,
+  version: VersionRow,
+  fileId: string,
+  same?: Pick<VersionRow, 'id' | 'version'>,
+): void {
   const { bucket, path, content, meta } = version
   addVersion(platform, userId, {
     ...version,
     fileId,
-    version: reserveVersion(platform, fileId),
+    id: same?.id,
+    version: same?.version ?? reserveVersion(platform, fileId),
     object: bucket && path ? { bucket, path } : undefined,
     content: content ?? undefined,
     meta: meta ?? undefined,
@@ -76,6 +89,7 @@ function rehomeMedia(
   from: SpaceAccess,
   to: SpaceAccess,
 ): string {
+  if (!content.includes(from.id)) return content
   const placed = new Map<string, string | null>()
   const place = (fileId: string) => {
     const known = placed.get(fileId)

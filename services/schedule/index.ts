@@ -7,9 +7,10 @@ import type { ServingPerson } from '../../bridge/platform/teams'
 import { say } from '../../bridge/say'
 import { accessSpace, accessTeam, type SpaceAccess, signedInPerson } from '../access'
 import { Refusal } from '../http'
+import { JsonText } from '../json-text'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
-import { requireMembers } from '../teams/service-roles'
+import { requireFewAssignments, requireMembers } from '../teams/service-roles'
 import { addDays, daysBetween, repetitions } from './repetitions'
 
 /** When a team serves, who is to serve, and who can't. */
@@ -45,6 +46,8 @@ const schema = `
 
 /** A calendar shows some weeks; whoever asks for centuries gets nothing out of it but a busy server. */
 const LONGEST_PERIOD_DAYS = 400
+/** Letters. A year of a large team takes a tenth of it. */
+const LONGEST_ANSWER = 32 * 1024 ** 2
 /** So far ahead people are told who can't serve. */
 const WARNED_DAYS = 56
 
@@ -118,22 +121,27 @@ function routes(platform: Platform): Router {
        FROM event_service_roles JOIN users ON users.id = user_id WHERE event_id = ? ORDER BY place`,
     )
     const listed = events.flatMap((row) => {
+      const days = repetitions(row.event_date, row.recurrence, period)
+      if (days.length === 0) return []
       const { recurrence, ...event } = row
       const filled = Object.entries(event).filter(([, value]) => value !== null)
-      const roleAssignments = assigned.all(row.id) as ServingPerson[]
-      return repetitions(row.event_date, recurrence, period).map((day) => ({
-        ...(Object.fromEntries(filled) as typeof event),
-        id: idOfDay(row, day),
-        event_date: day,
-        recurrence_rule: recurrence && { type: recurrence },
-        roleAssignments,
-      }))
+      // Written once for all days of a series: a large team has a long list of people.
+      const roleAssignments = JSON.stringify(assigned.all(row.id) as ServingPerson[])
+      return days.map((day) => {
+        const ofDay: Omit<ServiceEvent, 'roleAssignments'> = {
+          ...(Object.fromEntries(filled) as typeof event),
+          id: idOfDay(row, day),
+          event_date: day,
+          recurrence_rule: recurrence && { type: recurrence },
+        }
+        return { day, text: `${JSON.stringify(ofDay).slice(0, -1)},"roleAssignments":${roleAssignments}}` }
+      })
     })
-    return {
-      events: listed.sort((one, other) =>
-        one.event_date < other.event_date ? -1 : Number(one.event_date > other.event_date),
-      ),
-    }
+    if (listed.reduce((sum, { text }) => sum + text.length, 0) > LONGEST_ANSWER)
+      throw new Refusal(400, say('period-too-long'))
+    const inOrder = listed.sort((one, other) => (one.day < other.day ? -1 : Number(one.day > other.day)))
+    const texts = inOrder.map(({ text }, place) => (place === 0 ? text : `,${text}`))
+    return new JsonText('{"events":[', ...texts, ']}')
   })
 
   serve(router, rows.create, ({ params, body }, response) => {
@@ -178,6 +186,14 @@ function routes(platform: Platform): Router {
       .pluck()
       .all(event.id)
     requireMembers(platform, space.teamId, assignments, assigned)
+    const others = database
+      .prepare(
+        `SELECT count(*) FROM service_events JOIN event_service_roles ON event_id = service_events.id
+         WHERE space_id = ? AND service_events.id <> ?`,
+      )
+      .pluck()
+      .get(space.id, event.id)
+    requireFewAssignments(others, assignments)
     database.transaction(() => {
       database.prepare('DELETE FROM event_service_roles WHERE event_id = ?').run(event.id)
       const add = database.prepare('INSERT OR IGNORE INTO event_service_roles VALUES (?, ?, ?, ?)')
@@ -204,8 +220,9 @@ function routes(platform: Platform): Router {
   const periods = new Map<string, { readonly from: string; readonly to: string }>()
   const calendarOf = (teamId: string, response: Response) => `${teamId} ${signedInPerson(response).deviceId}`
 
-  serve(router, rows.unavailable, ({ params, query: { from, to } }, response) => {
+  serve(router, rows.unavailable, ({ params, query }, response) => {
     const team = accessTeam(platform, response, params.teamId, 'viewer')
+    const { from, to } = requirePeriod(query)
     // A single day is looked up for an event and says nothing about a calendar.
     if (from !== to) periods.set(calendarOf(team.id, response), { from, to })
     const entries = database
@@ -248,4 +265,11 @@ function routes(platform: Platform): Router {
   return router
 }
 
-export const schedule: Domain = { schema, routes }
+export const schedule: Domain = {
+  schema,
+  sums: [
+    { table: 'service_events', of: ['space_id'], most: 20_000 },
+    { table: 'unavailable_days', of: ['team_id', 'user_id'], most: 10_000 },
+  ],
+  routes,
+}

@@ -92,6 +92,18 @@ test('a backup goes to no place of another platform', async () => {
   expect(await filesIn(copy)).toEqual(['theirs'])
 })
 
+test('a backup never goes onto a running copy of the same platform', async () => {
+  const database = await platform(data, 'dawn')
+  await backUp(data, copy)
+  // Somebody has started the backup, perhaps on the new computer, and people save there by now.
+  const second = await platform(copy)
+  await addFile(second, copy, 'saved there')
+  await addFile(database, data, 'dusk')
+  await expect(backUp(data, copy)).rejects.toThrow('another platform')
+  expect(await filesIn(copy)).toEqual(['dawn', 'saved there'])
+  expect(second.prepare('SELECT count(*) FROM objects').pluck().get()).toBe(2)
+})
+
 test('a backup ends while everybody saves', async () => {
   const database = await platform(data, 'dawn')
   database.exec('CREATE TABLE words (text TEXT)')
@@ -161,6 +173,26 @@ test('a restore puts the backup over what a power cut left, which is set aside a
 
   expect(await restore(aside, cut)).toMatchObject({ missing: 0 })
   expect(await filesIn(cut)).toEqual(['dawn', 'dusk', 'noon'])
+})
+
+test('a restore that was refused leaves nothing behind', async () => {
+  const database = await platform(data, 'dawn', 'dusk')
+  await backUp(data, copy)
+  database.exec(`DELETE FROM objects WHERE path = 'dusk'`)
+  await rm(join(data, 'storage/objects/dusk'))
+  database.close()
+  const before = await readdir(data, { recursive: true })
+  const restoring = restore(copy, data)
+  const started = await platform(data)
+  await expect(restoring).rejects.toThrow('is running')
+  started.close()
+  expect(await readdir(data, { recursive: true })).toEqual(before)
+
+  await damage(copy)
+  await expect(restore(copy, data)).rejects.toThrow('damaged')
+  expect(await readdir(data, { recursive: true })).toEqual(before)
+  await expect(restore(copy, join(folder, 'new'))).rejects.toThrow('damaged')
+  expect(await readdir(folder)).not.toContain('new')
 })
 
 test('a platform that starts while its backup comes back keeps what is saved there', async () => {

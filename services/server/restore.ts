@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
-import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises'
-import { join, relative } from 'node:path'
+import { copyFile, mkdir, readdir, rename, rm, rmdir } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { databaseOf, hasDatabase } from '../database'
+import { freeAllFiles } from '../files/locks'
 import { syncFile, syncFolder } from '../storage/on-disk'
 import {
   aloneWith,
@@ -14,6 +15,7 @@ import {
   isSameFolder,
   listObjects,
   objectsOf,
+  openAsItIs,
   platformIn,
 } from './copying'
 
@@ -26,24 +28,64 @@ export async function restore(copy: string, folder: string) {
   if (isSameFolder(copy, folder))
     throw new Error(`${copy} is the platform itself: name the folder of its backup`)
   requireStopped(folder)
-  await mkdir(objectsOf(folder), { recursive: true, mode: 0o700 })
-  return aloneWith(copy, () => bringBack(copy, folder))
+  const made = await mkdir(objectsOf(folder), { recursive: true, mode: 0o700 })
+  try {
+    return await aloneWith(copy, () => bringBack(copy, folder))
+  } finally {
+    // Empty ones only: what was refused leaves none behind.
+    for (let path = objectsOf(folder); made && path.startsWith(made); path = dirname(path))
+      await rmdir(path).catch(() => {})
+  }
+}
+
+/** Copies everything but the small things beside what is there. A refusal takes it back: room may be what is missing. */
+async function prepare(copy: string, folder: string) {
+  const coming = comingDatabaseOf(folder)
+  const before = new Set(await readdir(objectsOf(folder)))
+  let wanted: ReturnType<typeof listObjects> = []
+  try {
+    await rm(`${coming}-wal`, { force: true })
+    await copyFile(databaseOf(copy), coming)
+    // Beside the database of a platform that was cut off lie its last changes.
+    if (existsSync(`${databaseOf(copy)}-wal`)) await copyFile(`${databaseOf(copy)}-wal`, `${coming}-wal`)
+    wanted = checkCopy(coming, databaseOf(copy), (database) => {
+      platformIn(database)
+      freeAllFiles(database)
+      return listObjects(database)
+    })
+    const { copied, missing } = await copyObjects(wanted, copy, folder, { replaces: true })
+    // That took its time, and somebody may have started it again.
+    requireStopped(folder)
+    return { wanted, copied, missing }
+  } catch (error) {
+    for (const ending of ['', '-wal', '-shm', '-journal']) await rm(coming + ending, { force: true })
+    // A platform that was started meanwhile counts on what it has found.
+    const isCounted = hasDatabase(folder) ? findObjects(folder) : () => false
+    for (const { name } of wanted)
+      if (!before.has(name) && !isCounted(name)) await rm(join(objectsOf(folder), name), { force: true })
+    throw error
+  }
+}
+
+/** Tells which files the platform in a folder refers to. A damaged one refers to none. */
+function findObjects(folder: string): (name: string) => boolean {
+  try {
+    const database = openAsItIs(folder)
+    try {
+      const names = new Set(listObjects(database).map(({ name }) => name))
+      return (name) => names.has(name)
+    } finally {
+      database.close()
+    }
+  } catch {
+    return () => false
+  }
 }
 
 async function bringBack(copy: string, folder: string) {
   const coming = comingDatabaseOf(folder)
-  await rm(`${coming}-wal`, { force: true })
-  await copyFile(databaseOf(copy), coming)
-  // Beside the database of a platform that was cut off lie its last changes.
-  if (existsSync(`${databaseOf(copy)}-wal`)) await copyFile(`${databaseOf(copy)}-wal`, `${coming}-wal`)
-  const wanted = checkCopy(coming, databaseOf(copy), (database) => {
-    platformIn(database)
-    return listObjects(database)
-  })
-  const { copied, missing } = await copyObjects(wanted, copy, folder, { replaces: true })
+  const { wanted, copied, missing } = await prepare(copy, folder)
   await copySmallThings(copy, folder, { replaces: true })
-
-  // All that took its time, and somebody may have started it again.
   requireStopped(folder)
   const aside = await setAside(folder, new Set(wanted.map(({ name }) => name)))
   await syncFile(coming)

@@ -54,16 +54,18 @@ async function ask(url: string, path: string, body: object) {
 }
 
 /** Fills in the page on which a person approves their program. Answers what it complains of, and the sign-in. */
-async function signIn(url: string, fields: Record<string, string>) {
+async function signIn(url: string, fields: Record<string, string>, headers: Record<string, string> = {}) {
   const { userCode, deviceCode } = await ask(url, '/api/auth/device-authorize', { deviceName: 'Booth' })
   const page = await fetch(`${url}/device`, {
     method: 'POST',
-    headers: { Origin: url, 'Accept-Language': 'en' },
+    headers: { Origin: url, 'Accept-Language': 'en', ...headers },
     body: new URLSearchParams({ code: userCode, ...fields }),
+    redirect: 'manual',
   })
   const error = /role="alert">([^<]*)/.exec(await page.text())?.[1]
   const { session } = await ask(url, '/api/auth/device-token', { deviceCode })
-  return { error, token: session?.access_token as string | undefined }
+  const cookie = page.headers.get('set-cookie')?.split(';')[0]
+  return { error, token: session?.access_token as string | undefined, cookie }
 }
 
 const callAs =
@@ -117,6 +119,24 @@ test('a password that was forgotten or tried too often is set anew', async () =>
   expect((await signIn(url, { ...ana, password: 'a new one' })).token).toBeTruthy()
   // Whoever knew the old one may have it still open.
   expect(await callAs(url, token)('GET', '/api/spaces')).toMatchObject({ code: 'signed-out' })
+})
+
+test('a stranger’s guesses lock out the stranger, and nobody else', async () => {
+  const { url, firstInvitation: invitation = '' } = await start('data', {
+    PLATFORM_API_URL: 'https://cloud.example.org',
+  })
+  const from = (address: string) => ({ 'X-Forwarded-For': address })
+  const { cookie = '' } = await signIn(url, { ...ana, invitation }, from('203.0.113.1'))
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const wrong = { ...ana, password: 'a guess' }
+  for (let guess = 0; guess < 6; guess++) await signIn(url, wrong, from('203.0.113.1'))
+  expect((await signIn(url, ana, from('203.0.113.2'))).error).toContain('Too many')
+  // In her own browser she is known, also when the stranger sits in the same building.
+  expect((await signIn(url, ana, { ...from('203.0.113.2'), cookie })).token).toBeTruthy()
+  expect((await signIn(url, ana, from('198.51.100.1'))).token).toBeTruthy()
+  // A stolen cookie helps nobody to guess.
+  for (let guess = 0; guess < 6; guess++) await signIn(url, wrong, { ...from('203.0.113.3'), cookie })
+  expect((await signIn(url, ana, { ...from('203.0.113.3'), cookie })).error).toContain('Too many')
 })
 
 test.each([

@@ -3,6 +3,7 @@ import type { SpaceAccess } from '../access'
 import { addVersion, createFile, reserveVersion, reuseMedium } from '../files/records'
 import { requireRoom } from '../files/room'
 import { Refusal } from '../http'
+import { createLanes } from '../lanes'
 import type { Platform } from '../platform'
 import {
   findObject,
@@ -50,8 +51,18 @@ interface Placing {
   readonly isShared: boolean
 }
 
+/** A film is read from its beginning to its end: those of one person one after another. */
+const inLine = createLanes()
+
 /** Gives a space a file that nobody sees in its list: one that has just arrived, or one that the person can see. */
-export async function placeContent(
+export const placeContent = (
+  platform: Platform,
+  userId: string,
+  space: SpaceAccess,
+  placing: Placing,
+): Promise<string> => inLine(userId, () => place(platform, userId, space, placing))
+
+async function place(
   platform: Platform,
   userId: string,
   space: SpaceAccess,
@@ -74,13 +85,13 @@ export async function placeContent(
   const isUnchanged = (name: ObjectName, object: StoredObject | undefined) =>
     findObject(platform, name)?.id === object?.id
   if (!isUnchanged(arriving, arrived) || (known && !isUnchanged(known, known))) {
-    return placeContent(platform, userId, space, placing)
+    return place(platform, userId, space, placing)
   }
   if (arrived && sums?.md5 !== checksum) {
     removeObject(platform, arriving)
     await platform.store.drop(arrived.id)
     // One whose bytes are gone has never come: the person may have the content elsewhere.
-    if (!sums) return placeContent(platform, userId, space, placing)
+    if (!sums) return place(platform, userId, space, placing)
     throw new Refusal(400, say('file-incomplete'), { code: 'not-uploaded' })
   }
 

@@ -5,29 +5,32 @@ import { requireRoomToSend } from '../files/room'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
 import { permitUpload } from '../storage/addresses'
+import type { ObjectName } from '../storage/objects'
+import { forEachInTurn } from '../turns'
 import { arrivingObject, contentInReach, placeContent } from './contents'
+
+/** Contents that are looked up at one go. */
+const PORTION = 100
 
 function routes(platform: Platform): Router {
   const router = Router()
 
   const isFile = platform.database.prepare('SELECT 1 FROM files WHERE id = ?')
 
-  serve(router, rows.resolve, async ({ body: { checksums, fileIds } }, response) => {
+  serve(router, rows.resolve, async ({ body: { checksums, fileIds }, request }, response) => {
     const { userId } = signedInPerson(response)
-    const known = await Promise.all(
-      [...new Set(checksums)].map(
-        async (checksum) => [checksum, await contentInReach(platform, userId, checksum)] as const,
-      ),
-    )
-    return {
-      resolved: Object.fromEntries(
-        known.flatMap(([checksum, object]) =>
-          object ? [[checksum, { bucket: object.bucket, path: object.path }]] : [],
-        ),
-      ),
-      missing: known.filter(([, object]) => !object).map(([checksum]) => checksum),
-      gone: fileIds.filter((id) => !isFile.get(id)),
-    }
+    const resolved: Record<string, ObjectName> = {}
+    const missing: string[] = []
+    const wanted = [...new Set(checksums)]
+    const portions = wanted.flatMap((_, at) => (at % PORTION === 0 ? [wanted.slice(at, at + PORTION)] : []))
+    await forEachInTurn(request, response, portions, async (portion) => {
+      const found = portion.map((checksum) => contentInReach(platform, userId, checksum))
+      for (const [at, object] of (await Promise.all(found)).entries()) {
+        if (object) resolved[portion[at]] = { bucket: object.bucket, path: object.path }
+        else missing.push(portion[at])
+      }
+    })
+    return { resolved, missing, gone: [...new Set(fileIds)].filter((id) => !isFile.get(id)) }
   })
 
   serve(router, rows.announce, async ({ body: { spaceId, checksum, ext, size } }, response) => {
@@ -39,7 +42,7 @@ function routes(platform: Platform): Router {
     const address = `space-resources/${checksum.slice(0, 2)}/${checksum}${ext}`
     return {
       action: 'upload' as const,
-      ...permitUpload(platform, place, size, address),
+      ...permitUpload(platform, place, size, { address, spaceId: space.id }),
     }
   })
 

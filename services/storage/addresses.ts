@@ -16,16 +16,18 @@ const encoded = (address: string) => address.split('/').map(encodeURIComponent).
 
 /**
  * Lets whoever has the answer store this object, at most so large. Clients put together the address of a file that is
- * named after its content, so there `address` says what it looks like.
+ * named after its content, so there `address` says what it looks like. It takes the room of the space in its path, unless
+ * another one is named.
  */
 export function permitUpload(
   platform: Platform,
   object: ObjectName,
   maxBytes: number,
-  address = addressOf(object),
+  { address = addressOf(object), spaceId = object.path.split('/')[0] } = {},
 ): UploadPermission {
   const { bucket, path } = object
-  const token = signClaims(platform, { use: 'upload', bucket, path, address, maxBytes }, UPLOAD_SECONDS)
+  const claims = { use: 'upload', bucket, path, address, maxBytes, spaceId }
+  const token = signClaims(platform, claims, UPLOAD_SECONDS)
   return {
     token,
     signedUrl: `${platform.url}${STORAGE}/object/upload/sign/${encoded(address)}?token=${token}`,
@@ -45,6 +47,8 @@ export interface Permission extends ObjectName {
   /** bucket and path as they stand in the address */
   readonly address: string
   readonly maxBytes: number
+  /** whose room it takes */
+  readonly spaceId: string
   readonly fileName: string
 }
 

@@ -1,9 +1,11 @@
 import { Readable } from 'node:stream'
 import { Upload } from '@tus/server'
 import { type Request, Router } from 'express'
+import { takeRoom } from '../files/room'
 import type { Domain, Platform } from '../platform'
 import { type Permission, RESUMABLE, readPermission, STORAGE } from './addresses'
 import { uploadsSchema } from './folder-store'
+import { forgetIncoming, hearOf, incomingSchema } from './incoming'
 import { findObject, objectsSchema, storeObject, sumsOfObjects } from './objects'
 import { StorageRefusal } from './refusal'
 import { alreadyExists, newObjectId, resumableUploads } from './resumable'
@@ -52,20 +54,24 @@ async function receive(platform: Platform, permission: Permission, request: Requ
   const { store } = platform
   const id = newObjectId(permission)
   const contentType = request.get('content-type') ?? 'application/octet-stream'
-  await store.create(new Upload({ id, size, offset: 0, metadata: { contentType } }))
+  await takeRoom(platform, permission, id, size)
   try {
+    await store.create(new Upload({ id, size, offset: 0, metadata: { contentType } }))
     // After a failure the request can still be answered.
-    await store.write(Readable.from(request.iterator({ destroyOnReturn: false })), id, 0)
+    const bytes = Readable.from(request.iterator({ destroyOnReturn: false }))
+    await hearOf(platform, id, () => store.write(bytes, id, 0))
     await storeObject(platform, permission, { id, size, contentType })
   } catch (error) {
     await store.drop(id)
     throw error
+  } finally {
+    forgetIncoming(platform, id)
   }
 }
 
 /** The bytes of all files, behind signed addresses. */
 export const storage: Domain = {
-  schema: objectsSchema + uploadsSchema,
+  schema: objectsSchema + uploadsSchema + incomingSchema,
   addedColumns: [sumsOfObjects],
   openRoutes,
 }

@@ -83,7 +83,7 @@ export async function storeObject(
   if (former) await store.drop(former.id)
 }
 
-export function sealObject({ database }: Platform, { bucket, path }: ObjectName): void {
+export function sealObject({ database }: Pick<Platform, 'database'>, { bucket, path }: ObjectName): void {
   database.prepare('UPDATE objects SET is_sealed = 1 WHERE bucket = ? AND path = ?').run(bucket, path)
 }
 

@@ -4,9 +4,11 @@ import { ReadableStream } from 'node:stream/web'
 import { Server } from '@tus/server'
 import type { RequestHandler } from 'express'
 import { codeOf } from '../../bridge/platform/failures'
+import { takeRoom } from '../files/room'
 import { diskFull, isDiskFull, Refusal } from '../http'
 import type { Platform } from '../platform'
 import { type Permission, RESUMABLE, readPermission } from './addresses'
+import { forgetIncoming, hearOf } from './incoming'
 import { findObject, type ObjectName, storeObject } from './objects'
 import { StorageRefusal } from './refusal'
 
@@ -51,12 +53,16 @@ export function resumableUploads(platform: Platform): RequestHandler {
       // The last bytes may have come just before the services ended.
       if (request.method === 'HEAD') await finish(id, object)
     },
-    onUploadCreate: async (request, { metadata }) => ({
-      metadata: {
-        contentType: metadata?.contentType || 'application/octet-stream',
-        objectName: permissionOf(request).path,
-      },
-    }),
+    async onUploadCreate(request, { id, size, metadata }) {
+      const permission = permissionOf(request)
+      await takeRoom(platform, permission, id, size ?? permission.maxBytes)
+      return {
+        metadata: {
+          contentType: metadata?.contentType || 'application/octet-stream',
+          objectName: permission.path,
+        },
+      }
+    },
     async onUploadFinish(request, { id }) {
       await finish(id, permissionOf(request))
       return {}
@@ -76,6 +82,7 @@ export function resumableUploads(platform: Platform): RequestHandler {
     if (!upload || upload.size === undefined || upload.offset !== upload.size) return
     const contentType = upload.metadata?.contentType ?? 'application/octet-stream'
     await storeObject(platform, object, { id, size: upload.size, contentType })
+    forgetIncoming(platform, id)
   }
 
   return async (request, response) => {
@@ -87,7 +94,11 @@ export function resumableUploads(platform: Platform): RequestHandler {
       ...(['POST', 'PATCH'].includes(method) && { body: bytesOf(request), duplex: 'half' }),
     }
     const address = new URL(request.originalUrl, platform.url)
-    const answer = await server.handleWeb(new Request(address, sent as RequestInit))
+    const id = address.pathname.slice(RESUMABLE.length + 1)
+    const answer = await hearOf(platform, id, () =>
+      server.handleWeb(new Request(address, sent as RequestInit)),
+    )
+    if (method === 'DELETE' && answer.ok) forgetIncoming(platform, id)
     response
       .status(answer.status)
       .setHeaders(answer.headers)

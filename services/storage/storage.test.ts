@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { readdir } from 'node:fs/promises'
 import { request } from 'node:http'
+import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import * as tus from 'tus-js-client'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -147,4 +149,19 @@ test('a video can be read from the middle, and its address ends after an hour', 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * HOUR_MS })
   expect((await fetch(url)).status).toBe(400)
   vi.useRealTimers()
+})
+
+test('a film of which nobody sends the rest goes, also on a server that is switched off at night', async () => {
+  const { resumableEndpoint, token } = await reserve(100)
+  const headers = { 'Tus-Resumable': '1.0.0', 'Upload-Length': '100', 'x-signature': token }
+  const { headers: told } = await fetch(resumableEndpoint, { method: 'POST', headers })
+  const id = String(told.get('location')).split('/').at(-1)
+  const kept = async () => (await readdir(join(services.folder, 'storage/objects'))).includes(String(id))
+  expect(await kept()).toBe(true)
+  // A week later it has just been switched on.
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'setInterval'], now: Date.now() + 8 * 24 * HOUR_MS })
+  await services.restart()
+  vi.advanceTimersByTime(HOUR_MS)
+  vi.useRealTimers()
+  await expect.poll(kept).toBe(false)
 })

@@ -55,4 +55,12 @@ function routes(platform: Platform): Router {
   return router
 }
 
-export const teams: Domain = { schema, routes }
+export const teams: Domain = {
+  schema,
+  sums: [
+    { table: 'team_members', of: ['team_id'], most: 10_000 },
+    // Each team has a space, with room of its own.
+    { table: 'team_members', of: ['user_id'], most: 100, where: `role = 'owner'` },
+  ],
+  routes,
+}

@@ -29,6 +29,16 @@ function findMember({ database }: Platform, teamId: string, userId: string): { r
   return member
 }
 
+/** What they were editing is free for the others at once. */
+function endEditing({ database }: Platform, teamId: string, userId: string): void {
+  database
+    .prepare(
+      `DELETE FROM file_locks WHERE user_id = ? AND file_id IN
+         (SELECT files.id FROM files JOIN spaces ON spaces.id = space_id WHERE team_id = ?)`,
+    )
+    .run(userId, teamId)
+}
+
 export function memberRoutes(platform: Platform): Router {
   const { database } = platform
   // Its answers tell who has an account here: enough for a choir, too few for a list of addresses.
@@ -73,6 +83,7 @@ export function memberRoutes(platform: Platform): Router {
     database
       .prepare('UPDATE team_members SET role = ? WHERE team_id = ? AND user_id = ?')
       .run(body.role, team.id, userId)
+    if (body.role === 'viewer') endEditing(platform, team.id, userId)
     return {}
   })
 
@@ -83,13 +94,7 @@ export function memberRoutes(platform: Platform): Router {
       throw new Refusal(403, say('owner-cannot-leave'))
     }
     database.prepare('DELETE FROM team_members WHERE team_id = ? AND user_id = ?').run(team.id, userId)
-    // What they were editing is free for the others at once.
-    database
-      .prepare(
-        `DELETE FROM file_locks WHERE user_id = ? AND file_id IN
-           (SELECT files.id FROM files JOIN spaces ON spaces.id = space_id WHERE team_id = ?)`,
-      )
-      .run(userId, team.id)
+    endEditing(platform, team.id, userId)
     return {}
   })
   return router

@@ -9,7 +9,7 @@ import {
 import { say } from '../../bridge/say'
 import { accessSpace, accessTeam } from '../access'
 import { accessFile } from '../files/records'
-import { Refusal } from '../http'
+import { Refusal, tooMuchKept } from '../http'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
 
@@ -43,6 +43,14 @@ const schema = `
 /** Of the tags that the program draws; each new role takes the next one. */
 const COLORS = ['gold', 'lime', 'cyan', 'purple', 'volcano', 'blue']
 
+/** A large choir, three times a week, for many years. */
+const MOST_ASSIGNMENTS = 300_000
+
+/** Refuses more than a space has room for. `others` counts those of its other files or services. */
+export function requireFewAssignments(others: unknown, assignments: readonly RoleAssignment[]): void {
+  if (Number(others) + assignments.length > MOST_ASSIGNMENTS) throw tooMuchKept()
+}
+
 /** Only members of the team can be asked to serve, and whoever is assigned already and has left it since. */
 export function requireMembers(
   platform: Platform,
@@ -51,8 +59,10 @@ export function requireMembers(
   assigned: readonly unknown[] = [],
 ): void {
   const isMember = platform.database.prepare('SELECT 1 FROM team_members WHERE team_id = ? AND user_id = ?')
-  const isKnown = ({ userId }: RoleAssignment) => assigned.includes(userId) || isMember.get(teamId, userId)
-  if (!assignments.every(isKnown)) throw new Refusal(400, say('members-only'))
+  const known = new Set(assigned)
+  const isKnown = (userId: string) => known.has(userId) || isMember.get(teamId, userId)
+  const people = new Set(assignments.map(({ userId }) => userId))
+  if (![...people].every(isKnown)) throw new Refusal(400, say('members-only'))
 }
 
 function routes(platform: Platform): Router {
@@ -141,6 +151,14 @@ function routes(platform: Platform): Router {
       .pluck()
       .all(file.id)
     requireMembers(platform, space.teamId, assignments, assigned)
+    const others = database
+      .prepare(
+        `SELECT count(*) FROM files JOIN file_service_roles ON file_id = files.id
+         WHERE space_id = ? AND files.id <> ?`,
+      )
+      .pluck()
+      .get(space.id, file.id)
+    requireFewAssignments(others, assignments)
     database.transaction(() => {
       database.prepare('DELETE FROM file_service_roles WHERE file_id = ?').run(file.id)
       const add = database.prepare('INSERT OR IGNORE INTO file_service_roles VALUES (?, ?, ?, ?)')
@@ -169,4 +187,8 @@ function routes(platform: Platform): Router {
   return router
 }
 
-export const serviceRoles: Domain = { schema, routes }
+export const serviceRoles: Domain = {
+  schema,
+  sums: [{ table: 'service_roles', of: ['team_id'], most: 500 }],
+  routes,
+}

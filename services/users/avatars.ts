@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { BodyOf, ReplyOf } from '../../bridge/platform/route'
 import type { users } from '../../bridge/platform/users'
 import { say } from '../../bridge/say'
@@ -11,6 +11,8 @@ import type { Platform } from '../platform'
 import { syncFile, syncFolder } from '../storage/on-disk'
 
 const UPLOAD_LIFETIME_MS = 10 * 60 * 1000
+/** Of one person: some were sent and never chosen, and on another computer one may be about to be. */
+const MOST_PICTURES = 5
 
 /** Pictures are named after their content. */
 const FILE_NAME = /^[0-9a-f]{64}\.(jpg|png|webp)$/
@@ -70,8 +72,24 @@ export async function receiveAvatar(platform: Platform, secret: string, bytes: u
   await writeFile(unfinished, bytes)
   await syncFile(unfinished)
   await rename(unfinished, file)
+  await dropEarlier(platform, dirname(expected.path))
   await syncFolder(dirname(file))
   database.prepare('DELETE FROM avatar_uploads WHERE secret_hash = ?').run(hashSecret(secret))
+}
+
+async function dropEarlier({ database, folder }: Platform, ownFolder: string): Promise<void> {
+  const pictures = await Promise.all(
+    (await readdir(join(folder, ownFolder))).map(async (name) => {
+      const path = `${ownFolder}/${name}`
+      return { path, sentAt: (await stat(join(folder, path))).mtimeMs }
+    }),
+  )
+  const chosen = database
+    .prepare('SELECT avatar_url FROM users WHERE id = ?')
+    .pluck()
+    .get(basename(ownFolder))
+  const earlier = pictures.sort((one, other) => other.sentAt - one.sentAt).slice(MOST_PICTURES)
+  for (const { path } of earlier) if (path !== chosen) await rm(join(folder, path), { force: true })
 }
 
 /** Gives the person the picture at this address, which has to be one of their own, and drops the former one. */

@@ -217,4 +217,9 @@ function routes(platform: Platform): Router {
   return router
 }
 
-export const invitations: Domain = { schema, openRoutes, routes }
+export const invitations: Domain = {
+  schema,
+  sums: [{ table: 'invitations', of: ['owner_id'], most: 10_000 }],
+  openRoutes,
+  routes,
+}

@@ -71,7 +71,7 @@ export class CloudView {
   /** A notice stays under the pointer. The next one with the same words would change nothing that can be heard. */
   private async lastNoticeIsGone(): Promise<void> {
     await this.page.mouse.move(0, 0)
-    const notices = this.page.locator('.ant-message-notice').filter({ hasText: '已保存' })
+    const notices = this.page.locator('.ant-message-notice').filter({ hasText: /^已保存/ })
     await until('the end of the last notice', async () => (await notices.count()) === 0)
   }
 

@@ -3,7 +3,7 @@ import { App, Form, Input, Modal, Progress, Radio } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAuthStore } from '../../cloud/auth'
-import { useCloudFileStore } from '../../cloud/cloud-file'
+import { isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
@@ -58,7 +58,8 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   // What was open when the dialog opened; a save changes its version.
   const [file] = useState(() => useCloudFileStore.getState().currentCloudFile)
   const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
-  const { progress, save, tellThatItGoesOn } = useCloudSave(file, onClose)
+  const { progress, save, tellThatItGoesOn } = useCloudSave(onClose)
+  const isElsewhere = useCloudFileStore((state) => isShutOut(state.lockFailure))
   const isSaving = progress !== null
   const [names] = useState(() => nameLeftBehind(useProgramStore.getState().getProgram()))
   const spaces = [...personal, ...team]
@@ -122,7 +123,9 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       {file && (
         <>
           <Notice tone={mode === 'rename-current' ? 'warning' : 'info'} title={t(texts[mode].hint)}>
-            {t(texts[mode].description, { fileName: file.fileName })}
+            {mode === 'save-as-new' && isElsewhere
+              ? t('saveToCloud.saveElsewhereDesc')
+              : t(texts[mode].description, { fileName: file.fileName })}
           </Notice>
           <fieldset className={styles.modes}>
             <legend>{t('saveToCloud.saveMode')}</legend>

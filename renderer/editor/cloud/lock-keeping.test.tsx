@@ -23,7 +23,7 @@ const person = (id: string) => ({ id, email: `${id}@example.org`, displayName: i
 
 /** What reached the platform, by method and the end of the path. */
 let asked: string[]
-let answer: () => Response
+let answer: (asked: string) => Response
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
@@ -32,8 +32,9 @@ beforeEach(async () => {
   vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test' })
   vi.stubGlobal('authAPI', { getToken: async () => 'fresh' })
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
-    asked.push(`${method} ${address.split('/files/')[1]}`)
-    return answer()
+    const question = `${method} ${address.split('/files/')[1]}`
+    asked.push(question)
+    return answer(question)
   })
   useAuthStore.setState({ accessToken: 'token' })
   useCloudFileStore.setState(useCloudFileStore.getInitialState(), true)
@@ -124,17 +125,46 @@ test('saving every few minutes doesn’t put the renewal off', async () => {
   })
 })
 
-test('a laptop that wakes up asks at once whether the file is still its own', async () => {
+const lost = () => Response.json({ error: '编辑锁已失效', code: 'lock-lost' }, { status: 404 })
+const granted = () => Response.json({ lock: session('f1').lock })
+const wakeUp = () => act(async () => window.dispatchEvent(new Event('online')))
+
+test('a laptop that wakes up asks at once whether the file is still its own, and gets it back when it is free', async () => {
   await open(session('f1'))
-  answer = () => Response.json({ error: '编辑锁已失效', code: 'lock-lost' }, { status: 404 })
-  await act(async () => window.dispatchEvent(new Event('online')))
+  const lock = { ...session('f1').lock, lockedBy: { id: 'u2', displayName: 'Ben' } }
+  const taken = () => Response.json({ error: '文件正在被其他人编辑', lock }, { status: 403 })
+  answer = (question) => (question.endsWith('heartbeat') ? lost() : taken())
+  await wakeUp()
   expect(document.body.textContent).toContain('Somebody else has taken over this file')
   expect(isFailing()).toBe('true')
+
+  answer = (question) => (question.endsWith('heartbeat') ? lost() : granted())
+  await wait(1)
+  expect(document.body.textContent).toContain('This file is yours to edit again')
+  expect(isFailing()).toBe('false')
+})
+
+test('a lock that was lost while nobody was there comes back without a word', async () => {
+  await open(session('f1'))
+  answer = (question) => (question.endsWith('heartbeat') ? lost() : granted())
+  await wakeUp()
+  expect(asked).toEqual(['POST f1/lock/heartbeat', 'POST f1/lock'])
+  expect(isFailing()).toBe('false')
+})
+
+test('newer words are told, and their author isn’t kept out of the file', async () => {
+  await open(session('f1'))
+  const outdated = () => Response.json({ error: 'Ben 已保存了新版本', code: 'outdated' }, { status: 409 })
+  answer = (question) => (question.endsWith('heartbeat') ? lost() : outdated())
+  await wakeUp()
+  expect(document.body.textContent).toContain('Ben 已保存了新版本')
+  await wait(12)
+  expect(asked).toEqual(['POST f1/lock/heartbeat', 'POST f1/lock', 'DELETE f1/lock'])
 })
 
 test('a renewal that fails is told once, until it works again', async () => {
   const warnings = () => document.body.textContent?.split('Cloud edit lock renewal failed').length
-  answer = () => Response.json({ error: '编辑锁已失效' }, { status: 404 })
+  answer = () => Response.json({ error: '请稍后再试' }, { status: 503 })
   await open(session('f1'))
   await wait(5)
   expect([isFailing(), warnings()]).toEqual(['true', 2])

@@ -1,19 +1,23 @@
 import { App } from 'antd'
+import type { TFunction } from 'i18next'
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { failureCodeOf } from '../../../bridge/platform/ask'
 import type { CloudFileSession } from '../../../bridge/records'
 import { useAuthStore } from '../../cloud/auth'
-import { useCloudFileStore } from '../../cloud/cloud-file'
-import { heartbeatCloudFileLock, releaseCloudFileLock } from '../../cloud/file-lock'
+import { isShutOut, type LockFailure, useCloudFileStore } from '../../cloud/cloud-file'
+import { releaseCloudFileLock } from '../../cloud/file-lock'
 import { useProgramStore } from '../../program/store'
-import { authAPI } from '../../system/auth'
 import { useFileState } from '../files/file-state'
 import { changeProgram } from '../files/take-over'
 import { isProjecting } from '../outputs/on-air'
-import { giveLockBack, reclaimLock } from './reclaim-lock'
+import { describeLock, isLockedByOther } from './files/describe-lock'
+import { giveLockBack, reclaimLock, renewLock } from './reclaim-lock'
 
 const RENEWAL_MS = 5 * 60 * 1000
+/** while something is wrong with it */
+const RETRY_MS = 60 * 1000
+
+const NOTICE = 'cloud-lock-heartbeat'
 
 const isSameFile = (one: CloudFileSession, other: CloudFileSession | null) =>
   one.fileId === other?.fileId && one.spaceId === other.spaceId
@@ -46,8 +50,6 @@ export function LockKeeping(): null {
   // Nor is a save, or whoever saves often would never renew it.
   const { spaceId, fileId } = file ?? {}
   const previous = useRef<CloudFileSession | null>(null)
-  /** the file whose failing renewal has been told already */
-  const warned = useRef<string | null>(null)
 
   useEffect(() => {
     const left = previous.current
@@ -83,44 +85,47 @@ export function LockKeeping(): null {
   }, [])
 
   useEffect(() => {
-    const { setHeartbeatError, updateCurrentCloudLock } = useCloudFileStore.getState()
     if (!spaceId || !fileId || !isSignedIn) {
-      setHeartbeatError(null)
+      useCloudFileStore.getState().setLockFailure(null)
       return
     }
-    let isCurrent = true
-    const renew = async () => {
-      try {
-        const token = await authAPI.getToken()
-        if (!token) throw new Error(t('auth.notLoggedIn'))
-        const expiresAt = await heartbeatCloudFileLock(spaceId, fileId, token)
-        if (!isCurrent) return
-        warned.current = null
-        setHeartbeatError(null)
-        const lock = useCloudFileStore.getState().currentCloudFile?.lock
-        if (lock) updateCurrentCloudLock({ ...lock, expiresAt })
-      } catch (error) {
-        if (!isCurrent) return
-        setHeartbeatError((error as Partial<Error>).message || t('titleBar.cloudLockFailed'))
-        if (warned.current === fileId) return
-        warned.current = fileId
-        message.open({
-          key: `cloud-lock-heartbeat-${fileId}`,
-          type: 'warning',
-          ...(failureCodeOf(error) === 'lock-lost'
-            ? { content: t('titleBar.cloudLockLost'), duration: 10 }
-            : { content: t('titleBar.cloudLockWarning'), duration: 4 }),
-        })
-      }
-    }
-    const timer = setInterval(renew, RENEWAL_MS)
+    const renewal = setInterval(renewLock, RENEWAL_MS)
+    // A colleague who has only looked in is gone again soon.
+    const retry = setInterval(() => useCloudFileStore.getState().lockFailure && renewLock(), RETRY_MS)
     // A laptop that was shut has its network back, and somebody else perhaps its file.
-    window.addEventListener('online', renew)
+    window.addEventListener('online', renewLock)
     return () => {
-      isCurrent = false
-      clearInterval(timer)
-      window.removeEventListener('online', renew)
+      clearInterval(renewal)
+      clearInterval(retry)
+      window.removeEventListener('online', renewLock)
     }
-  }, [spaceId, fileId, isSignedIn, message, t])
+  }, [spaceId, fileId, isSignedIn])
+
+  const failure = useCloudFileStore((state) => state.lockFailure)
+  /** what has been told of which file */
+  const told = useRef('')
+  useEffect(() => {
+    const tell = (type: 'warning' | 'success', content: string, duration: number) =>
+      message.open({ key: NOTICE, type, content, duration })
+    const before = told.current
+    const isShut = isShutOut(failure)
+    told.current = failure ? `${fileId} ${isShut ? failure.code : 'unsure'}` : ''
+    if (before === told.current || failure?.isTold) return
+    if (!failure) {
+      // Who was told to save elsewhere has no need to any more.
+      if (before === `${fileId} locked`) tell('success', t('titleBar.cloudLockBack'), 4)
+      else message.destroy(NOTICE)
+    } else if (isShut) tell('warning', describeShutOut(failure, t), 10)
+    else tell('warning', t('titleBar.cloudLockWarning'), 4)
+  }, [failure, fileId, message, t])
   return null
+}
+
+function describeShutOut({ code, message, holder }: LockFailure, t: TFunction<'common'>): string {
+  // One's own second computer is nobody else.
+  if (holder && !isLockedByOther({ lock: holder })) return describeLock(holder, t)
+  if (code === 'locked') return t('titleBar.cloudLockLost')
+  if (code === 'no-right') return t('titleBar.cloudFileReadOnly')
+  if (code === 'not-found') return t('titleBar.cloudFileGone')
+  return message
 }

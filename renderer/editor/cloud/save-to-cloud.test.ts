@@ -1,52 +1,144 @@
-import { afterEach, expect, test, vi } from 'vitest'
-import type { CloudFileSession, CloudProgramPayload, ProgramDocument } from '../../../bridge/records'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CloudProgramPayload, ProgramDocument } from '../../../bridge/records'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { useProgramStore } from '../../program/store'
 import { savesToEnd } from '../files/running-saves'
-import { afterLastSave, saveNextVersion } from './save-to-cloud'
+import { afterLastSave, beginSave, saveAsNewFile, saveNextVersion } from './save-to-cloud'
 
+interface Version {
+  readonly id: string
+  readonly content: unknown
+}
+
+/** By file, the newest first. */
+let platform: Map<string, Version[]>
+/** Answers get lost on the way. */
+let isBroken: boolean
+
+beforeEach(() => {
+  platform = new Map([['service', [{ id: 'v1', content: 'as it was' }]]])
+  isBroken = false
+  vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test' })
+  vi.stubGlobal('authAPI', { getToken: async () => null })
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    const answer = answerTo(address.split('/files/')[1].split('/'), JSON.parse(String(body)))
+    if (isBroken) throw new TypeError('Failed to fetch')
+    return answer
+  })
+  useCloudFileStore.getState().setCurrentCloudFile({
+    spaceId: 'team',
+    fileId: 'service',
+    fileName: '主日.qz',
+    version: 1,
+    versionId: 'v1',
+    lineage: ['v1'],
+    lock: null,
+  })
+})
 afterEach(() => vi.unstubAllGlobals())
 
-/** A platform with one file, whose answer to a save may get lost on the way. */
-function startPlatform() {
-  const versions: unknown[] = [{ program: [] }]
-  const line = { isBroken: false }
-  vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test' })
-  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit) => {
-    if (method === 'GET') return Response.json({ version: versions.length, content: versions.at(-1) })
-    const { baseVersion, content } = JSON.parse(String(body))
-    const isOutdated = baseVersion !== versions.length
-    if (!isOutdated) versions.push(content)
-    if (line.isBroken) throw new TypeError('Failed to fetch')
-    return isOutdated
-      ? Response.json({ error: '已有新版本', code: 'outdated' }, { status: 409 })
-      : Response.json({ version: versions.length })
-  })
-  return { versions, line }
+function answerTo([fileId, route]: string[], asked: Version & { lineage: string[]; version?: number }) {
+  if (!route) {
+    platform.set(`new${platform.size}`, [])
+    return Response.json({ fileId: `new${platform.size - 1}`, version: 1 })
+  }
+  const versions = platform.get(fileId) ?? []
+  const [newest] = versions
+  if (newest && !asked.lineage.includes(newest.id))
+    return Response.json({ error: '已有新版本', code: 'outdated' }, { status: 409 })
+  versions.unshift({ id: asked.id, content: asked.content })
+  return Response.json({ version: versions.length, lineage: versions.map(({ id }) => id) })
 }
 
-const write = (fileId: string, content: object) => {
-  const file = { spaceId: 'team', fileId, fileName: '主日.qz', version: 1 } as CloudFileSession
-  const payload = { content } as CloudProgramPayload
-  return saveNextVersion(file, { token: 'abc', programme: {} as ProgramDocument, payload, comment: '' })
-}
+const begin = (content: string, mode: 'update-current' | 'save-as-new' = 'update-current') => ({
+  ...beginSave(mode),
+  token: 'abc',
+  programme: {} as ProgramDocument,
+  payload: { content } as unknown as CloudProgramPayload,
+  comment: '',
+})
+const save = (content: string, saving = begin(content)) => saveNextVersion(saving.file!, saving)
+const contents = (fileId: string) => platform.get(fileId)?.map(({ content }) => content)
 
 test('a save whose answer got lost is no newer version to whoever tries again', async () => {
-  const { versions, line } = startPlatform()
-  line.isBroken = true
-  await expect(write('one', { program: ['first'] })).rejects.toMatchObject({ code: 'no-answer' })
-  await expect(write('one', { program: ['second'] })).rejects.toMatchObject({ code: 'no-answer' })
-  line.isBroken = false
-  await write('one', { program: ['third'] })
-  expect(versions.slice(1)).toEqual([{ program: ['first'] }, { program: ['third'] }])
+  isBroken = true
+  await expect(save('first')).rejects.toMatchObject({ code: 'no-answer' })
+  await expect(save('second')).rejects.toMatchObject({ code: 'no-answer' })
+  isBroken = false
+  expect(await save('third')).toBe(false)
+  expect(contents('service')).toEqual(['third', 'second', 'first', 'as it was'])
 })
 
 test('what a colleague has saved after a lost answer stays', async () => {
-  const { versions, line } = startPlatform()
-  line.isBroken = true
-  await expect(write('two', { program: ['mine'] })).rejects.toMatchObject({ code: 'no-answer' })
-  line.isBroken = false
-  versions.push({ program: ['theirs'] })
-  await expect(write('two', { program: ['mine again'] })).rejects.toMatchObject({ code: 'outdated' })
-  expect(versions.at(-1)).toEqual({ program: ['theirs'] })
+  isBroken = true
+  await expect(save('mine')).rejects.toMatchObject({ code: 'no-answer' })
+  isBroken = false
+  platform.get('service')?.unshift({ id: 'hers', content: 'hers' })
+  await expect(save('mine again')).rejects.toMatchObject({ code: 'outdated' })
+  expect(contents('service')?.[0]).toBe('hers')
+})
+
+test('a save that begins before the last one has ended goes on from it', async () => {
+  const [one, two] = [begin('one'), begin('two')]
+  await save('one', one)
+  await save('two', two)
+  expect(await save('three')).toBe(false)
+  expect(contents('service')?.slice(0, 3)).toEqual(['three', 'two', 'one'])
+})
+
+test('older words that are brought back don’t go over one’s own newer ones', async () => {
+  const { currentCloudFile: older, setCurrentCloudFile } = useCloudFileStore.getState()
+  await save('newer')
+  setCurrentCloudFile(older)
+  await expect(save('older')).rejects.toMatchObject({ code: 'outdated' })
+})
+
+test('words go on from what a restored platform still has, and that is said', async () => {
+  await save('lost')
+  platform.get('service')?.shift()
+  expect(await save('goes on')).toBe(true)
+  expect(await save('and on')).toBe(false)
+  expect(contents('service')).toEqual(['and on', 'goes on', 'as it was'])
+})
+
+test('whoever tries a new file again after a lost answer has made one, under its last name', async () => {
+  const saveAsNew = (name: string) => saveAsNewFile('team', name, begin(name, 'save-as-new'))
+  const line = vi.fn(() => isBroken)
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    isBroken = address.endsWith('/versions') && line()
+    return request.method === 'PATCH'
+      ? Response.json({ file: { name: JSON.parse(String(request.body)).name } })
+      : fetch(address, request)
+  })
+  line.mockReturnValueOnce(true)
+  await expect(saveAsNew('copy.qz')).rejects.toMatchObject({ code: 'no-answer' })
+  await saveAsNew('second try.qz')
+  expect([...platform.keys()]).toEqual(['service', 'new1'])
+  expect(contents('new1')).toEqual(['second try.qz', 'copy.qz'])
+  // The next one is meant.
+  await saveAsNew('another.qz')
+  expect(platform.size).toBe(3)
+})
+
+test.each([
+  ['after a refusal the editor goes on in the new file', true, 'new1'],
+  ['else the new file is a copy for others', false, 'service'],
+])('%s', async (_name, isRefused, expected) => {
+  if (isRefused) useCloudFileStore.getState().setLockFailure({ message: 'Ben', code: 'outdated' })
+  await saveAsNewFile('own', 'mine.qz', begin('mine', 'save-as-new'))
+  expect(useCloudFileStore.getState().currentCloudFile?.fileId).toBe(expected)
+  if (isRefused) await save('next')
+  expect(contents('new1')).toEqual(isRefused ? ['next', 'mine'] : ['mine'])
+})
+
+test('a save that ends after its programme has gone leaves the next one alone', async () => {
+  const saving = begin('late')
+  useProgramStore.getState().clearProgram()
+  useCloudFileStore.getState().setCurrentCloudFile(null)
+  await save('late', saving)
+  expect(useCloudFileStore.getState().currentCloudFile).toBeNull()
+  expect(contents('service')?.[0]).toBe('late')
 })
 
 test('who closes the window right after the click has saved', async () => {

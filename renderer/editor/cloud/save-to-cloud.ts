@@ -1,15 +1,33 @@
 import { failureCodeOf } from '../../../bridge/platform/ask'
 import { files } from '../../../bridge/platform/files'
-import type { CloudFileSession, CloudProgramPayload, ProgramDocument } from '../../../bridge/records'
+import type {
+  CloudFileSession,
+  CloudProgramPayload,
+  ProgramDocument,
+  ProgramMark,
+} from '../../../bridge/records'
 import { askWithToken } from '../../cloud/ask-platform'
-import { findOpenCloudFile, useCloudFileStore } from '../../cloud/cloud-file'
-import { sameJson } from '../../program/plain-data'
+import { groundOf, isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
+import { useProgramStore } from '../../program/store'
 import { noteSave } from '../files/running-saves'
+import { reclaimLock } from './reclaim-lock'
 import { noteStored } from './stored-content'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
 
-interface Saving {
+/** One press of the button. */
+export interface SaveWish {
+  /** of the version that it is to become */
+  readonly id: string
+  /** of the programme */
+  readonly mark: ProgramMark
+  /** its cloud file at that moment */
+  readonly file: CloudFileSession | null
+  /** That one takes its words no more: it goes on in the new file. */
+  readonly isShutOut: boolean
+}
+
+interface Saving extends SaveWish {
   readonly token: string
   readonly programme: ProgramDocument
   readonly payload: CloudProgramPayload
@@ -28,74 +46,110 @@ export function afterLastSave<Result>(save: () => Promise<Result>): Promise<Resu
   return next
 }
 
-function versionBody({ payload, comment }: Saving) {
+/**
+ * From here on the programme grows from the version that this save makes, whatever becomes of it: should its answer get
+ * lost, nobody could say whether it has arrived. The next save names it, also out of a copy that was set aside meanwhile
+ * or comes back after a power cut.
+ */
+export function beginSave(mode: SaveTargetMode): SaveWish {
+  const { currentCloudFile: file, updateCurrentCloudFile, lockFailure } = useCloudFileStore.getState()
+  const id = crypto.randomUUID()
+  if (file && mode !== 'save-as-new') updateCurrentCloudFile({ lineage: [id, ...(file.lineage ?? [])] })
+  return { id, file, mark: useProgramStore.getState().mark, isShutOut: isShutOut(lockFailure) }
+}
+
+/** The programme's cloud file as it is known by now, unless another programme has taken the place. */
+export function findFileOf({ mark, file }: SaveWish): CloudFileSession | null {
+  const { currentCloudFile } = useCloudFileStore.getState()
+  const isOpen = mark === useProgramStore.getState().mark && currentCloudFile?.fileId === file?.fileId
+  return isOpen ? currentCloudFile : null
+}
+
+function versionBody({ id, payload, comment }: Saving) {
   const { content, meta, refs, size, portableSize } = payload
-  return { content, meta, refs, size, portableSize, ...(comment && { comment }) }
+  return { id, content, meta, refs, size, portableSize, ...(comment && { comment }) }
 }
 
-/** By file and version: what this window has saved over it. A dialog that was opened before goes on from there. */
-const ownVersions = new Map<string, number>()
-
-function findBase(fileId: string, version: number): number {
-  const next = ownVersions.get(`${fileId}:${version}`)
-  return next === undefined ? version : findBase(fileId, next)
-}
-
-/** By file: contents whose save has failed here. One may have arrived all the same, and only its answer got lost. */
-const doubtful = new Map<string, unknown[]>()
-
-/** Whoever tries again after a lost answer goes on from their own version, and isn't told that it is a newer one. */
-async function addVersion(
-  token: string,
-  place: { readonly spaceId: string; readonly fileId: string },
-  written: ReturnType<typeof versionBody> & { readonly baseVersion: number },
-): Promise<number> {
-  const earlier = doubtful.get(place.fileId) ?? []
-  const write = async (baseVersion: number) => {
-    const { version } = await askWithToken(token, files.addVersion, place, { ...written, baseVersion })
-    doubtful.delete(place.fileId)
-    return version
-  }
-  try {
-    return await write(written.baseVersion)
-  } catch (error) {
-    doubtful.set(place.fileId, [...earlier, written.content])
-    if (earlier.length === 0 || failureCodeOf(error) !== 'outdated') throw error
-    const newest = await askWithToken(token, files.download, place)
-    if (!earlier.some((content) => sameJson(content, newest.content))) throw error
-    return write(newest.version)
-  }
-}
-
-/** Writes the next version of the open cloud file, which may get another name first. */
+/**
+ * Writes the next version of the programme's file, which then may get another name. Answers whether the platform was
+ * restored from a backup that lacks the version before.
+ */
 export async function saveNextVersion(
-  { spaceId, fileId, ...file }: CloudFileSession,
+  begun: CloudFileSession,
   saving: Saving,
   newName?: string,
-): Promise<void> {
-  let { fileName } = file
-  if (newName !== undefined) {
-    const renamed = await askWithToken(saving.token, files.rename, { spaceId, fileId }, { name: newName })
-    fileName = renamed.file.name
-  }
-  const place = { spaceId, fileId }
-  const baseVersion = findBase(fileId, file.version)
-  const written = { baseVersion, ...versionBody(saving) }
-  const version = await addVersion(saving.token, place, written)
-  ownVersions.set(`${fileId}:${baseVersion}`, version)
+): Promise<boolean> {
+  const file = findFileOf(saving) ?? begun
+  const place = { spaceId: file.spaceId, fileId: file.fileId }
+  const written = { ...versionBody(saving), ...groundOf(file) }
+  const { version, lineage } = await askWithToken(saving.token, files.addVersion, place, written)
   noteStored(saving.programme)
-  // The lock may have been renewed meanwhile.
-  const current = findOpenCloudFile(spaceId, fileId)
-  if (current) useCloudFileStore.getState().setCurrentCloudFile({ ...current, fileName, version })
+  noteVersion(saving, version, lineage)
+  if (newName !== undefined) {
+    const renamed = await askWithToken(saving.token, files.rename, place, { name: newName })
+    if (findFileOf(saving))
+      useCloudFileStore.getState().updateCurrentCloudFile({ fileName: renamed.file.name })
+  }
+  return isOlder(lineage?.[1], file)
 }
 
-/** The editor goes on with what it has open; the new file is a copy for others. */
+function noteVersion(saving: Saving, version: number, lineage?: readonly string[]): void {
+  const opened = findFileOf(saving)
+  if (!opened) return
+  const known = opened.lineage ?? []
+  // The next save may have begun.
+  const later = known.slice(0, known.indexOf(saving.id))
+  const news = { version, versionId: lineage?.[0], lineage: lineage ? [...later, ...lineage] : known }
+  useCloudFileStore.getState().updateCurrentCloudFile(news)
+  // Saved without the lock, a colleague would see nobody and edit beside.
+  void reclaimLock({ ...opened, ...news })
+}
+
+/** Whether a version lies before the one that the words have grown from. */
+const isOlder = (id: string | undefined, { lineage = [], versionId }: CloudFileSession) =>
+  id !== undefined && versionId !== undefined && lineage.indexOf(id) > lineage.indexOf(versionId)
+
+interface DoubtfulFile {
+  /** the programme and the space */
+  readonly of: string
+  readonly fileId: string
+  readonly name: string
+  /** Any of these may have arrived. */
+  readonly lineage: readonly string[]
+}
+
+/** The last new file that got no answer to its first version. Whoever tries again gets that one, and no second. */
+let doubtful: DoubtfulFile | null = null
+
+/**
+ * The new file is a copy for others, and the editor goes on with what it has open; unless that takes these words no
+ * more.
+ */
 export async function saveAsNewFile(spaceId: string, name: string, saving: Saving): Promise<void> {
+  const { token, id, mark } = saving
   const { size, portableSize } = saving.payload
+  const of = `${mark} ${spaceId}`
+  const again = doubtful?.of === of ? doubtful : null
+  if (again && again.name !== name)
+    await askWithToken(token, files.rename, { spaceId, fileId: again.fileId }, { name })
   const wanted = { name, type: 'qz', size, portableSize } as const
-  const { fileId, version } = await askWithToken(saving.token, files.reserve, { spaceId }, wanted)
-  console.log('[space-save] init-file', name, fileId, version)
-  const written = { version, ...versionBody(saving) }
-  await askWithToken(saving.token, files.addVersion, { spaceId, fileId }, written)
+  const reserved = again ? undefined : await askWithToken(token, files.reserve, { spaceId }, wanted)
+  const fileId = again?.fileId ?? reserved!.fileId
+  console.log('[space-save] init-file', name, fileId, reserved?.version)
+
+  const lineage = [...(again?.lineage ?? [])]
+  doubtful = { of, fileId, name, lineage: [id, ...lineage] }
+  const written = { ...versionBody(saving), version: reserved?.version, lineage }
+  const saved = await askWithToken(token, files.addVersion, { spaceId, fileId }, written).catch((error) => {
+    // Somebody has deleted it.
+    if (failureCodeOf(error) === 'not-found') doubtful = null
+    throw error
+  })
+  doubtful = null
   noteStored(saving.programme)
+  if (!saving.isShutOut || !findFileOf(saving)) return
+
+  const file = { spaceId, fileId, fileName: name, ...saved, versionId: saved.lineage?.[0], lock: null }
+  useCloudFileStore.getState().setCurrentCloudFile(file)
+  void reclaimLock(file)
 }

@@ -1,10 +1,11 @@
 import { App } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { CloudFileSession, ProgramDocument, SpaceInfo } from '../../../bridge/records'
+import { failureCodeOf } from '../../../bridge/platform/ask'
+import type { ProgramDocument, SpaceInfo } from '../../../bridge/records'
 import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
-import { useCloudFileStore } from '../../cloud/cloud-file'
+import { isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
 import { platformAddress } from '../../cloud/platform-address'
 import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
@@ -12,7 +13,16 @@ import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
 import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
-import { afterLastSave, type SaveTargetMode, saveAsNewFile, saveNextVersion } from './save-to-cloud'
+import { followMove, noteLockFailure } from './reclaim-lock'
+import {
+  afterLastSave,
+  beginSave,
+  findFileOf,
+  type SaveTargetMode,
+  type SaveWish,
+  saveAsNewFile,
+  saveNextVersion,
+} from './save-to-cloud'
 import {
   buildUserFacingUploadErrorText,
   getFriendlyUploadErrorMessage,
@@ -38,13 +48,14 @@ const doneTexts = {
   'update-current': 'saveToCloud.savedAsNewVersion',
   'rename-current': 'saveToCloud.renamedAndSaved',
   'save-as-new': 'saveToCloud.savedToCloud',
+  restored: 'saveToCloud.savedAfterRestore',
 } as const
 
 /**
  * Saves the programme for a dialog that may be closed meanwhile: however long the platform takes, the service goes on,
- * and a save that has begun ends behind the scenes. `file` is the open cloud file.
+ * and a save that has begun ends behind the scenes.
  */
-export function useCloudSave(file: CloudFileSession | null, closeDialog: () => void) {
+export function useCloudSave(closeDialog: () => void) {
   const { t } = useTranslation('common')
   const { message, notification } = App.useApp()
   const showErrorDialog = useErrorDialog()
@@ -63,12 +74,13 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
     setProgress(10)
     notification.destroy(NOTICE)
     const newest = getNewestProgram()
+    const wish = beginSave(target.mode)
     try {
-      await afterLastSave(async () => send((await newest).document, target))
+      const isRestored = await afterLastSave(async () => send((await newest).document, target, wish))
       // The file on this computer hasn't got them yet.
       if (!useProgramStore.getState().currentFilePath) (await newest).noteSaved()
       useCloudFileStore.getState().countSave()
-      message.success({ key: NOTICE, content: t(doneTexts[target.mode]) })
+      message.success({ key: NOTICE, content: t(doneTexts[isRestored ? 'restored' : target.mode]) })
       if (isShown.current) closeDialog()
     } catch (error) {
       console.error('[space-save] failed', error)
@@ -78,10 +90,12 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
     }
   }
 
-  const send = async (
-    programme: ProgramDocument,
-    { mode, spaceId, space, fileName, comment = '' }: SaveTarget,
-  ) => {
+  /** Answers whether the platform has lost the version before: it was restored from a backup since. */
+  const send = async (programme: ProgramDocument, target: SaveTarget, wish: SaveWish): Promise<boolean> => {
+    const { mode, space, fileName, comment = '' } = target
+    const file = mode === 'save-as-new' ? null : wish.file
+    // It may have been moved since the dialog opened.
+    const spaceId = file?.spaceId ?? target.spaceId
     const token = await requireToken()
     setProgress(20)
     const payload = await cloudAPI.prepareCloudProgram(programme, {
@@ -95,12 +109,23 @@ export function useCloudSave(file: CloudFileSession | null, closeDialog: () => v
 
     // Placing many media may have outlasted the token.
     const fresh = (await authAPI.getToken()) ?? token
-    const saving = { token: fresh, programme, payload, comment }
+    const saving = { ...wish, token: fresh, programme, payload, comment }
     const name = normalizeQzFileName(fileName)
     setProgress(mode === 'update-current' ? 75 : 60)
-    if (!file || mode === 'save-as-new') await saveAsNewFile(spaceId, name, saving)
-    else await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
-    setProgress(100)
+    if (!file) {
+      await saveAsNewFile(spaceId, name, saving)
+      return false
+    }
+    try {
+      return await saveNextVersion(file, saving, mode === 'rename-current' ? name : undefined)
+    } catch (error) {
+      const moved = followMove(file, error)
+      // Its media have to lie there, too.
+      if (moved) return send(programme, target, { ...wish, file: moved })
+      const opened = findFileOf(wish)
+      if (opened && isShutOut({ code: failureCodeOf(error) })) noteLockFailure(opened, error, true)
+      throw error
+    }
   }
 
   const requireRoom = ({ storageQuotaBytes, storageUsedBytes }: SpaceInfo, size: number) => {

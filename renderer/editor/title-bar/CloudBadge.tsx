@@ -1,17 +1,18 @@
 import { CloudOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
-import { useCloudFileStore } from '../../cloud/cloud-file'
+import { isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
 import styles from './TitleBar.module.css'
 
 /** Says that the programme is a file of a space, and how its edit lock is doing. */
 export function CloudBadge() {
   const { t, i18n } = useTranslation('common')
   const file = useCloudFileStore((state) => state.currentCloudFile)
-  const heartbeatError = useCloudFileStore((state) => state.heartbeatError)
+  const failure = useCloudFileStore((state) => state.lockFailure)
   if (!file) return null
 
-  const { fileName, lock } = file
+  const { fileName } = file
+  const lock = isShutOut(failure) ? failure?.holder : file.lock
   const lines = [
     t('titleBar.cloudFile', { fileName }),
     lock && t('titleBar.lockedBy', { displayName: lock.lockedBy.displayName }),
@@ -20,11 +21,13 @@ export function CloudBadge() {
       t('titleBar.lockedUntil', {
         time: new Date(lock.expiresAt).toLocaleString(i18n.language),
       }),
-    heartbeatError ? t('titleBar.renewalStatus', { status: heartbeatError }) : t('titleBar.renewalNormal'),
+    failure
+      ? t('titleBar.renewalStatus', { status: failure.message || t('titleBar.cloudLockFailed') })
+      : t('titleBar.renewalNormal'),
   ]
   return (
     <Tooltip title={<div className={styles.lines}>{lines.filter(Boolean).join('\n')}</div>}>
-      <span className={styles.cloudBadge} data-failing={heartbeatError !== null}>
+      <span className={styles.cloudBadge} data-failing={failure !== null}>
         <CloudOutlined aria-hidden /> {t('titleBar.cloudEdit')}
       </span>
     </Tooltip>

@@ -13,6 +13,7 @@ import { Notice } from '../../../ui/Notice'
 import { Select } from '../../../ui/popups'
 import { useQuestion } from '../../../ui/use-question'
 import { useWhileShown } from '../../../ui/use-while-shown'
+import { renewLock } from '../reclaim-lock'
 import { spaceLabel } from '../space-label'
 import styles from './MoveToSpaceModal.module.css'
 
@@ -86,6 +87,8 @@ export function MoveToSpaceModal({ spaceId, files, onClose, onSuccess }: MoveToS
         return
       }
       message.success({ key, content: t('moveToSpace.transferred', { action, count: success }) })
+      // The one that is open goes on there.
+      if (mode === 'move') void renewLock()
       // They take room somewhere else now.
       useAuthStore
         .getState()

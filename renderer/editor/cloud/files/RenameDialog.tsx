@@ -34,10 +34,8 @@ export function RenameDialog({ spaceId, file, onRenamed, onClose }: RenameDialog
     try {
       const reply = await askPlatform(files.rename, { spaceId, fileId: file.id }, { name: name + ending })
       if (!reply) throw new Error(t('auth.pleaseLogin'))
-      const opened = findOpenCloudFile(spaceId, file.id)
-      if (opened) {
-        useCloudFileStore.getState().setCurrentCloudFile({ ...opened, fileName: reply.file.name })
-      }
+      if (findOpenCloudFile(spaceId, file.id))
+        useCloudFileStore.getState().updateCurrentCloudFile({ fileName: reply.file.name })
       onRenamed()
       message.success(t('fileList.fileRenamed'))
       finish()

@@ -40,6 +40,7 @@ interface LoadedProgram {
   readonly program: ProgramDocument
   /** the one that came, which may be newer than the one in the list */
   readonly version: number
+  readonly lineage?: readonly string[]
   readonly isFromCache: boolean
   /** what the operator should know of a programme that was mended */
   readonly warning?: Said
@@ -54,11 +55,13 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
   const ask = useQuestion()
   const [openingId, setOpeningId] = useState<string | null>(null)
   /** the programmes opened last, ready to be shown again */
-  const cache = useRef(new Map<string, Pick<LoadedProgram, 'program' | 'version'>>())
+  const cache = useRef(new Map<string, Pick<LoadedProgram, 'program' | 'version' | 'lineage'>>())
 
   const load = async (file: CloudFile, token: string, tell: Tell): Promise<LoadedProgram> => {
     const cacheKey = `${file.id}:${file.current_version}`
-    const cached = cache.current.get(cacheKey)
+    const known = cache.current.get(cacheKey)
+    // After a restore, other words have the same number.
+    const cached = known?.lineage?.[0] === file.current_version_id ? known : undefined
     if (cached) {
       console.log(`[cloud-open] Program缓存命中: ${cacheKey}`)
       tell('restoringFromCache')
@@ -67,7 +70,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
 
     tell('fetchingCloudFile')
     const place = { spaceId, fileId: file.id }
-    const { version, content, url } = await askWithToken(token, cloudFiles.download, place)
+    const { version, lineage, content, url } = await askWithToken(token, cloudFiles.download, place)
     let stored: object | null | undefined = content
     if (!stored && url) {
       tell('downloadingCloudFile')
@@ -81,12 +84,12 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
     const program = await resolveCloudRefsInProgram(document, token)
     const missing = new Set(listCloudReferences(program).map(({ path }) => path)).size
     // The next opening tries again to bring what is missing.
-    if (missing === 0) cache.current.set(cacheKey, structuredClone({ program, version }))
+    if (missing === 0) cache.current.set(cacheKey, structuredClone({ program, version, lineage }))
     for (const oldest of cache.current.keys()) {
       if (cache.current.size > CACHED_PROGRAMS) cache.current.delete(oldest)
     }
     console.log(`[cloud-open] Program缓存写入: ${cacheKey}, 当前缓存数=${cache.current.size}`)
-    return { program, version, isFromCache: false, warning, missing }
+    return { program, version, lineage, isFromCache: false, warning, missing }
   }
 
   /** The editor gets the programme and its edit lock, or neither. */
@@ -95,19 +98,21 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
     const token = await requireToken()
     const opened = findOpenCloudFile(spaceId, fileId)
     // Somebody else may have had it while this computer slept.
-    const isHeld = opened !== null && useCloudFileStore.getState().heartbeatError === null
+    const isHeld = opened !== null && useCloudFileStore.getState().lockFailure === null
     if (!isHeld) tell('acquiringLock')
     const deviceName = useAuthStore.getState().deviceName ?? undefined
     const lock = isHeld ? opened.lock : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
     try {
       const loaded = await load(file, token, tell)
-      const { program, version } = loaded
-      const isTaken = onOpenInEditor(program, { spaceId, fileId, fileName, version, lock })
+      const { program, version, lineage } = loaded
+      const versionId = lineage?.[0]
+      const cloudFile = { spaceId, fileId, fileName, version, versionId, lineage, lock }
+      const isTaken = onOpenInEditor(program, cloudFile)
       if (!isTaken) throw new GivenUp()
       workingCopy.tellMissingMedia(program)
       return loaded
     } catch (error) {
-      if (!opened) await releaseCloudFileLock(spaceId, fileId, token)
+      if (!isHeld) await releaseCloudFileLock(spaceId, fileId, token)
       throw error
     }
   }
