@@ -32,6 +32,7 @@ export const SENTENCES = {
   'no-file': ['文件不存在', 'The file is no longer there'],
   'file-missing': ['文件不存在: {path}', 'The file is no longer there: {path}'],
   'not-a-file': ['这不是一个文件', 'This is not a file'],
+  'not-a-picture': ['这不是图片文件', 'This is not a picture file'],
   'not-a-film': ['这不是视频文件', 'This is not a video file'],
   'file-empty': [
     '文件是空的，可能还没有下载完',
@@ -55,6 +56,14 @@ export const SENTENCES = {
   'files-left-out': [
     '有 {count} 个文件找不到或不是你选择的，没有存入流程单：{names}',
     'Files not saved with the program, because they are missing or weren’t chosen by you ({count}): {names}',
+  ],
+  'not-read-again': [
+    '以下内容已经存入文件，但重新打开时将无法识别，请检查：{places}',
+    'This was saved, but it won’t be recognised when the file is opened again. Please check: {places}',
+  ],
+  'old-file-kept': [
+    '打开时有内容没有载入。原来的文件保留在旁边：{name}',
+    'Not everything in the file could be opened. The old file stays beside the new one: {name}',
   ],
   'file-damaged-in-part': [
     '文件已部分损坏，请检查以下内容：{names}',
@@ -387,6 +396,10 @@ export const SENTENCES = {
     'The editor window isn’t there, so the sermon isn’t saved yet',
   ],
   'phone-service-runs': ['服务器已在运行', 'The service for phones runs already'],
+  'phones-not-back': [
+    '手机同步服务未能重新启动，请在“网页同步”中启动',
+    'The sync service for phones has not started again. Please start it under “Web Sync”',
+  ],
 
   // Which program the system opens programme files with.
   'association-unknown-here': [

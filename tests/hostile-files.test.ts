@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { EditorPage } from './support/editor-page'
 import { Selvane } from './support/selvane'
+import { SermonPage } from './support/sermon-page'
 import { writePackage } from './support/write-package'
 
 let folder: string
@@ -44,12 +45,7 @@ test.each<[string, object, string[], string?]>([
   ],
   ['a title that is a record', { program: [{ ...song, title: {} }, song] }, ['', '奇异恩典'], '第 1 项'],
   ['widgets that are none', { globalWidgets: [null, 7, { type: 'clock' }] }, ['奇异恩典'], '样式与投影设置'],
-  [
-    'text without a bottom',
-    { program: [{ ...song, sections: ['<b>'.repeat(9000)] }] },
-    ['奇异恩典'],
-    '第 1 项“奇异恩典”',
-  ],
+  ['text without a bottom', { program: [{ ...song, sections: ['<b>'.repeat(9000)] }] }, ['奇异恩典']],
   ['an item of tomorrow', { program: [{ type: 'hologram', id: 'h', title: '全息' }] }, ['全息']],
 ])('%s is mended, and the operator hears what was lost', async (name, fields, titles, loss) => {
   await writePackage(at(`${name}.qz`), manifest(fields))
@@ -116,6 +112,40 @@ test('nobody elsewhere hears that his programme is shown', async () => {
   expect(await isRefused).toBe(true)
   expect(calls).toEqual([])
   stranger.close()
+})
+
+test('what looks like markup is read, saved and opened again letter by letter', async () => {
+  const notice = (title: string, content: string) => ({ type: 'announcement', id: title, title, content })
+  const program = [
+    notice('通讯录', '<ann@example.org>\n'.repeat(400)),
+    notice('粗体', `${'<b>'.repeat(4000)}光`),
+  ]
+  await writePackage(at('letters.qz'), manifest({ program }))
+  for (const _ of ['as it came', 'as it was saved']) {
+    await editor.opens(at('letters.qz'))
+    await expect.poll(async () => (await editor.state()).file).toBe('letters.qz')
+    const page = editor.page.locator('.slide-text').first()
+    await expect.poll(() => page.textContent()).toMatch(/^(<ann@example.org>){30}/)
+    await editor.press('ArrowDown')
+    await expect.poll(() => page.textContent()).toMatch(/^(<b>){4000}光$/)
+    await editor.pressForFile('ControlOrMeta+s')
+    await editor.hears('保存成功')
+  }
+})
+
+test('a file that was opened without a part of it outlives the preacher’s first word', async () => {
+  const sermon = { type: 'sermon', id: 's', title: '讲章', manuscript: '光', projectionSlides: [] }
+  const notice = { type: 'announcement', id: 'a', title: '报告', content: { zh: '周三祷告会' } }
+  await writePackage(at('part.qz'), manifest({ program: [notice, sermon] }))
+  const old = await readFile(at('part.qz'))
+  await editor.opens(at('part.qz'))
+  await editor.hears(/已略过：第 1 项“报告”/)
+  await editor.rows.filter({ hasText: '讲章' }).dblclick()
+  const writer = await SermonPage.of(app)
+  await writer.writes('世上的盐')
+  await editor.hears('原来的文件保留在旁边：part (原文件).qz')
+  expect(await readFile(at('part (原文件).qz'))).toEqual(old)
+  await writer.closes()
 })
 
 test('a book on one page is drawn as far as a screen can hold it', async () => {

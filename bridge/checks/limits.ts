@@ -12,16 +12,18 @@ export interface Range {
 const upTo = (max: number): Range => ({ min: 0, max })
 const around = (max: number): Range => ({ min: -max, max })
 
-/** The largest output, in pixels. */
-const CANVAS = { width: 7680, height: 4320 }
+/** In pixels, whatever a display may have: a bar above a door, or a wall of several that the system takes for one. */
+const DISPLAY: Range = { min: 64, max: 16_384 }
 
 /** Numbers that are drawn, in pixels where nothing else is said. The editor's controls end where these do. */
 export const RANGES = {
-  canvasWidth: { min: 320, max: CANVAS.width },
-  canvasHeight: { min: 240, max: CANVAS.height },
+  /** as somebody types them; an output may also have the size of its display */
+  canvasWidth: { min: 320, max: 7680 },
+  canvasHeight: { min: 240, max: 4320 },
+  display: DISPLAY,
   /** Of a page or a panel, to any place of it: recommended margins follow the picture. */
-  margin: upTo(CANVAS.width),
-  offset: around(CANVAS.width),
+  margin: upTo(DISPLAY.max),
+  offset: around(DISPLAY.max),
   /** percent */
   share: upTo(100),
   /** percent, 100 leaves the picture as it is */
@@ -38,7 +40,7 @@ export const RANGES = {
   strokeWidth: upTo(20),
   /** ms */
   transition: upTo(2000),
-  widgetLength: upTo(CANVAS.width),
+  widgetLength: upTo(DISPLAY.max),
   drawingLength: upTo(800),
   /** Columns or rows that one cell of a table takes: far more than can be read. The browser lays out every one. */
   cellSpan: upTo(40),
@@ -59,6 +61,8 @@ export const bringInto = ({ min, max }: Range, value: number) => Math.min(max, M
  * window that draws it stands still for seconds.
  */
 export const PICTURE_PIXELS = 300_000_000
+/** Of one that screens get as it is. Every camera's photo has fewer; larger ones are shown by a copy. */
+export const SHOWN_PIXELS = 64_000_000
 
 /** Letters of one text. */
 export const LETTERS = {
@@ -151,4 +155,10 @@ export const SUMS = {
   pointLetters: 200_000,
   /** Widgets all stand on the screen at once, each in a line of its own. */
   widgetLetters: 50_000,
+  /** All pages of a sermon are listed beside it, and on phones: twice the longest manuscript. */
+  sermonLetters: 2_000_000,
+  /** Each step of a service takes all words along, to what is kept for a bad day. A whole Bible has a third of it. */
+  letters: 10_000_000,
+  /** In fields of a later version, which stay on their records though nothing here shows them. */
+  unknownLetters: 1_000_000,
 } as const

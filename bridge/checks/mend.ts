@@ -58,6 +58,6 @@ const pathOf = (issue: v.BaseIssue<unknown>): DataPath =>
 const isRecord = (value: unknown): value is Record<string | number, unknown> =>
   typeof value === 'object' && value !== null
 
-function find(data: unknown, path: DataPath): unknown {
+export function find(data: unknown, path: DataPath): unknown {
   return path.reduce((value, key) => (isRecord(value) ? value[key] : value === HOLE ? HOLE : undefined), data)
 }

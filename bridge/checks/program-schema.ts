@@ -18,7 +18,6 @@ import type {
 import type { BackgroundConfig, PartialSlideStyle, SlideStyle } from '../records/style'
 import type { CountdownWidget, Widget } from '../records/widgets'
 import { bringInto, RANGES, type Range } from './limits'
-import { isShallowMarkup } from './markup-depth'
 import { withThreeSlashes } from './media-sources'
 
 /**
@@ -32,10 +31,23 @@ const LARGEST = 1_000_000
 
 const text = v.pipe(
   v.union([v.string(), v.pipe(v.number(), v.transform(String))]),
-  v.check(isShallowMarkup),
   // Half a character, as a careless cut leaves it, can't become part of an address.
-  v.transform((value) => value.replace(/\p{Surrogate}/gu, '\ufffd')),
+  // Photos inside a text take millions of letters, so the halves are only looked for where any character has two.
+  v.transform((value) =>
+    /[\ud800-\udfff]/.test(value) ? value.replace(/\p{Surrogate}/gu, '\ufffd') : value,
+  ),
 )
+/** In a shadow's place a longer text could stand for twenty shadows more. */
+const COLOUR = /^(?:#[\da-f]{3,8}|[a-z]{3,30}|(?:rgb|hsl|hwb|lab|lch|oklab|oklch)a?\([\w\s.,%/+-]{1,99}\))$/i
+/** What is none leaves the usual one. */
+const colour = <Usual extends string | undefined>(usual: Usual) =>
+  v.optional(
+    v.pipe(
+      text,
+      v.transform((value) => (COLOUR.test(value.trim()) ? value : usual)),
+    ),
+    usual,
+  )
 const flag = v.boolean()
 /** Much is looked up by ids, in records that have some names of their own and in lists with fixed places. */
 const id = v.pipe(
@@ -70,17 +82,17 @@ const cloudRef = v.looseObject({
 const background: Check<BackgroundConfig> = v.looseObject({
   type: v.optional(v.picklist(['image', 'video', 'color'])),
   path: v.optional(text),
-  color: v.optional(text),
+  color: colour(undefined),
   resourceId: v.optional(text),
   cloudRef: v.optional(cloudRef),
   overlay: v.optional(drawn.share),
-  overlayColor: v.optional(text),
+  overlayColor: colour(undefined),
   brightness: v.optional(drawn.brightness),
   blur: v.optional(drawn.pictureBlur),
   glass: v.optional(flag),
   glassBlur: v.optional(drawn.glassBlur),
   glassOpacity: v.optional(drawn.share),
-  glassColor: v.optional(text),
+  glassColor: colour(undefined),
   glassBorderRadius: v.optional(drawn.cornerRadius),
   glassMarginTop: v.optional(drawn.margin),
   glassMarginRight: v.optional(drawn.margin),
@@ -94,13 +106,13 @@ const { textShadow: shadow, textStroke: stroke } = DEFAULT_TEXT_STYLE
 const textStyle = v.looseObject({
   fontFamily: v.optional(text, DEFAULT_TEXT_STYLE.fontFamily),
   fontSize: v.optional(drawn.fontSize, DEFAULT_TEXT_STYLE.fontSize),
-  color: v.optional(text, DEFAULT_TEXT_STYLE.color),
+  color: colour(DEFAULT_TEXT_STYLE.color),
   letterSpacing: v.optional(drawn.letterSpacing, DEFAULT_TEXT_STYLE.letterSpacing),
   lineHeight: v.optional(drawn.lineHeight, DEFAULT_TEXT_STYLE.lineHeight),
   textShadow: v.optional(
     v.looseObject({
       enabled: v.optional(flag, shadow.enabled),
-      color: v.optional(text, shadow.color),
+      color: colour(shadow.color),
       blur: v.optional(drawn.shadowBlur, shadow.blur),
       offsetX: v.optional(drawn.shadowOffset, shadow.offsetX),
       offsetY: v.optional(drawn.shadowOffset, shadow.offsetY),
@@ -110,7 +122,7 @@ const textStyle = v.looseObject({
   textStroke: v.optional(
     v.looseObject({
       enabled: v.optional(flag, stroke.enabled),
-      color: v.optional(text, stroke.color),
+      color: colour(stroke.color),
       width: v.optional(drawn.strokeWidth, stroke.width),
     }),
     {},
@@ -172,7 +184,7 @@ const widgetEntries = {
   height: v.optional(drawn.widgetLength),
   opacity: v.optional(drawn.share),
   fontSize: v.optional(drawn.fontSize),
-  color: v.optional(text),
+  color: colour(undefined),
 }
 
 const countdownEntries = {
@@ -252,6 +264,8 @@ const passage = v.looseObject({
   chapter: v.optional(number, 1),
   verses,
   reference: v.optional(text, ''),
+  versionId: v.optional(text),
+  versionName: v.optional(text),
   editedContent: v.optional(text),
 })
 
@@ -373,7 +387,7 @@ const items = {
           v.looseObject({
             fontFamily: v.optional(text),
             fontSize: v.optional(drawn.fontSize),
-            color: v.optional(text),
+            color: colour(undefined),
           }),
         ),
       }),
@@ -431,8 +445,8 @@ const itemOverride: Check<SlideOverride> = v.looseObject({
 const profile: Check<ProjectionProfile> = v.looseObject({
   id: v.optional(id, generateId),
   name: v.optional(text, ''),
-  canvasWidth: v.optional(drawn.canvasWidth, 1920),
-  canvasHeight: v.optional(drawn.canvasHeight, 1080),
+  canvasWidth: v.optional(drawn.display, 1920),
+  canvasHeight: v.optional(drawn.display, 1080),
   styleOverrides: v.optional(
     v.looseObject({
       ...partialStyleEntries,
@@ -464,3 +478,30 @@ function byType<T>(checks: Readonly<Record<string, v.GenericSchema>>, other: v.G
     return typeof type === 'string' && Object.hasOwn(checks, type) ? checks[type] : other
   }) as Check<T>
 }
+
+/** The names of all fields that a schema has, however deep. */
+function listFields(schema: unknown): string[] {
+  if (typeof schema !== 'object' || schema === null) return []
+  const {
+    entries = {},
+    wrapped,
+    item,
+    value,
+    pipe = [],
+  } = schema as {
+    readonly [part in 'wrapped' | 'item' | 'value']?: unknown
+  } & { readonly entries?: Readonly<Record<string, unknown>>; readonly pipe?: readonly unknown[] }
+  const inside = [...Object.values(entries), wrapped, item, value, ...pipe.filter((part) => part !== schema)]
+  return [...Object.keys(entries), ...inside.flatMap(listFields)]
+}
+
+/** What this version reads. Checks that depend on a record's type stand apart from the programme's own. */
+export const KNOWN_FIELDS: ReadonlySet<string> = new Set(
+  [
+    programSchema,
+    profile,
+    styledSection,
+    retiredCountdown,
+    ...Object.values({ ...items, ...widgets }),
+  ].flatMap(listFields),
+)

@@ -28,6 +28,15 @@ test.each<[string, object, object]>([
     { program: [{ ...song, title: '光😀\ufffd' }] },
   ],
   [
+    'words that look like markup, however many',
+    {
+      program: [
+        { ...song, sections: ['<ann@example.org>\n'.repeat(900), '<b>'.repeat(5000), '<3 '.repeat(9000)] },
+      ],
+    },
+    { program: [{ sections: ['<ann@example.org>\n'.repeat(900), '<b>'.repeat(5000), '<3 '.repeat(9000)] }] },
+  ],
+  [
     'fields of another version',
     { program: [{ ...song, mood: [1] }], mood: 1 },
     { program: [{ ...song, mood: [1] }] },
@@ -62,7 +71,27 @@ test.each<[string, object, object]>([
   [
     'an output of one pixel, or larger than any',
     { profiles: [{ id: 'p', canvasWidth: 1, canvasHeight: 1e5 }] },
-    { profiles: [{ canvasWidth: 320, canvasHeight: 4320 }] },
+    { profiles: [{ canvasWidth: 64, canvasHeight: 16_384 }] },
+  ],
+  [
+    'a colour with twenty shadows behind it',
+    {
+      defaultStyle: {
+        background: { type: 'color', color: 'url(x.png)', overlayColor: 'rgba(0, 0, 0, 0.5)' },
+        text: { color: 'Gold', textShadow: { color: `red${', 1px 1px 99px red'.repeat(20)}` } },
+      },
+    },
+    {
+      defaultStyle: {
+        background: { color: undefined, overlayColor: 'rgba(0, 0, 0, 0.5)' },
+        text: { color: 'Gold', textShadow: DEFAULT_TEXT_STYLE.textShadow },
+      },
+    },
+  ],
+  [
+    'an output as wide as several screens',
+    { profiles: [{ id: 'p', canvasWidth: 11_520, canvasHeight: 1080 }] },
+    { profiles: [{ canvasWidth: 11_520, canvasHeight: 1080 }] },
   ],
   [
     'a drawing larger than all screens',
@@ -85,8 +114,6 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { text: 'big', layout: { paddingTop: '1' } } },
       { style: { layout: {} } },
     ],
-    ['tags without an end', { sections: ['<'.repeat(30_000), '1 < 2'] }, { sections: ['1 < 2'] }],
-    ['markup without a bottom', { sections: ['<b>'.repeat(5000), '<b>二</b>'] }, { sections: ['<b>二</b>'] }],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
   ])('%s', (_name, fields, expected) => {
     const data = item(fields)
@@ -203,6 +230,19 @@ test.each<[string, unknown, string]>([
     item({ type: 'sermon', projectionSlides: [{ items: many(2000, '光'.repeat(400)) }] }),
     '第 2 项“奇异恩典”的要点过多',
   ],
+  [
+    'a sermon with more on its pages than any manuscript has',
+    item({
+      type: 'sermon',
+      projectionSlides: many(1000, { projectionType: 'heading', title: '光'.repeat(4900) }),
+    }),
+    '第 2 项“奇异恩典”的讲章页面过多',
+  ],
+  [
+    'a library in announcements',
+    { program: many(20, { ...song, type: 'announcement', content: '光'.repeat(600_000) }) },
+    '流程单的文字过多',
+  ],
   ['a year of services in one', { program: many(20_000, song) }, '流程单的项目过多'],
   ['a manuscript of one endless word', item({ type: 'sermon', manuscript: '光'.repeat(2e6) }), '的文字过多'],
   ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],
@@ -217,6 +257,20 @@ test.each<[string, unknown, string]>([
   ['a passage without verses', item({ type: 'bible', passages: [{}] }), '第 2 项“奇异恩典”的经文不完整'],
 ])('%s is refused with its reason', (_name, data, reason) => {
   expect(() => readProgram(data)).toThrow(reason)
+})
+
+test('a later version’s words stay on their records, but no library of them', () => {
+  const [mood, library] = ['光'.repeat(100_000), '光'.repeat(2_000_000)]
+  const { document, warning, isPartial } = readProgram(item({ mood, library, notes: [mood, library] }))
+  expect(document.program[1]).toMatchObject({
+    ...song,
+    id: 'other',
+    mood,
+    library: null,
+    notes: [mood, null],
+  })
+  expect(warning?.message).toBe('有 2 处内容无法识别，已略过：第 2 项“奇异恩典”')
+  expect(isPartial).toBe(true)
 })
 
 test('the fullest service that anybody holds comes in as it is', () => {

@@ -3,8 +3,9 @@ import type { ProgramDocument } from '../records/program'
 import type { PartialSlideStyle } from '../records/style'
 import { type Filling, type Said, say } from '../say'
 import { DamagedProgram } from './damaged-program'
+import { leaveOutUnknown } from './leave-out-unknown'
 import { fromHosts, type MayName } from './media-sources'
-import { type DataPath, mend } from './mend'
+import { type DataPath, find, mend } from './mend'
 import { partialStyle, programSchema } from './program-schema'
 import { refuseMedia } from './refuse-media'
 import { refuseOversize } from './refuse-oversize'
@@ -13,6 +14,8 @@ interface ReadProgram {
   readonly document: ProgramDocument
   /** what the operator should know of a programme that was mended; absent when nothing was lost */
   readonly warning?: Required<Said>
+  /** The document lacks something that the data hold, whatever it is. Written over them, that would be lost. */
+  readonly isPartial?: true
 }
 
 /**
@@ -22,6 +25,15 @@ interface ReadProgram {
  * programme is larger than any service.
  */
 export function readProgram(data: unknown, mayName: MayName = fromHosts(new Set())): ReadProgram {
+  const { data: known, dropped } = leaveOutUnknown(data)
+  const read = readKnown(known, mayName)
+  if (dropped.length === 0) return read
+  const loss = say('parts-dropped', { count: dropped.length, places: nameItems(data, dropped) })
+  const warning = read.warning ? say('both-lines', { first: loss, second: read.warning }) : loss
+  return { ...read, warning, isPartial: true }
+}
+
+function readKnown(data: unknown, mayName: MayName): ReadProgram {
   refuseOversize(data, (path, what) => {
     throw new DamagedProgram(say('too-much-to-open', { places: nameList(data, path), what: say(what) }))
   })
@@ -29,28 +41,47 @@ export function readProgram(data: unknown, mayName: MayName = fromHosts(new Set(
   const mended = mendProgram(own)
   if (refused.length === 0) return mended
   const refusal = say('media-refused', { count: refused.length, places: nameItems(data, refused) })
-  const { warning: first } = mended
-  return { ...mended, warning: first ? say('both-lines', { first, second: refusal }) : refusal }
+  const { warning: first, isPartial } = mended
+  // The manuscript of a sermon still names the pictures of its pages.
+  const kept = JSON.stringify(mended.document)
+  const isLost = (path: DataPath) => !kept.includes(JSON.stringify(find(data, path)).slice(1, -1))
+  return {
+    ...mended,
+    warning: first ? say('both-lines', { first, second: refusal }) : refusal,
+    ...((isPartial || refused.some(isLost)) && { isPartial: true }),
+  }
 }
 
-/** Throws `DamagedProgram` for a programme that `readProgram` would refuse: once saved, its work would be lost. */
-export function checkOpensAgain(programme: ProgramDocument): void {
+/**
+ * Asks what `readProgram` will ask, before a programme is saved. Throws `DamagedProgram` for one that it would refuse:
+ * its work would be lost. Answers what the operator should know of one that would come back without a part of it.
+ */
+export function checkOpensAgain(programme: ProgramDocument): Required<Said> | undefined {
   refuseOversize(programme, (path, what) => {
     throw new DamagedProgram(say('too-much-to-save', { places: nameList(programme, path), what: say(what) }))
   })
+  if (mendData(programme).dropped.length === 0) return undefined
+  // As it will stand in the file, which has no room for what is undefined or no number.
+  const { dropped } = mendData(JSON.parse(JSON.stringify(programme)))
+  return dropped.length > 0 ? say('not-read-again', { places: nameItems(programme, dropped) }) : undefined
 }
+
+const mendData = (data: unknown) =>
+  mend(programSchema, data, (path, value) => refuseWithoutContent(data, path, value))
 
 /** The same for a programme that has been through the door before, or that was written here. */
 export function mendProgram(data: unknown): ReadProgram {
-  const { data: document, dropped } = mend(programSchema, data, (path, value) =>
-    refuseWithoutContent(data, path, value),
-  )
+  const { data: document, dropped } = mendData(data)
+  // A later version may have written more than this one knows.
+  const isMore = ([key, value]: [string, unknown]) => value !== null && !(key in document)
+  const isPartial = dropped.length > 0 || Object.entries(Object(data)).some(isMore)
   return {
     document: {
       ...document,
       program: withOwnIds(document.program),
       profiles: withOwnIds(document.profiles),
     },
+    ...(isPartial && { isPartial }),
     ...(dropped.length > 0 && {
       warning: say('parts-dropped', { count: dropped.length, places: nameItems(data, dropped) }),
     }),

@@ -15,17 +15,24 @@ const MAX_LETTERS_WITH_PICTURES = 30_000_000
 export const PICTURE = /data:image\/[\w.+;=-]+;base64,[\w+/=]+/g
 const MAX_LINES = 300_000
 
+/** Addresses and drawings aren't read by anybody. */
+const WORDS: ReadonlySet<TextKind> = new Set(['line', 'page', 'pasted', 'manuscript'])
+
 /** Lists and texts of a length that no service has freeze the editor first, and then the hall. */
 export function refuseOversize(programme: unknown, refuse: (path: DataPath, what: Part) => never): void {
   if (typeof programme !== 'object' || programme === null) return
   const entries = new Map<string, number>()
+  let letters = 0
 
   const look = (value: unknown, path: DataPath): void => {
     const name = String(path.findLast((step) => typeof step === 'string') ?? '')
     if (typeof value === 'string') {
-      if (isOversizeText(value, kindOfText(name))) {
+      const kind = kindOfText(name)
+      if (isOversizeText(value, kind)) {
         refuse(path, value.length > MAX_LETTERS_WITH_PICTURES ? 'text-and-pictures' : 'text')
       }
+      if (WORDS.has(kind)) letters += countWords(value)
+      if (letters > SUMS.letters) refuse(['program'], 'text')
       return
     }
     if (typeof value !== 'object' || value === null) return
@@ -54,6 +61,10 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
     if (!isReadable(verses, SUMS.measuredLetters / outputs)) refuse(['program', index], 'verses')
     const sections = listOf(item?.sections).map((section) => section?.content ?? section)
     if (!isReadable(sections, SUMS.songLetters)) refuse(['program', index], 'lyrics')
+    const pages = listOf(item?.projectionSlides).flatMap((page) =>
+      [page?.title, page?.content, page?.items].flat(),
+    )
+    if (sumOf(pages) > SUMS.sermonLetters) refuse(['program', index], 'sermon-pages')
   }
 }
 
@@ -64,13 +75,16 @@ function shownVerses(passage: { readonly verses?: unknown; readonly editedConten
   return listOf(verses).map((verse) => verse?.Scripture ?? '')
 }
 
-function isReadable(texts: readonly unknown[], mostInAll: number): boolean {
-  const lengths = texts.map((text) => (typeof text === 'string' ? text.length : 0))
-  return (
-    lengths.every((length) => length <= LETTERS_ON_SCREEN) &&
-    lengths.reduce((sum, length) => sum + length, 0) <= mostInAll
-  )
-}
+const isReadable = (texts: readonly unknown[], mostInAll: number) =>
+  texts.every((text) => typeof text !== 'string' || text.length <= LETTERS_ON_SCREEN) &&
+  sumOf(texts) <= mostInAll
+
+const sumOf = (texts: readonly unknown[]) =>
+  texts.reduce((sum: number, text) => sum + (typeof text === 'string' ? countWords(text) : 0), 0)
+
+/** Letters without the pictures among them. Short texts have none. */
+const countWords = (text: string) =>
+  (text.length > LETTERS_ON_SCREEN ? text.replace(PICTURE, '') : text).length
 
 /** Whether a text of this kind is longer than anybody's. Pictures inside don't count. */
 export function isOversizeText(text: string, kind: TextKind): boolean {

@@ -1,12 +1,7 @@
 import type { CloudProgramPayload, CloudProgramRef, ProgramDocument } from '../../bridge/records'
 import { describe, KnownFailure, say } from '../../bridge/say'
 import type { PackageResource } from './asset-collection'
-import {
-  buildPackageArtifacts,
-  describeLeftOut,
-  type PackageOptions,
-  type SendProgress,
-} from './package-writer'
+import { buildPackageArtifacts, type PackageOptions, type SendProgress, tellOfGaps } from './package-writer'
 
 /**
  * The programme as a cloud space stores it: its media are put into the space and referred to by content. Fails when
@@ -24,7 +19,6 @@ export async function prepareCloudProgramPayload(
     cloudUploadFailures,
     cloudUploadError,
     strippedResourcesSize,
-    leftOut,
   } = artifacts
   if (cloudUploadFailures > 0) {
     // The reason decides what helps: more room, signing in again, or a better line.
@@ -33,7 +27,7 @@ export async function prepareCloudProgramPayload(
     throw new KnownFailure(notice, { cause: cloudUploadError })
   }
 
-  if (leftOut.size > 0) onProgress?.(describeLeftOut(leftOut))
+  tellOfGaps(artifacts, onProgress)
 
   const size = Buffer.byteLength(JSON.stringify(content))
   return {

@@ -17,6 +17,7 @@ import { whenWritten } from '../files/replace-safely'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { setHugePicturesAside } from './huge-pictures'
 import { findMissingFonts, findMissingMedia } from './missing-media'
+import { noteOpened } from './opened-in-part'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import type { SendProgress } from './package-writer'
 import { getUnpackedFolder } from './unpacked-copies'
@@ -46,7 +47,7 @@ export async function loadPackage(
     const huge = await setHugePicturesAside(extractDir)
 
     onProgress?.({ stage: 'resolving', percent: 80, ...say('resolving') })
-    const { document, warning } = readProgram(await readManifest(extractDir), mayName)
+    const { document, warning, isPartial } = readProgram(await readManifest(extractDir), mayName)
     // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
     const notices = [
       damaged.length > 0 && say('file-damaged-in-part', { names: nameSome(damaged) }),
@@ -58,6 +59,7 @@ export async function loadPackage(
       console.warn('[QZ Load]', notice.message)
       onProgress?.({ stage: 'error', percent: 80, ...notice })
     }
+    await noteOpened(filePath, !isPartial && damaged.length === 0)
     const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(document, extractDir))
     onProgress?.({ stage: 'done', percent: 100, ...say('opened') })
     // Not waited for: a drive of the network may take its time to say that it isn't there.

@@ -6,7 +6,7 @@ import { checkOpensAgain } from '../../bridge/checks/read-program'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
 import { formatCloudRefPath, isBuiltinBackgroundPath, isCloudRefPath } from '../../bridge/resource-paths'
-import { say } from '../../bridge/say'
+import { type Said, say } from '../../bridge/say'
 import { app } from '../../shell'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
@@ -22,6 +22,7 @@ import {
 } from './asset-collection'
 import { findWholeFile } from './huge-pictures'
 import { noteSavedMedia, replaceLostMedia } from './lost-media'
+import { keepPartlyOpened } from './opened-in-part'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import { buildProgramSummary } from './program-summary'
 import { keepCopiesNamedIn } from './unpacked-copies'
@@ -41,6 +42,8 @@ export type SendProgress = (progress: FileProgress) => void
 export interface PackageArtifacts extends CollectedResources {
   readonly manifestData: ProgramDocument
   readonly meta: PackageMeta
+  /** of what it couldn't give back */
+  readonly warning?: Required<Said>
   readonly embeddedResources: readonly PackageResource[]
   /** the embedded files and the two documents */
   readonly totalFiles: number
@@ -86,12 +89,13 @@ export async function buildPackageArtifacts(
   })
 
   const manifestData = convertToPackagePaths(programme, resources)
-  checkOpensAgain(manifestData)
+  const warning = checkOpensAgain(manifestData)
   await keepCopiesNamedIn(JSON.stringify(manifestData))
   await keepPicturesNamedIn(manifestData)
   const summary = buildProgramSummary(programme)
   return {
     manifestData,
+    warning,
     meta: {
       version: QZ_PACKAGE.FORMAT_VERSION,
       createdAt: new Date().toISOString(),
@@ -219,7 +223,9 @@ async function collectAndWrite(
   if (isDevMode()) await writeDebugJsonSidecar(savePath, { manifest, meta, originalProgram: programme })
 
   onProgress?.({ stage: 'packing', percent: 20, ...say('packing'), totalFiles, processedFiles: 0 })
+  let keptBeside: string | undefined
   try {
+    keptBeside = await keepPartlyOpened(savePath)
     const packed = await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
     const archive = resolve(savePath)
     noteSavedMedia(packed.map(([path, file]) => [path, { packed: { archive, ...file } }]))
@@ -228,14 +234,19 @@ async function collectAndWrite(
     onProgress?.({ stage: 'error', percent: 0, ...say('pack-failed', { reason: error }) })
     throw error
   }
-  if (artifacts.leftOut.size > 0) onProgress?.(describeLeftOut(artifacts.leftOut))
+  if (keptBeside) onProgress?.({ stage: 'error', percent: 90, ...say('old-file-kept', { name: keptBeside }) })
+  tellOfGaps(artifacts, onProgress)
   onProgress?.({ stage: 'done', percent: 100, ...say('saved'), totalFiles, processedFiles: totalFiles })
   return strippedResourcesSize
 }
 
-export function describeLeftOut(leftOut: ReadonlySet<string>): FileProgress {
-  const notice = say('files-left-out', { count: leftOut.size, names: nameSome([...leftOut]) })
-  return { stage: 'error', percent: 90, ...notice }
+/** What was saved is not all that the operator sees. */
+export function tellOfGaps({ leftOut, warning }: PackageArtifacts, onProgress?: SendProgress): void {
+  const notices = [
+    leftOut.size > 0 && say('files-left-out', { count: leftOut.size, names: nameSome([...leftOut]) }),
+    warning,
+  ]
+  for (const notice of notices) if (notice) onProgress?.({ stage: 'error', percent: 90, ...notice })
 }
 
 /** Answers which files went into it, each with its entry. */

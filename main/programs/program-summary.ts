@@ -68,7 +68,7 @@ export function getSermonTopic(item: SermonSlide): string {
 }
 
 export function stripHtml(value: string | undefined): string {
-  return normalizeText(value?.replace(/<[^>]+>/g, ' '))
+  return normalizeText(value?.replace(/<[^<>]+>/g, ' '))
 }
 
 /** On one line, without blanks around it. Older files may hold other things than text here. */

@@ -30,19 +30,20 @@ export async function getImageDimensions(filePath: string): Promise<Size> {
 /** What browsers draw, and what nothing else looks like: some films begin like pictures of rarer kinds. */
 const DRAWN_TYPES = new Set(['png', 'jpg', 'gif', 'webp', 'bmp', 'avif', 'heif'])
 
-/** Whether a file is a picture that claims more pixels than may be drawn. */
-export async function isHugePicture(filePath: string): Promise<boolean> {
+/** How many pixels a picture claims to have; 0 for any other file. */
+export async function countPixels(filePath: string): Promise<number> {
   try {
     const { width, height, type = '' } = await imageSizeFromFile(filePath)
-    return DRAWN_TYPES.has(type) && width * height > PICTURE_PIXELS
+    return DRAWN_TYPES.has(type) ? width * height : 0
   } catch {
-    return false
+    return 0
   }
 }
 
 /** For pictures that somebody chooses: they can be made smaller first. */
 export async function refuseHugePicture(filePath: string): Promise<void> {
-  if (await isHugePicture(filePath)) throw new KnownFailure(say('picture-huge', { name: basename(filePath) }))
+  if ((await countPixels(filePath)) > PICTURE_PIXELS)
+    throw new KnownFailure(say('picture-huge', { name: basename(filePath) }))
 }
 
 /** Duration in whole seconds; 0 when nothing can be found out. */

@@ -37,3 +37,10 @@ test('a picture of a screen’s size needs none, and one that claims to be large
   expect(await getImageDimensions(at('claim.png'))).toEqual({ width: 100_000, height: 100_000 })
   expect(await getSmallPicture(String(pathToFileURL(at('claim.png'))))).toBeNull()
 })
+
+test('half a picture costs nobody more than its small copy', async () => {
+  const half = Buffer.from('89504e470d0a1a0a0000000d4948445200000fa000000fa00100000000', 'hex')
+  await writeFile(at('half.png'), Buffer.concat([half, Buffer.alloc(200)]))
+  await expect(getSmallPicture(String(pathToFileURL(at('half.png'))))).rejects.toThrow()
+  expect(await getSmallPicture(await photo('whole.jpg', 3000, 2000))).toMatch(/webp$/)
+})

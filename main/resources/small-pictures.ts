@@ -22,6 +22,8 @@ const worker = new QueryWorker<SmallPictureQuery, string>(
   LONGEST_MS,
   'Small pictures',
   'resources',
+  // Half a picture, as a pulled stick leaves it, makes the reader crash.
+  true,
 )
 /** One after another: each takes hundreds of megabytes while it is read. */
 let turn: Promise<unknown> = Promise.resolve()
@@ -30,7 +32,7 @@ const drawing = new Map<string, Promise<string>>()
 
 /**
  * Where a small copy of a picture lies, for whoever shows many of them; null for one that is shown itself. Made once, by
- * a thread of its own. Fails for what is no picture.
+ * a process of its own. Fails for what is no picture.
  */
 export async function getSmallPicture(address: string): Promise<string | null> {
   const path = fileURLToPath(address)
@@ -49,6 +51,23 @@ export async function getSmallPicture(address: string): Promise<string | null> {
     inTurn({ path, target, width: Math.round(width * scale), height: Math.round(height * scale) })
   drawing.set(target, drawn)
   return drawn.finally(() => drawing.delete(target))
+}
+
+/** Enough for the largest screen, and read by each window in a moment. */
+const SCREEN_PIXELS = 7680 * 4320
+/** The format of the copies has no longer sides. */
+const LONGEST_SIDE = 16_000
+
+/** Writes a copy that screens can show at once in place of a picture of any size. Fails for what can't be read. */
+export async function drawForScreens(path: string, target: string): Promise<void> {
+  const { width, height } = await getImageDimensions(path)
+  const scale = Math.min(
+    Math.sqrt(SCREEN_PIXELS / (width * height)),
+    LONGEST_SIDE / Math.max(width, height),
+    1,
+  )
+  const [shownWidth, shownHeight] = [width, height].map((length) => Math.max(1, Math.round(length * scale)))
+  await inTurn({ path, target, width: shownWidth, height: shownHeight })
 }
 
 async function inTurn(query: SmallPictureQuery): Promise<string> {

@@ -2,6 +2,7 @@ import createPurifier, { type DOMPurify } from 'dompurify'
 import MarkdownIt from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 import { DANGEROUS_TAGS, escapeHtml } from '../program/scripture-html'
+import { isHeavyMarkup } from '../slides/markup-weight'
 
 // Without the plugin, bold text that ends in a Chinese quotation mark keeps its asterisks.
 const markdown = new MarkdownIt({ html: true, linkify: true }).use(cjkFriendly)
@@ -52,6 +53,8 @@ export const sanitizeHtml = (html: string): string => purify(html)
 
 function purify(html: string, forbiddenAttributes: string[] = []): string {
   if (!html.includes('<')) return html
+  // Such a text stays to be read, as the letters that it is.
+  if (isHeavyMarkup(html)) return escapeHtml(html)
   purifier ??= createPurifier(window)
   // A tag that nobody closes would take the rest of the text with it.
   const text = html.replace(DANGEROUS_ELEMENT, '').replace(DANGEROUS_TAG, '')

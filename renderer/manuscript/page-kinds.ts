@@ -36,7 +36,7 @@ export function getSlidePreviewText(page: SermonProjectionSlide): string {
       return title || content || ''
     case 'table': {
       const text = (content ?? '')
-        .replace(/<[^>]*>/g, ' ')
+        .replace(/<[^<>]*>/g, ' ')
         .replace(/\s+/g, ' ')
         .trim()
       return text.length > TABLE_TEXT_LENGTH ? `${text.slice(0, TABLE_TEXT_LENGTH)}...` : text

@@ -25,7 +25,7 @@ export function compareWords(
       numbers++
       rest = rest.slice(number.length)
     }
-    const words = verse.Scripture.replace(/<[^>]*>/g, '').trim()
+    const words = verse.Scripture.replace(/<[^<>]*>/g, '').trim()
     if (!rest.startsWith(words)) return 'other words'
     rest = rest.slice(words.length).trimStart()
   }

@@ -196,5 +196,5 @@ function fillPages(verses: readonly BibleVerse[]): BibleVerse[][] {
 }
 
 function stripHtmlLength(html: string): number {
-  return html.replace(/<[^>]+>/g, '').length
+  return html.replace(/<[^<>]+>/g, '').length
 }

@@ -133,7 +133,7 @@ const BLANK_BETWEEN =
   /(?<=\p{L}\.?\s?\d[\d:：,，\-–—~～章篇节節]{0,40})\s+(?=((?:[1-3]\s?)?\p{L}\D{0,40}\d+))/gu
 
 /** As people speak: "John 3, verse 16" and "第三章，第十六节" are one place. */
-const BEFORE_VERSE = /(?<=[章篇]|[a-z]\s+\d+)\s*[,，]\s*(?=verses?\b|第[^,，]{1,6}[节節])/gi
+const BEFORE_VERSE = /(?<=[章篇]|[a-z]\s{1,9}\d{1,9})\s*[,，]\s*(?=verses?\b|第[^,，]{1,6}[节節])/gi
 
 /** "12:1" behind "罗 8:28" and "24" behind "诗 23" are places in the same book. */
 function readOn(before: string | undefined, part: string, books: readonly BibleBook[]): string | null {

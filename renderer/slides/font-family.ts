@@ -22,11 +22,15 @@ export function fontFamilyList(family: string | undefined): string {
 
 const GENERAL_FAMILIES = ['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']
 
+/** Of a list. The browser asks the system for each of them, at each letter that it doesn't find before. */
+const MOST_FAMILIES = 10
+
 /** Programmes may hold a whole list in place of a name, and an imported font may have a comma in its own. */
 function readList(name: string): string[] {
   if (!name.includes(',')) return []
   const names = name.split(',').map((part) => part.trim().replace(/^(['"])(.*)\1$/, '$2'))
-  return names.filter(Boolean).map((part) => (GENERAL_FAMILIES.includes(part) ? part : quote(part)))
+  const first = names.filter(Boolean).slice(0, MOST_FAMILIES)
+  return first.map((part) => (GENERAL_FAMILIES.includes(part) ? part : quote(part)))
 }
 
 function quote(family: string): string {

@@ -145,3 +145,65 @@ test('a drawing keeps the photos inside of it, and shows no mark for those that 
   expect(drawn.split(photo)).toHaveLength(3)
   expect(drawn).not.toContain('camp.jpg')
 })
+
+/** The beginning of a picture that says how large it is. */
+const photoOf = (width: number, height: number) => {
+  const size = Buffer.alloc(8)
+  size.writeUInt32BE(width)
+  size.writeUInt32BE(height, 4)
+  const file = Buffer.concat([Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex'), size, Buffer.alloc(9)])
+  return `data:image/png;base64,${file.toString('base64')}`
+}
+const drawingInside = (parts: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg">${parts}</svg>`)}`
+const ENDLESS = `<rect id="p0"/>${nested((level) => `fill="url(#p${level})"`)}<rect fill="url(#p9)"/>`
+const BLUR = '<filter id="soft"><feGaussianBlur stdDeviation="2"/></filter>'
+
+test.each([
+  ['a drawing without end inside', `<image href="${drawingInside(ENDLESS)}"/>`, '<image'],
+  [
+    'another one two pictures further in',
+    `<image href="${drawingInside(`<image href="${drawingInside(ENDLESS)}"/>`)}"/>`,
+    'p9',
+  ],
+  ['a photo of 400 megapixels', `<image href="${photoOf(20_000, 20_000)}"/>`, '<image'],
+  ['a heap of photos', `<image href="${photoOf(6000, 4000)}"/>`.repeat(9), '<image'],
+  ['hundreds of blurs', BLUR + '<rect filter="url(#soft)"/>'.repeat(300), '<filter'],
+  ['shadows of shadows', `<rect style="filter: ${'drop-shadow(1px 1px 1px red) '.repeat(20)}"/>`, 'shadow'],
+  [
+    'shadows that come and go',
+    `<style>@keyframes glow { to { filter: ${'drop-shadow(1px 1px 1px red) '.repeat(9)} } } rect { animation: glow 1s }</style><rect/>`,
+    'shadow',
+  ],
+])('a drawing goes without what would hold the screens up: %s', async (_name, parts, costly) => {
+  const markup = `<svg>${parts}<circle r="4"/></svg>`
+  const drawn = (await page.evaluate((markup) => subject.svgAddress(markup), markup)) ?? ''
+  // Once for each drawing that it stands in.
+  const shown = drawn.replace(/%(?:25)*([2-7][\da-f])/gi, (_code, sign) =>
+    String.fromCharCode(Number.parseInt(sign, 16)),
+  )
+  expect(shown).toContain('<circle')
+  expect(shown).not.toContain(costly)
+})
+
+test.each([
+  ['a background', `<rect style="background: url( ${photoOf(20_000, 20_000)})"/>`],
+  ['a rule', `<style>rect { mask-image: url("${drawingInside('<rect/>')}") }</style><rect/>`],
+])('a picture that hides in %s is never drawn', async (_name, parts) => {
+  expect(await page.evaluate((markup) => subject.svgAddress(markup), `<svg>${parts}</svg>`)).toBeUndefined()
+})
+
+test('snow, a glow, a photo and a drawing inside are drawn as they are', async () => {
+  const icon = drawingInside('<path d="M0 0L9 9"/>')
+  const parts = [
+    `<style>@keyframes glow { to { filter: drop-shadow(0 0 9px gold) } } .star { animation: glow 1s }</style>`,
+    BLUR + '<circle r="4" filter="url(#soft)"/>'.repeat(80),
+    '<path class="star" d="M0 0L9 9"/>'.repeat(9),
+    `<image href="${photoOf(6000, 4000)}"/><image href="${icon}"/>`,
+  ]
+  const drawn = await page.evaluate((markup) => subject.svgAddress(markup), `<svg>${parts.join('')}</svg>`)
+  const shown = decodeURIComponent(drawn ?? '')
+  for (const kept of ['feGaussianBlur', 'drop-shadow', 'data:image/png', 'data:image/svg']) {
+    expect(shown).toContain(kept)
+  }
+})

@@ -1,7 +1,10 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { bringInto, RANGES } from '../../bridge/checks/limits'
 import { inkOn } from '../program/contrast'
-import { isDrawable, isReadable } from './drawing-size'
+import { escapeHtml } from '../program/scripture-html'
+import { countParts, isOwnPart, isReadable, MOST_PARTS, simplify } from './drawing-size'
+import { isHeavyMarkup } from './markup-weight'
+import { countPixels, readDataAddress } from './picture-inside'
 
 const PAGE_MARKUP: Config = {
   ALLOWED_TAGS: [
@@ -46,15 +49,18 @@ export function sanitiseMarkup(markup: string): string {
 
 /**
  * For what people type (lyrics, announcements, sermon titles): formatting works as in `sanitiseMarkup`, but
- * a "<" that starts no HTML element, as in "<Chorus>" or "I <3 you", is a character of the text.
+ * a "<" that starts no HTML element, as in "<Chorus>" or "I <3 you", is a character of the text. So is everything where
+ * there is more of it than a browser can read in no time.
  */
 export function sanitiseText(text: string): string {
-  return sanitiseMarkup(
-    text.replace(/<\/?([^\s/>]*)/g, (start, name: string) =>
-      isHtmlElement(name) ? start : start.replace('<', '&lt;'),
-    ),
+  const markup = text.replace(/<(?=\/?([^\s/<>]*)([^<>]*)(>?))/g, (sign, name: string, rest: string, end) =>
+    end && isHtmlElement(name) && mayBeAttributes(rest) ? sign : '&lt;',
   )
+  return isHeavyMarkup(markup) ? escapeHtml(text) : sanitiseMarkup(markup)
 }
+
+/** Whoever writes "a <b, and c> d" means no tag. */
+const mayBeAttributes = (text: string) => text.includes('=') || /^[\s/]*$/.test(text)
 
 function isHtmlElement(name: string): boolean {
   // A page's <title> would take the line with it into the page's head; in a song it heads the text.
@@ -66,19 +72,54 @@ function isHtmlElement(name: string): boolean {
  * The address of a drawing, with its animations but without scripts or HTML inside it. As part of the page its style
  * rules would hold for everything around it, and could turn a whole screen black; a picture keeps them to itself.
  */
-export function svgAddress(markup: string): string | undefined {
+export const svgAddress = (markup: string): string | undefined => readDrawing(markup)?.address
+
+/** As many take as long to be read as one part of a drawing to be drawn. */
+const PIXELS_OF_PART = 2000
+
+interface Picture {
+  readonly address: string
+  /** how many parts a drawing could have that takes as long */
+  readonly parts: number
+}
+
+/** Nothing for what is no drawing, and for one that would hold the screens up. */
+function readDrawing(markup: string): Picture | undefined {
   if (!isReadable(markup)) return undefined
   svgPurifier ??= createPurifier(window)
   const drawing = svgPurifier
     .sanitize(markup, { ...SVG_MARKUP, RETURN_DOM_FRAGMENT: true })
     ?.querySelector('svg')
-  if (!drawing || !isDrawable(drawing)) return undefined
-  // Drawing programs link photos by where they lay. Here nothing is there, and the browser's mark for that would be shown.
-  for (const picture of drawing.querySelectorAll('image')) {
-    const address = picture.getAttribute('href') ?? picture.getAttribute('xlink:href') ?? ''
-    if (!/^\s*data:/i.test(address)) picture.remove()
+  if (!drawing) return undefined
+  const inside = new Map<Element, number>()
+  for (const element of drawing.querySelectorAll('image, feImage')) {
+    const address = element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? ''
+    if (element.localName === 'feImage' && isOwnPart(address)) continue
+    const picture = readPicture(address)
+    if (picture) {
+      inside.set(element, picture.parts)
+      if (picture.address !== address) element.setAttribute('href', picture.address)
+    }
+    // Drawing programs link photos by where they lay. Here nothing is there, and the browser's mark for that would be shown.
+    else element.remove()
   }
-  return `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
+  let parts = countParts(drawing, inside)
+  if (parts > MOST_PARTS) {
+    simplify(drawing)
+    parts = countParts(drawing, new Map())
+  }
+  if (parts > MOST_PARTS) return undefined
+  const address = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
+  return { address, parts }
+}
+
+/** A photo or another drawing that a drawing has inside. */
+function readPicture(address: string): Picture | undefined {
+  const file = readDataAddress(address)
+  if (!file) return undefined
+  const pixels = countPixels(file)
+  if (pixels !== undefined) return { address, parts: pixels / PIXELS_OF_PART }
+  return /^\s*data:image\/svg/i.test(address) ? readDrawing(new TextDecoder().decode(file)) : undefined
 }
 
 function createPagePurifier(): DOMPurify {

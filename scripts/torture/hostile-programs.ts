@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { kindOfText, LETTERS, LISTS, type TextKind } from '../../bridge/checks/limits'
 import type { ProgramDocument } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
+import { combine, patternsInPatterns } from './combinations'
 import type { Dice } from './dice'
 import { damage } from './hostile-media'
 import { stranger } from './stranger'
@@ -66,15 +67,6 @@ const FLOODS: readonly ((document: ProgramDocument, dice: Dice) => object)[] = [
     return { ...document, globalWidgets: Array(dice.pick([5, 40, 500])).fill(widget) }
   },
 ]
-
-/** Each pattern is filled with the one before, ten times. */
-function patternsInPatterns(): string {
-  const patterns = Array.from({ length: 9 }, (_, level) => {
-    const parts = `<rect width="9" height="9" fill="url(#p${level})"/>`.repeat(10)
-    return `<pattern id="p${level + 1}" width="9" height="9">${parts}</pattern>`
-  })
-  return `<svg xmlns="http://www.w3.org/2000/svg">${patterns.join('')}<rect width="9" height="9" fill="url(#p9)"/></svg>`
-}
 
 /** The words in one field of that kind in each item. */
 function floodTexts(document: ProgramDocument, kind: TextKind, words: string): object {
@@ -203,6 +195,7 @@ export async function writeHostileProgram(
     ...(['damaged', 'damaged', 'lying places', 'lying places'] as const),
     ...(['deep', 'wide', 'no programme', 'strange entries'] as const),
     ...Array<'flood'>(4).fill('flood'),
+    ...Array<'combination'>(8).fill('combination'),
   ])
   switch (kind) {
     case 'damaged':
@@ -219,6 +212,9 @@ export async function writeHostileProgram(
       break
     case 'flood':
       await writePackage(path, { 'manifest.json': JSON.stringify(dice.pick(FLOODS)(document, dice)) })
+      break
+    case 'combination':
+      await writePackage(path, { 'manifest.json': JSON.stringify(combine(document, dice)) })
       break
     case 'no programme':
       await writePackage(path, { 'manifest.json': dice.pick(['', '{', 'null', '7', '[]', '{}', '\ufeff{}']) })

@@ -2,7 +2,7 @@ import type { BiblePassage } from '../../../bridge/records/program'
 import { verseLabel } from '../../program/verse-numbers'
 import { MAX_CHARS_PER_SLIDE, MAX_VERSES_PER_SLIDE } from '../../scripture/scripture-limits'
 
-const ANY_TAG = /<[^>]*>/g
+const ANY_TAG = /<[^<>]*>/g
 
 /** What the operator reads and edits: his own words, else the verses without their markup. */
 export function getPassageText({ editedContent, verses }: BiblePassage): string {

@@ -3,6 +3,7 @@ import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/styl
 import { getSermonPageContent } from '../../program/sermon'
 import { applySectionStyle, withQuotedVerseAlignment } from '../../program/style'
 import type { SermonPageData } from '../../slides'
+import { isHeavyMarkup } from '../../slides/markup-weight'
 
 interface SermonPage {
   readonly page: SermonProjectionSlide
@@ -40,6 +41,7 @@ export function buildSermonThumbData({
 
 /** The words of a formatted text, for places that show plain text. */
 export function toPlainText(html = ''): string {
+  if (isHeavyMarkup(html)) return html
   const template = document.createElement('template')
   template.innerHTML = html
   return template.content.textContent ?? ''

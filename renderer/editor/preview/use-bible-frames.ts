@@ -22,8 +22,8 @@ function getDisplayedBible(state: ProgramStore): BibleSlide | undefined {
   return isBible(slide) ? slide : undefined
 }
 
-/** The longest psalm on eight outputs. Of more, those that nobody sees follow in quiet moments. */
-const MOST_VERSES_AT_ONCE = 1500
+/** The longest psalm on three outputs. Of more, those that nobody sees follow in quiet moments. */
+const MOST_VERSES_AT_ONCE = 600
 
 /** Draws nothing, so that what it watches draws nothing again. Keys turn pages also while the preview isn't there. */
 export function BibleFrames(): null {

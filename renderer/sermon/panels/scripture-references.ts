@@ -55,7 +55,7 @@ const MAX_PREVIEW_CHARS = 220
 
 /** The words of a passage in one run, each verse after its number. */
 export const getPassagePlainText = (verses: readonly BibleVerse[]): string =>
-  verses.map((verse) => `${verseLabel(verse)}. ${verse.Scripture.replace(/<[^>]*>/g, '')}`).join(' ')
+  verses.map((verse) => `${verseLabel(verse)}. ${verse.Scripture.replace(/<[^<>]*>/g, '')}`).join(' ')
 
 /** Its beginning. */
 export function getPreviewExcerpt({ verses }: BiblePassage): string {

@@ -1,0 +1,86 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { expect, test, vi } from 'vitest'
+import type { FileProgress, Slide } from '../../bridge/records'
+import { writePackage } from '../../tests/support/write-package'
+import { loadPackage } from './package-reader'
+import { savePackage } from './package-writer'
+import { announcement, programmeOf, setUpTestFolder } from './programme.fixture'
+
+vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.3' } }))
+
+const { at } = setUpTestFolder()
+const news = announcement('news')
+
+async function save(path: string, program: readonly Slide[]): Promise<string[]> {
+  const notices: string[] = []
+  const tell = ({ stage, message }: FileProgress) => stage === 'error' && notices.push(message)
+  await savePackage(programmeOf(program), path, {}, tell)
+  return notices
+}
+
+const picture = '一张旧照片'
+const spoil = (file: Buffer) => Buffer.from(file.toString('latin1').replace(/\xe6\x97\xa7/, 'xxx'), 'latin1')
+
+test.each([
+  ['a title that is a record', { program: [{ ...news, title: { zh: '报告' } }] }],
+  [
+    'an address of the web',
+    {
+      program: [news, { ...news, style: { background: { type: 'image', path: 'http://x.example/a.png' } } }],
+    },
+  ],
+  ['what a later version has added', { program: [news], songbook: ['奇异恩典'] }],
+  ['a picture that was damaged', { program: [news] }, spoil],
+])('a file that was opened without %s stays beside the first save, once', async (name, manifest, spoil?) => {
+  const path = at(`${name}.qz`)
+  await writePackage(path, { 'manifest.json': JSON.stringify(manifest), 'assets/a.png': picture })
+  if (spoil) await writeFile(path, spoil(await readFile(path)))
+  const old = await readFile(path)
+  const { program } = await loadPackage(path)
+
+  expect(await save(path, program)).toEqual([expect.stringContaining(`保留在旁边：${name} (原文件).qz`)])
+  expect(await readFile(at(`${name} (原文件).qz`))).toEqual(old)
+  expect(await save(path, program)).toEqual([])
+  await loadPackage(path)
+  expect(await save(path, program)).toEqual([])
+  expect((await readdir(at())).filter((file) => file.startsWith(name))).toHaveLength(2)
+})
+
+test('after a crash, too, the old file stays', async () => {
+  const path = at('crash.qz')
+  await writePackage(path, { 'manifest.json': JSON.stringify({ program: [news], songbook: [] }) })
+  await loadPackage(path)
+  vi.resetModules()
+  const { setDataFolders } = await import('../own-folders')
+  setDataFolders({ userData: at('user-data'), resources: at('resources') })
+  const nextRun = await import('./package-writer')
+  await nextRun.savePackage(programmeOf([news]), path)
+  expect(await readdir(at())).toContain('crash (原文件).qz')
+})
+
+test('a sermon that names a picture of the web in its manuscript leaves no old files behind', async () => {
+  const imagePath = 'https://x.example/lamp.png'
+  const pages = [{ id: 'p', projectionType: 'image', imagePath }]
+  const sermon = {
+    id: 's',
+    type: 'sermon',
+    title: '光',
+    manuscript: `![](${imagePath})`,
+    projectionSlides: pages,
+  }
+  await writePackage(at('sermon.qz'), { 'manifest.json': JSON.stringify({ program: [sermon] }) })
+  const { program } = await loadPackage(at('sermon.qz'))
+  expect(await save(at('sermon.qz'), program)).toEqual([])
+})
+
+test('what the next opening would refuse or skip is known before it is saved', async () => {
+  const path = at('checked.qz')
+  await save(path, [news])
+  const old = await readFile(path)
+  const incomplete = { id: 'song', type: 'lyrics', title: '诗歌' } as unknown as Slide
+  await expect(save(path, [incomplete])).rejects.toThrow('第 1 项“诗歌”的歌词不完整')
+  expect(await readFile(path)).toEqual(old)
+
+  const odd = { ...news, content: { zh: '报告' } } as unknown as Slide
+  expect(await save(path, [odd])).toEqual([expect.stringMatching(/重新打开时将无法识别.*第 1 项“news”/)])
+})
