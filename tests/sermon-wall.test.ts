@@ -140,7 +140,22 @@ test('what a Chinese keyboard types makes the same pages', async () => {
   expect(await writer.text.locator('strong').allTextContents()).toEqual(['爱'])
 })
 
+test('letters that are no word yet stay off the wall, also when the operator saves', async () => {
+  await beginsAnew()
+  await writer.continues('# 直到永')
+  await writer.isSaved()
+  await reads('直到永')
+  await app.answerDialogs({ filePath: join(app.userData, '主日.qz') })
+  await writer.composes('yuan', '远', async () => {
+    await operator.press('Control+s')
+    await hearNotice(operator.editor, /已保存|保存成功/)
+    await hall.shows({ text: '直到永' })
+  })
+  await hall.shows({ text: '直到永远' })
+})
+
 test('a pinned paragraph stays on the wall while it is corrected', async () => {
+  await beginsAnew()
   await writer.writes('神爱示人', '阿们')
   await writer.text.getByText('神爱示人').hover()
   await writer.page.getByRole('button', { name: '生成投影页' }).click()

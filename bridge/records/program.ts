@@ -62,6 +62,9 @@ export interface BiblePassage {
   readonly chapter: number
   readonly verses: readonly BibleVerse[]
   readonly reference: string
+  /** of its words; files of earlier versions only have the item's */
+  readonly versionId?: string
+  readonly versionName?: string
   /** what the operator typed in place of the verses */
   readonly editedContent?: string
 }
@@ -206,6 +209,8 @@ export interface SermonProjectionSlide {
   readonly splitPageIndex?: number
   readonly splitPageTotal?: number
   readonly hidden?: boolean
+  /** made of what the preacher noted before the sermon; while it is hidden, the programme doesn't have it */
+  readonly isNote?: boolean
   readonly style?: PartialSlideStyle
 }
 

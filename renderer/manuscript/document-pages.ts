@@ -1,7 +1,8 @@
 import type { Mark, Node } from '@tiptap/pm/model'
+import { toPlainWords } from '../../bridge/plain-words'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
-import { hidePreparation } from './preparation'
+import { asNote, findSermon, type Landmark } from './preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
@@ -10,23 +11,41 @@ const TABLE_HINT_LENGTH = 64
 
 /** What a sermon puts on the screens, read from the document in which it is being written. */
 export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): readonly SermonProjectionSlide[] {
-  const pages = meta.title ? [{ ...makeTitlePage(meta), pmPos: 0 }] : []
-  let firstLine: number | undefined
+  const pages: SermonProjectionSlide[] = meta.title ? [{ ...makeTitlePage(meta), pmPos: 0 }] : []
+  const sermonStart = findSermonInDoc(doc) ?? 0
   doc.forEach((block, position) => {
-    if (block.type.name === 'horizontalRule') firstLine ??= pages.length
     const made = makePage(block)
     if (!made) return
     const { hint, ...page } = made
     if (page.projectionType === 'heading' && repeatsTitle(hint, meta, pages.length)) return
-    pages.push({
+    const complete = {
       id: generateStableSlideId(page.projectionType, position, hint),
       ...page,
       sourceLineStart: 0,
       sourceLineEnd: 0,
       pmPos: position,
-    })
+    }
+    pages.push(position < sermonStart ? asNote(complete) : complete)
   })
-  return hidePreparation(pages, firstLine)
+  return pages
+}
+
+const landmarksOfBlocks = new WeakMap<Node, Omit<Landmark, 'at'>>()
+
+/** Where the sermon itself begins; nothing for a document without notes before it. */
+export function findSermonInDoc(doc: Node): number | undefined {
+  const landmarks: Landmark[] = []
+  doc.forEach((block, position) => {
+    if (block.type.name === 'horizontalRule') landmarks.push({ at: position + block.nodeSize })
+    if (block.type.name !== 'heading') return
+    let heading = landmarksOfBlocks.get(block)
+    if (!heading) {
+      heading = { level: block.attrs.level, words: toPlainWords(block.textContent) }
+      landmarksOfBlocks.set(block, heading)
+    }
+    landmarks.push({ at: position, ...heading })
+  })
+  return findSermon(landmarks)
 }
 
 interface PageOfBlock extends Omit<SermonProjectionSlide, 'id'> {

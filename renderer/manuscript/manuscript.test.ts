@@ -26,6 +26,10 @@ describe('the header of a manuscript', () => {
     ],
     ['no end', '---\ntitle: A\n', { title: '' }, 0],
     ['an empty line before it', '\n---\ntitle: A\n---', { title: '' }, 0],
+    ['a text between two lines', '---\n\n# 引言\n\n---\n', { title: '' }, 0],
+    ['a text with a colon', '---\nPrayer: for the sick\n---\n', { title: '' }, 0],
+    ['a text behind what looks like a title', '---\ntitle: A\n- 光\n---', { title: '' }, 0],
+    ['lists and texts of other editors', '---\ntitle: A\ntags:\n- x\nabout: |\n  y\n---', { title: 'A' }, 7],
   ])('%s', (_name, text, meta, bodyStartLine) => {
     expect(parseFrontMatter(text)).toMatchObject({ meta, bodyStartLine })
     expect(parseFrontMatter(text).meta).toEqual(meta)
@@ -39,6 +43,14 @@ describe('the header of a manuscript', () => {
       body: '\n# 引言\n',
     })
   })
+})
+
+test('pictures that a word processor has put at the end of the text stand where they are seen', () => {
+  const [lamp, way] = ['<data:image/png;base64,AA+/==>', '路 (1).png'.replace(' ', '%20')]
+  const text = `一\n\n![][image1]\n\n![路][Way] ![别的]\n\n[image1]: ${lamp}\n\n[way]: ${way}\n[^1]: 注释\n`
+  expect(normaliseManuscript(text)).toBe(
+    '一\n\n![](data:image/png;base64,AA+/==)\n\n![路](路%20%281%29.png) ![别的]\n\n\n\n\n[^1]: 注释',
+  )
 })
 
 test.each([

@@ -30,6 +30,21 @@ const SHARED_KEYS = KEYS.filter((key) => key !== 'preachingType')
 
 const isDelimiter = (line: string) => line.trim() === '---'
 
+const KEY_LINE = /^\s*[\w-]+\s*:/
+const KNOWN_KEY = new RegExp(`^\\s*(?:${KEYS.join('|')})\\s*:`, 'i')
+/** Other editors put lists and longer texts below a key that has nothing beside it. */
+const BELOW_KEY = /^(?:\s+\S|- )/
+const OPEN_KEY = /:\s*[>|]?\s*$/
+
+/** A text may begin with a line drawn across it, too, and have another one later: what stands between them is no header. */
+function isHeader(lines: readonly string[]): boolean {
+  const filled = lines.filter((line) => line.trim())
+  const isBelowKey = (line: string, above = '') =>
+    BELOW_KEY.test(line) && (OPEN_KEY.test(above) || BELOW_KEY.test(above))
+  const isRead = (line: string, index: number) => KEY_LINE.test(line) || isBelowKey(line, filled[index - 1])
+  return filled.length === 0 || (filled.every(isRead) && filled.some((line) => KNOWN_KEY.test(line)))
+}
+
 /** For the programme: the header's fields, and where the body begins. */
 export function parseFrontMatter(text: string): FrontMatter {
   return readHeader(text, SHARED_KEYS)
@@ -44,7 +59,7 @@ export function splitMarkdown(text: string): { readonly meta: SermonMeta; readon
 function readHeader(text: string, keys: readonly string[]): FrontMatter {
   const lines = text.split('\n')
   const end = isDelimiter(lines[0]) ? lines.findIndex((line, index) => index > 0 && isDelimiter(line)) : -1
-  if (end < 0) return { meta: { title: '' }, bodyStartLine: 0, body: text }
+  if (end < 0 || !isHeader(lines.slice(1, end))) return { meta: { title: '' }, bodyStartLine: 0, body: text }
 
   const fields = lines.slice(1, end).flatMap((line) => {
     const [, key, value] = /^(\w+)\s*:\s*(.+)$/.exec(line) ?? []
@@ -71,5 +86,39 @@ export function templateToMarkdown(template: SermonTemplate, overrides: Partial<
 
 /** The text of a file from any computer, as the readers of a manuscript expect it. */
 export function normaliseManuscript(fileContent: string): string {
-  return fileContent.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n')
+  return placePictures(fileContent.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'))
+}
+
+/** "[image1]: <data:image/png;base64,…>" on a line of its own */
+const ADDRESS_LINE = /^ {0,3}\[([^\]^\n]+)\]:[ \t]*(?:<([^<>\n]+)>|(\S+))[ \t]*$/gm
+/** "![灯][image1]", "![image1][]" and "![image1]" */
+const NAMED_PICTURE = /!\[([^\]\n]{0,300})\](?:\[([^\]\n]{0,300})\])?(?!\()/g
+
+/** A picture that is repeated without end would take all memory. */
+const MOST_LETTERS = 30_000_000
+
+/** Some word processors name their pictures in the text and put the pictures themselves, millions of letters, at its end. */
+function placePictures(text: string): string {
+  if (!text.includes(']:')) return text
+  const nameOf = (name: string) => name.trim().toLowerCase()
+  const addresses = new Map(
+    [...text.matchAll(ADDRESS_LINE)].map(([, name, inBrackets, bare]) => [
+      nameOf(name),
+      (inBrackets ?? bare).replace(/[\s()<>]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`),
+    ]),
+  )
+  const placed = new Set<string>()
+  let room = MOST_LETTERS
+  const withPictures = text.replace(NAMED_PICTURE, (picture, words: string, given?: string) => {
+    const name = nameOf(given || words)
+    const address = addresses.get(name)
+    if (!address || address.length > room) return picture
+    room -= address.length
+    placed.add(name)
+    return `![${given ? words : ''}](${address})`
+  })
+  if (placed.size === 0) return text
+  return withPictures
+    .replace(ADDRESS_LINE, (line, name: string) => (placed.has(nameOf(name)) ? '' : line))
+    .trimEnd()
 }

@@ -1,5 +1,4 @@
 import type { SermonProjectionSlide } from '../../bridge/records/program'
-import { followPreparation, keepShown, listPreparation } from './preparation'
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -22,13 +21,13 @@ export function mergeSlideUserState(newPages: Pages, previousPages: Pages | unde
     ),
   )
   const merged = newPages.map((page) => {
-    const before = previous.get(page.id)
-    const { hidden, style, ...content } = page
-    const own = before ?? { hidden, style }
+    const { hidden, isNote, style, ...content } = page
+    const own = previous.get(page.id) ?? { hidden, isNote, style }
     const look = (isPart(page) && page.pmPos !== undefined && sharedStyles.get(page.pmPos)) || own.style
     return {
       ...content,
       ...(own.hidden !== undefined && { hidden: own.hidden }),
+      ...(own.isNote && { isNote: true }),
       ...(look && { style: look }),
     }
   })
@@ -120,6 +119,23 @@ export function findHeirs(
   return heirs
 }
 
+/**
+ * The same for pages of a programme, which has none of the private notes. A preacher often notes the very headings of the
+ * sermon: its pages are meant first, and no note is shown in the place of one.
+ */
+export function findHeirsOfProgram(
+  earlierPages: Pages,
+  newPages: Pages,
+): ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide> {
+  const isNote = (page: SermonProjectionSlide) => page.isNote === true
+  const sermon = findHeirs(
+    earlierPages.filter((page) => !isNote(page)),
+    newPages.filter((page) => !isNote(page)),
+  )
+  const rest = earlierPages.filter((page) => !sermon.has(page))
+  return new Map([...sermon, ...findHeirs(rest, newPages.filter(isNote))])
+}
+
 const wordsOf = ({ title = '', content = '', items = [] }: SermonProjectionSlide) =>
   [title, content, ...items].join('\n')
 
@@ -127,12 +143,42 @@ const wordsOf = ({ title = '', content = '', items = [] }: SermonProjectionSlide
 function measureKept(page: SermonProjectionSlide, heir: SermonProjectionSlide): number {
   if (page.projectionType !== heir.projectionType) return 0
   const [before, now] = [wordsOf(page), wordsOf(heir)]
+  const { start, end } = findKept(before, now)
+  return (start + end) / Math.max(before.length, now.length, 1)
+}
+
+/** How much is the same at the beginning, and how much of the rest at the end. */
+function findKept(before: ArrayLike<string>, now: ArrayLike<string>) {
   const shorter = Math.min(before.length, now.length)
   let start = 0
   while (start < shorter && before[start] === now[start]) start++
   let end = 0
-  while (end < shorter - start && before.at(-1 - end) === now.at(-1 - end)) end++
-  return (start + end) / Math.max(before.length, now.length, 1)
+  while (end < shorter - start && before[before.length - 1 - end] === now[now.length - 1 - end]) end++
+  return { start, end }
+}
+
+/**
+ * How many points of a page are shown once it was rewritten. Those that people see stay; one typed between them joins
+ * them, and none comes before its time.
+ */
+export function followPoints(
+  count: number,
+  before: readonly string[] = [],
+  now: readonly string[] = [],
+): number {
+  const { start, end } = findKept(before, now)
+  if (count <= start) return count
+  const unchanged = before.length - end
+  if (count > unchanged) return count + now.length - before.length
+  // The last one on show was corrected, or has gone.
+  const last = before[count - 1]
+  const rewritten = now.slice(start, now.length - end)
+  const heir = rewritten.findLastIndex((point) => {
+    const kept = findKept(last, point)
+    return kept.start + kept.end >= Math.max(last.length, point.length) / 2
+  })
+  if (heir >= 0) return start + heir + 1
+  return rewritten.length >= unchanged - start ? count : start + Math.min(count - start - 1, rewritten.length)
 }
 
 /** The page where its heir is now, with everything that was set on it. */
@@ -140,36 +186,64 @@ export function moveTo(page: SermonProjectionSlide, { id, pmPos }: SermonProject
   return page.id === id ? page : { ...page, id, ...(pmPos !== undefined && { pmPos }) }
 }
 
-/**
- * The pages of before as far as they count for the new ones. Whoever writes a sermon over its preparation wants it to be
- * seen: what hid the notes doesn't hide the words in their place.
- */
-export function freeSermon(
-  previousPages: Pages,
-  heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>,
-): (page: SermonProjectionSlide) => SermonProjectionSlide {
-  const preparation = new Set(listPreparation(previousPages))
-  return (page) => {
-    const heir = heirs.get(page)
-    if (!heir || heir.hidden || !preparation.has(page) || saysTheSame(page, heir)) return page
-    const { hidden: _, ...free } = page
-    return free
-  }
+/** The same, also for pages of earlier versions, whose ids were made of other words. */
+export function hasSameWords(page: SermonProjectionSlide, other: SermonProjectionSlide): boolean {
+  const words = wordsOf(page).trim()
+  return (
+    saysTheSame(page, other) ||
+    (page.projectionType === other.projectionType && words !== '' && words === wordsOf(other).trim())
+  )
 }
 
-/** The pages of before, under the ids that they have now. Those that have gone keep theirs. */
-function followPages(previousPages: Pages, newPages: Pages): Pages {
-  const heirs = findHeirs(previousPages, newPages)
-  const free = freeSermon(previousPages, heirs)
-  return previousPages.map((page) => {
-    const heir = heirs.get(page)
-    return heir ? moveTo(free(page), heir) : page
-  })
+/** What is known of a page and its heir. */
+interface Descent {
+  /** its text stands where it stood, whatever was changed around it */
+  readonly hasStayed: boolean
+  /** the text before had notes, too: its border hasn't been gone for long */
+  readonly hadNotes?: boolean
+}
+
+/**
+ * A page of before with what was decided about it, as far as that counts for its heir. Taken into the notes or out of
+ * them, a page is what the others there are. Where only the border has moved, all go on as they were: nobody is shown a
+ * note, and nothing leaves the wall. Whoever writes the sermon over its notes wants it to be seen.
+ */
+export function decideAnew(
+  page: SermonProjectionSlide,
+  heir: SermonProjectionSlide,
+  { hasStayed, hadNotes = true }: Descent,
+): SermonProjectionSlide {
+  const isSame = hasSameWords(page, heir)
+  if (heir.isNote) {
+    const isDecided = hasStayed || (page.hidden !== undefined && isSame)
+    if (!isDecided) return { ...page, hidden: heir.hidden, isNote: true }
+    return page.hidden === undefined ? { ...page, hidden: false } : page
+  }
+  if (!page.isNote || (hasStayed && (isSame || !hadNotes))) return page
+  const { hidden: _, isNote: __, ...free } = page
+  return free
+}
+
+/**
+ * Earlier versions showed the notes like the rest. Beside notes that are all on the wall since then, new ones are shown,
+ * too. `known`: the pages of before that are notes now.
+ */
+export function followShownNotes(newPages: Pages, known: Pages): Pages {
+  const areShown = known.length > 0 && known.every(({ isNote, hidden }) => !isNote && !hidden)
+  if (!areShown) return newPages
+  return newPages.map(({ isNote, ...page }) => (isNote ? { ...page, hidden: false } : page))
 }
 
 /** Pages made anew from a changed text, with what was set on those of before. */
-export const carryOver = (newPages: Pages, previousPages: Pages): Pages =>
-  mergeSlideUserState(
-    followPreparation(newPages, previousPages),
-    followPages(keepShown(previousPages), newPages),
-  )
+export function carryOver(newPages: Pages, previousPages: Pages): Pages {
+  const heirs = findHeirsOfProgram(previousPages, newPages)
+  const known: SermonProjectionSlide[] = []
+  const followed = previousPages.map((page) => {
+    const heir = heirs.get(page)
+    if (!heir) return page
+    const decided = decideAnew(page, heir, { hasStayed: hasSameWords(page, heir) })
+    if (heir.isNote) known.push(decided)
+    return moveTo(decided, heir)
+  })
+  return mergeSlideUserState(followShownNotes(newPages, known), followed)
+}

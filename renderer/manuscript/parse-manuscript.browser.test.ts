@@ -54,6 +54,11 @@ describe('pages', () => {
       [{ content: '<p>光 &lt;\n暗</p>\n' }, { content: '', sourceLineStart: 3 }],
     ],
     [
+      'a quotation with lists',
+      '> 祷告\n> 1. 为病人\n> 3) 为孩子\n> - 为城市',
+      [{ content: '<p>祷告\n1. 为病人\n3) 为孩子\n• 为城市</p>\n' }],
+    ],
+    [
       'points parted by an indented one',
       '- A & B\n* C\n  - D\n- E',
       [

@@ -2,13 +2,14 @@ import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/pro
 import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
-import { hidePreparation } from './preparation'
+import { asNote, findSermonLine } from './preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
 export interface ManuscriptParseResult {
   readonly meta: SermonMeta
   readonly projectionSlides: readonly SermonProjectionSlide[]
+  /** the headings of the sermon itself */
   readonly outline: readonly OutlineEntry[]
   readonly stats: ManuscriptStats
 }
@@ -24,6 +25,7 @@ export interface ManuscriptStats {
   readonly charCount: number
   readonly wordCount: number
   readonly estimatedMinutes: number
+  /** of the sermon itself */
   readonly projectionCount: number
 }
 
@@ -32,17 +34,14 @@ const QUOTATION = /^>\s?/
 const BULLET = /^[-*]\s+/
 /** A heading, a list, a rule, a table, a picture or code: none of them goes on with the line above. */
 const NEW_BLOCK = /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|(?:[-*_]\s*){3,}$|\||!\[|```|~~~)/
-/** Below a text it would make that a heading. */
-const LINE = /^-{3,}\s*$/
 /** The text goes on in a new line, as after Shift and Enter. */
 const LINE_BREAK = /(?<!\\)(?:\\\\)*\\$/
 const IMAGE = /^!\[([^\]]*)\]\(([^)]+)\)$/
 
 /** What a sermon puts on the screens, read from its text alone. Prose stays with the preacher. */
 export function parseManuscript(markdown: string): ManuscriptParseResult {
-  const { pages, firstLine, ...manuscript } = scan(markdown)
-  const made = pages.map((make) => make())
-  return { ...manuscript, projectionSlides: hidePreparation(made, firstLine) }
+  const { pages, ...manuscript } = scan(markdown)
+  return { ...manuscript, projectionSlides: pages.map((make) => make()) }
 }
 
 /** Only the figures, for whoever asks at every pause in writing. */
@@ -52,51 +51,57 @@ export const measureManuscript = (markdown: string): ManuscriptStats => scan(mar
 function scan(markdown: string) {
   const { meta, bodyStartLine, body } = parseFrontMatter(markdown)
   const lines = body.split('\n')
+  const sermonLine = findSermonLine(lines) ?? 0
   const pages: (() => SermonProjectionSlide)[] = []
+  let noteCount = 0
   if (meta.title) {
     pages.push(() => ({ ...makeTitlePage(meta), sourceLineEnd: Math.max(bodyStartLine - 1, 0) }))
   }
   const outline: OutlineEntry[] = []
-  let firstLine: number | undefined
 
   for (let index = 0; index < lines.length; ) {
     const line = bodyStartLine + index
     const text = lines[index]
     const heading = HEADING.exec(text)
     const image = IMAGE.exec(text)
+    const isNote = index < sermonLine
+    const add = (make: () => SermonProjectionSlide) => {
+      if (isNote) noteCount++
+      pages.push(isNote ? () => asNote(make()) : make)
+    }
     let length = 1
     if (heading) {
       const entry = { level: heading[1].length, text: heading[2].trim(), line }
-      outline.push(entry)
-      if (!repeatsTitle(entry.text, meta, pages.length)) pages.push(() => makeHeadingPage(entry))
+      if (!isNote) outline.push(entry)
+      if (!repeatsTitle(entry.text, meta, pages.length)) add(() => makeHeadingPage(entry))
     } else if (QUOTATION.test(text)) {
       const quotation = takeQuotation(lines, index)
       length = quotation.length
-      pages.push(() => makeVersePage(quotation, line))
+      add(() => makeVersePage(quotation, line))
     } else if (BULLET.test(text)) {
       const points = takePoints(lines, index)
       length = points.flat().length
-      pages.push(() => makePointsPage(points, line))
+      add(() => makePointsPage(points, line))
     } else if (image) {
-      pages.push(() => makeImagePage(image[2], image[1], line))
-    } else if (LINE.test(text) && !lines[index - 1]?.trim()) {
-      firstLine ??= pages.length
+      add(() => makeImagePage(image[2], image[1], line))
     }
     index += length
   }
-  return { meta, pages, firstLine, outline, stats: measure(markdown, body, pages.length) }
+  return { meta, pages, outline, stats: measure(markdown, body, pages.length - noteCount) }
 }
 
-/** The lines from there on that begin alike, without their marks. */
-function takeRun(lines: readonly string[], start: number, mark: RegExp): string[] {
-  const end = lines.findIndex((line, index) => index > start && !mark.test(line))
-  return lines.slice(start, end < 0 ? undefined : end).map((line) => line.replace(mark, ''))
+/** The lines from there on up to one that ends them. A long manuscript has thousands of such runs: none looks further. */
+function takeUntil(lines: readonly string[], start: number, isEnd: (line: string) => boolean): string[] {
+  let end = start
+  while (end < lines.length && !isEnd(lines[end])) end += 1
+  return lines.slice(start, end)
 }
 
 /** Each with the lines that were begun anew in it. */
 function takePoints(lines: readonly string[], start: number): string[][] {
   const points: string[][] = []
-  for (const line of lines.slice(start)) {
+  for (let index = start; index < lines.length; index++) {
+    const line = lines[index]
     const point = points.at(-1)
     if (BULLET.test(line)) points.push([line.replace(BULLET, '').trim()])
     else if (point && LINE_BREAK.test(point.at(-1)!) && /^\s+\S/.test(line)) point.push(line.trim())
@@ -107,11 +112,12 @@ function takePoints(lines: readonly string[], start: number): string[][] {
 
 /** Ends with a blank line, as in the writing window: whoever leaves out the ">" further down still quotes. */
 function takeQuotation(lines: readonly string[], start: number): string[] {
-  const quoted = takeRun(lines, start, QUOTATION)
-  const next = start + quoted.length
+  const quoted = takeUntil(lines, start, (line) => !QUOTATION.test(line)).map((line) =>
+    line.replace(QUOTATION, ''),
+  )
   if (!quoted.at(-1)!.trim()) return quoted
-  const end = lines.findIndex((line, index) => index >= next && (!line.trim() || NEW_BLOCK.test(line)))
-  return [...quoted, ...lines.slice(next, end < 0 ? undefined : end)]
+  const next = start + quoted.length
+  return [...quoted, ...takeUntil(lines, next, (line) => !line.trim() || NEW_BLOCK.test(line))]
 }
 
 /** The writing window knows its pages by their plain words, and finds these again. */
@@ -132,7 +138,7 @@ function makeVersePage(lines: readonly string[], line: number): SermonProjection
   const first = rest.length > 0 && LINE_BREAK.test(begin) ? begin.slice(0, -1) : begin
   // Many set the reference in bold.
   const quotation = parseQuotation([withoutEmphasis(first), ...rest])
-  const content = renderBlockMarkdown(quotation ? quotation.words : lines.join('\n'))
+  const content = renderBlockMarkdown(keepListMarks(quotation ? quotation.words : lines.join('\n')))
   return {
     id: generateStableSlideId('verse', line, withoutEmphasis(first).trim()),
     projectionType: 'verse',
@@ -142,6 +148,10 @@ function makeVersePage(lines: readonly string[], line: number): SermonProjection
     sourceLineEnd: line + lines.length - 1,
   }
 }
+
+/** The wall shows a quotation in its lines, and a list there with the numbers that it was given. */
+const keepListMarks = (text: string) =>
+  text.replace(/^ *[-*+](?=\s)/gm, '•').replace(/^ *(\d{1,9})([.)])(?=\s)/gm, '$1\\$2')
 
 function makePointsPage(points: readonly string[][], line: number): SermonProjectionSlide {
   const [first] = points

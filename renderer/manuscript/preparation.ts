@@ -1,55 +1,68 @@
 import { toPlainWords } from '../../bridge/plain-words'
 import type { SermonProjectionSlide } from '../../bridge/records/program'
+import { NOTES_HEADINGS, SERMON_HEADINGS } from '../program/sermon-headings'
 
-type Pages = readonly SermonProjectionSlide[]
-
-/** With these headings the sermon itself begins. Before them stands what its preacher thought about it. */
-const SERMON_HEADINGS = ['讲章正文', '谈道大纲'].map(toPlainWords)
-
-/** Where that heading has another name by now, the line above it still ends what begins with one of these. */
-const PREPARATION_HEADINGS = ['讲章预备', '谈道预备'].map(toPlainWords)
+/** A heading of a manuscript, or a line drawn across it, which has no level. */
+export interface Landmark {
+  /** its place in the text; for a line the place behind it */
+  readonly at: number
+  readonly level?: number
+  readonly words?: string
+}
 
 const isHeadingOf =
   (names: readonly string[]) =>
-  ({ projectionType, title = '' }: SermonProjectionSlide) =>
-    projectionType === 'heading' && names.includes(toPlainWords(title.replace(/<[^>]*>/g, '')))
-
-const isSermonHeading = isHeadingOf(SERMON_HEADINGS)
-
-function findEnd(pages: Pages, firstLine: number): number {
-  const end = pages.findIndex(isSermonHeading)
-  return end < 0 && pages.slice(0, firstLine).some(isHeadingOf(PREPARATION_HEADINGS)) ? firstLine : end
-}
-
-const changePreparation = (
-  pages: Pages,
-  change: (page: SermonProjectionSlide) => SermonProjectionSlide,
-  firstLine = 0,
-): Pages => {
-  const end = findEnd(pages, firstLine)
-  return pages.map((page, index) => (index < end && isOfText(page) ? change(page) : page))
-}
-
-const isOfText = ({ projectionType }: SermonProjectionSlide) =>
-  projectionType !== 'title' && projectionType !== 'custom'
+  ({ words }: Landmark) =>
+    words !== undefined && names.includes(words)
 
 /**
- * Pages as they are made: the congregation sees the preparation only when somebody shows it. `firstLine`: how many pages
- * stand above the first line that is drawn across the text.
+ * Where the sermon itself begins, and the preacher's notes end. Nothing for a manuscript without notes; Infinity for one
+ * that has nothing else yet.
  */
-export const hidePreparation = (pages: Pages, firstLine?: number): Pages =>
-  changePreparation(pages, (page) => ({ ...page, hidden: true }), firstLine)
-
-/** What is on the wall already was shown by somebody, and stays there through every change of the text. */
-export const keepShown = (pages: Pages): Pages =>
-  changePreparation(pages, (page) => (page.hidden === undefined ? { ...page, hidden: false } : page))
-
-/** New pages beside a preparation that is shown as a whole, as earlier sermons have it, are shown, too. */
-export function followPreparation(newPages: Pages, earlierPages: Pages): Pages {
-  const earlier = listPreparation(earlierPages).filter(isOfText)
-  const isShown = earlier.length > 0 && earlier.every(({ hidden }) => !hidden)
-  return isShown ? changePreparation(newPages, (page) => ({ ...page, hidden: false })) : newPages
+export function findSermon(landmarks: readonly Landmark[]): number | undefined {
+  const sermon = landmarks.find(isHeadingOf(SERMON_HEADINGS))
+  if (sermon) return sermon.at
+  // That heading may have another name by now. Then notes end where the template ended them.
+  const notes = landmarks.findIndex(isHeadingOf(NOTES_HEADINGS))
+  if (notes < 0) return undefined
+  const { level: ownLevel = 1 } = landmarks[notes]
+  const rest = landmarks.slice(notes + 1)
+  const isNext = (mark: Landmark | undefined) => mark?.level !== undefined && mark.level <= ownLevel
+  const isLine = ({ level }: Landmark) => level === undefined
+  // Notes may have lines of their own. The one that ends them stands above the next heading.
+  const line = rest.find((mark, index) => isLine(mark) && isNext(rest[index + 1])) ?? rest.find(isLine)
+  return line?.at ?? rest.find(isNext)?.at ?? Number.POSITIVE_INFINITY
 }
 
-/** The pages that were hidden as the preparation, or shown in spite of it. */
-export const listPreparation = (pages: Pages): Pages => pages.slice(0, Math.max(findEnd(pages, 0), 0))
+/** More than any of those above has with marks around it. */
+const LONGEST_HEADING = 200
+const HEADING = /^(#{1,4})\s+(.+)$/
+/** Below a text it would make that a heading. */
+const LINE = /^-{3,}\s*$/
+
+/** The same in the lines of a manuscript's body. */
+export const findSermonLine = (lines: readonly string[]): number | undefined =>
+  findSermon(
+    lines.flatMap((line, index): Landmark[] => {
+      const [, marks, text] = HEADING.exec(line) ?? []
+      if (marks)
+        return [{ at: index, level: marks.length, words: toPlainWords(text.slice(0, LONGEST_HEADING)) }]
+      return LINE.test(line) && !lines[index - 1]?.trim() ? [{ at: index + 1 }] : []
+    }),
+  )
+
+/** What others may read of a manuscript's body: the sermon, without the notes before it. */
+export function readSermon(body: string): string {
+  const lines = body.split('\n')
+  const start = findSermonLine(lines)
+  return start === undefined ? body : lines.slice(start).join('\n').trim()
+}
+
+/** A page as it is made of the notes: the congregation sees it only when somebody shows it. */
+export const asNote = (page: SermonProjectionSlide): SermonProjectionSlide => ({
+  ...page,
+  hidden: true,
+  isNote: true,
+})
+
+export const isPrivate = ({ isNote, hidden }: SermonProjectionSlide) => isNote === true && hidden === true

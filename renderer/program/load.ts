@@ -7,6 +7,7 @@ import type {
   StyleOverrides,
 } from '../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from './cursors'
+import { dropNotes, dropNotesOf } from './drop-notes'
 import { clampIndex, unlessEmpty, without, withoutMissing } from './plain-data'
 
 /** Checks a document and brings it into the form that the programme is held in. Throws on a damaged one. */
@@ -25,16 +26,17 @@ export function readInterruptedDocument(data: unknown): Required<ProgramDocument
 function tidyDocument(data: unknown): Required<ProgramDocument> {
   const { document, warning } = mendProgram(data)
   if (warning) console.warn('[program]', warning.message)
-  return {
+  return dropNotes({
     ...document,
     program: document.program.map(tidyItem),
     profiles: document.profiles.map(dropNullBackgrounds),
     globalWidgets: document.globalWidgets ?? [],
-  }
+  })
 }
 
 /** The items of another programme, to be taken over where they stand. Throws on a damaged one. */
-export const readItems = (data: unknown): readonly Slide[] => mendProgram(data).document.program.map(tidyItem)
+export const readItems = (data: unknown): readonly Slide[] =>
+  mendProgram(data).document.program.map((slide) => dropNotesOf(tidyItem(slide)))
 
 const startSermon = (slide: Slide): Slide => (slide.type === 'sermon' ? setPlace(slide, 0) : slide)
 

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
-import { Selection, TextSelection } from '@tiptap/pm/state'
+import type { Node, Slice } from '@tiptap/pm/model'
+import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state'
+import { findSermonInDoc } from '../manuscript/document-pages'
 import { normaliseBody } from './blocks/replace-body'
 import { SERMON_TEMPLATES } from './preaching/sermon-templates'
 import { useSermon } from './sermon-document'
@@ -32,4 +33,18 @@ function findFirstLine(doc: Node): Selection {
     return false
   })
   return place ?? Selection.atEnd(doc)
+}
+
+/**
+ * Whoever chooses a template and puts the whole sermon in has the cursor in the notes, where nobody would see it. Answers
+ * the place below the sermon's own heading; nothing for any other text, or once somebody has begun to write.
+ */
+export function findPlaceForSermon({ doc, selection }: EditorState, { content }: Slice): number | undefined {
+  const start = findSermonInDoc(doc)
+  const heading = start ? doc.nodeAt(start) : null
+  const hasLines = content.textBetween(0, content.size, '\n', '\n').trim().includes('\n')
+  if (!start || !heading || !hasLines || hasOwnText() || !selection.eq(findFirstLine(doc))) return undefined
+  // It brings its own notes.
+  if (findSermonInDoc(doc.copy(content)) !== undefined) return undefined
+  return start + heading.nodeSize
 }

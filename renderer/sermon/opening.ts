@@ -1,6 +1,6 @@
 import type { SermonItemNews, SermonWindowData } from '../../bridge/records'
 import { normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
-import { findHeirs, mergeSlideUserState } from '../manuscript/merge-pages'
+import { findHeirsOfProgram, mergeSlideUserState } from '../manuscript/merge-pages'
 import { parseManuscript } from '../manuscript/parse-manuscript'
 import { keepDraft } from './drafts'
 import { leftSermons } from './left-sermons'
@@ -39,7 +39,7 @@ export function loadSermon(data: SermonWindowData): void {
 export function followItem({ slideId, isInProgram, projectionSlides, toggled }: SermonItemNews): void {
   const state = get()
   if (state.item?.slideId !== slideId) return
-  const heirs = findHeirs(projectionSlides, state.projectionSlides)
+  const heirs = findHeirsOfProgram(projectionSlides, state.projectionSlides)
   const news = new Map(
     projectionSlides.flatMap((page) => {
       const heir = toggled.includes(page.id) && heirs.get(page)

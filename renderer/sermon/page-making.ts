@@ -7,6 +7,7 @@ import { carryOver } from '../manuscript/merge-pages'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { TEXT_NUMBER } from './blocks/text-number'
+import { isMakingWord, readFinishedText } from './blocks/unfinished-word'
 import { followCursor } from './navigation'
 import { type SermonState, useSermon } from './sermon-document'
 import { completePages, type Pages, renewPages, type TextChanges } from './sermon-pages'
@@ -31,6 +32,8 @@ let hasReturned = false
 let textNumber: number | undefined
 /** What has moved in it since then. */
 let changes: TextChanges | undefined
+/** The same by a word that an input method is still making. */
+let wordMapping = new Mapping()
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Another sermon is here, and the last one's pages are nobody's any more. */
@@ -52,11 +55,19 @@ export function forgetPages(): void {
 export function setEditor(next: Editor | null): void {
   holdEditor(next)
   changes = undefined
+  wordMapping = new Mapping()
   next?.on('transaction', ({ transaction }) => {
-    changes?.mapping.appendMapping(transaction.mapping)
+    if (isMakingWord(next)) wordMapping.appendMapping(transaction.mapping)
+    else followText(transaction.mapping)
     hasReturned ||= transaction.docChanged && bringsBack(transaction)
   })
   if (next) makePagesIn(FIRST_PAGES_DELAY_MS)
+}
+
+function followText(mapping?: Mapping): void {
+  changes?.mapping.appendMapping(wordMapping)
+  wordMapping = new Mapping()
+  if (mapping) changes?.mapping.appendMapping(mapping)
 }
 
 /** All that isn't typed may have been there before. */
@@ -96,7 +107,8 @@ export function makePages(): void {
     set({ ...settle(state), projectionSlides: carryOver(made, projectionSlides) })
     return
   }
-  const { doc } = editor.state
+  if (!isMakingWord(editor)) followText()
+  const doc = readFinishedText(editor)
   const isOtherText = textNumber !== undefined && textNumber !== doc.attrs[TEXT_NUMBER]
   const pages = renewPages(state, doc, meta, knownPassages, { hasReturned, isOtherText, changes })
   hasReturned = false

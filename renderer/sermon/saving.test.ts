@@ -1,4 +1,3 @@
-import type { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { SermonProjectionSlide } from '../../bridge/records/program'
@@ -6,8 +5,7 @@ import { loadSermon } from './opening'
 import { listenForItems } from './save-queue'
 import { finishSermon, save } from './saving'
 import { isChanged, useSermon } from './sermon-document'
-import { holdEditor } from './text-editor'
-import { change, changeBody, changeMeta, toggleHidden, togglePinned } from './writing'
+import { changeBody, changeMeta, toggleHidden, togglePinned } from './writing'
 
 /** What the editor window holds: it takes saves in and answers a moment later, unless it has gone. */
 let program: Map<string, SermonSavePayload>
@@ -93,23 +91,6 @@ test('what is typed is saved three seconds later, and not before', async () => {
   await wait(200)
   expect(text('a')).toBe('# One!!')
   expect(isDirty()).toBe(false)
-})
-
-test('letters of an input method wait for their word, but not without end', async () => {
-  loadSermon(data('a', '神爱'))
-  const view = { composing: true }
-  holdEditor({ view } as Editor)
-  change({ body: '神爱shi' })
-  await wait(10_000)
-  expect(program.size).toBe(0)
-  change({ body: '神爱世' })
-  view.composing = false
-  await wait(3100)
-  expect(text('a')).toBe('神爱世')
-  view.composing = true
-  change({ body: '神爱世ren' })
-  await wait(40_000)
-  expect(text('a')).toBe('神爱世ren')
 })
 
 test('a new sermon becomes one item, however often it is saved', async () => {

@@ -5,12 +5,8 @@ import { locatePictures } from './picture-files'
 import { allSaved, type SermonItem, saveInTurn } from './save-queue'
 import { describeSermon, isChanged, type SermonState, useSermon } from './sermon-document'
 import { completePages, type Pages } from './sermon-pages'
-import { getEditor } from './text-editor'
 
 const DELAY_MS = 3000
-
-/** The hall shows what is saved: letters of an input method wait for their word, but not without end. */
-const COMPOSING_LIMIT_MS = 30_000
 
 /** A look-up that doesn't answer holds up no save for longer, and less when the window is to close. */
 const LOOK_UP_LIMIT_MS = 10_000
@@ -21,12 +17,9 @@ const { getState: get, setState: set } = useSermon
 let timer: ReturnType<typeof setTimeout> | undefined
 let lookUpLimit = LOOK_UP_LIMIT_MS
 
-export function saveSoon(patience = COMPOSING_LIMIT_MS): void {
+export function saveSoon(): void {
   clearTimeout(timer)
-  timer = setTimeout(() => {
-    if (patience > 0 && getEditor()?.view.composing) saveSoon(patience - DELAY_MS)
-    else save().catch(reportFailure)
-  }, DELAY_MS)
+  timer = setTimeout(() => save().catch(reportFailure), DELAY_MS)
 }
 
 /** Hands the sermon to the running order. What fails is tried again by itself. */

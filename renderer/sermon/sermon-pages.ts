@@ -1,16 +1,18 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Mapping } from '@tiptap/pm/transform'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
-import { generateSlidesFromDoc, readBlock } from '../manuscript/document-pages'
+import { findSermonInDoc, generateSlidesFromDoc, readBlock } from '../manuscript/document-pages'
 import {
+  decideAnew,
   findHeirs,
-  freeSermon,
+  findHeirsOfProgram,
+  followShownNotes,
+  hasSameWords,
   mergeSlideUserState,
   moveTo,
   putAt,
   saysTheSame,
 } from '../manuscript/merge-pages'
-import { followPreparation, keepShown } from '../manuscript/preparation'
 import { fillKnownVerses, type KnownPassages, resolveProjectionVerses } from '../manuscript/verse-pages'
 import { escapeHtml } from '../program/scripture-html'
 
@@ -45,15 +47,13 @@ interface TextNews {
  * a hidden one must not be hidden.
  */
 export function renewPages(
-  { projectionSlides: pages, gonePages }: KeptPages,
+  { projectionSlides, gonePages }: KeptPages,
   doc: Node,
   meta: SermonMeta,
   known: KnownPassages,
   { hasReturned = false, isOtherText = false, changes }: TextNews = {},
 ): KeptPages {
-  const projectionSlides = keepShown(pages)
-  const begun = followPreparation(generateSlidesFromDoc(doc, meta), isOtherText ? [] : projectionSlides)
-  const made = fillKnownVerses(begun, known)
+  const made = fillKnownVerses(generateSlidesFromDoc(doc, meta), known)
   const heirs = isOtherText
     ? findHeirs(projectionSlides, made, 'same words')
     : findHeirsInText(projectionSlides, made, doc, changes)
@@ -67,10 +67,14 @@ export function renewPages(
   const followed = new Map(
     projectionSlides.filter(isPinned).map((page) => [page, followBlock(doc, page, changes)]),
   )
-  const free = freeSermon(projectionSlides, heirs)
+  const hadNotes = changes && findSermonInDoc(changes.before) !== undefined
+  const decide = (page: SermonProjectionSlide, heir: SermonProjectionSlide) => {
+    const hasStayed = heirs.has(page) && staysInPlace(page, heir, doc, changes)
+    return decideAnew(page, heir, { hasStayed, hadNotes })
+  }
   const follow = (page: SermonProjectionSlide) => {
     const heir = heirs.get(page) ?? returned.get(page)
-    if (!isPinned(page)) return heir ? [moveTo(free(page), heir)] : []
+    if (!isPinned(page)) return heir ? [moveTo(decide(page, heir), heir)] : []
     const pmPos = followed.get(page) ?? places.get(page.content)
     return pmPos === undefined ? [] : [{ ...page, pmPos, ...readPinned(doc, pmPos, page) }]
   }
@@ -85,8 +89,10 @@ export function renewPages(
     : []
   const gone = projectionSlides.filter((page) => isDecided(page) && (!isHere(page) || isReworded(page)))
   const stillGone = gonePages.filter((page) => !back.includes(page) && !gone.some(({ id }) => id === page.id))
+  const notes = [...heirs].flatMap(([page, heir]) => (heir.isNote ? [decide(page, heir)] : []))
+  const begun = isOtherText ? made : followShownNotes(made, notes)
   return {
-    projectionSlides: mergeSlideUserState(made, [...projectionSlides, ...back].flatMap(follow)),
+    projectionSlides: mergeSlideUserState(begun, [...projectionSlides, ...back].flatMap(follow)),
     gonePages: [...gone, ...stillGone],
   }
 }
@@ -127,7 +133,7 @@ function findHeirsInText(
   doc: Node,
   changes: TextChanges | undefined,
 ): ReturnType<typeof findHeirs> {
-  if (!changes) return findHeirs(pages, made)
+  if (!changes) return findHeirsOfProgram(pages, made)
   const nowhere = doc.content.size
   const moved = new Map(
     pages.map((page) => {
@@ -137,6 +143,17 @@ function findHeirsInText(
   )
   const heirs = findHeirs([...moved.keys()], made, 'followed')
   return new Map([...heirs].map(([page, heir]) => [moved.get(page)!, heir]))
+}
+
+/** Whether a page's text stands where it stood, whatever was changed around it. */
+function staysInPlace(
+  page: SermonProjectionSlide,
+  heir: SermonProjectionSlide,
+  doc: Node,
+  changes: TextChanges | undefined,
+): boolean {
+  if (!changes || page.pmPos === undefined) return hasSameWords(page, heir)
+  return findBlock(doc, page.pmPos, changes) === heir.pmPos
 }
 
 /** Where the block that began there begins now, whatever was corrected in it or made of it. */

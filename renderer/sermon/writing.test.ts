@@ -7,11 +7,14 @@ import { parseManuscript } from '../manuscript/parse-manuscript'
 import { chooseVersion } from '../scripture/own-version'
 import { createEditor } from './blocks/create-editor'
 import { writeMarkdown } from './blocks/markdown/write'
+import { moveBlockAt } from './blocks/move-block'
+import { isMakingWord } from './blocks/unfinished-word'
 import { openMarkdown } from './markdown-files'
 import { followItem, loadSermon } from './opening'
 import { knownPassages, makePages, setEditor } from './page-making'
+import { SERMON_TEMPLATES } from './preaching/sermon-templates'
 import { isChanged, useSermon } from './sermon-document'
-import { changeBody, changeMeta, switchTemplate, toggleHidden, togglePinned } from './writing'
+import { beginWith, changeBody, changeMeta, switchTemplate, toggleHidden, togglePinned } from './writing'
 
 /** A sermon in its writing surface, as the window has it. */
 let editor: Editor
@@ -28,7 +31,9 @@ function writes(body: string, header = 'title: 旧的\nauthor: 吕底亚'): void
     () => false,
     () => {},
   )
-  editor.on('update', () => changeBody(writeMarkdown(editor.state.doc)))
+  editor.on('update', () => {
+    if (!isMakingWord(editor)) changeBody(writeMarkdown(editor.state.doc))
+  })
   setEditor(editor)
   makePages()
 }
@@ -156,6 +161,66 @@ test('the preparation is hidden until its pages are shown one by one, and they s
   expect(pages()).toEqual(['hidden', 'hidden', '', '讲章正文', '一'])
 })
 
+test('a programme without the notes brings none of them to the wall, also when they repeat the sermon', () => {
+  writes('# 一\n\n> 光\n\n# 讲章正文\n\n# 一\n\n> 光', '')
+  const { projectionSlides, meta, body } = useSermon.getState()
+  const kept = projectionSlides.filter(({ hidden }) => !hidden)
+  // One of them was made in another way, and is known by less.
+  const older = kept.map((page) => (page.content ? { ...page, id: 'sp_verse_9_x' } : page))
+  const manuscript = combineMarkdown(meta, body)
+  const item = { mark: 'mark', slideId: 'again', manuscript, manuscriptFilePath: '', meta }
+  loadSermon({ ...item, projectionSlides: older })
+  setEditor(editor)
+  expect(pages()).toEqual(['一 hidden', 'hidden', '讲章正文', '一', ''])
+})
+
+test('a note that is taken into the sermon is seen, and what is taken out of it isn’t', () => {
+  writes('> 印象\n\n> 难点\n\n# 讲章正文\n\n> 一\n\n> 二', '')
+  const contents = () => {
+    makePages()
+    return useSermon
+      .getState()
+      .projectionSlides.map((page) => page.title ?? `${page.content}${page.hidden ? '–' : ''}`)
+  }
+  expect(contents()).toEqual(['印象–', '难点–', '讲章正文', '一', '二'])
+  const { from, to } = select('难点')
+  const note = editor.state.doc.slice(from, to)
+  editor.view.dispatch(editor.state.tr.delete(from, to).setMeta('uiEvent', 'cut'))
+  expect(contents()).toEqual(['印象–', '讲章正文', '一', '二'])
+  editor.view.dispatch(editor.state.tr.insert(select('一').to, note.content).setMeta('uiEvent', 'paste'))
+  expect(contents()).toEqual(['印象–', '讲章正文', '一', '难点', '二'])
+  moveBlockAt(editor, select('一').from, 'up')
+  expect(contents()).toEqual(['印象–', '一–', '讲章正文', '难点', '二'])
+})
+
+test('a sermon that is put in right after its template was chosen lands below its heading, and notes where they are wanted', () => {
+  writes('', '')
+  const [template] = SERMON_TEMPLATES
+  beginWith(template)
+  editor.view.pasteText('神就是光。\n\n# 在他毫无黑暗')
+  const visible = () => pages().filter((page) => !page.endsWith('hidden'))
+  expect(visible().slice(0, 3)).toEqual(['讲章正文', '在他毫无黑暗', '引言'])
+  editor.commands.undo()
+  expect(visible().slice(0, 2)).toEqual(['讲章正文', '引言'])
+  editor.commands.insertContent('很亮')
+  editor.view.pasteText('一\n\n# 二')
+  expect(visible().slice(0, 2)).toEqual(['讲章正文', '引言'])
+})
+
+test('the letters of an input method are nobody else’s until they are a word', async () => {
+  const types = (type: string) => editor.view.dom.dispatchEvent(new Event(type))
+  writes('# 直到永', '')
+  editor.commands.focus('end')
+  types('compositionstart')
+  editor.commands.insertContent('yuan')
+  expect([useSermon.getState().body, ...pages()]).toEqual(['# 直到永', '直到永'])
+  editor.commands.deleteRange({ from: editor.state.selection.from - 4, to: editor.state.selection.from })
+  editor.commands.insertContent('远')
+  types('compositionend')
+  await vi.advanceTimersByTimeAsync(1)
+  expect([useSermon.getState().body, ...pages()]).toEqual(['# 直到永远', '直到永远'])
+})
+
 test('a sermon that is put in over its template isn’t hidden with the preparation', () => {
   writes('# 讲章预备\n\n> 印象\n\n# 讲章正文', '')
   expect(pages()).toEqual(['讲章预备 hidden', 'hidden', '讲章正文'])
@@ -167,7 +232,8 @@ test('a sermon that is put in over its template isn’t hidden with the preparat
 test('a sermon whose preparation is on the wall already keeps it there, also when another text is taken back', async () => {
   writes(SERMON, '')
   const { item, projectionSlides, meta, body } = useSermon.getState()
-  const shown = projectionSlides.map(({ hidden: _, ...page }) => page)
+  // Their ids were made of other words.
+  const shown = projectionSlides.map(({ hidden: _, isNote: __, ...page }) => ({ ...page, id: `${page.id}x` }))
   const manuscript = combineMarkdown(meta, body)
   loadSermon({
     mark: 'mark',

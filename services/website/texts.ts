@@ -107,6 +107,15 @@ const chinese: Site = {
           text: '流程单和媒体文件留在您的电脑上，除非您自己把它们保存到云端空间。',
         },
         {
+          heading: 'AI 服务',
+          text: [
+            '只有您自己在“设置 › AI 服务”中填好服务商，并使用下面的功能时，内容才会发送给那个服务商',
+            '讲章助手：您与它的对话、主题经文、讲道类型，以及讲章正文开头的 800 字；写在正文之前的预备不会发送',
+            '选歌和诗歌编排：您写下的主题和要求，以及候选诗歌的歌词',
+            '背景分析：要分析的那张图片',
+          ],
+        },
+        {
           heading: '匿名使用统计',
           text: '统计只涉及哪些功能被使用，不包含姓名、邮箱或流程单的内容。您可以随时在“设置 › 关于”中关闭。',
         },
@@ -203,6 +212,15 @@ const english: Site = {
         {
           heading: 'Your files',
           text: 'Programmes and media stay on your computer, unless you save them to a cloud space yourself.',
+        },
+        {
+          heading: 'AI services',
+          text: [
+            'Nothing is sent until you have entered a provider under Settings › AI Services and use one of these features. That provider then gets:',
+            'Sermon assistant: your conversation with it, the passage, the way of preaching and the first 800 characters of the sermon itself, never the notes that you made before it',
+            'Song advice and arrangement: the theme and the wishes that you write, and lyrics of the songs to choose from',
+            'Background analysis: the picture in question',
+          ],
         },
         {
           heading: 'Anonymous usage statistics',

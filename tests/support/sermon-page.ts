@@ -45,12 +45,13 @@ export class SermonPage {
   }
 
   /** Types through an input method: the letters stand in the text before its word does. */
-  async composes(letters: string, word: string): Promise<void> {
+  async composes(letters: string, word: string, meanwhile = async () => {}): Promise<void> {
     const session = await this.page.context().newCDPSession(this.page)
     for (let length = 1; length <= letters.length; length++) {
       const text = letters.slice(0, length)
       await session.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length })
     }
+    await meanwhile()
     await session.send('Input.insertText', { text: word })
     await session.detach()
   }

@@ -169,6 +169,24 @@ test.each([
   expect(held().program).toMatchObject([{ projectionSlides: [{ imagePath }] }])
 })
 
+test('of a file with notes the programme and this window have the sermon alone', async () => {
+  openProgram({ program: [] })
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
+  file = { content: '# 讲章预备\n\n> 第一印象：\n\n# 讲章正文\n\n# 一\n\n光', filePath: '/light.md' }
+  await press('Load Sermon')
+  expect(held().program).toMatchObject([{ projectionSlides: [{ title: '讲章正文' }, { title: '一' }] }])
+  await openTab('Outline')
+  expect(button('2一')).toBeDefined()
+  await act(async () => held().startEditing(held().program[0].id))
+  await openTab('Write')
+  expect(shown()).toMatch(/# 一\s+光/)
+  expect(shown()).not.toMatch(/讲章预备|第一印象/)
+})
+
 test('a file that can’t be read is told', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   openProgram({ program: [] })

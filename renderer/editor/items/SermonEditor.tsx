@@ -6,6 +6,7 @@ import type { SermonSlide } from '../../../bridge/records/program'
 import { describe, say } from '../../../bridge/say'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-manuscript'
+import { readSermon } from '../../manuscript/preparation'
 import { useProgramStore } from '../../program/store'
 import { putIntoWords } from '../../texts/from-main'
 import { EmptyNotice } from '../../ui/EmptyNotice'
@@ -203,7 +204,7 @@ function Summary({ sermon, stats }: { readonly sermon: SermonSlide; readonly sta
           {path}
         </p>
       )}
-      <p className={styles.text}>{parseFrontMatter(manuscript).body.trim()}</p>
+      <p className={styles.text}>{readSermon(parseFrontMatter(manuscript).body).trim()}</p>
     </section>
   )
 }

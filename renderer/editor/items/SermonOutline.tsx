@@ -1,6 +1,8 @@
 import type { CSSProperties } from 'react'
+import { toPlainWords } from '../../../bridge/plain-words'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import type { OutlineEntry } from '../../manuscript/parse-manuscript'
+import { unescapeHtml } from '../../program/scripture-html'
 import { gotoSermonPage } from '../preview/navigation'
 import styles from './SermonOutline.module.css'
 
@@ -48,7 +50,18 @@ function findHeadingPages(
   if (pages.every(({ pmPos }) => pmPos === undefined)) {
     return outline.map(({ line }) => pages.findIndex(({ sourceLineStart }) => sourceLineStart === line))
   }
-  // Pages written in the sermon window don't know their lines, but they stand in the order of the headings.
-  const headingPages = pages.flatMap((page, index) => (page.projectionType === 'heading' ? [index] : []))
-  return outline.map(({ text }) => (text ? (headingPages.shift() ?? -1) : -1))
+  // Pages written in the sermon window don't know their lines, but they stand in the order of the headings. Whoever reads
+  // both from their end passes over those of the preacher's notes.
+  let end = pages.length
+  return outline
+    .toReversed()
+    .map(({ text }) => {
+      const words = toPlainWords(text.replace(/&#\d+;/g, ''))
+      const isIts = ({ projectionType, title = '' }: SermonProjectionSlide) =>
+        projectionType === 'heading' && toPlainWords(unescapeHtml(title.replace(/<[^>]*>/g, ''))) === words
+      const place = pages.findLastIndex((page, index) => index < end && isIts(page))
+      if (place >= 0) end = place
+      return place
+    })
+    .toReversed()
 }

@@ -2,6 +2,7 @@ import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records
 import { normaliseManuscript } from '../../manuscript/manuscript'
 import { parseManuscript } from '../../manuscript/parse-manuscript'
 import { bringPicture } from '../../manuscript/pictures'
+import { isPrivate } from '../../manuscript/preparation'
 import { resolveProjectionVerses } from '../../manuscript/verse-pages'
 import { findFirstPage } from '../../program/sermon'
 import { sermonAPI } from '../../system/sermon'
@@ -22,7 +23,8 @@ export async function openManuscript(): Promise<Manuscript | null> {
   if (!file) return null
   const manuscript = normaliseManuscript(file.content)
   const { meta, projectionSlides } = parseManuscript(manuscript)
-  const pages = await resolveProjectionVerses(await bringPictures(projectionSlides, file.filePath))
+  const shown = projectionSlides.filter((page) => !isPrivate(page))
+  const pages = await resolveProjectionVerses(await bringPictures(shown, file.filePath))
   return {
     title: meta.title,
     manuscript,

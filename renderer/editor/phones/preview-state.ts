@@ -17,6 +17,8 @@ import type {
   SermonProjectionItem,
 } from '../../../bridge/records/sync'
 import { splitMarkdown } from '../../manuscript/manuscript'
+import { readSermon } from '../../manuscript/preparation'
+import { writeReadingText } from '../../manuscript/reading-text'
 import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { keepShownWords } from '../../program/keep-place'
@@ -110,7 +112,7 @@ const listSermonPages = rememberLast((pages: readonly SermonProjectionSlide[]) =
   items: pages.map(
     ({ content, title, items, projectionType }, index): PreviewItem => ({
       index,
-      content: content || title || items?.join(', ') || '',
+      content: cut(content || title || items?.join(', ') || ''),
       label: projectionType,
     }),
   ),
@@ -118,8 +120,11 @@ const listSermonPages = rememberLast((pages: readonly SermonProjectionSlide[]) =
   sermonProjectionItems: pages.map(describePage),
 }))
 
-/** Phones show the text as it was typed. A photo in its midst would be millions of signs that nobody can read. */
-const withoutPictures = rememberLast((manuscript: string) => manuscript.replace(PICTURE, '…'))
+/** Phones show the sermon as it was typed. What stands above it is the program's own, or the preacher's. */
+const writeSermonText = rememberLast((manuscript: string) =>
+  // A photo in its midst would be millions of signs that nobody can read.
+  writeReadingText(readSermon(splitMarkdown(manuscript.replace(PICTURE, '…')).body)),
+)
 
 /** A song as phones see and count it while it is edited, at the section that is on the screens. */
 export function withTypedWords(slide: LyricsSlide, draft: EditingDraft | null): LyricsSlide {
@@ -177,8 +182,7 @@ function describeSermon(slide: SermonSlide): Partial<PreviewState> {
     content: current?.content || current?.title || '',
     currentIndex: currentProjectionIndex,
     totalSlides: pages.length,
-    // What stands above it is the program's own.
-    sermonManuscript: withoutPictures(splitMarkdown(manuscript).body),
+    sermonManuscript: writeSermonText(manuscript),
     sermonSteps: { back: stepSermon(slide, -1) !== undefined, on: stepSermon(slide, 1) !== undefined },
     ...listSermonPages(pages),
   }
@@ -204,4 +208,9 @@ function describePage(page: SermonProjectionSlide, index: number): SermonProject
 }
 
 /** Phones show these as plain text. */
-const readText = (html = '') => unescapeHtml(html.replace(/<[^>]*>/g, ''))
+const readText = (html = '') => unescapeHtml(cut(html).replace(/<[^<>]*>/g, ''))
+
+/** In a list of pages phones have room for two lines of each text. With thousands of pages, whole ones hold the editor up. */
+const LONGEST_IN_LIST = 1000
+const cut = (html: string) =>
+  html.length > LONGEST_IN_LIST ? html.slice(0, LONGEST_IN_LIST).replace(/<[^<>]*$/, '') : html

@@ -1,6 +1,8 @@
 import { FilePdfOutlined, FilePptOutlined, PictureOutlined, PlayCircleOutlined } from '@ant-design/icons'
 import type { CSSProperties, ReactNode } from 'react'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
+import { splitMarkdown } from '../../manuscript/manuscript'
+import { readSermon } from '../../manuscript/preparation'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { useFileUrl } from '../../system/resource-folders'
 import { useSmallPicture } from '../../system/small-picture'
@@ -73,7 +75,7 @@ function sermonExcerpt({ manuscript, manuscriptMeta, projectionSlides }: SermonS
     manuscriptMeta?.scripture ||
     toPlainText(firstPage?.title) ||
     toPlainText(firstPage?.content) ||
-    manuscript.slice(0, 80) ||
+    readSermon(splitMarkdown(manuscript).body).slice(0, 80) ||
     '讲章内容预览'
   )
 }

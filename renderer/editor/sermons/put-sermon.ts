@@ -6,7 +6,8 @@ import type {
   Slide,
 } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { carryOver, findHeirs } from '../../manuscript/merge-pages'
+import { carryOver, findHeirs, followPoints } from '../../manuscript/merge-pages'
+import { isPrivate } from '../../manuscript/preparation'
 import { withoutPlace } from '../../program/cursors'
 import { isSlideOf } from '../../program/items'
 import { amend, sameJson, withoutMissing } from '../../program/plain-data'
@@ -76,8 +77,9 @@ function rewrite(
     }
     const old = back.get(page)
     if (!old) return page
-    // Hidden again only where it stood before: a new heading may begin like one that was hidden.
-    const hidden = page.hidden || (old.id === page.id && old.hidden) || undefined
+    // Hidden again only where it stood before, and nobody has shown it since: a new heading may begin like one that was
+    // hidden.
+    const hidden = page.hidden ?? ((old.id === page.id && old.hidden) || undefined)
     return withoutMissing({ ...page, style: old.style ?? page.style, hidden })
   })
 
@@ -85,7 +87,8 @@ function rewrite(
   const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
   const revealed = Object.entries(slide._revealedCountByProjection ?? {}).flatMap(([index, count]) => {
     const place = findPage(Number(index))
-    return place < 0 ? [] : [[place, count]]
+    const points = slide.projectionSlides[Number(index)]?.items
+    return place < 0 ? [] : [[place, followPoints(count, points, pages[place].items)]]
   })
   return {
     slide: amend(slide, {
@@ -260,12 +263,26 @@ function findLost(
   return { page, shownId: pages[findPlaceOnAir(slide, findPage, pages)]?.id }
 }
 
-/** A window that was lost in the midst of writing leaves its text, but no pages. */
+/** A sermon as the programme takes it in: with all its pages, and without the notes that nobody has shown. */
 export async function completeSermon(
   sermon: SermonSavePayload,
   program: readonly Slide[],
 ): Promise<SermonSavePayload> {
-  if (sermon.projectionSlides.length > 0) return sermon
+  const complete = sermon.projectionSlides.length > 0 ? sermon : await makePages(sermon, program)
+  const slide = program.find(({ id }) => id === sermon.slideId)
+  return { ...complete, projectionSlides: withoutNotes(complete.projectionSlides, slide) }
+}
+
+/** A note at which the sermon stands is hidden from the keys alone, like any page: the wall doesn't change by that. */
+function withoutNotes(pages: Pages, slide: Slide | undefined): Pages {
+  const { projectionSlides = [], currentProjectionIndex = 0 } = isSlideOf(slide, 'sermon') ? slide : {}
+  const current = projectionSlides[currentProjectionIndex]
+  const kept = current?.isNote && findHeirs(projectionSlides, pages).get(current)
+  return pages.filter((page) => page === kept || !isPrivate(page))
+}
+
+/** A window that was lost in the midst of writing leaves its text, but no pages. */
+async function makePages(sermon: SermonSavePayload, program: readonly Slide[]): Promise<SermonSavePayload> {
   const { parseManuscript } = await import('../../manuscript/parse-manuscript')
   const { bringPictures } = await import('../items/manuscript-file')
   const { resolveProjectionVerses } = await import('../../manuscript/verse-pages')
@@ -296,7 +313,7 @@ function goOnWithPages(made: Pages, before: Pages, manuscript: string): Pages {
 }
 
 /** Without markup of any kind. */
-const wordsOf = (text: string) => text.replace(/<[^>]*>|&#?\w+;|[^\p{L}\p{N}]/gu, '')
+const wordsOf = (text: string) => text.replace(/<[^<>]*>|&#?\w+;|[^\p{L}\p{N}]/gu, '')
 
 /** The document with the last words of its sermon window, which the program left beside it when it ended. */
 export async function withLateSermons({

@@ -286,6 +286,52 @@ test('the page on air, its revealed points and the one being styled stay those t
   expect(held().designingSectionIndex).toBe(2)
 })
 
+test.each([
+  ['typed between two that are shown', 'ABC', 2, 'AXBC', 3],
+  ['typed behind them', 'ABC', 2, 'ABXC', 2],
+  ['deleted of them', 'ABC', 2, 'BC', 1],
+  ['deleted, and the last shown one was it', 'ABC', 2, 'AC', 1],
+  ['deleted behind them', 'ABC', 1, 'AC', 1],
+  ['written anew', 'ABC', 2, 'AXC', 2],
+])(
+  'people go on seeing their points, and no others, when one is %s',
+  async (_name, before, count, now, left) => {
+    const points = (items: string) =>
+      ({ ...page('要点', 9), projectionType: 'points', items: [...items] }) as const
+    const item = {
+      ...sermon('a', []),
+      projectionSlides: [page('一', 0), points(before)],
+      currentProjectionIndex: 1,
+      _revealedCountByProjection: { 1: count },
+    }
+    openProgram({ program: [item as SermonSlide] })
+    await save(payload({ slideId: 'a', projectionSlides: [page('一', 0), points(now)] }))
+    expect(held().program[0]).toMatchObject({ _revealedCountByProjection: { 1: left } })
+  },
+)
+
+test('notes come into the programme when they are shown, and leave it when nobody sees them any more', async () => {
+  openProgram({ program: [] })
+  const note = (hidden: boolean, title = '印象') => page(title, 5, { isNote: true, hidden })
+  const pages = async (...written: SermonProjectionSlide[]) => {
+    const [{ id: slideId } = { id: null }] = held().program
+    await save(payload({ slideId, projectionSlides: [page('光', 0), ...written, page('讲章正文', 9)] }))
+    return (held().program[0] as SermonSlide).projectionSlides.map(({ title }) => title)
+  }
+  expect(await pages(note(true))).toEqual(['光', '讲章正文'])
+  expect(await pages(note(false))).toEqual(['光', '印象', '讲章正文'])
+  const [{ id }] = held().program
+  held().updateSermonProjectionStyle(id, 1, red)
+  held().setSermonProjectionIndex(id, 1)
+  // It is on the wall, and goes with the next page.
+  expect(await pages(note(true))).toEqual(['光', '印象', '讲章正文'])
+  held().setSermonProjectionIndex(id, 2)
+  expect(await pages(note(true))).toEqual(['光', '讲章正文'])
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 1 })
+  expect(await pages(note(false))).toEqual(['光', '印象', '讲章正文'])
+  expect((held().program[0] as SermonSlide).projectionSlides[1]).toMatchObject({ style: red, hidden: false })
+})
+
 test('the service is back on its page when the text of that returns, unless somebody has gone on', async () => {
   const written = [page('题目', 0), page('一', 5), page('二', 9), page('三', 20)]
   openProgram({

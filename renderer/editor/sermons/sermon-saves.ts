@@ -22,7 +22,7 @@ import { watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
 import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
-import { isOnScreens, isProjecting } from '../outputs/on-air'
+import { bringUpToDate, isOnScreens, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { tellMissingPictures } from './missing-pictures'
 import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
@@ -103,6 +103,8 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
   bringIn(put, (state) =>
     slide ? followDesign(state, slide, words) : showAdded(state, put(state).program.findIndex(hasId(id))),
   )
+  // Before the window says that it is saved: the next key turns from the page that people see by then.
+  bringUpToDate().catch((error) => console.error('[editor] the wall has its old words:', error))
   itemsOfDrafts.set(draftId, id)
   shared.set(keyOf(mark, id), shareSermon(words, known, slide, profiles))
   // Once the window knows, the words are no longer kept for it.

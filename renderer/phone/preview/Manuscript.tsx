@@ -1,7 +1,7 @@
 import styles from './Manuscript.module.css'
 import { Nothing } from './Nothing'
 
-/** The manuscript as it was typed, with its headings, quotations and lists set apart. */
+/** The words of the sermon, with its headings, quotations and lists set apart. */
 export function Manuscript({ text }: { readonly text?: string }) {
   if (!text) return <Nothing>暂无逐字稿</Nothing>
   return (
@@ -14,13 +14,15 @@ export function Manuscript({ text }: { readonly text?: string }) {
 }
 
 function ManuscriptLine({ line }: { readonly line: string }) {
-  if (!line.trim()) return <div className={styles.spacer} />
-  const heading = /^(#{1,3})\s+(.+)$/.exec(line)
+  if (!line.replace(/^>/, '').trim()) return <div className={styles.spacer} />
+  const heading = /^(#{1,4})\s+(.+)$/.exec(line)
   if (heading) {
-    const Heading = (['h1', 'h2', 'h3'] as const)[heading[1].length - 1]
+    const Heading = (['h1', 'h2', 'h3', 'h4'] as const)[heading[1].length - 1]
     return <Heading>{heading[2]}</Heading>
   }
+  if (line === '---') return <hr />
   if (line.startsWith('> ')) return <blockquote>{line.slice(2)}</blockquote>
   if (/^[-*]\s/.test(line)) return <p className={styles.bullet}>{line.slice(2)}</p>
-  return <p>{line}</p>
+  // Words that begin like one of these have a backslash before them.
+  return <p>{line.replace(/^\\/, '')}</p>
 }

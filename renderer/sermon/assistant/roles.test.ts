@@ -49,3 +49,9 @@ test.each([
   expect(text !== '').toBe(isSent)
   expect(text.includes('\n...(更多内容)\n')).toBe(isCut)
 })
+
+test('what the preacher noted before the sermon is sent to nobody', () => {
+  const text = describeManuscript(`# 讲章预备\n\n> 张弟兄\n\n---\n\n# 讲章正文\n\n${'道'.repeat(100)}`)
+  expect(text).toContain('# 讲章正文\n\n道')
+  expect(text).not.toMatch(/预备|张弟兄/)
+})

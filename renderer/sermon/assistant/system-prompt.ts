@@ -1,4 +1,5 @@
 import type { SermonMeta } from '../../../bridge/records/program'
+import { readSermon } from '../../manuscript/preparation'
 import { getPreachingTypeInfo } from '../preaching/preaching-types'
 import { getAIRole } from './roles'
 
@@ -25,9 +26,11 @@ export function buildSystemPrompt(
   return parts.join('\n')
 }
 
-/** The beginning of the manuscript, once there is enough of it to be worth a look. */
+/** The beginning of the sermon, once there is enough of it to be worth a look. What stands before it is private. */
 export function describeManuscript(body: string): string {
-  if (body.trim().length <= SHORTEST_MANUSCRIPT) return ''
-  const excerpt = body.length > LONGEST_EXCERPT ? `${body.slice(0, LONGEST_EXCERPT)}\n...(更多内容)` : body
+  const sermon = readSermon(body)
+  if (sermon.trim().length <= SHORTEST_MANUSCRIPT) return ''
+  const excerpt =
+    sermon.length > LONGEST_EXCERPT ? `${sermon.slice(0, LONGEST_EXCERPT)}\n...(更多内容)` : sermon
   return `\n\n## 当前讲章草稿概要\n\n\`\`\`\n${excerpt}\n\`\`\`\n\n以上是讲员正在撰写的讲章，你可以参考它，给出更贴切的引导。`
 }

@@ -17,6 +17,7 @@ import { checkSlashCommand, type Place, placeBelowCursor, type SlashCommand } fr
 import type { SlashItem } from './slash-items'
 import { TableContextMenu } from './tables/TableContextMenu'
 import { TableSizePicker } from './tables/TableSizePicker'
+import { isMakingWord } from './unfinished-word'
 import { usePictureQuestion } from './use-picture-question'
 
 interface BlockEditorProps {
@@ -78,7 +79,7 @@ export function BlockEditor(props: BlockEditorProps) {
       tellBlock()
     }
     created.on('update', () => {
-      newest.current.onChange(writeMarkdown(created.state.doc))
+      if (!isMakingWord(created)) newest.current.onChange(writeMarkdown(created.state.doc))
       newest.current.onOutlineUpdate(extractOutlineFromDoc(created.state.doc))
       setSlash(checkSlashCommand(created))
       tellBlock()

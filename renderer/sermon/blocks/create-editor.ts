@@ -1,8 +1,12 @@
 import { Editor } from '@tiptap/core'
 import { Placeholder, TrailingNode } from '@tiptap/extensions'
+import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { normaliseManuscript } from '../../manuscript/manuscript'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
+import { findPlaceForSermon } from '../first-words'
 import { bracketFootnotes } from './footnotes'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
@@ -10,8 +14,10 @@ import { Pictures } from './pictures'
 import { QuotationFolding } from './quotation-folding'
 import { readIncoming } from './replace-body'
 import { contentExtensions } from './schema'
+import { SermonBorder } from './sermon-border'
 import { TextTurns } from './text-number'
 import { TypedMarks } from './typed-marks'
+import { followWords } from './unfinished-word'
 import { restoreLists } from './word-lists'
 import { joinWrappedLines } from './wrapped-lines'
 
@@ -59,6 +65,16 @@ function partLines(blocks: Fragment): Fragment {
   )
 }
 
+function pasteSermon(view: EditorView, sermon: Slice): boolean {
+  const { state } = view
+  const place = findPlaceForSermon(state, sermon)
+  if (place === undefined) return false
+  const tr = state.tr.insert(place, state.schema.node('paragraph'))
+  tr.setSelection(TextSelection.create(tr.doc, place + 1)).replaceSelection(sermon)
+  view.dispatch(closeHistory(tr).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
 /** The writing surface for one sermon. What other programs give it as plain text is Markdown, and so is what it gives. */
 export function createEditor(
   element: HTMLElement,
@@ -71,6 +87,9 @@ export function createEditor(
     if (isRefused) onPictureRefused()
     return isRefused && pasted.size === 0
   }
+  const words = followWords(() =>
+    editor.emit('update', { editor, transaction: editor.state.tr, appendedTransactions: [] }),
+  )
   const editor: Editor = new Editor({
     element,
     extensions: [
@@ -78,6 +97,7 @@ export function createEditor(
       placeholder,
       lastLine,
       QuotationFolding,
+      SermonBorder,
       Pictures,
       TextTurns,
       TypedMarks,
@@ -90,15 +110,20 @@ export function createEditor(
         'aria-multiline': 'true',
       },
       handleKeyDown: (_view, event) => onKey(event),
-      handlePaste: (_view, { clipboardData }, pasted) => tellRefused(clipboardData, pasted),
+      handlePaste: (view, { clipboardData }, pasted) =>
+        tellRefused(clipboardData, pasted) || pasteSermon(view, pasted),
       handleDrop: (_view, { dataTransfer }, dropped) => tellRefused(dataTransfer, dropped),
       handleDOMEvents: {
-        compositionstart: deleteBlocks,
+        ...words,
+        compositionstart: (view) => {
+          words.compositionstart(view)
+          return deleteBlocks(view)
+        },
         beforeinput: (view, { inputType }) => inputType === 'insertText' && deleteBlocks(view),
       },
       transformPastedHTML: (html) => restoreLists(bracketFootnotes(joinWrappedLines(html))),
       clipboardTextParser: (text, { parent }) => {
-        const { content } = readMarkdown(withPlainBreaks(text).replace(/\r\n?/g, '\n'), editor.schema)
+        const { content } = readMarkdown(normaliseManuscript(withPlainBreaks(text)), editor.schema)
         // A heading has one line, and no file would keep a second one there.
         return Slice.maxOpen(parent.type.name === 'heading' ? partLines(content) : content)
       },

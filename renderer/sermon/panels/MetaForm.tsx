@@ -1,12 +1,13 @@
 import { BookOutlined, CalendarOutlined, UserOutlined } from '@ant-design/icons'
 import { Button } from 'antd'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import type { SermonMeta } from '../../../bridge/records/program'
 import { BibleSelector } from '../../scripture/BibleSelector'
 import { useBible } from '../../scripture/use-bible'
 import styles from './MetaForm.module.css'
 import { ScripturePreview } from './ScripturePreview'
 import { addPassages, removeReference } from './scripture-references'
+import { WordInput } from './WordInput'
 
 interface MetaFormProps {
   readonly meta: SermonMeta
@@ -26,12 +27,12 @@ export function MetaForm({ meta, onChange, onTitleDone }: MetaFormProps) {
 
   return (
     <section className={styles.form} aria-label="讲章信息">
-      <input
+      <WordInput
         className={styles.title}
         aria-label="讲章标题"
         placeholder="讲章标题"
         value={meta.title}
-        onChange={({ target }) => change({ title: target.value })}
+        onChange={(title) => change({ title })}
         onKeyDown={(event) => {
           // An input method has this key until its word is finished.
           if (event.key !== 'Enter' || event.nativeEvent.isComposing || event.keyCode === 229) return
@@ -100,14 +101,12 @@ interface HeaderFieldProps {
   onChange(value: string): void
 }
 
-const HeaderField = ({ icon, name, value = '', onChange }: HeaderFieldProps) => (
-  <label className={styles.field}>
-    {icon}
-    <input
-      aria-label={name}
-      placeholder={name}
-      value={value}
-      onChange={({ target }) => onChange(target.value)}
-    />
-  </label>
-)
+function HeaderField({ icon, name, value = '', onChange }: HeaderFieldProps) {
+  const id = useId()
+  return (
+    <label className={styles.field} htmlFor={id}>
+      {icon}
+      <WordInput id={id} aria-label={name} placeholder={name} value={value} onChange={onChange} />
+    </label>
+  )
+}

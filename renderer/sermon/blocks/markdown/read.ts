@@ -1,48 +1,13 @@
 import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
-import MarkdownIt, { type Token } from 'markdown-it'
-import cjkFriendly from 'markdown-it-cjk-friendly'
+import type { Token } from 'markdown-it'
+import { describeAddress, manuscriptParser } from '../../../manuscript/markdown-parser'
 import { readQuotedReference } from '../../../manuscript/quoted-reference'
 import { SEPARATOR } from './separator'
 import { widenTables } from './widen-tables'
 
-/** What the editor has no kind of block or mark for keeps its text. */
-const markdown = new MarkdownIt({ html: false })
-  .use(cjkFriendly)
-  // Of these the reader would take text away: indents, "~~", and lines such as "[^1]: 注释" that nothing refers to.
-  .disable(['code', 'strikethrough', 'reference'])
-
-// Addresses are written as they are read, whatever they lead to; only a page that shows them has to care.
-markdown.validateLink = () => true
-markdown.normalizeLink = (address) => address
-markdown.normalizeLinkText = (address) => address
-
-/** Blanks to fill in are runs of underscores, and no emphasis: "v.__-__". */
-markdown.inline.ruler.before('emphasis', 'blanks', (state, silent) => {
-  const blanks = /^__+/.exec(state.src.slice(state.pos, state.posMax))
-  if (!blanks) return false
-  if (!silent) state.pending += blanks[0]
-  state.pos += blanks[0].length
-  return true
-})
-
-/** Nor is a line of nothing but blanks a rule. */
-markdown.block.ruler.at(
-  'hr',
-  (state, line, _end, silent) => {
-    const text = state.src.slice(state.bMarks[line] + state.tShift[line], state.eMarks[line])
-    const isRule = /^(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,})$/.test(text)
-    if (!isRule || state.sCount[line] - state.blkIndent >= 4) return false
-    if (silent) return true
-    state.line = line + 1
-    state.push('hr', 'hr', 0)
-    return true
-  },
-  { alt: ['paragraph', 'blockquote', 'list'] },
-)
-
 /** Reads a manuscript's body. Every line of a quotation is a paragraph of its own, so that a reference stands alone. */
 export function readMarkdown(body: string, schema: Schema): Node {
-  const tokens = markdown.parse(widenTables(body), {})
+  const tokens = manuscriptParser.parse(widenTables(body), {})
   return new Reader(schema, tokens).readDocument()
 }
 
@@ -91,7 +56,7 @@ class Reader {
       case 'bullet_list_open':
         return [this.make('bulletList', this.readBlocks())]
       case 'ordered_list_open':
-        return [this.make('orderedList', this.readBlocks(), { start: Number(token.attrGet('start') ?? 1) })]
+        return this.readNumberedLists()
       case 'list_item_open':
         return [this.make('listItem', this.beginWithParagraph(this.readBlocks()))]
       case 'table_open':
@@ -116,6 +81,21 @@ class Reader {
       default:
         return token.content ? [this.make('paragraph', [this.schema.text(token.content)])] : []
     }
+  }
+
+  /** A list goes on while each number follows the last one or repeats it. Verses 16 and 18 are two, each with its number. */
+  private readNumberedLists(): Node[] {
+    const lists: { start: number; items: Node[] }[] = []
+    let last: number | undefined
+    while (this.tokens[this.index]?.type === 'list_item_open') {
+      const number = Number(this.tokens[this.index].info)
+      if (last === undefined || (number !== last && number !== last + 1))
+        lists.push({ start: number, items: [] })
+      last = number
+      lists.at(-1)!.items.push(...this.readBlock(this.tokens[this.index++], ''))
+    }
+    this.index++
+    return lists.map(({ start, items }) => this.make('orderedList', items, { start }))
   }
 
   /** Below a reference "16. 神爱世人" is a verse, and no list that begins with its sixteenth point. */
@@ -225,8 +205,7 @@ class InlineReader {
   /** There are no links in a sermon, but their addresses stay to be read. */
   private endLink(): void {
     const link = this.links.pop()
-    if (link?.address && !this.text.slice(link.start).includes(link.address))
-      this.addText(` (${link.address})`)
+    if (link) this.addText(describeAddress(link.address, this.text.slice(link.start)))
   }
 
   private addText(content: string, marks = this.marks): void {

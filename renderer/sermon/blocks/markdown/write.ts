@@ -15,7 +15,7 @@ export function writeBlocks(blocks: readonly Node[]): string {
   let isOtherList = false
   for (const block of blocks) {
     // Two lists of one kind would become one; other marks keep them apart.
-    isOtherList = isList(block) && previous?.type === block.type && !isOtherList
+    isOtherList = isList(block) && previous !== undefined && goesOn(previous, block) && !isOtherList
     const text = isOtherList ? writeList(block, true) : writeBlock(block)
     if (!text) continue
     texts.push(text)
@@ -25,6 +25,13 @@ export function writeBlocks(blocks: readonly Node[]): string {
 }
 
 const isList = ({ type }: Node) => type.name === 'bulletList' || type.name === 'orderedList'
+
+/** Whether a list would be read as more of the one before it. Verses 16 and 18 are told apart by their numbers. */
+function goesOn(list: Node, next: Node): boolean {
+  if (list.type !== next.type) return false
+  const last = list.attrs.start + list.childCount - 1
+  return list.type.name === 'bulletList' || next.attrs.start === last || next.attrs.start === last + 1
+}
 
 function writeBlock(block: Node): string {
   let text = written.get(block)
