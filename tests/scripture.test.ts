@@ -47,6 +47,29 @@ test('an item is changed in place', async () => {
   await expect.poll(() => preview.getByText('诗 23').count()).toBe(0)
 })
 
+test('each passage names the version of its words, whichever is chosen afterwards', async () => {
+  const picker = new ScripturePicker(await app.editor())
+  await picker.typesReferences('约 3:16; Rom 8:28 KJV')
+  const versions = ['和合本（简体）', 'King James Version']
+  await expect.poll(() => picker.versions()).toEqual(versions)
+  await picker.choosesVersion('和合本（繁體）')
+  expect(await picker.versions()).toEqual(versions)
+  await picker.opens()
+  await picker.searches('John 3:17 KJV')
+  await picker.opensHit('John 3:17')
+  await picker.confirms()
+  await expect.poll(() => picker.versions()).toEqual([...versions, 'King James Version'])
+  await picker.removes('John 3:17')
+
+  await picker.addsToProgram()
+  const operator = await Operator.sitsDownAt(app)
+  await operator.item('约翰福音 3:16 等 2 段').waitFor()
+  const label = picker.editor.getByRole('article', { name: /^预览/ }).locator('.slide-title .bible-version')
+  await expect.poll(() => label.textContent()).toBe('和合本（简体）')
+  await operator.press('ArrowRight')
+  await expect.poll(() => label.textContent()).toBe('King James Version')
+})
+
 test('a chosen Bible stays chosen after another card and the next start, and a verse deleted again is no lost work', async () => {
   let picker = new ScripturePicker(await app.editor())
   await picker.choosesVersion('King James Version')

@@ -99,7 +99,7 @@ function searchByKeyword({
   const chosen = { lang: lang ?? null, authors: toAuthors(artistNames) }
   const found = db
     .prepare<object, SongInfo>(
-      `SELECT ${SONG_COLUMNS}, iif(place = ${BY_KEYWORD}, 'keyword', NULL) AS matchedVia
+      `SELECT ${SONG_COLUMNS}, iif(place >= ${BY_KEYWORD}, 'keyword', NULL) AS matchedVia
        FROM ${SONG_PLACES} JOIN hymns USING (id)
        WHERE place IS NOT NULL AND ${IN_LANGUAGE} AND ${BY_AUTHORS}
        ORDER BY place, words, id LIMIT ${MOST_EXACT_HITS}`,

@@ -1,6 +1,7 @@
 import { toPlainWords } from '../../bridge/plain-words'
 import type { BibleVersion } from '../../bridge/records'
 import type { SermonProjectionSlide, SermonVerseRef } from '../../bridge/records/program'
+import { namesOf } from '../scripture/named-version'
 import { getDefaultVersion, getUsualVersion } from '../scripture/own-version'
 import { type Language, languageOf } from './language'
 import { isSameBook, OWN_VERSION } from './quoted-reference'
@@ -38,8 +39,6 @@ const quotes =
     quoted.chapter === chapter &&
     quoted.verseStart === verseStart &&
     isSameBook(quoted.book, book)
-
-const namesOf = ({ id, name }: BibleVersion) => [id, name, name.replace(/[(（].*/, '')].map(toPlainWords)
 
 /**
  * The versions on this computer that may have the words, the best first. Of one that the quotation names no other can take

@@ -61,6 +61,19 @@ test('typed lines keep the numbers of the verses that they stand for', () => {
   expect(getShownVerses(typed).map(({ verse }) => verse?.Verse)).toEqual([1, 1, 2, 2, 3])
 })
 
+test('each passage is labelled with the version of its words, one of an earlier file with that of its item', () => {
+  const passages = [{ ...passage(3, 1), versionId: 'KJV', versionName: 'King James Version' }, passage(4, 1)]
+  const frames = passages.map((_, passageIndex) => ({ passageIndex, startVerseIndex: 0, endVerseIndex: 0 }))
+  const titles = frames.map((_, currentFrame) =>
+    getBibleFrameTitle(
+      { ...bible('a', { stage: { frames, currentFrame, dirty: false } }), passages, versionName: '和合本' },
+      'stage',
+    ),
+  )
+  expect(titles[0]).toContain('>King James Version<')
+  expect(titles[1]).toContain('>和合本<')
+})
+
 test('the title stands where a passage begins', () => {
   const frame = (passageIndex: number, verse: number) => ({
     passageIndex,

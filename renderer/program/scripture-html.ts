@@ -11,7 +11,7 @@ export const DANGEROUS_TAGS = ['script', 'style', 'iframe', 'object', 'embed'] a
 const DANGEROUS_ELEMENTS = DANGEROUS_TAGS.map(
   (tag) => new RegExp(`<${tag}[^>]*>[\\s\\S]*?</${tag}\\s*>`, 'gi'),
 )
-const ANY_TAG = /<[^>]+>/g
+const ANY_TAG = /<[^<>]+>/g
 const ALLOWED_TAG = new RegExp(`^<(/?)(${ALLOWED_TAGS.join('|')})[\\s>]`, 'i')
 
 const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
@@ -129,9 +129,10 @@ export function renderBibleFrame(passage: BiblePassage, frame: BibleFrame, mode?
 
 export function renderPassageTitle(
   passage: BiblePassage | undefined,
-  versionName: string | undefined,
+  nameOfItem: string | undefined,
 ): string {
   if (!passage) return ''
+  const versionName = passage.versionName || nameOfItem
   const reference = escapeHtml(passage.reference ?? '')
   return versionName
     ? `${reference} <span class="bible-version">${escapeHtml(versionName)}</span>`

@@ -55,6 +55,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   const { tab, setTab, book, chapter, verse, passage } = choice
 
   const openHit = (hit: BibleSearchHit) => {
+    if (search.version) setSelectedVersion(search.version.id)
     choice.goTo(hit)
     search.setKeyword('')
   }
@@ -90,6 +91,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
   useEscapeToClose(open, close, ESCAPE_PRIORITY.MODAL)
 
   const { selectedHits } = search
+  const versionOfHits = search.version ?? { id: selectedVersion, name: bible.selectedVersionName }
   const footer = (
     <div className={styles.footer}>
       <Button onClick={close}>{t('bibleSelector.cancel')}</Button>
@@ -98,7 +100,7 @@ export function BibleSelector({ open, onClose, onSelect, defaultVersion }: Bible
           <Button icon={<CopyOutlined aria-hidden />} onClick={() => copy(hitsToText(selectedHits))}>
             {t('bibleSelector.copySelected')}
           </Button>
-          <Button type="primary" onClick={() => finish(groupHitsByChapter(selectedHits))}>
+          <Button type="primary" onClick={() => finish(groupHitsByChapter(selectedHits, versionOfHits))}>
             {t('bibleSelector.addSelected', { count: selectedHits.length })}
           </Button>
         </>

@@ -1,6 +1,7 @@
 import type { BiblePassage } from '../../bridge/records'
 import { bibleAPI } from '../system/bible'
 import { createPassage } from './build-passage'
+import type { OwnVersion } from './named-version'
 import type { ParsedReference } from './reference'
 
 /** The verses that a reference names, as far as the version has them. */
@@ -17,13 +18,13 @@ interface ReadPassages {
 
 export async function readPassages(
   references: readonly ParsedReference[],
-  version: string,
+  version: OwnVersion,
 ): Promise<ReadPassages> {
   const passages: BiblePassage[] = []
   const missing: string[] = []
   for (const reference of references) {
-    const found = await readVerses(reference, version)
-    if (found.length > 0) passages.push(createPassage(reference, found))
+    const found = await readVerses(reference, version.id)
+    if (found.length > 0) passages.push(createPassage(reference, found, version))
     else missing.push(reference.reference)
   }
   return { passages, missing }

@@ -30,6 +30,7 @@ export function usePassageChoice(bible: Bible, onConfirm: (passage: BiblePassage
       ? createPassage(
           { bookName: selectedBook, bookAbbName: bible.selectedBookAbbName, chapter: selectedChapter },
           selectedVerses,
+          { id: bible.selectedVersion, name: bible.selectedVersionName },
         )
       : null
 

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { BibleBook, BibleSearchHit, ScriptureVerse } from '../../bridge/records'
+import type { BibleBook, BibleSearchHit, BibleVersion, ScriptureVerse } from '../../bridge/records'
 import { bibleAPI } from '../system/bible'
+import { splitVersion } from './named-version'
 import { readVerses } from './read-passages'
 import type { ParsedReference } from './reference'
 import { readReference, splitWrittenReferences } from './written-references'
@@ -18,14 +19,21 @@ interface Found {
   readonly total: number
   /** the last page was full, so there may be another */
   readonly hasMore: boolean
+  /** the one that was named beside a reference, if it isn't the one that is searched */
+  readonly version?: BibleVersion
 }
 
 const NOTHING: Found = { hits: [], total: 0, hasMore: false }
 const NONE: ReadonlySet<number> = new Set()
 
 /** What a typed reference names. Who writes "约 3:16" looks for the verse, not for these letters. */
-async function readReferences(typed: string, version: string, books: readonly BibleBook[]) {
-  const pieces = splitWrittenReferences(typed, books).map((piece) => readReference(piece, books))
+async function readReferences(typed: string, own: string, ownBooks: readonly BibleBook[]) {
+  // Only behind a place may the name of a version follow.
+  const versions = /\d.*\p{L}/su.test(typed) ? await bibleAPI.getVersions() : []
+  const { place, version: named } = splitVersion(typed, versions, own)
+  const version = named?.id ?? own
+  const books = version === own ? ownBooks : await bibleAPI.getBooks(version)
+  const pieces = splitWrittenReferences(place, books).map((piece) => readReference(piece, books))
   const references = pieces.filter((reference) => reference !== null)
   if (references.length === 0 || references.length < pieces.length) return null
   const found = await Promise.all(
@@ -33,7 +41,7 @@ async function readReferences(typed: string, version: string, books: readonly Bi
       (await readVerses(reference, version)).map((verse) => toHit(verse, reference)),
     ),
   )
-  return found.flat()
+  return { hits: found.flat(), version: named }
 }
 
 const toHit = (verse: ScriptureVerse, { bookName, bookAbbName }: ParsedReference): BibleSearchHit => ({
@@ -84,7 +92,7 @@ export function useVerseSearch(
       let answer = NOTHING
       try {
         const named = await readReferences(wanted, version, books)
-        if (named) answer = { hits: named, total: named.length, hasMore: false }
+        if (named) answer = { ...named, total: named.hits.length, hasMore: false }
         else {
           const { results, total } = await bibleAPI.search(version, wanted, pageSize, 0)
           answer = {

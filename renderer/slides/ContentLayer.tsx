@@ -1,4 +1,5 @@
-import { type CSSProperties, type ReactNode, type TransitionEventHandler, useRef } from 'react'
+import { type CSSProperties, type ReactNode, type TransitionEventHandler, useContext, useRef } from 'react'
+import { CanvasContext, LineLengthContext } from './canvas'
 import { useFittedText } from './fit-text'
 import './slide.css'
 
@@ -17,6 +18,8 @@ interface ContentLayerProps extends LayerProps {
   readonly type: string
   readonly pageKind?: string
   readonly layout: CSSProperties
+  /** between its paddings, in px */
+  readonly lineLength: number
   /** whatever changes with the text, to fit it again */
   readonly text: unknown
   readonly children: ReactNode
@@ -31,6 +34,7 @@ function Layer({
   type,
   pageKind,
   layout,
+  lineLength,
   text,
   className,
   inlineStyle,
@@ -38,7 +42,8 @@ function Layer({
   children,
 }: ContentLayerProps) {
   const ref = useRef<HTMLDivElement>(null)
-  useFittedText(ref, text)
+  const { widgets } = useContext(CanvasContext)
+  useFittedText(ref, text, widgets)
   return (
     <div
       ref={ref}
@@ -48,7 +53,7 @@ function Layer({
       style={{ ...layout, ...inlineStyle }}
       onTransitionEnd={onTransitionEnd}
     >
-      {children}
+      <LineLengthContext value={lineLength}>{children}</LineLengthContext>
     </div>
   )
 }

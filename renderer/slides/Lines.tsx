@@ -1,36 +1,37 @@
 import { type CSSProperties, Fragment, useMemo } from 'react'
 import { DEFAULT_TEXT_STYLE } from '../program/style'
-import { SHORTEST_LINE } from './line-ends'
 import { Markup, MOST_CHARACTERS } from './Markup'
-import { groupNumberedLines, type LineGroup } from './numbered-lines'
+import { groupLists, type LineGroup } from './numbered-lines'
 
 interface LinesProps {
   readonly text: string
   readonly style: CSSProperties
   readonly isSung?: boolean
-  /** in px, where there is less room than on any wall; numbers of a list stand within */
+  /** in px, where they stand on no page of a programme */
   readonly lineLength?: number
   /** Announcements are: their numbers stand below each other. */
   readonly mayHaveLists?: boolean
 }
 
 /** One paragraph for each line; an empty line keeps its place. */
-export function Lines({ text, style, isSung, lineLength = SHORTEST_LINE, mayHaveLists = false }: LinesProps) {
+export function Lines({ text, style, isSung, lineLength, mayHaveLists = false }: LinesProps) {
   const groups = useMemo<readonly LineGroup[]>(() => {
     const shown = text.slice(0, MOST_CHARACTERS)
     // Lines that end below each other can't begin there too.
-    if (mayHaveLists && style.textAlign !== 'right') return groupNumberedLines(shown)
+    if (mayHaveLists && style.textAlign !== 'right') return groupLists(shown)
     return [{ lines: shown.split('\n').map((text) => ({ text })) }]
   }, [text, style.textAlign, mayHaveLists])
   const fontSize = Number(style.fontSize) || DEFAULT_TEXT_STYLE.fontSize
   const lookBehind = (numberWidth = 0) => ({
     fontSize,
+    letterSpacing: Number(style.letterSpacing) || undefined,
     isSung,
-    lineLength: lineLength - numberWidth * fontSize,
+    lineLength,
+    indent: numberWidth * fontSize,
   })
   return (
     <div className="slide-text" style={style}>
-      {groups.map(({ lines, numberWidth }, index) =>
+      {groups.map(({ lines, numberWidth, hasBullets }, index) =>
         numberWidth === undefined ? (
           <Fragment key={index}>
             {lines.map(({ text }, index) => (
@@ -42,7 +43,9 @@ export function Lines({ text, style, isSung, lineLength = SHORTEST_LINE, mayHave
             {lines.map(({ number, text }, index) =>
               number ? (
                 <p key={index}>
-                  <span className="slide-list-mark">{number}</span>
+                  <span className="slide-list-mark" data-bullet={hasBullets || undefined}>
+                    {number}
+                  </span>
                   <Markup as="span" html={text} {...lookBehind(numberWidth)} />
                 </p>
               ) : (

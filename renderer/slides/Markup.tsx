@@ -1,6 +1,7 @@
-import { type ComponentPropsWithoutRef, type CSSProperties, useMemo } from 'react'
+import { type ComponentPropsWithoutRef, type CSSProperties, useContext, useMemo } from 'react'
 import { DEFAULT_TEXT_STYLE } from '../program/style'
-import { markLineEnds, WORD_BREAK } from './line-ends'
+import { LineLengthContext } from './canvas'
+import { type LineRoom, markLineEnds, WORD_BREAK } from './line-ends'
 import { sanitiseText } from './sanitise'
 
 /** More than any screen holds in its smallest letters. A whole book on one page would stop every window that draws it. */
@@ -12,27 +13,33 @@ type MarkupProps<Element extends Place> = Omit<ComponentPropsWithoutRef<Element>
   readonly as?: Element
   /** formatted text, from whatever source: it is made harmless here */
   readonly html: string | null | undefined
-  /** of the letters, in px; needed where it isn't the element's own */
-  readonly fontSize?: number
-  /** what its lines have room for, in px, where that is less than between the margins of a wall */
-  readonly lineLength?: number
-  /** Sung lines end at their blanks, where singers breathe. */
-  readonly isSung?: boolean
-}
+} & Partial<LineRoom>
 
 /** The one way in which titles, lines and tables of a programme become part of a page. */
 export function Markup<Element extends Place = 'div'>({
   as,
   html,
   fontSize,
+  letterSpacing,
   lineLength,
+  indent,
   isSung,
+  isTable,
   ...props
 }: MarkupProps<Element>) {
   const Element: Place = as ?? 'div'
   const { style } = props as { readonly style?: CSSProperties }
-  const size = fontSize ?? (Number(style?.fontSize) || DEFAULT_TEXT_STYLE.fontSize)
-  const __html = useMemo(() => drawMarkup(html, size, isSung, lineLength), [html, size, isSung, lineLength])
+  const lengthOnPage = useContext(LineLengthContext)
+  const room = {
+    fontSize: fontSize ?? (Number(style?.fontSize) || DEFAULT_TEXT_STYLE.fontSize),
+    letterSpacing: letterSpacing ?? (Number(style?.letterSpacing) || undefined),
+    lineLength: lineLength ?? lengthOnPage,
+    indent,
+    isSung,
+    isTable,
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the room is a new record each time, with the same values
+  const __html = useMemo(() => drawMarkup(html, room), [html, ...Object.values(room)])
   return (
     <Element
       {...(props as object)}
@@ -43,13 +50,5 @@ export function Markup<Element extends Place = 'div'>({
 }
 
 /** The markup of a page as it is drawn, and as it has to be measured. */
-export function drawMarkup(
-  html: string | null | undefined,
-  fontSize: number,
-  isSung = false,
-  lineLength?: number,
-): string {
-  const text = String(html ?? '').slice(0, MOST_CHARACTERS)
-  const markup = sanitiseText(text)
-  return isSung && /\S[\s\p{P}]+\S/u.test(text) ? markup : markLineEnds(markup, fontSize, lineLength)
-}
+export const drawMarkup = (html: string | null | undefined, room: LineRoom): string =>
+  markLineEnds(sanitiseText(String(html ?? '').slice(0, MOST_CHARACTERS)), room)

@@ -1,14 +1,13 @@
-import { type CSSProperties, memo, type ReactNode, useMemo } from 'react'
+import { type CSSProperties, memo, type ReactNode } from 'react'
 import type { ProjectionData, SermonReveal } from '../../bridge/records/payload'
 import type { SermonVerseRef } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
 import { describeVerses } from '../program/sermon'
 import { ContentLayer, type LayerProps } from './ContentLayer'
+import { usePageStyles } from './canvas'
 import { cssUrl } from './css-url'
 import { describeList, Lines } from './Lines'
-import { SHORTEST_LINE } from './line-ends'
 import { Markup } from './Markup'
-import { getPageStyles } from './text-styles'
 
 /** The part of a payload that a sermon page is drawn from. */
 export type SermonPageData = Partial<
@@ -27,15 +26,14 @@ export type SermonPageData = Partial<
 
 interface PageProps {
   readonly data: SermonPageData
-  readonly styles: ReturnType<typeof getPageStyles>
+  readonly styles: ReturnType<typeof usePageStyles>
 }
 
 export const SermonSlideRenderer = memo(function SermonSlideRenderer({
   data,
   ...layer
 }: LayerProps & { readonly data: SermonPageData }) {
-  const { text, layout } = data.style ?? {}
-  const styles = useMemo(() => getPageStyles(text, layout), [text, layout])
+  const styles = usePageStyles(data.style ?? {})
   const { title, content, sermonReveal, sermonVerseRef } = data
   return (
     <ContentLayer
@@ -43,6 +41,7 @@ export const SermonSlideRenderer = memo(function SermonSlideRenderer({
       type="sermon"
       pageKind={data.sermonProjectionType}
       layout={styles.layout}
+      lineLength={styles.lineLength}
       text={JSON.stringify([title, content, sermonReveal?.items, sermonVerseRef, styles])}
     >
       {drawPage({ data, styles })}
@@ -73,9 +72,10 @@ function drawPage(page: PageProps): ReactNode {
           {data.content && (
             <Markup
               className="sermon-table-content"
-              // How long the lines of a column are is the table's affair: they end as browsers end them.
-              style={{ ...styles.content, wordBreak: 'normal' }}
+              // Where there is no room for its words, the style sheet lets them break.
+              style={{ ...styles.content, wordBreak: undefined }}
               html={data.content}
+              isTable
             />
           )}
         </div>
@@ -120,7 +120,7 @@ function VersePage({ data, styles }: PageProps) {
           // Verses may run on where there is little room; what somebody wrote keeps its lines.
           style={{ ...styles.content, whiteSpace: reference?.resolvedText ? undefined : 'pre-line' }}
           html={verse.trim()}
-          lineLength={SHORTEST_LINE - RULE}
+          indent={RULE}
         />
       )}
       {reference && !isNamed && (
@@ -179,7 +179,8 @@ function PointsList({ reveal, style }: { readonly reveal: SermonReveal; readonly
             style={{ opacity: isVisible ? 1 : 0, transform: `translateX(${isVisible ? '0' : '-20px'})` }}
             html={item}
             fontSize={Number(style.fontSize)}
-            lineLength={SHORTEST_LINE - Number(style.fontSize)}
+            letterSpacing={Number(style.letterSpacing)}
+            indent={Number(style.fontSize)}
           />
         )
       })}

@@ -1,10 +1,10 @@
-import { memo, type ReactNode, useMemo } from 'react'
+import { memo, type ReactNode } from 'react'
 import type { SlideType } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import { ContentLayer, type LayerProps } from './ContentLayer'
+import { usePageStyles } from './canvas'
 import { Lines } from './Lines'
 import { Markup } from './Markup'
-import { getPageStyles } from './text-styles'
 
 interface SlideContentProps extends LayerProps {
   readonly type: SlideType
@@ -26,13 +26,14 @@ export const SlideContentRenderer = memo(function SlideContentRenderer({
   singerLabel,
   ...layer
 }: SlideContentProps) {
-  const styles = useMemo(() => getPageStyles(style?.text, style?.layout), [style?.text, style?.layout])
+  const styles = usePageStyles(style ?? {})
   const text = String(content ?? '')
   return (
     <ContentLayer
       {...layer}
       type={type}
       layout={styles.layout}
+      lineLength={styles.lineLength}
       text={`${title}\n${text}\n${JSON.stringify(styles)}`}
     >
       {headerInfo}

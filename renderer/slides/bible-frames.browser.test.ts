@@ -69,6 +69,9 @@ function printedPsalm(): BiblePassage {
   return { ...longPassage(), verses }
 }
 
+/** The margins of a background with a face on its right side. */
+const BESIDE_FACE: Partial<SlideStyle['layout']> = { paddingLeft: 187, paddingRight: 762 }
+
 const READINGS: readonly [string, () => BiblePassage][] = [
   ['the longest psalm', printedPsalm],
   [
@@ -104,9 +107,11 @@ describe.each(READINGS)('%s', (_name, read) => {
     [1024, 768, 72],
     [600, 800, 48],
     [1080, 1920, 96],
-  ])('on %i by %i at %i px is neither cut nor spread thin', async (width, height, fontSize) => {
+    [1920, 1080, 48, BESIDE_FACE],
+    [1024, 768, 48, BESIDE_FACE],
+  ])('on %i by %i at %i px is neither cut nor spread thin', async (width, height, fontSize, layout = {}) => {
     const passage = read()
-    const screens = await drawScreens([passage], bibleStyle(fontSize), width, height)
+    const screens = await drawScreens([passage], bibleStyle(fontSize, layout), width, height)
     const printed = passage.verses.map(({ Verse, Scripture }) => `${Verse}${Scripture}`).join('\n')
     expect(screens.map(({ text }) => text).join('\n')).toBe(printed)
     expect(screens.filter(({ sticksOut }) => sticksOut)).toEqual([])

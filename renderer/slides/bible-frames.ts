@@ -1,6 +1,7 @@
 import type { BibleFrame, BiblePassage } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import { BUILT_IN_CANVAS, type CanvasSize } from '../program/canvas'
+import { fitLayout, type Paddings } from '../program/margins'
 import { getShownVerses, renderPassageTitle, renderShownVerse } from '../program/scripture-html'
 import { DEFAULT_TEXT_STYLE } from '../program/style'
 import { lastNumberOf, verseLabel } from '../program/verse-numbers'
@@ -8,6 +9,7 @@ import { fontFamilyList } from './font-family'
 import { WORD_BREAK } from './line-ends'
 import { drawMarkup } from './Markup'
 import pageStyleSheet from './slide.css?inline'
+import { getLineLength } from './text-styles'
 
 /** Used where a canvas or style says nothing, or 0. Lengths in px; the line height is a factor. */
 export const DEFAULT_FRAME_CONFIG = {
@@ -42,7 +44,7 @@ export function calculatePassageFrames(
   versionName?: string,
 ): BibleFrame[] {
   if (getShownVerses(passage).length === 0) return [{ passageIndex, startVerseIndex: 0, endVerseIndex: 0 }]
-  const { paddingTop, paddingBottom } = getPaddings(style)
+  const { paddingTop, paddingBottom } = getPaddings(style, containerSize.width)
   const heights = measurePassage(passage, style, containerSize, versionName)
   return divideVerses(heights, containerSize.height - paddingTop - paddingBottom).map(
     ([startVerseIndex, endVerseIndex]) => ({ passageIndex, startVerseIndex, endVerseIndex }),
@@ -101,14 +103,15 @@ export function generateFrameTitle(
   return `${bookName} ${passage.chapter}:${range}`
 }
 
-function getPaddings(style: SlideStyle) {
+function getPaddings(style: SlideStyle, width: number): Paddings {
   const { defaultPadding } = DEFAULT_FRAME_CONFIG
-  return {
+  const paddings = {
     paddingTop: style.layout?.paddingTop || defaultPadding,
     paddingRight: style.layout?.paddingRight || defaultPadding,
     paddingBottom: style.layout?.paddingBottom || defaultPadding,
     paddingLeft: style.layout?.paddingLeft || defaultPadding,
   }
+  return fitLayout(paddings, width)
 }
 
 /**
@@ -140,7 +143,7 @@ export function createMeasureContainer(width: number, height: number, style: Sli
   const layer = document.createElement('div')
   layer.className = 'slide-content-layer'
   layer.dataset.type = 'bible'
-  for (const [side, padding] of Object.entries(getPaddings(style))) {
+  for (const [side, padding] of Object.entries(getPaddings(style, width))) {
     layer.style[side as 'paddingTop'] = `${padding}px`
   }
   const title = document.createElement('h1')
@@ -162,12 +165,16 @@ function measurePassage(
 ): PassageHeights {
   const { root, title, content } = createMeasureContainer(width, height, style)
   const fontSize = style.text?.fontSize || DEFAULT_FRAME_CONFIG.defaultFontSize
+  const room = {
+    letterSpacing: style.text?.letterSpacing,
+    lineLength: getLineLength(getPaddings(style, width), width),
+  }
   const paragraphs = getShownVerses(passage).map((verse) =>
     renderShownVerse(verse)
       .split('\n')
       .map((line) => {
         const paragraph = document.createElement('p')
-        paragraph.innerHTML = drawMarkup(line, fontSize)
+        paragraph.innerHTML = drawMarkup(line, { ...room, fontSize })
         return paragraph
       }),
   )
@@ -183,7 +190,10 @@ function measurePassage(
 
     // The heading that people see is larger than the text and stands apart from it.
     const titleSize = Math.round(1.2 * fontSize)
-    title.innerHTML = drawMarkup(renderPassageTitle(passage, versionName), titleSize)
+    title.innerHTML = drawMarkup(renderPassageTitle(passage, versionName), {
+      ...room,
+      fontSize: titleSize,
+    })
     title.style.fontSize = `${titleSize}px`
     const heading = content.getBoundingClientRect().top - title.getBoundingClientRect().top
     return { verses, heading, titleRoom }

@@ -1,42 +1,72 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import type { LayoutStyle, SlideStyle } from '../../bridge/records/style'
+import type { Widget } from '../../bridge/records/widgets'
 import { DEFAULT_STYLE } from '../program/style'
+import { CanvasContext } from './canvas'
 import { SermonSlideRenderer } from './SermonSlideRenderer'
 import { SlideContentRenderer } from './SlideContentRenderer'
+import { WidgetOverlay } from './widgets/WidgetOverlay'
 
-/** Draws a page of typed words and waits until it has its final size. */
+type Words =
+  | { readonly announcement: string }
+  | { readonly reading: string; readonly title: string }
+  | { readonly points: string[] }
+  | { readonly table: string }
+
+/** Draws a page of typed words on the whole window, and waits until it has its final size. */
 export async function drawPage(
-  page: { readonly announcement: string } | { readonly points: string[] } | { readonly table: string },
+  words: Words,
+  layout: Partial<LayoutStyle> = {},
+  widgets: readonly Widget[] = [],
 ) {
   const screen = document.createElement('div')
   screen.style.cssText = 'position: absolute; inset: 0; container-type: size'
   document.body.replaceChildren(screen)
+  const style = { ...DEFAULT_STYLE, layout: { ...DEFAULT_STYLE.layout, ...layout } }
   flushSync(() =>
     createRoot(screen).render(
-      'table' in page ? (
-        <SermonSlideRenderer
-          data={{
-            type: 'sermon',
-            style: DEFAULT_STYLE,
-            sermonProjectionType: 'table',
-            content: page.table,
-          }}
-        />
-      ) : 'points' in page ? (
-        <SermonSlideRenderer
-          data={{
-            type: 'sermon',
-            style: DEFAULT_STYLE,
-            sermonProjectionType: 'points',
-            sermonReveal: { enabled: true, items: page.points, revealedCount: 1 },
-          }}
-        />
-      ) : (
-        <SlideContentRenderer type="announcement" content={page.announcement} style={DEFAULT_STYLE} />
-      ),
+      <CanvasContext value={{ width: window.innerWidth, widgets }}>
+        {drawWords(words, style)}
+        <WidgetOverlay widgets={widgets} />
+      </CanvasContext>,
     ),
   )
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+}
+
+function drawWords(words: Words, style: SlideStyle) {
+  if ('announcement' in words)
+    return <SlideContentRenderer type="announcement" content={words.announcement} style={style} />
+  if ('reading' in words)
+    return <SlideContentRenderer type="bible" title={words.title} content={words.reading} style={style} />
+  const page =
+    'table' in words
+      ? ({ sermonProjectionType: 'table', content: words.table } as const)
+      : ({
+          sermonProjectionType: 'points',
+          sermonReveal: { enabled: true, items: words.points, revealedCount: 1 },
+        } as const)
+  return <SermonSlideRenderer data={{ type: 'sermon', style, ...page }} />
+}
+
+/** What each line of some words says. */
+export function readLines(selector: string): string[] {
+  const range = document.createRange()
+  return Array.from(document.querySelectorAll(selector)).flatMap((words) => {
+    const lines = new Map<number, string>()
+    const texts = document.createTreeWalker(words, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      for (const [place, letter] of [...text.data].entries()) {
+        range.setStart(text, place)
+        range.setEnd(text, place + 1)
+        const { bottom, width } = range.getBoundingClientRect()
+        if (width > 0) lines.set(bottom, (lines.get(bottom) ?? '') + letter)
+      }
+    }
+    return Array.from(lines.values(), (line) => line.replaceAll('\u00a0', ' ').trim())
+  })
 }
 
 /** Where the lines of some words begin and end. */
@@ -56,23 +86,11 @@ export function findLines(selector: string) {
   })
 }
 
-/** What each line begins with. */
-export function findFirstLetters(selector: string): string[] {
-  const range = document.createRange()
-  return Array.from(document.querySelectorAll(selector)).flatMap((words) => {
-    const first = new Map<number, string>()
-    const texts = document.createTreeWalker(words, NodeFilter.SHOW_TEXT)
-    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
-      for (const [place, letter] of [...String(text.textContent)].entries()) {
-        range.setStart(text, place)
-        range.setEnd(text, place + 1)
-        const { top } = range.getBoundingClientRect()
-        if (!first.has(top)) first.set(top, letter)
-      }
-    }
-    return [...first.values()]
+export const findBoxes = (selector: string) =>
+  Array.from(document.querySelectorAll(selector), (element) => {
+    const { top, right, bottom, left } = element.getBoundingClientRect()
+    return { top, right, bottom, left }
   })
-}
 
 export function copyPage(): string {
   getSelection()?.selectAllChildren(document.body)

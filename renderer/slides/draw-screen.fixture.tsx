@@ -3,7 +3,9 @@ import { createRoot } from 'react-dom/client'
 import type { BibleSlide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import type { CanvasSize } from '../program/canvas'
+import { fitLayout } from '../program/margins'
 import { getBibleFrameTitle, getBibleSlideContent } from '../program/scripture-html'
+import { CanvasContext } from './canvas'
 import { SlideContentRenderer } from './SlideContentRenderer'
 
 export { calculateAllFrames, calculatePassageFrames } from './bible-frames'
@@ -16,12 +18,14 @@ export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideSty
   const root = createRoot(screen)
   flushSync(() =>
     root.render(
-      <SlideContentRenderer
-        type="bible"
-        title={getBibleFrameTitle(slide, outputKey)}
-        content={getBibleSlideContent(slide, outputKey)}
-        style={style}
-      />,
+      <CanvasContext value={canvas}>
+        <SlideContentRenderer
+          type="bible"
+          title={getBibleFrameTitle(slide, outputKey)}
+          content={getBibleSlideContent(slide, outputKey)}
+          style={style}
+        />
+      </CanvasContext>,
     ),
   )
   const verses = [...screen.querySelectorAll('.verse-number')].map((number) => Number(number.textContent))
@@ -29,7 +33,8 @@ export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideSty
   const blocks = [...screen.querySelectorAll('h1, p')].map((block) => block.getBoundingClientRect())
   const isTooWide = (block: Element) => block.scrollWidth > block.clientWidth
   const sticksOut = [...screen.querySelectorAll('h1, p')].some(isTooWide)
-  const room = canvas.height - style.layout.paddingTop - style.layout.paddingBottom
+  const { paddingTop, paddingBottom } = fitLayout(style.layout, canvas.width)
+  const room = canvas.height - paddingTop - paddingBottom
   const overflow = blocks[blocks.length - 1].bottom - blocks[0].top - room
   root.unmount()
   screen.remove()

@@ -19,7 +19,7 @@ test.each([
   ],
   ['a character of markup', 'R&amp;B 晚会', 'R&amp;B 晚会'],
 ])('%s', (_name, markup, expected) => {
-  expect(markLineEnds(markup, 48).replaceAll('<wbr>', '|')).toBe(expected)
+  expect(markLineEnds(markup, { fontSize: 48 }).replaceAll('<wbr>', '|')).toBe(expected)
 })
 
 // A line without a mark ends anywhere, even before a comma.
@@ -29,21 +29,54 @@ test.each([
   ['large letters', '你受造在諸山之先嗎？', 96, 9],
   ['a clause that has the room', '神就是这样爱世人的，', 72, '神就是这样爱世人的，'],
 ])('no line is too long for its marks: %s', (_name, markup, fontSize, expected) => {
-  const marked = markLineEnds(markup, fontSize).replaceAll('<wbr>', '|')
+  const marked = markLineEnds(markup, { fontSize }).replaceAll('<wbr>', '|')
   if (typeof expected === 'string') expect(marked).toBe(expected)
   else expect(Math.max(...marked.split('|').map((part) => part.length))).toBeLessThan(expected)
 })
 
+test.each([
+  ['a comma stays with its clause', '我将你的话藏在心里，免得我得罪你。', { fontSize: 72, lineLength: 512 }],
+  [
+    'large gaps between the letters count',
+    '求你将你的律例教训我！',
+    { fontSize: 48, letterSpacing: 20, lineLength: 512 },
+  ],
+  ['a list stands further in', '亚哈谢行恶太甚，所以遭害。', { fontSize: 72, lineLength: 512, indent: 72 }],
+  ['a name that is too long is parted', '玛黑珥沙拉勒哈施罢斯，', { fontSize: 72, lineLength: 512 }],
+  [
+    'so is a sung line without room for its phrase',
+    '求你使我们因你的慈爱每天早晨都欢呼，阿们！',
+    { fontSize: 72, lineLength: 512, isSung: true },
+  ],
+])('beside wide margins no part is longer than its line: %s', (_name, text, room) => {
+  const { fontSize, letterSpacing = 2, lineLength, indent = 0 } = { letterSpacing: 2, indent: 0, ...room }
+  const parts = markLineEnds(text, room).split(/<wbr>|(?<=[，。！])/)
+  const longest = Math.max(...parts.map((part) => part.length))
+  expect(longest * (fontSize + letterSpacing)).toBeLessThanOrEqual(lineLength - indent)
+})
+
+test('a sung line with room for its phrases has no other ends', () => {
+  const line = '这是天父世界，孩童当倾耳听宇宙唱歌四围响应'
+  expect(markLineEnds(line, { fontSize: 48, lineLength: 1792, isSung: true })).toBe(line)
+})
+
+test('a column of a table may be as narrow as a word', () => {
+  const ends = markLineEnds('<td>彼此相交</td><td>暗中</td>', { fontSize: 48, isTable: true })
+  expect(ends).toBe('<td>彼此<wbr>相交</td><td>暗中</td>')
+})
+
 test('on a phone held upright short clauses are parted, too', () => {
-  expect(markLineEnds('叫一切信他的，不至灭亡，', 48)).not.toContain('<wbr>')
-  expect(markLineEnds('叫一切信他的，不至灭亡，', 48, 262)).toMatch(/^叫一切<wbr>信.*他的，不至灭亡，$/)
+  expect(markLineEnds('叫一切信他的，不至灭亡，', { fontSize: 48 })).not.toContain('<wbr>')
+  expect(markLineEnds('叫一切信他的，不至灭亡，', { fontSize: 48, lineLength: 262 })).toMatch(
+    /^叫一切<wbr>信.*他的，不至灭亡，$/,
+  )
 })
 
 test.each([
   ['那时耶和华的话临到先知耶利米说', '耶和华的话|临到'],
   ['大卫早晨起来听见所应许的是什么', '所应许的是|什么'],
 ])('a line begins with no letter that leans on the word before: %s', (text, expected) => {
-  expect(markLineEnds(text, 48).replaceAll('<wbr>', '|')).toContain(expected)
+  expect(markLineEnds(text, { fontSize: 48 }).replaceAll('<wbr>', '|')).toContain(expected)
 })
 
 const whole = (text: string) => `<span style="white-space: nowrap">${text}</span>`
@@ -56,5 +89,5 @@ test.each([
   // Wider than any line: it ends where it must.
   [`1${'-1'.repeat(40)}`, `1${'-1'.repeat(40)}`],
 ])('the figures of %s', (text, expected) => {
-  expect(markLineEnds(text, 48)).toBe(expected)
+  expect(markLineEnds(text, { fontSize: 48 })).toBe(expected)
 })

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { groupNumberedLines } from './numbered-lines'
+import { groupLists } from './numbered-lines'
 
 /** Lists in brackets, each line with its number set apart. */
 const describeGroups = (text: string) =>
-  groupNumberedLines(text)
+  groupLists(text)
     .map(({ lines, numberWidth }) => {
       const words = lines.map(({ number, text }) => (number ? `${number}|${text}` : text)).join('/')
       return numberWidth ? `[${words}]` : words
@@ -19,6 +19,14 @@ test.each([
   // A line below a number belongs to it, also below the last one.
   ['1. 祷告会\n副堂\n2. 爱筵\n二楼\n\n平安', '[1. |祷告会/副堂/2. |爱筵/二楼]//平安'],
   ['1. 甲\n2. 乙\n1. 丙\n2. 丁', '[1. |甲/2. |乙]/[1. |丙/2. |丁]'],
+  ['欢迎\n• 祷告会\n• 爱筵', '欢迎/[• |祷告会/• |爱筵]'],
+  ['- 祷告会\n  周三\n- 爱筵', '[- |祷告会/  周三/- |爱筵]'],
+  ['-祷告会\n-爱筵', '[-|祷告会/-|爱筵]'],
+  ['1. 祷告会\n- 副堂\n- 七点\n2. 爱筵', '[1. |祷告会/- 副堂/- 七点/2. |爱筵]'],
+  // Degrees, verses between strokes, and the one who said something.
+  ['-5 度\n-3 度', '-5 度/-3 度'],
+  ['- 敬拜 -\n- 赞美 -', '- 敬拜 -/- 赞美 -'],
+  ['神爱世人\n- 约翰福音 3:16', '神爱世人/- 约翰福音 3:16'],
   // One number is no list, and neither are sums, times, dates or numbers that don't count on.
   ['1. 祷告会\n爱筵', '1. 祷告会/爱筵'],
   ['3.5 元\n4.5 元', '3.5 元/4.5 元'],

@@ -52,10 +52,81 @@ test.each([
   ['a table', { table: `<table><tr>${ROW}</tr></table>` }, 'td'],
 ])('no line of %s begins with a comma', async (_name, words, selector) => {
   await page.evaluate((words) => subject.drawPage(words), words)
-  const letters = await page.evaluate((selector) => subject.findFirstLetters(selector), selector)
-  expect(letters.length).toBeGreaterThan(1)
-  expect(letters.join('')).toMatch(/^\p{L}+$/u)
+  const lines = await page.evaluate((selector) => subject.readLines(selector), selector)
+  expect(lines.length).toBeGreaterThan(1)
+  expect(lines.map(([letter]) => letter).join('')).toMatch(/^\p{L}+$/u)
 })
+
+test('beside wide margins, too, lines begin with words', async () => {
+  const reading = '我将你的话藏在心里，免得我得罪你。\n耶和华啊，你是应当称颂的！求你将你的律例教训我！'
+  for (const paddingRight of [200, 300, 400, 762]) {
+    const draw = (words: { reading: string; title: string; paddingRight: number }) =>
+      subject.drawPage(words, { paddingLeft: 187, paddingRight: words.paddingRight })
+    await page.evaluate(draw, { reading, title: '', paddingRight })
+    const lines = await page.evaluate(() => subject.readLines('p'))
+    expect(lines.join('')).toBe(reading.replace('\n', ''))
+    expect(lines.filter((line) => !/^\p{L}.*\p{L}/u.test(line))).toEqual([])
+  }
+})
+
+test('the last word of an English verse has company, and the name of its version is never torn', async () => {
+  const reading =
+    'Finally, my brethren, rejoice in the Lord. To write the same things to you, to me indeed is not grievous, but for you it is safe, my beloved brethren.'
+  const title = '1 Corinthians 13:1-8 <span class="bible-version">King James Version</span>'
+  await page.evaluate((words) => subject.drawPage(words), { reading, title })
+  expect((await page.evaluate(() => subject.readLines('p'))).at(-1)).toContain(' brethren.')
+  expect(await page.evaluate(() => subject.readLines('h1'))).toEqual([
+    '1 Corinthians 13:1-8',
+    'King James Version',
+  ])
+})
+
+test.each([1, 2])('a table tears no word, also %i times as wide', async (times) => {
+  const rows = [
+    ['光中', '暗中', '出路'],
+    ['彼此相交', '孤立', '回到弟兄姊妹中间，重新开始聚会和祷告'],
+  ]
+  const drawRow = (cells: string[]) =>
+    `<tr>${cells
+      .map((cell) => `<td>${cell}</td>`)
+      .join('')
+      .repeat(times)}</tr>`
+  const table = `<table>${rows.map(drawRow).join('')}</table>`
+  await page.evaluate((table) => subject.drawPage({ table }), table)
+  expect(await page.evaluate(() => subject.readLines('td'))).toEqual(expect.arrayContaining(['暗中', '孤立']))
+  const [box] = await page.evaluate(() => subject.findBoxes('table'))
+  expect(box.right).toBeLessThanOrEqual(1024 - 64 + 1)
+})
+
+const countdown = {
+  id: 'c',
+  type: 'countdown',
+  position: 'bottom-center',
+  duration: 300,
+  fontSize: 72,
+} as const
+
+test.each([
+  ['a full page', Array.from({ length: 8 }, (_, index) => `第${index + 1}首诗歌的第一行`).join('\n')],
+  ['a page with much more', Array.from({ length: 16 }, (_, index) => `第${index + 1}首诗歌`).join('\n')],
+])(
+  '%s makes room for a countdown, and stays where it is while that is far away',
+  async (_name, announcement) => {
+    const draw = (position: 'bottom-center' | 'bottom-right' | undefined) =>
+      page.evaluate(
+        async ({ announcement, widgets }) => {
+          await subject.drawPage({ announcement }, {}, widgets as never)
+          return { lines: subject.findBoxes('p'), widgets: subject.findBoxes('.widget-container') }
+        },
+        { announcement, widgets: position ? [{ ...countdown, displayMode: 'ms', position }] : [] },
+      )
+    const alone = await draw(undefined)
+    const shared = await draw('bottom-center')
+    expect(shared.lines.at(-1)?.bottom).toBeLessThan(shared.widgets[0].top + 12)
+    expect(shared.lines[0].top).toBeGreaterThan(0)
+    expect((await draw('bottom-right')).lines).toEqual(alone.lines)
+  },
+)
 
 test('copied text is what was typed', async () => {
   const text = LINES.map((line, index) => `${index + 1}. ${line}`).join('\n')

@@ -5,7 +5,7 @@ import { getPageStyles, getTextStyles } from './text-styles'
 import { getTransitionStyles } from './transition'
 
 test('a page without a style is white on the default places', () => {
-  const { layout, title, content } = getPageStyles(undefined, undefined)
+  const { layout, title, content } = getPageStyles(undefined, undefined, 1920)
   expect(layout).toEqual({
     paddingTop: 48,
     paddingRight: 64,
@@ -22,7 +22,7 @@ test('a page without a style is white on the default places', () => {
 
 test('text goes where its layout says', () => {
   const layout = { ...DEFAULT_LAYOUT, horizontalAlign: 'left', verticalAlign: 'bottom' } as const
-  const styles = getPageStyles({ ...DEFAULT_TEXT_STYLE, fontSize: 0 }, layout)
+  const styles = getPageStyles({ ...DEFAULT_TEXT_STYLE, fontSize: 0 }, layout, 1920)
   expect(styles.layout).toMatchObject({ textAlign: 'left', justifyContent: 'flex-end' })
   expect(styles.title).toMatchObject({ textAlign: 'left', fontSize: 58 })
 })

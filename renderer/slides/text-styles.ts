@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { LayoutStyle, SlideStyle, TextStyle } from '../../bridge/records/style'
+import { fitLayout } from '../program/margins'
 import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE } from '../program/style'
 import { fontFamilyList } from './font-family'
 
@@ -52,16 +53,23 @@ export function getTitleStyles(
   }
 }
 
-/** Everything the renderers take from a style. */
+/** How long the lines of a page are, in px. */
+export const getLineLength = ({ paddingLeft = 0, paddingRight = 0 }: Partial<LayoutStyle>, width: number) =>
+  width - paddingLeft - paddingRight
+
+/** Everything the renderers take from a style, on a canvas of this width. */
 export function getPageStyles(
   text: SlideStyle['text'] | undefined,
   layout: SlideStyle['layout'] | undefined,
+  width: number,
 ) {
   const textStyles = getTextStyles(text)
-  const layoutStyles = getLayoutStyles(layout)
+  const fitted = fitLayout(layout ?? DEFAULT_LAYOUT, width)
+  const layoutStyles = getLayoutStyles(fitted)
   const baseFontSize = text?.fontSize || DEFAULT_TEXT_STYLE.fontSize
   return {
     baseFontSize,
+    lineLength: getLineLength(fitted, width),
     layout: layoutStyles,
     title: getTitleStyles(textStyles, layoutStyles, baseFontSize),
     content: { ...textStyles, textAlign: layoutStyles.textAlign } satisfies CSSProperties,

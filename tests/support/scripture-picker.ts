@@ -64,9 +64,18 @@ export class ScripturePicker {
 
   /** The references of the passages on the card. */
   async gathered(): Promise<string[]> {
+    return (await this.readTitles()).map((title) => title.replace(/ \(.*$/, ''))
+  }
+
+  /** What the card names as the versions of their words. */
+  async versions(): Promise<string[]> {
+    return (await this.readTitles()).map((title) => title.replace(/^.*? \((.*)\)$/, '$1'))
+  }
+
+  private async readTitles(): Promise<string[]> {
     const titles = this.editor.getByRole('heading', { name: /\d:\d.* \(/ })
     await titles.first().waitFor()
-    return (await titles.allTextContents()).map((title) => title.replace(/ \(.*$/, ''))
+    return titles.allTextContents()
   }
 
   async removes(reference: string): Promise<void> {

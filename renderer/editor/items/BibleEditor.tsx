@@ -6,10 +6,10 @@ import type { BiblePassage, BibleSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../program/store'
 import { verseNumbers } from '../../program/verse-numbers'
+import { readWritten } from '../../scripture/named-version'
 import { readPassages } from '../../scripture/read-passages'
 import { type Bible, useBible } from '../../scripture/use-bible'
 import { VersionNotice } from '../../scripture/VersionNotice'
-import { readWrittenReferences } from '../../scripture/written-references'
 import { modKey } from '../../system/modifier-key'
 import { listNames } from '../../texts/list-names'
 import { Field } from '../../ui/Field'
@@ -78,10 +78,21 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
   /** A new item without passages has no version of its own, or its form would never be empty again. */
   const changePassages = (passages: readonly BiblePassage[]) =>
     form.change({ passages, ...(!isEditing && passages.length === 0 && { versionId: EMPTY.versionId }) })
+  // Passages of earlier files have the name that stands with their item.
+  const nameOf = (passage: BiblePassage) => passage.versionName || editingSlide?.versionName || versionName
   // The item may come from a computer with other versions: it keeps the name it has.
   const isForeign =
     selectedVersion === editedVersion && !bible.versions.some(({ id }) => id === editedVersion)
   const versionName = (isForeign && editingSlide?.versionName) || bible.selectedVersionName
+
+  /** They keep it when another version is chosen for what is added next. */
+  const keepVersion = (chosen: readonly BiblePassage[]) => {
+    if (!editingSlide?.versionName || versionName === editingSlide.versionName) return chosen
+    const { versionId, versionName: name } = editingSlide
+    return chosen.map((passage) =>
+      passage.versionName ? passage : { ...passage, versionId, versionName: name },
+    )
+  }
 
   const makeItem = (chosen: readonly BiblePassage[]) => {
     const [first] = chosen
@@ -91,7 +102,7 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
         : (first?.reference ?? '')
     // Somebody may have given it another name, which holds while only words are corrected.
     const title = editingSlide && hasSameReferences(editingSlide.passages, chosen) ? editingSlide.title : name
-    return { title, versionId: selectedVersion, versionName, passages: chosen }
+    return { title, versionId: selectedVersion, versionName, passages: keepVersion(chosen) }
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the title changes with the passages only
@@ -123,25 +134,32 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     const isAwaited = expectAtForm(form.key)
     const putBack = (text = manualInput) =>
       form.change((current) => ({ manualInput: current.manualInput || text }))
-    const { references, unread } = readWrittenReferences(manualInput, bible.books)
-    if (references.length === 0) {
+    const own = { id: selectedVersion, name: versionName }
+    const written = await readWritten(manualInput, { ...bible, own }).catch(() => [])
+    if (written.every(({ references }) => references.length === 0)) {
       putBack()
       // Nothing is wrong with the format when the version isn't here.
       return message.warning(t(bible.books.length > 0 ? 'bible.parseError' : 'bible.fetchFailed'))
     }
-    const read = await readPassages(references, selectedVersion).catch(() => null)
+    const read = await Promise.all(
+      written.map(async ({ version, references }) => ({
+        version: version.name,
+        ...(await readPassages(references, version)),
+      })),
+    ).catch(() => null)
     if (!isAwaited()) return
-    if (!read?.passages.length) putBack()
+    const found = read?.flatMap(({ passages }) => passages) ?? []
+    if (found.length === 0) putBack()
     if (!read) return message.warning(t('bible.fetchFailed'))
-    const { passages: found, missing } = read
     if (found.length > 0) {
       // What nobody could read is there to be mended.
-      putBack(unread.join('; '))
+      putBack(written.flatMap(({ unread }) => unread).join('; '))
       addPassages(found)
       message.success(t('bible.addSuccess', { count: found.length }))
     }
-    if (missing.length > 0) {
-      message.warning(t('bible.notInVersion', { version: versionName, reference: listNames(missing) }))
+    for (const { version, missing } of read) {
+      if (missing.length > 0)
+        message.warning(t('bible.notInVersion', { version, reference: listNames(missing) }))
     }
   }
 
@@ -187,9 +205,7 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
           </Button>
         </Tooltip>
         <ReferenceInput value={manualInput} onChange={setManualInput} onAdd={addTyped} />
-        {passages.length > 0 && (
-          <PassageList passages={passages} versionName={versionName} onChange={changePassages} />
-        )}
+        {passages.length > 0 && <PassageList passages={passages} nameOf={nameOf} onChange={changePassages} />}
       </EditorCard>
       <Later
         part="BibleSelector"
@@ -292,11 +308,12 @@ function ReferenceInput({ value, onChange, onAdd }: ReferenceInputProps) {
 
 interface PassageListProps {
   readonly passages: readonly BiblePassage[]
-  readonly versionName: string
+  /** names the version of its words */
+  nameOf(passage: BiblePassage): string
   onChange(passages: readonly BiblePassage[]): void
 }
 
-function PassageList({ passages, versionName, onChange }: PassageListProps) {
+function PassageList({ passages, nameOf, onChange }: PassageListProps) {
   const { t } = useTranslation(['editor', 'common'])
   const sum = (count: (passage: BiblePassage) => number) =>
     passages.reduce((total, passage) => total + count(passage), 0)
@@ -313,7 +330,7 @@ function PassageList({ passages, versionName, onChange }: PassageListProps) {
         <section key={index} className={styles.passage} aria-label={passage.reference}>
           <header>
             <h3>
-              {passage.reference} <small>({versionName})</small>
+              {passage.reference} <small>({nameOf(passage)})</small>
             </h3>
             <Button
               type="text"

@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { BackgroundConfig } from '../../../bridge/records/style'
+import type { Widget } from '../../../bridge/records/widgets'
 import { useProgramStore } from '../../program/store'
 import { useSettingsStore } from '../../settings/store/settings'
 import { BackgroundOverlay, BackgroundPicture, GlassPanel, WidgetOverlay } from '../../slides'
@@ -71,10 +72,14 @@ function SafeZone({ paddingTop, paddingRight, paddingBottom, paddingLeft }: Padd
   )
 }
 
-function PreviewWidgets() {
+export function usePreviewWidgets(): readonly Widget[] {
   const globalWidgets = useProgramStore((state) => state.globalWidgets)
   const ownWidgets = useProgramStore((state) => getDisplayedSlide(state)?.widgets)
+  return useMemo(() => [...globalWidgets, ...(ownWidgets ?? [])], [globalWidgets, ownWidgets])
+}
+
+function PreviewWidgets() {
+  const widgets = usePreviewWidgets()
   const widgetStates = useProgramStore((state) => state.widgetStates)
-  const widgets = useMemo(() => [...globalWidgets, ...(ownWidgets ?? [])], [globalWidgets, ownWidgets])
   return <WidgetOverlay widgets={widgets} widgetStates={widgetStates} />
 }

@@ -1,7 +1,14 @@
-import { type CSSProperties, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useMemo, useRef } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
 import type { CanvasSize } from '../../program/canvas'
-import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
+import { CanvasContext } from '../../slides/canvas'
+import {
+  BackgroundLayers,
+  CanvasLayers,
+  getBaseColor,
+  type Paddings,
+  usePreviewWidgets,
+} from './CanvasLayers'
 import styles from './DesignCanvas.module.css'
 import { useCanvasLook, useCanvasSize } from './displayed'
 import { useContentSize } from './use-content-size'
@@ -28,6 +35,8 @@ interface DesignCanvasProps {
 export function DesignCanvas({ onClick, children }: DesignCanvasProps) {
   const canvas = useCanvasSize()
   const { background, layout } = useCanvasLook()
+  const widgets = usePreviewWidgets()
+  const ground = useMemo(() => ({ width: canvas.width, widgets }), [canvas.width, widgets])
   const viewport = useRef<HTMLDivElement>(null)
   const size = useContentSize(viewport)
   const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(canvas, size)
@@ -64,7 +73,9 @@ export function DesignCanvas({ onClick, children }: DesignCanvasProps) {
           } as CSSProperties
         }
       >
-        <CanvasLayers paddings={getPaddings(layout)}>{children}</CanvasLayers>
+        <CanvasContext value={ground}>
+          <CanvasLayers paddings={getPaddings(layout)}>{children}</CanvasLayers>
+        </CanvasContext>
       </div>
     </div>
   )

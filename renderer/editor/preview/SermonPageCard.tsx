@@ -5,6 +5,7 @@ import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../program/store'
 import { SermonSlideRenderer } from '../../slides'
+import { CanvasContext } from '../../slides/canvas'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
 import { useCanvasSize } from './displayed'
@@ -118,7 +119,8 @@ function describeWords({ projectionType, title, content, items }: SermonProjecti
 }
 
 function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: SermonPageCardProps) {
-  const { width, height } = useCanvasSize()
+  const canvas = useCanvasSize()
+  const { width, height } = canvas
   const data = useMemo(() => {
     const pageStyle = layerSectionStyles(page.style, override)
     return buildSermonThumbData({ page, sermonTitle, pageStyle, baseStyle, revealedCount })
@@ -129,7 +131,9 @@ function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: Se
         className={styles.canvas}
         style={{ width, height, transform: `scale(${CARD_WIDTH / width}) translateY(-50%)` }}
       >
-        <SermonSlideRenderer data={data} />
+        <CanvasContext value={canvas}>
+          <SermonSlideRenderer data={data} />
+        </CanvasContext>
       </span>
     </span>
   )

@@ -1,8 +1,8 @@
 import type { InputNumberProps } from 'antd'
 import { useTranslation } from 'react-i18next'
+import type { Side } from '../../program/margins'
 import { NumberField } from '../../ui/NumberField'
 import styles from './PaddingBox.module.css'
-import type { Side } from './padding'
 
 interface PaddingBoxProps extends Pick<InputNumberProps<number>, 'changeOnWheel' | 'onFocus'> {
   /** names what stands in the middle */

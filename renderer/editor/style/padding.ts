@@ -1,14 +1,9 @@
 import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
 import type { CanvasSize } from '../../program/canvas'
+import { followText, type Paddings } from '../../program/margins'
 import { layOver } from '../../program/plain-data'
 import { DEFAULT_LAYOUT } from '../../program/style'
-
-export type Side = 'Top' | 'Right' | 'Bottom' | 'Left'
-const SIDES: readonly Side[] = ['Top', 'Right', 'Bottom', 'Left']
-
-/** The glass panel's distance from the edge of the page, where none is set. */
-export const USUAL_GLASS_MARGIN = 20
 
 /**
  * Changes the layout. A linked glass panel moves with the text it lies behind, from where both stood at the start: a
@@ -17,17 +12,11 @@ export const USUAL_GLASS_MARGIN = 20
 export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>, start = style): SlideStyle {
   const layout = layOver(style.layout ?? DEFAULT_LAYOUT, changes)
   const { background } = style
-  if (!background?.glass || background.glassMarginLinked === false) return { ...style, layout }
-
-  const margins: Partial<Record<`glassMargin${Side}`, number>> = {}
-  for (const side of SIDES) {
-    const padding = changes[`padding${side}`]
-    if (padding === undefined) continue
-    const margin = start.background?.[`glassMargin${side}`] ?? USUAL_GLASS_MARGIN
-    const moved = padding - (start.layout?.[`padding${side}`] ?? DEFAULT_LAYOUT[`padding${side}`])
-    margins[`glassMargin${side}`] = Math.max(0, margin + moved)
+  return {
+    ...style,
+    layout,
+    background: background && layOver<BackgroundConfig>(background, followText(start, changes)),
   }
-  return { ...style, layout, background: layOver<BackgroundConfig>(background, margins) }
 }
 
 /**
@@ -37,7 +26,7 @@ export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>, sta
 export function recommendedPadding(
   resource: Pick<BackgroundResource, 'width' | 'height' | 'metadata'> | undefined,
   canvas: CanvasSize,
-): Pick<LayoutStyle, `padding${Side}`> | undefined {
+): Paddings | undefined {
   const { width, height, metadata } = resource ?? {}
   const safeZone = metadata?.contentArea?.safeZone
   if (!safeZone || !width || !height) return undefined

@@ -1,5 +1,6 @@
 import { type CSSProperties, useRef } from 'react'
 import type { LayoutStyle, TextStyle } from '../../../bridge/records/style'
+import { fitLayout, type Paddings } from '../../program/margins'
 import { fontFamilyList, Markup, useWindowSize } from '../../slides'
 import { PageNumber } from '../PageNumber'
 import styles from './BiblePreview.module.css'
@@ -17,14 +18,15 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   const chipsRef = useRef<HTMLElement>(null)
   useMarkInSight(chipsRef, `${preview.slideTitle} ${currentIndex}`)
   const text = getTextStyle(style?.text)
-  const sides = (style?.layout?.paddingLeft || SIDE) + (style?.layout?.paddingRight || SIDE)
   // A phone held upright has less room than any wall.
-  const lineLength = useWindowSize().width - sides
+  const { width } = useWindowSize()
+  const paddings = fitLayout(getPaddings(style?.layout), width)
+  const lineLength = width - paddings.paddingLeft - paddings.paddingRight
   return (
     <div className={frame.preview}>
       <div className={styles.area}>
         <PreviewBackground background={style?.background} />
-        <div ref={boxRef} className={styles.box} style={getBoxStyle(style?.layout)}>
+        <div ref={boxRef} className={styles.box} style={getBoxStyle(style?.layout, paddings)}>
           <div>
             {currentFrameTitle && (
               <Markup
@@ -64,15 +66,19 @@ const SIDE = 80
 const PLACES = { top: 'flex-start', center: 'center', bottom: 'flex-end' } as const
 
 /** A padding of 0 counts as none given. */
-function getBoxStyle(layout: LayoutStyle | undefined): CSSProperties | undefined {
+const getPaddings = (layout: LayoutStyle | undefined): Paddings => ({
+  paddingTop: layout?.paddingTop || 50,
+  paddingRight: layout?.paddingRight || SIDE,
+  paddingBottom: layout?.paddingBottom || 50,
+  paddingLeft: layout?.paddingLeft || SIDE,
+})
+
+function getBoxStyle(layout: LayoutStyle | undefined, paddings: Paddings): CSSProperties | undefined {
   if (!layout) return undefined
   return {
     textAlign: layout.horizontalAlign || 'center',
     justifyContent: PLACES[layout.verticalAlign] ?? 'center',
-    paddingTop: layout.paddingTop || 50,
-    paddingRight: layout.paddingRight || SIDE,
-    paddingBottom: layout.paddingBottom || 50,
-    paddingLeft: layout.paddingLeft || SIDE,
+    ...paddings,
   }
 }
 

@@ -1,4 +1,5 @@
-import { useRef } from 'react'
+import { useMemo, useRef } from 'react'
+import { fitBackground } from '../../program/margins'
 import { TeleprompterStrip } from '../TeleprompterStrip'
 import { WidgetOverlay } from '../widgets/WidgetOverlay'
 import { Backdrop } from './Backdrop'
@@ -41,12 +42,17 @@ export function LiveCanvas({
   const awaited = isFilm && !hasEntered ? exiting : undefined
   const { widgets, widgetStates, teleprompter, style } = (awaited ?? current)?.data ?? {}
   const background = awaited ? (style?.background ?? null) : display.background
+  const width = size?.width ?? windowSize.width
+  const backdrop = useMemo(
+    () => fitBackground(background, style?.layout, width),
+    [background, style?.layout, width],
+  )
   useCornerRoom(canvasRef, widgets)
   useEntrance(canvasRef, display, isFilm, onEntered)
   const layers = [isFilm && hasEntered ? undefined : exiting, current].filter((layer) => layer !== undefined)
   return (
     <div ref={canvasRef} className="slide-canvas" style={placeCanvas(size, windowSize)} onClick={onClick}>
-      <Backdrop background={background} toUrl={addresses.toUrl} />
+      <Backdrop background={backdrop} toUrl={addresses.toUrl} />
       {layers.map((layer) => (
         <PageLayer
           key={layer.id}
@@ -55,6 +61,7 @@ export function LiveCanvas({
             layer === exiting ? (hasEntered ? 'exiting' : 'entered') : hasEntered ? 'entered' : 'entering'
           }
           isPrevious={layer === exiting}
+          width={width}
           addresses={addresses}
           isPhone={isPhone}
           onExited={onExited}

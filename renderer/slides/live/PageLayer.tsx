@@ -1,5 +1,6 @@
 import { memo, type TransitionEvent, useCallback, useMemo } from 'react'
 import type { ProjectionData } from '../../../bridge/records/payload'
+import { CanvasContext } from '../canvas'
 import { QuietImage } from '../QuietImage'
 import { SermonSlideRenderer } from '../SermonSlideRenderer'
 import { SlideContentRenderer } from '../SlideContentRenderer'
@@ -26,20 +27,26 @@ interface PageLayerProps {
   readonly state: LayerState
   /** the page before the current one, which stays as it is until that one can be seen */
   readonly isPrevious: boolean
+  /** of the canvas, in px */
+  readonly width: number
   readonly addresses: Addresses
   readonly isPhone: boolean
   readonly onExited: (layerId: number) => void
 }
 
 /** One page, from its entrance to its exit. */
-export const PageLayer = memo(function PageLayer({
-  layer,
-  state,
-  isPrevious,
-  addresses,
-  isPhone,
-  onExited,
-}: PageLayerProps) {
+export const PageLayer = memo(function PageLayer(props: PageLayerProps) {
+  const { width, layer } = props
+  const { widgets } = layer.data
+  const canvas = useMemo(() => ({ width, widgets }), [width, widgets])
+  return (
+    <CanvasContext value={canvas}>
+      <Page {...props} />
+    </CanvasContext>
+  )
+})
+
+function Page({ layer, state, isPrevious, addresses, isPhone, onExited }: PageLayerProps) {
   const { id, data } = layer
   const { toUrl, toFilmUrl = toUrl } = addresses
   const transition = data.style?.transition
@@ -123,7 +130,7 @@ export const PageLayer = memo(function PageLayer({
         />
       )
   }
-})
+}
 
 function PageHeader({ data }: { readonly data: ProjectionData }) {
   const { type, title, slideIndex, totalSlides = 0 } = data

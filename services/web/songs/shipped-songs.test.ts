@@ -79,6 +79,17 @@ test.each(['圣餐', '聖餐', '复活节', '婚礼', "Lord's Supper"])(
   },
 )
 
+test.each([
+  ['葬礼', 'funeral'],
+  ['受难节', 'Good Friday'],
+  ['communion', "Lord's Supper"],
+])('%s finds all that %s finds', (word, other) => {
+  const titles = find(word).map(({ title }) => title)
+  const byKeyword = findByWords(database, toPlainParts(other)).filter(({ via }) => via === 'keyword')
+  expect(byKeyword.length).toBeGreaterThan(5)
+  expect(titles).toEqual(expect.arrayContaining(byKeyword.map(({ id }) => all[id].title)))
+})
+
 test.each(['Easter', 'Christmas Eve', 'New Year', '众圣徒日'])(
   'songs for %s come before those that only have something like it',
   (words) => {

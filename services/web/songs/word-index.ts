@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers'
 import { toPlainWords } from '../../../bridge/plain-words'
 import { countSlips } from '../../../bridge/slips'
+import { findOtherNames } from './occasions'
 
 /** What people remember of a song. */
 export interface SongWords {
@@ -36,18 +37,22 @@ export function writeWordIndex(db: Database, songs: Iterable<SongWords>): void {
   db.exec(`
     DROP TABLE IF EXISTS temp.song_words;
     CREATE TEMP TABLE song_words (id INTEGER PRIMARY KEY, title TEXT, names TEXT, lyrics TEXT, author TEXT,
-      keywords TEXT)`)
-  const add = db.prepare('INSERT INTO temp.song_words VALUES (?, ?, ?, ?, ?, ?)')
+      keywords TEXT, occasions TEXT, occasions_abroad TEXT)`)
+  const add = db.prepare('INSERT INTO temp.song_words VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
   db.transaction(() => {
     for (const { id, title, otherTitles, lyrics, author, keywords } of songs) {
       const names = [title, ...(otherTitles?.split(/[;；]/) ?? [])].map(toPlainWords)
       const others = [lyrics ?? '', author ?? ''].map(toPlainWords)
-      add.run(id, names[0], `|${names.join('|')}|`, ...others, keywords.map(toPlainWords).join('|'))
+      const plainKeywords = keywords.map(toPlainWords)
+      const { alike, abroad } = findOtherNames(plainKeywords)
+      add.run(id, names[0], list(names), ...others, plainKeywords.join('|'), list(alike), list(abroad))
     }
   })()
 }
 
-/** The place of songs that only their keywords find. */
+const list = (words: readonly string[]) => `|${words.join('|')}|`
+
+/** The place of songs that only their keywords find, and all behind it. */
 export const BY_KEYWORD = 8
 
 /**
@@ -66,10 +71,11 @@ export const SONG_PLACES = `(
     WHEN lyrics LIKE @beginning THEN 5
     WHEN lyrics LIKE @anywhere THEN 6
     WHEN author LIKE @anywhere THEN 7
-    WHEN keywords LIKE @anywhere THEN ${BY_KEYWORD}
+    WHEN keywords LIKE @anywhere OR occasions LIKE @wholeName THEN ${BY_KEYWORD}
+    WHEN occasions_abroad LIKE @wholeName THEN ${BY_KEYWORD + 1}
   END AS place FROM temp.song_words)`
 
-const BEHIND_TITLES = ['first line', 'lyrics', 'author', 'keyword'] as const
+const BEHIND_TITLES = ['first line', 'lyrics', 'author', 'keyword', 'keyword'] as const
 
 /** What was typed, word by word, as it is compared. */
 export const toPlainParts = (typed: string): string[] =>
