@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { app, BrowserWindow, globalShortcut } from '../shell'
-import { getAccessToken, getKnownAuthState, onAuthStateChange, restoreSession } from './cloud/auth'
+import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
 import { giveLeftLockBack, giveLockBack } from './cloud/open-file-lock'
 import { startPlatform, stopPlatform } from './cloud/platform'
 import { takeFilesBack } from './data-folder'
@@ -17,7 +17,6 @@ import { removeUnpackedCopies } from './programs/unpacked-copies'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { removeSparedPictures } from './resources/spared-pictures'
-import { forgetSetAsideBy } from './set-aside'
 import { leaveUnsavedWork, setLeftWorkAside } from './unsaved-work'
 import { startUpdater } from './updater/updater'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
@@ -47,7 +46,7 @@ let isQuitting = false
 
 /** Whatever a page may ask for. It waits for no window, so that the browser finds it done when it is there. */
 function prepare(): void {
-  setLeftWorkAside()
+  void setLeftWorkAside()
   startUploadQueue()
   registerIpcHandlers()
   onNetworkStatusChange((status) => pushToEditor('onNetworkStatusChanged', status))
@@ -92,7 +91,6 @@ async function stop(): Promise<void> {
   closeAllScreens()
   await Promise.all([leaveUnsavedWork(), giveLockBack()])
   await finishWriting()
-  await forgetSetAsideBy(getKnownAuthState()?.user?.id)
   stopResourceSync()
   closeSongDbs()
   disposeSongWorkers()

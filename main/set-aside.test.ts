@@ -1,29 +1,79 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
-import { setDataFolders } from './own-folders'
-import { forgetSetAsideBy, setAside } from './set-aside'
 
-const copyOf = (mark: string, owner?: string) =>
+const signIn = vi.hoisted(() => ({ user: null as { id: string } | null }))
+vi.mock('./cloud/auth', () => ({
+  getKnownAuthState: () => signIn,
+  getAuthState: async () => signIn,
+  getAccessToken: async () => null,
+}))
+
+let userData: string
+
+beforeEach(async () => {
+  userData = await mkdtemp(join(tmpdir(), 'set-aside-'))
+})
+afterEach(() => rm(userData, { recursive: true }))
+
+async function startAs(user: string | null) {
+  signIn.user = user === null ? null : { id: user }
+  vi.resetModules()
+  const { setDataFolders } = await import('./own-folders')
+  setDataFolders({ userData })
+  const [aside, work, owner] = await Promise.all([
+    import('./set-aside'),
+    import('./unsaved-work'),
+    import('./work-owner'),
+  ])
+  await work.setLeftWorkAside()
+  const listLeft = async () => (await work.listLeftWork()).map(({ copy }) => copy.mark)
+  return { ...aside, ...work, ...owner, listLeft }
+}
+
+const copyOf = (mark: string, lockedBy?: string) =>
   ({
     mark,
-    document: { program: [{}] },
-    cloudFile: owner ? { lock: { lockedBy: { id: owner } } } : null,
+    isDirty: true,
+    document: { program: [{ id: mark }] },
+    cloudFile: lockedBy ? { lock: { lockedBy: { id: lockedBy } } } : null,
   }) as unknown as WorkingCopy
 
-test('changes to a cloud file wait for their owner, however often others end the program', async () => {
-  const userData = await mkdtemp(join(tmpdir(), 'set-aside-'))
-  setDataFolders({ userData })
-  for (const copy of [copyOf('easter', 'ana'), copyOf('advent', 'ben'), copyOf('untitled')])
-    await setAside(copy, true)
-  const leftAfter = async (userId: string | undefined) => {
-    await forgetSetAsideBy(userId)
-    return readdir(join(userData, 'set-aside'))
+test('changes to a cloud file wait for whoever made them, however often others end the program', async () => {
+  const first = await startAs('ana')
+  for (const copy of [copyOf('easter', 'ana'), copyOf('untitled')]) {
+    first.noteOwner(copy)
+    await first.setAside(copy, true)
   }
-  expect(await leftAfter('ben')).toEqual(['easter.json'])
-  expect(await leftAfter(undefined)).toEqual(['easter.json'])
-  expect(await leftAfter('ana')).toEqual([])
-  await rm(userData, { recursive: true })
+  // Somebody else signs in while it is open, and has no part in it.
+  const open = copyOf('lent', 'ana')
+  first.noteOwner(open)
+  signIn.user = { id: 'ben' }
+  first.noteOwner(open)
+  await first.setAside(open, true)
+  expect((await first.listSetAside()).map(({ mark }) => mark)).toEqual(['untitled'])
+
+  expect(await (await startAs('ben')).listLeft()).toEqual(['untitled'])
+  expect(await (await startAs(null)).listLeft()).toEqual(['untitled'])
+  const last = await startAs('ana')
+  expect(await last.listLeft()).toEqual(['lent', 'untitled', 'easter'])
+  await last.forgetSetAside('lent')
+  // Whoever has been asked isn't asked again before the next start.
+  await last.keepLeftWork()
+  expect(await last.listLeft()).toEqual([])
+  expect(await (await startAs('ana')).listLeft()).toEqual(['untitled', 'easter'])
+})
+
+test('a question that nobody has answered outlives the work of another run', async () => {
+  for (const mark of ['saturday', 'sunday', 'monday']) {
+    const run = await startAs(null)
+    run.keepUnsavedWork(copyOf(mark))
+    await run.leaveUnsavedWork()
+  }
+  const run = await startAs(null)
+  expect(await run.listLeft()).toEqual(['monday', 'sunday', 'saturday'])
+  await run.settleLeftWork(false)
+  expect(await run.listLeft()).toEqual(['sunday', 'saturday'])
 })

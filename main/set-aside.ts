@@ -1,14 +1,22 @@
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
-import { replaceSafely } from './files/replace-safely'
+import type { LeftWork, ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
+import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
+import { findOwner, knowReader } from './work-owner'
 
 interface SetAside {
   readonly copy: WorkingCopy
   readonly isOffered: boolean
   /** ms since 1970 */
   readonly setAsideAt: number
+  /** See `noteOwner`. */
+  readonly owner?: string
+}
+
+interface Held extends SetAside {
+  /** Since it was set aside, the app has ended or somebody else has signed in: whoever wants it back has to be asked. */
+  readonly isLeft: boolean
 }
 
 /** Late words may still come for a programme that had none unsaved when it left. */
@@ -19,18 +27,20 @@ const folder = () => join(getUserDataPath(), 'set-aside')
 const fileOf = (mark: ProgramMark) =>
   join(folder(), `${encodeURIComponent(mark).replaceAll('.', '%2E')}.json`)
 
-/** Latest last. Nobody has asked for any before a crash's are read. */
-let programs: Promise<Map<ProgramMark, SetAside>> | undefined
+/** Latest last. Nobody has asked for any before those of earlier runs are read. */
+let programs: Promise<Map<ProgramMark, Held>> | undefined
 
 /**
- * Keeps a programme whose place another one has taken, until the program ends; over a crash, too. One that is offered
- * has something that no file holds.
+ * Keeps a programme whose place another one has taken. One that is offered has something that no file holds: it stays,
+ * however often the app ends, until somebody has it back or gives it up.
  */
 export async function setAside(copy: WorkingCopy, isOffered: boolean): Promise<void> {
+  const isReadable = await knowReader()
   const held = await readHeld()
-  const program: SetAside = { copy, isOffered, setAsideAt: Date.now() }
+  const owner = copy.cloudFile ? (findOwner(copy.mark) ?? held.get(copy.mark)?.owner) : undefined
+  const program: SetAside = { copy, isOffered, setAsideAt: Date.now(), owner }
   held.delete(copy.mark)
-  held.set(copy.mark, program)
+  held.set(copy.mark, { ...program, isLeft: !isReadable(owner) })
   if (!isOffered) {
     const saved = [...held].filter(([, { isOffered }]) => !isOffered)
     for (const [mark] of saved.slice(0, -MAX_SAVED)) held.delete(mark)
@@ -38,23 +48,55 @@ export async function setAside(copy: WorkingCopy, isOffered: boolean): Promise<v
   }
   try {
     await mkdir(folder(), { recursive: true })
-    await replaceSafely(fileOf(copy.mark), (file) => file.writeFile(JSON.stringify(program)))
+    await inTurn(fileOf(copy.mark), async () => {
+      // It may be in the editor again by now.
+      if (held.get(copy.mark)?.copy !== copy) return
+      await writeBeside(fileOf(copy.mark), (file) => file.writeFile(JSON.stringify(program)))
+    })
   } catch (error) {
     console.error('未保存内容的备份失败:', error)
   }
 }
 
-/** What somebody may want back, latest first. */
+/** Takes in the file that an earlier run has left, as it is: a full disk has no room for another copy. */
+export async function takeIntoSetAside(path: string, left: Omit<SetAside, 'isOffered'>): Promise<void> {
+  const { mark } = left.copy
+  const held = await readHeld()
+  // Late words may have come to the one that is there.
+  if (held.has(mark)) return rm(path, { force: true })
+  await mkdir(folder(), { recursive: true })
+  await rename(path, fileOf(mark))
+  const copy = { ...left.copy, isFromEarlierRun: true }
+  held.set(mark, { ...left, copy, isOffered: true, isLeft: true })
+}
+
+/** What whoever is signed in may want back, latest first. */
+async function listOffered(): Promise<Held[]> {
+  const isReadable = await knowReader()
+  const held = [...(await readHeld()).values()].reverse()
+  return held.filter(({ isOffered, owner }) => isOffered && isReadable(owner))
+}
+
 export async function listSetAside(): Promise<SetAsideProgram[]> {
-  return [...(await readHeld()).values()]
-    .filter(({ isOffered }) => isOffered)
-    .reverse()
-    .map(({ copy, setAsideAt }) => ({
-      mark: copy.mark,
-      filePath: copy.filePath,
-      cloudName: copy.cloudFile?.fileName ?? null,
-      setAsideAt,
-    }))
+  return (await listOffered()).map(({ copy, setAsideAt }) => ({
+    mark: copy.mark,
+    filePath: copy.filePath,
+    cloudName: copy.cloudFile?.fileName ?? null,
+    setAsideAt,
+  }))
+}
+
+/** Those that somebody has to be asked about. */
+export async function listLeftAside(): Promise<LeftWork[]> {
+  return (await listOffered())
+    .filter(({ isLeft }) => isLeft)
+    .map(({ copy, setAsideAt }) => ({ copy, savedAt: setAsideAt, isSetAside: true }))
+}
+
+/** Whoever is signed in has been asked. What was neither taken nor given up waits in the menu, and for the next start. */
+export async function noteOffer(): Promise<void> {
+  const held = await readHeld()
+  for (const program of await listOffered()) held.set(program.copy.mark, { ...program, isLeft: false })
 }
 
 export async function findSetAside(mark: ProgramMark): Promise<WorkingCopy | null> {
@@ -67,24 +109,11 @@ export async function isShownInSetAside(path: string): Promise<boolean> {
   return JSON.stringify(copies).includes(JSON.stringify(path).slice(1, -1))
 }
 
-/** It is in the editor again. */
+/** It is in the editor again, or in a file, or nobody wants it. */
 export async function forgetSetAside(mark: ProgramMark): Promise<void> {
   const held = await readHeld()
   held.delete(mark)
-  await rm(fileOf(mark), { force: true })
-}
-
-/**
- * The program ends in order: whoever is signed in has had the time to want one back. Somebody else's cloud file, which
- * closed when they came, waits for its owner.
- */
-export async function forgetSetAsideBy(userId: string | undefined): Promise<void> {
-  const names = await readdir(folder()).catch(() => [])
-  const forget = async (name: string) => {
-    const owner = (await readOne(name))?.copy.cloudFile?.lock?.lockedBy.id
-    if (owner === undefined || owner === userId) await rm(join(folder(), name), { force: true })
-  }
-  await Promise.all(names.map((name) => forget(name).catch(() => {})))
+  await inTurn(fileOf(mark), () => rm(fileOf(mark), { force: true }))
 }
 
 const readHeld = () => {
@@ -92,19 +121,29 @@ const readHeld = () => {
   return programs
 }
 
-async function readLeft(): Promise<Map<ProgramMark, SetAside>> {
+async function readLeft(): Promise<Map<ProgramMark, Held>> {
   const names = await readdir(folder()).catch(() => [])
   const left = await Promise.all(names.filter((name) => name.endsWith('.json')).map(readOne))
   const whole = left.filter((program) => program !== null)
   return new Map(
-    whole.sort((a, b) => a.setAsideAt - b.setAsideAt).map((program) => [program.copy.mark, program]),
+    whole
+      .sort((a, b) => a.setAsideAt - b.setAsideAt)
+      .map((program) => [program.copy.mark, { ...program, isLeft: true }]),
   )
 }
 
 async function readOne(name: string): Promise<SetAside | null> {
   try {
-    const program = JSON.parse(await readFile(join(folder(), name), 'utf8'))
-    return typeof program.copy.mark === 'string' && program.copy.document ? program : null
+    const path = join(folder(), name)
+    const read = JSON.parse(await readFile(path, 'utf8'))
+    // See `takeIntoSetAside`.
+    const program = read.document
+      ? { copy: read, isOffered: true, setAsideAt: (await stat(path)).mtimeMs, owner: read.owner }
+      : read
+    if (typeof program.copy.mark !== 'string' || !program.copy.document) return null
+    const copy = { ...program.copy, isFromEarlierRun: true }
+    // Earlier versions named no owner.
+    return { owner: copy.cloudFile?.lock?.lockedBy.id, ...program, copy }
   } catch {
     return null
   }

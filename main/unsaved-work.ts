@@ -1,16 +1,24 @@
-import { existsSync, renameSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isBlankManuscript } from '../bridge/blank-manuscript'
 import type { LeftWork, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
 import { say } from '../bridge/say'
 import { explainFileError } from './files/file-errors'
-import { inTurn, writeBeside } from './files/replace-safely'
+import { inTurn, whenWritten, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
-import { findSetAside, forgetSetAside } from './set-aside'
+import { findSetAside, forgetSetAside, listLeftAside, noteOffer, takeIntoSetAside } from './set-aside'
+import {
+  isPhoneServiceRunning,
+  type LeftPhoneService,
+  readPhoneService,
+  resumePhoneService,
+} from './sync/resume'
 import { pushToEditor } from './windows/current-editor'
 import { hasOpenScreens } from './windows/output-windows'
 import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
 import { readScreensOnAir, reopenScreens, type ScreensOnAir } from './windows/screens-on-air'
+import { findOwner, knowReader } from './work-owner'
 
 /** Nobody misses more than the last second. */
 const PAUSE_MS = 400
@@ -18,7 +26,12 @@ const EDITOR_PAUSE_MS = 1500
 /** A slow disk is left alone for several times as long as a copy took it. */
 const REST = 4
 
-type LeftOnDisk = RecoveredCopy & { readonly screens?: ScreensOnAir }
+type LeftOnDisk = RecoveredCopy & {
+  readonly screens?: ScreensOnAir
+  readonly phones?: LeftPhoneService
+  /** See `noteOwner`. */
+  readonly owner?: string
+}
 
 const currentPath = () => join(getUserDataPath(), 'unsaved-work.json')
 const leftPath = () => join(getUserDataPath(), 'unsaved-work.left.json')
@@ -35,12 +48,23 @@ let lastWriteMs = 0
 /** A full disk fails again every few seconds; said once, the operator can do something about it. */
 let isFailureTold = false
 
+/** The app ends in order: phones go with the screens. */
+let isEnding = false
+
 const isUnsaved = ({ isDirty, hasLooseWords }: WorkingCopy) => isDirty || hasLooseWords === true
+const isWatched = () => hasOpenScreens() || (isPhoneServiceRunning() && !isEnding)
 /** When the program dies in the middle of a service, the saved one has to go on, too. */
-const isNeeded = (copy: WorkingCopy) =>
-  isUnsaved(copy) || (hasOpenScreens() && copy.document.program.length > 0)
-const withSermons = (copy: WorkingCopy): WorkingCopy =>
-  sermons.length > 0 ? { ...copy, sermons, isDirty: true } : copy
+const isNeeded = (copy: WorkingCopy) => isUnsaved(copy) || (isWatched() && copy.document.program.length > 0)
+
+/** Whoever has opened the window for a sermon, and written nothing, has left nothing there. */
+function withSermons(copy: WorkingCopy): WorkingCopy {
+  const written = sermons.filter((sermon) => {
+    const item = copy.document.program.find(({ id }) => id === sermon.slideId)
+    const words = item?.type === 'sermon' ? item.manuscript : ''
+    return !isBlankManuscript(sermon.manuscript) || !isBlankManuscript(words)
+  })
+  return written.length > 0 ? { ...copy, sermons: written, isDirty: true } : copy
+}
 
 /**
  * Keeps on the disk what the operator hasn't saved yet, so that it survives the program and the power. What is saved
@@ -60,8 +84,8 @@ export function keepLastWords(copy: WorkingCopy): void {
 }
 
 /**
- * After a change of what the screens show, which needs no change of the programme. Where there is one, the editor tells
- * of it within this time, and both are kept together.
+ * After a change of what the screens show or who may follow on a phone, which needs no change of the programme. Where
+ * there is one, the editor tells of it within this time, and both are kept together.
  */
 export function keepScreensOnAir(): void {
   clearTimeout(screensTimer)
@@ -77,6 +101,7 @@ export function keepUnsavedSermons(unsaved: readonly SermonSavePayload[]): void 
 
 /** For the end of the program, which can't wait for the pause. The screens have closed by then, and stay closed. */
 export function leaveUnsavedWork(): Promise<void> {
+  isEnding = true
   if (told && isOnDisk) latest = withSermons(told)
   return writeUnsavedWork()
 }
@@ -89,10 +114,12 @@ async function writeUnsavedWork(): Promise<void> {
   if (!copy) return
   isOnDisk = isNeeded(copy)
   const screens = readScreensOnAir()
-  const left: LeftOnDisk = { ...copy, screens, countdowns: screens ? getRunningCountdowns() : [] }
+  const countdowns = screens ? getRunningCountdowns() : []
+  const left: LeftOnDisk = { ...copy, screens, countdowns, owner: findOwner(copy.mark) }
+  const write = async () => writeCopy({ ...left, phones: isEnding ? undefined : await readPhoneService() })
   const startedAt = performance.now()
   try {
-    await inTurn(currentPath(), isOnDisk ? () => writeCopy(left) : removeCopy)
+    await inTurn(currentPath(), isOnDisk ? write : removeCopy)
     lastWriteMs = performance.now() - startedAt
     isFailureTold = false
   } catch (error) {
@@ -121,25 +148,48 @@ function tellOfFailure(error: unknown): void {
   isFailureTold = pushToEditor('onSaveProgress', { stage: 'error', percent: 0, ...notice })
 }
 
-/** At the start, before this run has work of its own: what lies there belongs to an earlier one. */
-export function setLeftWorkAside(): void {
+/**
+ * At the start, before this run has work of its own: what lies there belongs to an earlier one. Of what nobody has
+ * answered about yet, nothing is lost: it waits with what was set aside.
+ */
+export async function setLeftWorkAside(): Promise<void> {
   try {
-    if (existsSync(currentPath())) renameSync(currentPath(), leftPath())
+    await inTurn(currentPath(), async () => {
+      if (!existsSync(currentPath())) return
+      await layLeftAside()
+      await rename(currentPath(), leftPath())
+    })
   } catch (error) {
     console.error('未保存内容的备份失败:', error)
   }
 }
 
-/** What an earlier run had to leave unsaved. It stays until the operator has decided. */
-export async function findLeftWork(): Promise<LeftWork | null> {
+/** What an earlier run had to leave unsaved in the open programme. It stays until the operator has decided. */
+export async function findLeftWork(): Promise<(LeftWork & { readonly owner?: string }) | null> {
   try {
+    await whenWritten(currentPath())
     const { mtimeMs } = await stat(leftPath())
-    const copy = await readLeft()
-    return { copy, savedAt: mtimeMs, hasScreens: copy.screens !== undefined }
+    const { owner, screens, phones, ...copy } = await readLeft()
+    const [hasScreens, hasPhones] = [screens !== undefined, phones !== undefined]
+    return { copy, savedAt: mtimeMs, hasScreens, hasPhones, owner }
   } catch {
     return null
   }
 }
+
+/** All that whoever is signed in has to be asked about, the programme that was open last first. */
+export async function listLeftWork(): Promise<LeftWork[]> {
+  const open = await findLeftWork()
+  const isReadable = await knowReader()
+  const aside = await listLeftAside()
+  if (!open || !isReadable(open.owner)) return aside
+  const { owner: _, ...work } = open
+  return [work, ...aside.filter(({ copy }) => !isSameWork(copy, work.copy))]
+}
+
+/** It may have had to make room for another one right before the end. */
+const isSameWork = (one: WorkingCopy, other: WorkingCopy) =>
+  one.mark === other.mark && JSON.stringify(one.document) === JSON.stringify(other.document)
 
 async function readLeft(): Promise<LeftOnDisk> {
   const left: WorkingCopy & Partial<LeftOnDisk> = JSON.parse(await readFile(leftPath(), 'utf8'))
@@ -154,13 +204,37 @@ async function readLeft(): Promise<LeftOnDisk> {
 
 /** Taken back, it is this run's unsaved work from now on, and on the screens where it was. */
 export async function settleLeftWork(isTaken: boolean): Promise<void> {
-  if (!isTaken) return rm(leftPath(), { force: true })
-  const { screens, countdowns, mark, document } = await readLeft()
-  for (const { widgetId, state, startedAt } of countdowns) noteWidgetState(widgetId, state, startedAt)
-  isOnDisk = true
-  await rename(leftPath(), currentPath())
-  if (screens) reopenScreens(screens)
-  // It may have had to make room for another one before the end.
-  const aside = await findSetAside(mark)
-  if (aside && JSON.stringify(aside.document) === JSON.stringify(document)) await forgetSetAside(mark)
+  const { screens, phones, countdowns, ...copy } = await readLeft()
+  if (isTaken) {
+    for (const { widgetId, state, startedAt } of countdowns) noteWidgetState(widgetId, state, startedAt)
+    isOnDisk = true
+    await inTurn(currentPath(), () => rename(leftPath(), currentPath()))
+    if (screens) reopenScreens(screens)
+    if (phones) {
+      await resumePhoneService(phones).catch((error) => {
+        console.error('[Sync] 服务未能恢复:', error)
+        pushToEditor('onSaveProgress', { stage: 'error', percent: 0, ...say('phones-not-back') })
+      })
+    }
+  } else {
+    await rm(leftPath(), { force: true })
+  }
+  const aside = await findSetAside(copy.mark)
+  if (aside && isSameWork(aside, copy)) await forgetSetAside(copy.mark)
+}
+
+/** The operator has seen what is left, and goes on with something else: it waits in the menu, and for the next start. */
+export async function keepLeftWork(): Promise<void> {
+  const left = await findLeftWork()
+  const isReadable = await knowReader()
+  if (left && isReadable(left.owner)) await layLeftAside()
+  await noteOffer()
+}
+
+async function layLeftAside(): Promise<void> {
+  const left = await findLeftWork()
+  if (!left) return
+  const { copy, savedAt, owner } = left
+  if (isUnsaved(copy)) await takeIntoSetAside(leftPath(), { copy, setAsideAt: savedAt, owner })
+  else await rm(leftPath(), { force: true })
 }

@@ -120,7 +120,7 @@ test('a place where nothing can be written keeps the programme unsaved and its f
   // The administrator may write into any folder, but not into this one.
   await app.answerDialogs({ filePath: '/sys/主日.qz' })
   await editor.pressForFile('ControlOrMeta+Shift+s')
-  await Promise.all([/^打包失败: /, /^保存失败: /].map((failure) => editor.hears(failure)))
+  await editor.hears(/^保存失败: /)
   expect(await editor.state()).toEqual({ titles: ['十点午堂'], file: '主日.qz', hasUnsavedChanges: true })
   expect(await signsOfWriting()).toEqual(before)
 })

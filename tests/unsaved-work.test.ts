@@ -1,24 +1,29 @@
 import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { EditorPage } from './support/editor-page'
 import { chooseFromMenu } from './support/menu'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
+import { openPhoneBrowser, Phone } from './support/phone'
 import { STAGE, writeSampleProgram } from './support/sample-program'
 import { Selvane, until } from './support/selvane'
 
 let folder: string
 let file: string
 let app: Selvane
+let browser: Browser
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'selvane-unsaved-'))
   file = (await writeSampleProgram(folder)).file
+  browser = await openPhoneBrowser()
   app = await Selvane.startSignedIn({ userData: join(folder, 'user-data'), args: [file] })
 })
 afterAll(async () => {
+  await browser?.close()
   await app?.dispose()
   await rm(folder, { recursive: true, force: true })
 })
@@ -59,7 +64,7 @@ test('what was typed just before the end of the program is offered too, and can 
   expect(await (await question()).count()).toBe(0)
 })
 
-test('a service in which the program dies goes on with every screen on its page', async () => {
+test('a service in which the program dies goes on with every screen and phone on its page', async () => {
   app = await app.restart([file])
   let operator = await Operator.sitsDownAt(app)
   await operator.choosesItem('脚前的灯')
@@ -70,8 +75,11 @@ test('a service in which the program dies goes on with every screen on its page'
   }, STAGE)
   const screens = async () => [await operator.output(), await operator.output(STAGE)]
   await screens()
+  const { serverUrl } = await operator.editor.evaluate(() => sync.start(0, 'lamp'))
+  const phone = await Phone.scans(browser, serverUrl!)
+  await phone.entersPassword('lamp')
   await operator.press('F6', 'ArrowDown')
-  for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
+  for (const screen of [...(await screens()), phone]) await screen.shows({ header: '脚前的灯 2 / 3' })
   // The editor's place and the screens' page: the first comes a moment later.
   await expect.poll(() => app.unsavedWork()).toMatch(/"currentSection":1.*"slideIndex"/s)
   await app.isKilled()
@@ -81,9 +89,11 @@ test('a service in which the program dies goes on with every screen on its page'
   const question = editor.getByRole('dialog', { name: '继续上次中断的流程单' })
   await question.getByRole('button', { name: /恢\s?复/ }).click()
   operator = await Operator.sitsDownAt(app)
-  for (const screen of await screens()) await screen.shows({ header: '脚前的灯 2 / 3' })
+  // What was typed is still there.
+  await phone.connects()
+  for (const screen of [...(await screens()), phone]) await screen.shows({ header: '脚前的灯 2 / 3' })
   await operator.press('ArrowDown')
-  for (const screen of await screens()) await screen.shows({ header: '脚前的灯 3 / 3' })
+  for (const screen of [...(await screens()), phone]) await screen.shows({ header: '脚前的灯 3 / 3' })
 
   // An end in order leaves nothing to go on with.
   app = await app.restart()

@@ -15,10 +15,15 @@ export const workingCopy = {
   confirmLastEdit: message<() => void>('LAST_EDIT_KEPT'),
   /** What the page had kept before it was lost. Every output that is still open reports itself again too. */
   recover: request<() => RecoveredCopy | null>('RECOVER_WORKING_COPY'),
-  /** What an earlier run of the program couldn't save any more. */
-  findLeft: request<() => LeftWork | null>('FIND_LEFT_WORK'),
-  /** The operator has it back, or doesn't want it. */
+  /**
+   * What no file holds, and whoever is signed in has to be asked about: of the programme that was open when an earlier run
+   * ended, which comes first, and of those that were set aside.
+   */
+  listLeft: request<() => readonly LeftWork[]>('LIST_LEFT_WORK'),
+  /** The operator has the first of them back, or doesn't want it. */
   settleLeft: request<(isTaken: boolean) => void>('SETTLE_LEFT_WORK'),
+  /** The operator goes on without an answer to the others: they are set aside, and offered again at the next start. */
+  keepLeft: request<() => void>('KEEP_LEFT_WORK'),
   /** A programme has left the editor. It is offered back when it has something that no file holds. */
   setAside: message<(copy: WorkingCopy, isOffered: boolean) => void>('SET_PROGRAM_ASIDE'),
   /** What is offered back, latest first. */

@@ -1,10 +1,5 @@
-import type {
-  SermonProjectionType,
-  SermonVerseRef,
-  SlideType,
-  VideoOverlay,
-  VideoPlaybackState,
-} from './program'
+import type { ToldFilm } from './film'
+import type { SermonProjectionType, SermonVerseRef, SlideType, VideoOverlay } from './program'
 import type { SlideStyle } from './style'
 import type { Widget, WidgetStates } from './widgets'
 
@@ -26,7 +21,7 @@ export interface ProjectionData {
   readonly teleprompter?: TeleprompterPreview
   readonly imageUrl?: string
   readonly videoUrl?: string
-  readonly videoState?: VideoPlaybackState
+  readonly videoState?: ToldFilm
   readonly videoOverlay?: VideoOverlay
   readonly sermonProjectionType?: SermonProjectionType
   readonly sermonVerseRef?: SermonVerseRef

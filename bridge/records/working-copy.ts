@@ -1,5 +1,6 @@
 import type { CloudFileSession } from './cloud'
 import type { FormDrafts } from './form-draft'
+import type { Hall } from './hall'
 import type { ProgramDocument } from './program'
 import type { ProgramMark } from './program-mark'
 import type { RunningCountdown, WidgetStates } from './widgets'
@@ -18,14 +19,16 @@ export interface WorkingCopy {
   readonly drafts?: FormDrafts
   /** the item whose form is open */
   readonly editingSlideId?: string | null
-  /** People see the current item on the screens. Never a film: where one has come to, its screen knows best. */
-  readonly isOnAir?: boolean
+  /** what people see, also while it is of another programme */
+  readonly hall?: Hall | null
   /** there are words in forms that no item holds */
   readonly hasLooseWords?: boolean
   /** It came from a phone, and nobody here has shown, changed or saved it: a crash brings back the one before it. */
   readonly isUnasked?: boolean
   /** what the sermon window held when the app ended, and no item yet */
   readonly sermons?: readonly SermonSavePayload[]
+  /** It was set aside before the app ended, and has to be read like a file. */
+  readonly isFromEarlierRun?: boolean
 }
 
 /** What the next page finds, with the countdowns that have been running on the screens all the time. */
@@ -42,11 +45,15 @@ export interface SetAsideProgram {
   readonly setAsideAt: number
 }
 
-/** A working copy that its run of the app has left on the disk. */
+/** A working copy that an earlier run of the app has left on the disk. */
 export interface LeftWork {
   readonly copy: WorkingCopy
   /** ms since 1970 */
   readonly savedAt: number
   /** The app has died in the middle of a service: the screens open again with it. */
   readonly hasScreens?: boolean
+  /** And phones could follow: their service starts again with it. */
+  readonly hasPhones?: boolean
+  /** It isn't the one that was open last, but had to make room before. */
+  readonly isSetAside?: boolean
 }

@@ -9,12 +9,17 @@ import {
   updateProfilesList,
 } from '../sync/hub'
 import { getStatus, startSyncServer, stopSyncServer } from '../sync/server'
+import { keepScreensOnAir } from '../unsaved-work'
 
 export const localNetworkHandlers: Handlers<typeof localNetwork> = {
-  start: (_page, port, password) => startSyncServer(port, password),
-  stop: () => stopSyncServer(),
+  // Should the app die, the next start lets the same phones in.
+  start: (_page, port, password) => startSyncServer(port, password).finally(keepScreensOnAir),
+  stop: () => stopSyncServer().finally(keepScreensOnAir),
   getStatus,
-  setPassword: (_page, password) => setPassword(password),
+  setPassword(_page, password) {
+    setPassword(password)
+    keepScreensOnAir()
+  },
   updateProjectorState: (_page, data) => broadcastProjectorState(data),
   updatePreviewState: (_page, state) => broadcastPreviewState(state),
   updateProjectorStateForProfile: (_page, profileId, data) =>

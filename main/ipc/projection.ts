@@ -3,6 +3,7 @@ import type { Handlers } from '../../bridge/handlers'
 import { broadcastProjectorState, broadcastVideoState, broadcastWidgetState } from '../sync/hub'
 import { keepScreensOnAir } from '../unsaved-work'
 import { pushToEditor } from '../windows/current-editor'
+import { keepFilms, recoverFilms } from '../windows/film-on-air'
 import {
   clearOnOutput,
   closeOutput,
@@ -103,6 +104,8 @@ export const projectionHandlers: Handlers<typeof projection> = {
 
 export const openOutputHandlers: Handlers<typeof openOutputs> = {
   rename: (_page, names) => renameOutputs(names),
+  keepFilms: (_page, films) => keepFilms(films),
+  recoverFilms,
 }
 
 function getPages() {

@@ -5,7 +5,7 @@ import { noteHeldFile } from '../cloud/open-file-lock'
 import { noteOpenProgram } from '../open-program'
 import { tellMissingMedia } from '../programs/package-reader'
 import { findSetAside, forgetSetAside, listSetAside, setAside } from '../set-aside'
-import { findLeftWork, keepLastWords, keepUnsavedWork, settleLeftWork } from '../unsaved-work'
+import { keepLastWords, keepLeftWork, keepUnsavedWork, listLeftWork, settleLeftWork } from '../unsaved-work'
 import { pushToEditor } from '../windows/current-editor'
 import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
@@ -17,6 +17,7 @@ import {
   saveSermonWindow,
   tellSermonItem,
 } from '../windows/sermon-window'
+import { noteOwner } from '../work-owner'
 
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()
@@ -33,6 +34,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   keep: ({ sender }, copy) => {
     noteOpenProgram(copy)
     noteHeldFile(copy.cloudFile)
+    noteOwner(copy)
     if (!copy.isUnasked || !hasOwnWork(copies.get(sender))) copies.set(sender, copy)
     if (!copy.isUnasked) keepUnsavedWork(copy)
   },
@@ -44,8 +46,9 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
     reportSermonWindow()
     return withCountdowns(copies.get(sender))
   },
-  findLeft: findLeftWork,
+  listLeft: listLeftWork,
   settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
+  keepLeft: keepLeftWork,
   setAside: ({ sender }, copy, isOffered) => {
     if (copies.get(sender)?.mark === copy.mark) {
       copies.set(sender, copy)

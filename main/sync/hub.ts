@@ -23,6 +23,7 @@ import type {
 import { DEFAULT_OUTPUT } from '../../bridge/records/program'
 import { logDetail } from '../log-detail'
 import { pushToEditor } from '../windows/current-editor'
+import { noteFilm, notePageOfFilm, readFilmOnAir } from '../windows/film-on-air'
 import { getRunningCountdowns } from '../windows/running-countdowns'
 import { changePassword, getPassword, judgePassword, type Verdict } from './password'
 import { nameMediaOfPage, type ShownPage, ShownPages, ShownPreviews } from './shown-pages'
@@ -108,11 +109,13 @@ export const getTrustedConnections = (): ReadonlySet<Socket> =>
 
 /** What the editor shows now, for phones that follow no profile. */
 export function broadcastProjectorState(page: ProjectionData | null): void {
+  notePageOfFilm(page)
   projector.show(null, page)
   showProjectionSoon()
 }
 
 export function broadcastProjectorStateForProfile(followed: string, page: ProjectionData | null): void {
+  notePageOfFilm(page)
   const shown = projector.show(followed, page)
   showPageTo(shown, ({ mode, profileId }) => mode === 'projector' && profileId === followed)
 }
@@ -162,6 +165,7 @@ export function updateProfilesList(newProfiles: readonly SyncProfile[]): void {
 }
 
 export function broadcastVideoState(state: VideoPlaybackState): void {
+  noteFilm(state)
   broadcast({ type: 'video_state_update', data: state }, ({ mode }) => mode === 'projector')
 }
 
@@ -321,6 +325,8 @@ function sendCurrentState(phone: Phone): void {
   const shown = projector.get(phone.profileId)
   sendText(phone, shown.write())
   if (shown.page) sendRunningCountdowns(phone)
+  const film = shown.page?.type === 'video' && readFilmOnAir()
+  if (film) send(phone, { type: 'video_state_update', data: film })
 }
 
 /** The newest waits for the last one to be taken. `isAsked`: the phone wants an answer, also when it has it already. */

@@ -1,4 +1,5 @@
 import type { ProjectionData, VideoPlaybackState, WidgetRuntimeState } from '../../bridge/records'
+import { letFilmRun } from '../../bridge/running-film'
 
 /**
  * What a screen shows, for a window that has to start anew: the payload as it was projected, with what has happened to
@@ -28,13 +29,8 @@ export class LastPage {
   }
 
   read(): ProjectionData | undefined {
-    const videoState = this.data?.videoState
-    if (!this.data || !videoState?.isPlaying) return this.data
-    const { currentTime, playbackRate, duration } = videoState
-    const position = currentTime + ((performance.now() - this.filmSeen) / 1000) * playbackRate
-    return {
-      ...this.data,
-      videoState: { ...videoState, currentTime: duration ? Math.min(position, duration) : position },
-    }
+    if (!this.data?.videoState) return this.data
+    const videoState = letFilmRun(this.data.videoState, performance.now() - this.filmSeen)
+    return { ...this.data, videoState }
   }
 }

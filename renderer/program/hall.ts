@@ -3,6 +3,7 @@ import type { ProjectionData } from '../../bridge/records/payload'
 import { type BibleSlide, DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
 import type { Widget } from '../../bridge/records/widgets'
 import { getPlace, withoutPlace } from './cursors'
+import { withFilm } from './film'
 import { hasSameScreens, takeNewScreens } from './frame-states'
 import { type Chosen, findChosen, findFilled, isSlideOf } from './items'
 import { buildPage, getItemOnAir } from './payload'
@@ -27,12 +28,13 @@ export function hallAt(state: ProgramState): Hall {
   }
 }
 
-/** What an output shows of it, also one that was made since the last step. */
+/** What an output shows of it by now, also one that was made since the last step. A film has run on meanwhile. */
 export function buildHallPage(
-  { slide, profiles, ...looks }: Hall,
+  hall: Hall,
   outputId: string,
-  now: Pick<ProgramState, 'program' | 'profiles'>,
+  now: Pick<ProgramState, 'program' | 'profiles' | 'films'>,
 ): ProjectionData | null {
+  const { slide, profiles, ...looks } = withFilm(hall, now.films, performance.now())
   const profile = [...profiles, ...now.profiles].find(({ id }) => id === outputId)
   if (!slide || (!profile && outputId !== DEFAULT_OUTPUT)) return null
   const item = now.program.find(({ id }) => id === slide.id)

@@ -105,8 +105,7 @@ export const output = (id: string, fields: Partial<ProjectionProfile> = {}): Pro
 /** The store as after opening a programme: nothing to undo, nothing to save. */
 export function openProgram(fields: Partial<ProgramState>) {
   const mark = generateId()
-  useProgramStore.setState({ ...useProgramStore.getInitialState(), mark, currentIndex: 0 }, true)
-  useProgramStore.setState(fields)
+  useProgramStore.setState({ ...useProgramStore.getInitialState(), mark, currentIndex: 0, ...fields }, true)
   useProgramStore.temporal.getState().clear()
   return useProgramStore.getState()
 }

@@ -1,5 +1,6 @@
 import { generateId } from '../../bridge/generate-id'
 import type { ArrangementProgress, ArrangementResult } from '../../bridge/records/arrangement'
+import type { Films } from '../../bridge/records/film'
 import type { Hall, Looks } from '../../bridge/records/hall'
 import type { LyricsSection, ProjectionProfile, Slide } from '../../bridge/records/program'
 import type { ProgramMark } from '../../bridge/records/program-mark'
@@ -23,6 +24,8 @@ export interface ProgramState extends LayoutFlags, Looks {
 
   /** Where the service stands for those who watch; null until something is shown to them. */
   readonly hall: Hall | null
+  /** Where films stand, by a clock of their own: the hall's goes on whatever the operator looks at. */
+  readonly films: Films
   /** Some screen is open, or about to return, or a phone shows what one would. */
   readonly hasScreens: boolean
   /** The outputs that somebody sees: their pages are counted, and turned together. */
@@ -78,6 +81,7 @@ export function createInitialState(): ProgramState {
     mark: generateId(),
     ...readLayoutFlags(),
     hall: null,
+    films: {},
     hasScreens: false,
     seenOutputs: [],
     isOnAir: false,

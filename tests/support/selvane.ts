@@ -402,6 +402,14 @@ export class Selvane {
     return path
   }
 
+  /** Presses the window's own button in the corner, which no selector reaches: the program ends with it. */
+  async closesEditor(): Promise<void> {
+    const editor = await this.editor()
+    const width = await editor.evaluate(() => innerWidth)
+    await editor.mouse.click(width - 20, 15)
+    await until('the end of the program', () => !Selvane.running.has(this))
+  }
+
   /** Ends the program as the system does, and waits until it has gone. */
   async quit(): Promise<void> {
     await this.browser?.close().catch(() => {})

@@ -1,37 +1,49 @@
-import { App, Button, Modal } from 'antd'
+import { App, Button, Modal, Radio } from 'antd'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { describe, say } from '../../../bridge/say'
-import { fileNameOf } from '../../system/file-name'
 import { putIntoWords } from '../../texts/from-main'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
+import { nameLeftEdits } from '../items/form-drafts'
 import { useFileState } from './file-state'
 import styles from './files.module.css'
+import { decideLater, takeBack } from './left-work'
 import { findResumeIndex } from './resume'
-import { dropUnsavedWork, takeUnsavedWork, type UnsavedWork } from './unsaved-work'
+import { dropUnsavedWork, type UnsavedWork } from './unsaved-work'
 import { useFileOperations } from './use-file-operations'
+import { nameOfSetAside } from './use-set-aside-notice'
 
 /** A service left in the middle of a song can go on there. */
 export function ResumePrompt() {
   const unsavedWork = useFileState((state) => state.unsavedWork)
-  return unsavedWork ? <UnsavedWorkQuestion work={unsavedWork} /> : <PositionQuestion />
+  return unsavedWork.length > 0 ? <UnsavedWorkQuestion works={unsavedWork} /> : <PositionQuestion />
 }
 
 /** It has to be answered: whatever is done behind it would take the place of the work. */
-function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
+function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[] }) {
   const { t, i18n } = useTranslation('common')
   const { message } = App.useApp()
-  const { filePath, cloudFile, document, isDirty, hasLooseWords } = work.copy
+  const [chosen, choose] = useState(works[0])
+  const work = works.includes(chosen) ? chosen : works[0]
+  const { isDirty, hasLooseWords } = work.copy
   const isUnsaved = isDirty || hasLooseWords
-  const name = (filePath && fileNameOf(filePath)) || cloudFile?.fileName || t('titleBar.untitled')
-  const time = new Date(work.savedAt).toLocaleString(i18n.language, {
-    dateStyle: 'medium',
-    timeStyle: 'short',
-  })
-  const take = () =>
-    takeUnsavedWork(work).catch((error) => {
+  const describeWork = ({ copy, savedAt }: UnsavedWork) => {
+    const cloudName = copy.cloudFile?.fileName ?? null
+    const name = nameOfSetAside({ filePath: copy.filePath, cloudName })
+    const time = new Date(savedAt).toLocaleString(i18n.language, { dateStyle: 'medium', timeStyle: 'short' })
+    return t('titleBar.unsavedInfo', { name, time, count: copy.document.program?.length ?? 0 })
+  }
+  const take = async () => {
+    try {
+      await takeBack(work)
+      const left = nameLeftEdits()
+      if (left) message.info(t('titleBar.leftEditNotSaved', { name: left }), FAILURE_SECONDS)
+    } catch (error) {
       console.error('[files] the unsaved work could not be restored:', error)
       message.error(putIntoWords(say('open-failed', { reason: describe(error) })))
-    })
+    }
+  }
 
   return (
     <Modal
@@ -41,6 +53,12 @@ function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
       keyboard={false}
       mask={{ closable: false }}
       footer={[
+        // Whoever sits here today may not be who has typed it.
+        works.some(({ isSetAside }) => isSetAside) && (
+          <Button key="later" onClick={decideLater}>
+            {t('titleBar.later')}
+          </Button>
+        ),
         <Button key="drop" onClick={() => dropUnsavedWork(work)}>
           {t('titleBar.unsavedDrop')}
         </Button>,
@@ -51,9 +69,20 @@ function UnsavedWorkQuestion({ work }: { readonly work: UnsavedWork }) {
     >
       {isUnsaved && <p>{t(isDirty ? 'titleBar.unsavedHint' : 'titleBar.looseWordsHint')}</p>}
       {work.hasScreens && <p>{t('titleBar.screensHint')}</p>}
-      <p className={styles.secondary}>
-        {t('titleBar.unsavedInfo', { name, time, count: document.program?.length ?? 0 })}
-      </p>
+      {work.hasPhones && <p>{t('titleBar.phonesHint')}</p>}
+      {works.length === 1 ? (
+        <p className={styles.secondary}>{describeWork(work)}</p>
+      ) : (
+        <>
+          <p>{t('titleBar.unsavedSeveral')}</p>
+          <Radio.Group
+            vertical
+            value={works.indexOf(work)}
+            options={works.map((other, value) => ({ value, label: describeWork(other) }))}
+            onChange={(event) => choose(works[event.target.value])}
+          />
+        </>
+      )}
     </Modal>
   )
 }

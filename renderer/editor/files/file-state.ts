@@ -20,8 +20,8 @@ interface FileState {
   readonly includeOriginals: boolean
   /** an opened programme that waits for the answer where to go on */
   readonly pendingOpen: OpenedProgram | null
-  /** changes that no file holds, and that the operator is asked about */
-  readonly unsavedWork: UnsavedWork | null
+  /** Programmes with changes that no file holds, and that the operator is asked about. The first is offered first. */
+  readonly unsavedWork: readonly UnsavedWork[]
   /** the programme whose place another one has just taken, when somebody may want it back */
   readonly setAside: (Omit<SetAsideProgram, 'setAsideAt'> & { readonly isSaved: boolean }) | null
   /** another programme has taken the place of the one that the page started with */
@@ -39,7 +39,7 @@ export const useFileState = create<FileState>(() => ({
   saveAsMode: false,
   includeOriginals: false,
   pendingOpen: null,
-  unsavedWork: null,
+  unsavedWork: [],
   setAside: null,
   hasOpened: false,
 }))

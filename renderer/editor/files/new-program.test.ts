@@ -3,10 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../../../bridge/records'
 import { getPlace } from '../../program/cursors'
 import { deck, held, notice, openProgram, song } from '../../program/samples.fixture'
+import { performUndo } from '../../program/undo'
 import { noteStored } from '../cloud/stored-content'
 import { changeDraft } from '../items/form-drafts'
 import { useFileState } from './file-state'
-import { startFromTemplate, startNewProgram } from './new-program'
+import { loadTemplate, startFromTemplate, startNewProgram } from './new-program'
 import { takeOver } from './take-over'
 
 let aside: [copy: WorkingCopy, isOffered: boolean][]
@@ -23,18 +24,14 @@ test('a running order laid out for a newcomer is not saved over the file that wa
   expect(held()).toMatchObject({ program: [{ title: '诗歌' }], currentFilePath: null, isDirty: false })
 })
 
-const places = [{ ...notice('a'), placeholder: true }]
-
 test.each([
   ['nothing', {}, undefined],
   ['a saved programme', { program: [notice('a')] }, false],
   ['one with changes', { program: [notice('a')], isDirty: true }, true],
   ['one that was emptied', { program: [], currentFilePath: '/a.qz', isDirty: true }, true],
   ['one whose only item was deleted again', { program: [], isDirty: true }, undefined],
-  ['the places of a template', { program: places, isDirty: true }, false],
-  ['the places of a template in a file', { program: places, currentFilePath: '/a.qz', isDirty: true }, true],
   ['words in a form', { program: [notice('a')] }, true, 'new lyrics'],
-  ['words that were left in an edit', { program: [notice('a')] }, false, 'a'],
+  ['words that were left in an edit', { program: [notice('a')] }, true, 'a'],
 ])('of %s that has to make room', (_name, state, isOffered, form?: string) => {
   const { mark } = openProgram(state)
   if (form) changeDraft(form, () => ({ fields: { title: 'Lamp' } }))
@@ -44,6 +41,37 @@ test.each([
   )
   expect(useFileState.getState().setAside?.mark).toBe(isOffered ? mark : undefined)
   expect(held().mark).not.toBe(mark)
+})
+
+const template = [
+  { type: 'lyrics', title: '诗歌' },
+  { type: 'sermon', title: '信息' },
+] as const
+const firstId = () => held().program[0].id
+
+function undoRenaming(): void {
+  held().renameSlide(firstId(), '颂赞')
+  performUndo()
+}
+
+test.each([
+  ['nothing was changed', {}, () => {}, false],
+  ['a change was undone', {}, undoRenaming, false],
+  [
+    'only the window for its sermon was opened',
+    {},
+    () => held().updateSlide(held().program[1].id, { manuscript: '---\n---\n\n', placeholder: undefined }),
+    false,
+  ],
+  ['a place was renamed', {}, () => held().renameSlide(firstId(), '颂赞'), true],
+  ['a look was chosen', {}, () => held().updateSlideStyle(firstId(), { text: { fontSize: 90 } }), true],
+  ['a file was emptied for it', { currentFilePath: '/a.qz' }, () => {}, true],
+])('of a template in which %s', (_name, state, change, isOffered) => {
+  openProgram({ program: [], ...state })
+  loadTemplate(template, true)
+  change()
+  startNewProgram()
+  expect(aside.map(([, offered]) => offered)).toEqual([isOffered])
 })
 
 test.each([

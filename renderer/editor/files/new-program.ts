@@ -1,6 +1,9 @@
 import type { TemplateEntry } from '../../program/actions/running-order'
 import { useProgramStore } from '../../program/store'
+import { noteNothingToLose } from './saved-content'
+import { hasChanges } from './set-aside'
 import { changeProgram } from './take-over'
+import { readWorkingCopy } from './unsaved-work'
 
 /** An empty programme without a file. It asks nothing, as the keys for it are not pressed by accident. */
 export function startNewProgram(): void {
@@ -16,4 +19,13 @@ export function startFromTemplate(entries: readonly TemplateEntry[]): void {
     // Its places are nobody's work until somebody changes one.
     markClean()
   })
+}
+
+/** Lays it out in the programme at hand, beside what is there already or in its place. */
+export function loadTemplate(entries: readonly TemplateEntry[], replace: boolean): void {
+  const before = readWorkingCopy()
+  const { loadTemplate } = useProgramStore.getState()
+  loadTemplate(entries, replace)
+  const isItsOwn = !before.filePath && !before.cloudFile && (replace || before.document.program.length === 0)
+  if (isItsOwn && !hasChanges(before)) noteNothingToLose()
 }

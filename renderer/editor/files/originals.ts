@@ -39,9 +39,12 @@ export const hasNewDocument = (program: readonly Slide[]): boolean =>
 /** A sermon may have as many pictures as a show: the notice has room for some lines. */
 const MOST_NAMED = 12
 
-/** The names of what stays behind when the programme is taken elsewhere, and that no save has named yet. */
-export function nameLeftBehind(programme: ProgramDocument): string {
-  const left = listLeftBehind(programme).filter((name) => !known.has(name))
+/**
+ * The names of what stays behind when the programme is taken elsewhere, and that no save has named yet. A copy may be on
+ * its way to another computer: there all of it counts, each time.
+ */
+export function nameLeftBehind(programme: ProgramDocument, isCopy = false): string {
+  const left = listLeftBehind(programme).filter((name) => isCopy || !known.has(name))
   // Pictures of sermons have the addresses of files, in which Chinese letters are codes.
   const names = left.map((path) => fileNameOf(path.startsWith('file:') ? decodeAddress(path) : path))
   if (names.length <= MOST_NAMED) return listNames(names)

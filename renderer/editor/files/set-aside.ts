@@ -1,6 +1,5 @@
 import type { ProgramDocument, ProgramMark, WorkingCopy } from '../../../bridge/records'
 import { sameJson } from '../../program/plain-data'
-import { isPlaceholder } from '../../program/records'
 import { useFileState } from './file-state'
 import { isBlank, readWorkingCopy } from './unsaved-work'
 
@@ -52,10 +51,8 @@ function offerBack({ mark, filePath, cloudFile }: WorkingCopy, isSaved: boolean)
   useFileState.setState({ setAside: { mark, filePath, cloudName: cloudFile?.fileName ?? null, isSaved } })
 }
 
-/** Whether it holds something that no file does. Places that a template has laid out are nobody's work. */
-function isWanted({ isDirty, hasLooseWords, filePath, cloudFile, document }: WorkingCopy): boolean {
-  const { program, profiles } = document
-  const isBareTemplate = program.length > 0 && program.every(isPlaceholder) && profiles.length === 0
-  const isNothing = !filePath && !cloudFile && (isBareTemplate || isBlank(document))
-  return hasLooseWords === true || (isDirty && !isNothing)
-}
+/** Whether the programme itself holds something that no file does. */
+export const hasChanges = ({ isDirty, filePath, cloudFile, document }: WorkingCopy): boolean =>
+  isDirty && (filePath !== null || cloudFile !== null || !isBlank(document))
+
+const isWanted = (copy: WorkingCopy): boolean => copy.hasLooseWords === true || hasChanges(copy)

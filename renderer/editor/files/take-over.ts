@@ -13,7 +13,7 @@ import { endOldProgram, useFileState } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
 import { makeProgramFromStart } from './resume'
 import { setProgramAside } from './set-aside'
-import { goOnEditing, restoreWorkingCopy } from './unsaved-work'
+import { goOnEditing, readLeftCopy, restoreWorkingCopy } from './unsaved-work'
 
 type Change = [enter: () => void, cloudFile?: CloudFileSession | null, isUnasked?: boolean]
 
@@ -89,8 +89,9 @@ function enterProgram(
 
 /** Brings a programme back that had to make room, in the place of the current one. False when it has gone. */
 export async function bringBack(mark: ProgramMark): Promise<boolean> {
-  const copy = await workingCopy.findSetAside(mark)
-  if (!copy) return false
+  const found = await workingCopy.findSetAside(mark)
+  if (!found) return false
+  const copy = found.isFromEarlierRun ? await readLeftCopy(found) : found
   await changeProgram(() => restoreWorkingCopy(copy), copy.cloudFile)
   // From the menu, while it is still being offered.
   if (useFileState.getState().setAside?.mark === mark) useFileState.setState({ setAside: null })

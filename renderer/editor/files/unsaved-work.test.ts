@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import type { WorkingCopy } from '../../../bridge/records'
+import type { Slide } from '../../../bridge/records/program'
 import { notice, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { changeDraft } from '../items/form-drafts'
@@ -64,6 +66,8 @@ test.each<[name: string, isAsked: boolean, state: object, form?: string, fields?
     'a',
     { replaced: [{}] },
   ],
+  ['a film whose form was looked at', false, { program: [notice('a')] }, 'a', { duration: 240 }],
+  ['words that were left in an edit', true, { program: [notice('a')] }, 'a', { content: '' }],
   ['words taken out of an item', true, { program: [notice('a')], editingSlideId: 'a' }, 'a', { content: '' }],
 ])('of %s that a run has left, the next start asks: %s', (_name, isAsked, state, form?, fields = {}) => {
   openProgram({ program: [], isDirty: false, ...state })
@@ -72,4 +76,18 @@ test.each<[name: string, isAsked: boolean, state: object, form?: string, fields?
   expect(isWorthAsking({ copy, savedAt: 0 })).toBe(isAsked)
   // Versions before this one called everything in a form loose words.
   expect(isWorthAsking({ copy: { ...copy, hasLooseWords: true }, savedAt: 0 })).toBe(isAsked)
+})
+
+test('what of a left copy can’t be read stays in the copy, which is offered back again', async () => {
+  const aside: WorkingCopy[] = []
+  const setAside = (copy: WorkingCopy) => aside.push(copy)
+  vi.stubGlobal('workingCopy', { settleLeft: async () => {}, setAside })
+  openProgram({ program: [notice('a')], isDirty: true })
+  const copy = readWorkingCopy()
+  const odd = { ...notice('b'), content: { zh: '平安' } } as unknown as Slide
+  const left = { ...copy, document: { ...copy.document, program: [odd] } }
+  await takeUnsavedWork({ copy: left, savedAt: 0, isLeft: true })
+  expect(useProgramStore.getState().program).toMatchObject([{ id: 'b', content: '' }])
+  expect(aside).toMatchObject([{ document: { program: [odd] } }])
+  expect(aside[0].mark).not.toBe(copy.mark)
 })

@@ -1,6 +1,7 @@
+import { mendProgram } from '../../../bridge/checks/read-program'
 import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { getIdOnScreens, returnToHall } from '../../program/hall'
+import { returnToHall } from '../../program/hall'
 import { readInterruptedDocument } from '../../program/load'
 import { sameJson } from '../../program/plain-data'
 import { generateId } from '../../program/records'
@@ -11,10 +12,13 @@ import { joinCountdowns } from '../../slides'
 import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
 import { isStoredInCloud } from '../cloud/stored-content'
 import { hasLooseWords, readDrafts, restoreDrafts } from '../items/form-drafts'
-import { isUnasked } from '../outputs/on-air'
+import { withTypedTitle } from '../items/typed-title'
+import { isUnasked, resumeHall } from '../outputs/on-air'
 import { goOnWith } from '../preview/use-video-player'
 import { withLateSermons } from '../sermons/put-sermon'
 import { useFileState } from './file-state'
+import { isAsSafe } from './saved-content'
+import { keepAside } from './set-aside'
 
 /** A programme with changes that no file holds, while the operator is asked about it. */
 export interface UnsavedWork extends LeftWork {
@@ -26,17 +30,17 @@ export interface UnsavedWork extends LeftWork {
 /** The programme as it is at this moment, with what stands in forms. */
 export function readWorkingCopy(): WorkingCopy {
   const state = useProgramStore.getState()
-  const { program, defaultStyle, profiles, displayAssignments, globalWidgets } = state
-  const isDirty = state.isDirty && !isStoredInCloud()
+  const { defaultStyle, profiles, displayAssignments, globalWidgets } = state
+  const program = withTypedTitle(state.program)
+  const isDirty = program !== state.program || (state.isDirty && !isStoredInCloud() && !isAsSafe())
   const drafts = readDrafts()
   // In the middle of a service the next page goes on where people are, whatever the operator was looking at.
   const { currentIndex } = returnToHall(state)
-  const current = program[currentIndex]
   return {
     mark: state.mark,
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
     currentIndex,
-    isOnAir: current !== undefined && current.type !== 'video' && current.id === getIdOnScreens(state),
+    hall: state.hall,
     activeProfileId: state.activeProfileId,
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,
@@ -59,11 +63,12 @@ export const isBlank = ({
   sameJson(defaultStyle, EMPTY_PROGRAM.defaultStyle)
 
 /** Whether anybody would miss what an earlier run has left. */
-export const isWorthAsking = ({ copy, hasScreens }: LeftWork): boolean =>
+export const isWorthAsking = ({ copy, hasScreens, hasPhones }: LeftWork): boolean =>
   hasScreens === true ||
+  hasPhones === true ||
   (copy.isDirty && !isBlank(copy.document)) ||
   (copy.sermons ?? []).length > 0 ||
-  hasLooseWords(copy.drafts ?? {}, copy.editingSlideId)
+  hasLooseWords(copy.drafts ?? {})
 
 /** Nothing is rewound or converted on the way: it never left the program. */
 export function restoreWorkingCopy(copy: RecoveredCopy): void {
@@ -89,19 +94,30 @@ export function goOnEditing({ editingSlideId, drafts }: WorkingCopy): void {
   if (editingSlideId && drafts?.[editingSlideId]) useProgramStore.getState().startEditing(editingSlideId)
 }
 
+/** An earlier run has left it on the disk, with screens that have ended. Throws when it can't be read. */
+export async function readLeftCopy(copy: WorkingCopy | RecoveredCopy): Promise<RecoveredCopy> {
+  const whole = await withLateSermons(copy)
+  // Nothing else holds what this version can't read of it: the copy stays as it is, and is offered back again.
+  if (mendProgram(whole).warning) keepAside({ ...copy, mark: generateId() }, true)
+  return { countdowns: [], ...copy, document: readInterruptedDocument(whole), widgetStates: {} }
+}
+
 /** Throws when the copy can't be read; the question then stays. */
-export async function takeUnsavedWork({ copy, isLeft, hasScreens }: UnsavedWork): Promise<void> {
-  const document = await withLateSermons(copy)
-  if (hasScreens) goOnWith(copy.document.program[copy.currentIndex]?.id)
-  const left = isLeft && { document: readInterruptedDocument(document), widgetStates: {} }
-  restoreWorkingCopy({ countdowns: [], ...copy, ...left })
+export async function takeUnsavedWork({ copy, isLeft, hasScreens, hasPhones }: UnsavedWork): Promise<void> {
+  const wasWatched = hasScreens || hasPhones
+  const readable = isLeft ? await readLeftCopy(copy) : { countdowns: [], ...copy }
+  if (wasWatched) goOnWith(copy.document.program[copy.currentIndex]?.id)
+  restoreWorkingCopy(readable)
+  if (wasWatched) resumeHall(copy.hall)
   goOnEditing(copy)
-  useFileState.setState({ unsavedWork: null })
+  useFileState.setState({ unsavedWork: [] })
   if (isLeft) await workingCopy.settleLeft(true)
 }
 
-export async function dropUnsavedWork({ copy, isLeft }: UnsavedWork): Promise<void> {
-  useFileState.setState({ unsavedWork: null })
+export async function dropUnsavedWork(work: UnsavedWork): Promise<void> {
+  const { copy, isLeft, isSetAside } = work
+  useFileState.setState(({ unsavedWork }) => ({ unsavedWork: unsavedWork.filter((other) => other !== work) }))
+  if (isSetAside) return workingCopy.forgetSetAside(copy.mark)
   // After a power cut colleagues would wait a quarter of an hour for a file that nobody edits.
   if (copy.cloudFile) giveLockBack(copy.cloudFile).catch(() => {})
   if (isLeft) await workingCopy.settleLeft(false)

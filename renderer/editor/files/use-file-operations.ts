@@ -9,7 +9,8 @@ import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
-import { findIncompleteEdit } from '../items/form-drafts'
+import { findIncompleteEdit, nameLeftEdits } from '../items/form-drafts'
+import { finishTypedTitle } from '../items/typed-title'
 import { getNewestProgram, useSermonWindow } from '../sermons/sermon-saves'
 import { useFileState } from './file-state'
 import {
@@ -64,6 +65,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
     saveModalOpen: false,
     saveProgress: null,
     saveCount: saved ? saveCount + 1 : saveCount,
+    saveAsMode: kind === 'saveAs',
   }))
   if (!saved) return
   programAPI.addRecentFile(saved)
@@ -85,6 +87,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
 function requestSave(kind: SaveKind): void {
   const { saving, includeOriginals } = useFileState.getState()
   if (saving) return
+  finishTypedTitle()
   const { program, currentFilePath } = useProgramStore.getState()
   const hasPptOrPdf = program.some((slide) => slide.type === 'ppt' || slide.type === 'pdf')
   // Asked once for each document, and for every new file.
@@ -183,19 +186,25 @@ export function FileNotices(): null {
   useSetAsideNotice()
   useEffect(() => {
     // What the sermon window saves every few seconds sends progress records, too, and is no news.
-    const stopSaves = useFileState.subscribe(({ saveCount }, before) => {
+    const stopSaves = useFileState.subscribe(({ saveCount, saveAsMode }, before) => {
       if (saveCount === before.saveCount) return
       message.success(t('saveSuccess'))
-      const names = nameLeftBehind(useProgramStore.getState().getProgram())
+      const names = nameLeftBehind(useProgramStore.getState().getProgram(), saveAsMode)
       // The dialog has named them already.
       if (names && !before.saveModalOpen) {
         message.info(t('titleBar.leftBehind', { names }), FAILURE_SECONDS)
       }
       const item = findIncompleteEdit()
       if (item) message.warning(t('titleBar.editNotSaved', { name: item.title }), FAILURE_SECONDS)
+      const left = nameLeftEdits()
+      if (left) message.warning(t('titleBar.leftEditNotSaved', { name: left }), FAILURE_SECONDS)
     })
     const stopSaveProgress = programAPI.onSaveProgress((progress) => {
-      if (progress.stage === 'error') message.error(progress.message, FAILURE_SECONDS)
+      if (progress.stage === 'error') {
+        // A save that fails tells where it broke, and then that it was given up: one notice is enough.
+        const key = progress.percent ? undefined : 'save-failed'
+        message.error({ key, content: progress.message, duration: FAILURE_SECONDS })
+      }
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
       if (useFileState.getState().saving) changeState({ saveProgress: hasEnded ? null : progress })

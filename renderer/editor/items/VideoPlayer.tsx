@@ -6,6 +6,7 @@ import { formatPlayingTime, PLAYBACK_RATES } from '../../program/playback'
 import { useFileUrl } from '../../system/resource-folders'
 import { Notice } from '../../ui/Notice'
 import { usePopup } from '../../ui/use-popup'
+import { useRoomSound } from '../preview/films-on-air'
 import styles from './VideoEditor.module.css'
 
 export interface PlaybackSettings {
@@ -35,8 +36,9 @@ export function VideoPlayer(props: VideoPlayerProps) {
   const [currentTime, setCurrentTime] = useState(0)
   const [hasPicture, setHasPicture] = useState(true)
 
+  const isHeardInRoom = useRoomSound(({ isInRoom }) => isInRoom)
   const applySettings = () => {
-    if (video.current) Object.assign(video.current, { volume, muted, playbackRate })
+    if (video.current) Object.assign(video.current, { volume, muted: muted || isHeardInRoom, playbackRate })
   }
   useEffect(applySettings)
 

@@ -5,6 +5,7 @@ import { changeSlide } from '../../program/items'
 import { amend } from '../../program/plain-data'
 import type { SlideChanges } from '../../program/records'
 import { useProgramStore } from '../../program/store'
+import { forgetSafeContent } from '../files/saved-content'
 
 interface HeldDrafts {
   /** the programme that they belong to: in the forms of the next one they are not seen */
@@ -132,9 +133,12 @@ export function keepWrittenEdit(): OpenEdit {
   return slide && written.has(placeOf(slide.id)) ? takeOpenEdit() : NO_EDIT
 }
 
-/** An edit has ended. Its file may hold other words than its item now. */
+/** An edit has ended. Its file may hold other words than its item now, and loses them with the next save. */
 export function endEdit(id: string): void {
-  if (written.delete(placeOf(id))) useProgramStore.setState({ isDirty: true })
+  if (!written.delete(placeOf(id))) return
+  useProgramStore.setState({ isDirty: true })
+  forgetSafeContent()
+  changeDraft(id, ({ isKept: _, ...typed }) => typed)
 }
 
 /** The item being edited, when a save has to leave its words out. */
@@ -143,9 +147,18 @@ export function findIncompleteEdit(): Slide | null {
   return slide && contents.get(placeOf(slide.id)) === null ? slide : null
 }
 
+/** Names the items with changes that somebody has left without finishing them or giving them up; empty for none. */
+export function nameLeftEdits(): string {
+  const { program, editingSlideId } = programme()
+  const drafts = currentDrafts()
+  const left = program.filter(({ id }) => id !== editingSlideId && drafts[id] && holdsWork(id, drafts[id]))
+  return left.map(({ title }) => title).join('、')
+}
+
 /** They say how something is to look or was put in, and are nothing without it. */
 const OF_A_NEW_ITEM = new Set(['versionId', 'style', 'replaced', 'overlayPosition'])
-const OF_AN_EDIT = new Set(['replaced'])
+/** A film tells its length itself, as soon as somebody looks at its form. */
+const OF_AN_EDIT = new Set(['replaced', 'duration'])
 
 /** Figures and switches have a value in an empty form, too. */
 const isFilled = (value: unknown): boolean =>
@@ -161,20 +174,17 @@ function holdsWork(key: string, { fields }: FormDraft): boolean {
     : entries.some(([name]) => !OF_AN_EDIT.has(name))
 }
 
-/** An edit that was left is there for whoever comes back to it, but nobody is asked about it. */
-export const hasLooseWords = (drafts: FormDrafts, editingSlideId: string | null | undefined): boolean =>
-  Object.entries(drafts).some(
-    ([key, draft]) =>
-      !draft.isKept && (key.startsWith(NEW_ITEM) || key === editingSlideId) && holdsWork(key, draft),
-  )
+/** Whoever leaves a form hasn't given up what stands in it: there is a button for that. */
+export const hasLooseWords = (drafts: FormDrafts): boolean =>
+  Object.entries(drafts).some(([key, draft]) => !draft.isKept && holdsWork(key, draft))
 
 /** Everything typed, for the copy that survives a crash. */
 export function readDrafts(): { readonly drafts: FormDrafts; readonly hasLooseWords: boolean } {
-  const { program, editingSlideId } = programme()
+  const { program } = programme()
   const ids = new Set(program.map(({ id }) => id))
   const entries = Object.entries(currentDrafts()).filter(([key]) => key.startsWith(NEW_ITEM) || ids.has(key))
   const drafts = Object.fromEntries(entries)
-  return { drafts, hasLooseWords: hasLooseWords(drafts, editingSlideId) }
+  return { drafts, hasLooseWords: hasLooseWords(drafts) }
 }
 
 /** For a programme that has come back, from a crash perhaps, in the middle of a service: its new items wait. */

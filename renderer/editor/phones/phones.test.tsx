@@ -77,14 +77,6 @@ test.each<[string, Slide, SyncControlMessage, (slide: Slide) => unknown, unknown
   ['a step on', song('a', ['1', '2']), { action: 'next' }, place('currentSection'), 1, true],
   ['a step past the end', notice('a'), { action: 'next' }, place('id'), 'a', false],
   [
-    'a film too fast',
-    video('a'),
-    { action: 'video-rate', playbackRate: 3 },
-    (slide) => slide.type === 'video' && slide.playbackState.playbackRate,
-    2,
-    true,
-  ],
-  [
     'a film command for a song',
     song('a', ['1']),
     { action: 'video-play' },
@@ -102,6 +94,23 @@ test.each<[string, Slide, SyncControlMessage, (slide: Slide) => unknown, unknown
   await act(async () => new Promise((resolve) => setTimeout(resolve, 0)))
   expect(read(held().program[0])).toBe(expected)
   expect(sent.some(([name]) => name === 'project')).toBe(isProjected)
+})
+
+test('a phone steers the film on the wall, within what players can do, and none that is only chosen', async () => {
+  openProgram({ program: [video('a'), video('b')] })
+  await show(<Phones />)
+  await projectCurrent()
+  held().setCurrentIndex(1)
+  await act(async () => {
+    command({ action: 'video-rate', playbackRate: 3 })
+    command({ action: 'video-seek', seekTime: -5 })
+    command({ action: 'video-play' })
+  })
+  const states = held().program.map((slide) => slide.type === 'video' && slide.playbackState)
+  expect(states).toMatchObject([
+    { playbackRate: 2, isPlaying: true },
+    { playbackRate: 1, isPlaying: false },
+  ])
 })
 
 test('what a phone has sent comes to the hall by the operator’s hand, and then phones turn its pages', async () => {

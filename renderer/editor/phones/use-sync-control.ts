@@ -1,14 +1,14 @@
 import { useEffect } from 'react'
-import type { Slide, SyncControlMessage, VideoSlide } from '../../../bridge/records'
+import type { Slide, SyncControlMessage, VideoPlaybackState } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { countPlaces, getPlace, setPlace } from '../../program/cursors'
 import { keepShownWords } from '../../program/keep-place'
 import { getSubPageNav } from '../../program/navigation'
+import { clamp } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
-import { isForLater, isUnasked, logFailure, projectCurrent } from '../outputs/on-air'
+import { isForLater, logFailure, projectCurrent } from '../outputs/on-air'
 import { turnPage } from '../outputs/turn-page'
-import { takePlayerAlong } from '../preview/use-video-player'
 import { withTypedWords } from './preview-state'
 
 /** Does what phones ask for, as long as the window lives. */
@@ -24,22 +24,18 @@ export function useSyncControl(): void {
 }
 
 function obey(command: SyncControlMessage): void {
+  const { program, currentIndex } = useProgramStore.getState()
+  const slide = program[currentIndex]
   // The preacher turns the pages on the wall, while the operator looks for the next song.
   if (command.action === 'next') turnPage({ by: 'hall', direction: 1 })
   else if (command.action === 'prev') turnPage({ by: 'hall', direction: -1 })
+  else if (command.action !== 'goto') steerVideo(command)
   // What somebody has sent from a phone only reaches the hall by a hand at this computer.
-  else if (change(command) && !isForLater()) setTimeout(() => projectCurrent().catch(logFailure), 0)
+  else if (slide && goTo(slide, command) && !isForLater())
+    setTimeout(() => projectCurrent().catch(logFailure), 0)
 }
 
 /** Whether there is something new to project. */
-function change(command: SyncControlMessage): boolean {
-  const { program, currentIndex } = useProgramStore.getState()
-  const slide = program[currentIndex]
-  if (command.action === 'goto') return slide !== undefined && goTo(slide, command)
-  // A film from a phone would be heard through the loudspeakers of the hall.
-  return slide?.type === 'video' && !isUnasked() && steerVideo(slide, command)
-}
-
 function goTo(slide: Slide, { targetIndex: chosen = -1, profileId }: SyncControlMessage): boolean {
   const store = useProgramStore.getState()
   const { editingSlideId, editingDraft } = store
@@ -55,17 +51,24 @@ function goTo(slide: Slide, { targetIndex: chosen = -1, profileId }: SyncControl
   return true
 }
 
-function steerVideo(film: VideoSlide, command: SyncControlMessage): boolean {
-  const { id } = film
-  const { action, seekTime, volume, playbackRate } = command
-  const { videoPlay, videoPause, videoSeek, videoSetVolume, videoSetPlaybackRate } =
-    useProgramStore.getState()
-  if (action === 'video-play') videoPlay(id)
-  else if (action === 'video-pause') videoPause(id)
-  else if (action === 'video-seek' && seekTime !== undefined) videoSeek(id, seekTime)
-  else if (action === 'video-volume' && volume !== undefined) videoSetVolume(id, volume)
-  else if (action === 'video-rate' && playbackRate !== undefined) videoSetPlaybackRate(id, playbackRate)
-  else return false
-  takePlayerAlong(film)
-  return true
+/** Whoever holds a phone sees the hall: a command is for the film there, and never for one that is only chosen. */
+function steerVideo(command: SyncControlMessage): void {
+  const { hall, steerFilm } = useProgramStore.getState()
+  const wish = readWish(command)
+  if (wish && hall?.slide?.type === 'video') steerFilm(hall.mark, hall.slide, wish)
+}
+
+function readWish({
+  action,
+  seekTime,
+  volume,
+  playbackRate,
+}: SyncControlMessage): Partial<VideoPlaybackState> | undefined {
+  if (action === 'video-play') return { isPlaying: true }
+  if (action === 'video-pause') return { isPlaying: false }
+  if (action === 'video-seek' && seekTime !== undefined) return { currentTime: seekTime }
+  if (action === 'video-volume' && volume !== undefined) return { volume: clamp(volume, 0, 1) }
+  if (action === 'video-rate' && playbackRate !== undefined)
+    return { playbackRate: clamp(playbackRate, 0.5, 2) }
+  return undefined
 }

@@ -13,20 +13,21 @@ import { formatPlayingTime, PLAYBACK_RATES } from '../../program/playback'
 import { useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileUrl } from '../../system/resource-folders'
-import { isOnScreens } from '../outputs/on-air'
 import card from './card.module.css'
+import { useRoomSound } from './films-on-air'
 import { useSelectOnce } from './use-select-once'
-import { getWorkingState, useVideoPlayer } from './use-video-player'
+import { useVideoPlayer } from './use-video-player'
 import styles from './VideoPreview.module.css'
 
 /** The operator's own player of a video: what is done here happens on the screens too. */
 export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
   const { t } = useTranslation('editor')
   const player = useVideoPlayer(slide)
-  const { isPlaying, muted } = getWorkingState(slide)
+  const { isPlaying, muted } = player.state
+  const isHeardInRoom = useRoomSound(({ isInRoom }) => isInRoom)
   const url = useFileUrl()(slide.filePath)
   const [failedUrl, setFailedUrl] = useState<string>()
-  const isOnAir = useProgramStore(
+  const isCurrent = useProgramStore(
     (state) =>
       state.program[state.currentIndex]?.id === slide.id && !state.editingSlideId && !state.creationDraft,
   )
@@ -40,13 +41,10 @@ export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
           <video
             ref={player.player}
             src={url || undefined}
-            // The screens play the sound of what they show, a moment later.
-            muted={muted || isOnScreens(slide.id)}
+            muted={muted || isHeardInRoom}
             playsInline
             onClick={player.handlePlayPause}
-            onTimeUpdate={player.handleTimeUpdate}
-            onPlay={player.handlePlay}
-            onPause={player.handlePause}
+            onEnded={player.handleEnded}
             onLoadedMetadata={player.handleLoadedMetadata}
             onError={() => setFailedUrl(url)}
           />
@@ -66,7 +64,7 @@ export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
           )}
         </div>
       </div>
-      {isOnAir && <VideoControls slide={slide} player={player} />}
+      {isCurrent && <VideoControls title={slide.title} player={player} />}
       {slide.overlay?.enabled && (
         <p
           className={styles.overlayText}
@@ -88,13 +86,13 @@ function LoadFailure({ filePath }: { readonly filePath: string }) {
 }
 
 interface VideoControlsProps {
-  readonly slide: VideoSlide
+  readonly title: string
   readonly player: ReturnType<typeof useVideoPlayer>
 }
 
-function VideoControls({ slide, player }: VideoControlsProps) {
+function VideoControls({ title, player }: VideoControlsProps) {
   const { t } = useTranslation('editor')
-  const { isPlaying, currentTime, duration, volume, muted, playbackRate } = getWorkingState(slide)
+  const { isPlaying, currentTime, duration, volume, muted, playbackRate } = player.state
   const speed = useSelectOnce()
   return (
     <div className={styles.controls}>
@@ -102,7 +100,7 @@ function VideoControls({ slide, player }: VideoControlsProps) {
         <span>{formatPlayingTime(currentTime)}</span>
         <Slider
           className={styles.position}
-          ariaLabelForHandle={slide.title}
+          ariaLabelForHandle={title}
           min={0}
           max={duration || 100}
           step={0.1}

@@ -2,11 +2,13 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import type { ProjectionData } from '../../../bridge/records'
 import type { VideoSlide } from '../../../bridge/records/program'
+import { packFilms, unpackFilms } from '../../program/film'
 import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../program/records'
 import { video as film, held, openProgram } from '../../program/samples.fixture'
 import { readWorkingCopy, takeUnsavedWork } from '../files/unsaved-work'
-import { clearAll, projectCurrent } from '../outputs/on-air'
+import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useVideoPlayer } from './use-video-player'
 
@@ -40,20 +42,26 @@ test.each([
   close()
 })
 
-test.each([
-  ['don’t wait where a film was paused another time: it begins anew there, too', projectCurrent, 0],
-  ['keep a paused film where it is when the editor has crashed, and doesn’t know of it', clearAll, 55],
-])('the screens %s', async (_name, begin, position) => {
-  const broadcastVideoState = vi.fn()
-  const nothing = async () => {}
-  vi.stubGlobal('church', { broadcastVideoState, projectSlide: nothing, clearProjector: nothing })
+test('the screens don’t wait where a film was paused another time: it begins anew there, too', async () => {
+  const projectSlide = vi.fn(async (_page: ProjectionData) => {})
+  vi.stubGlobal('church', { projectSlide })
   useProjectorStore.setState({ isOpen: true })
   const playbackState = { ...DEFAULT_VIDEO_PLAYBACK_STATE, currentTime: 55 }
   openProgram({ program: [{ ...film('b'), playbackState }] })
-  await begin()
-  const { close } = openPreview()
-  const now = { ...playbackState, currentTime: position }
-  expect(held().program[0]).toMatchObject({ playbackState: now })
-  expect(broadcastVideoState.mock.calls).toEqual(position === 0 ? [[now]] : [])
+  await projectCurrent()
+  const { video, close } = openPreview()
+  expect(video.currentTime).toBe(0)
+  expect(held().program[0]).toMatchObject({ playbackState: { currentTime: 0 } })
+  expect(projectSlide.mock.lastCall?.[0].videoState?.currentTime).toBe(0)
+  close()
+})
+
+test('when the editor’s page has crashed, a paused film stays where it is', () => {
+  const { mark, videoSeek } = openProgram({ program: [film('c')] })
+  videoSeek('c', 55)
+  const films = packFilms(held().films, null, performance.now())
+  openProgram({ mark, program: [film('c')], films: unpackFilms({ films }, performance.now()) })
+  const { video, close } = openPreview()
+  expect(video.currentTime).toBe(55)
   close()
 })

@@ -1,207 +1,67 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useMemo, useReducer, useRef } from 'react'
 import type { VideoPlaybackState, VideoSlide } from '../../../bridge/records/program'
+import { findFilm, readFilm } from '../../program/film'
 import { useProgramStore } from '../../program/store'
-import { projectorAPI } from '../../system/projector'
+import { useFilmPlayer } from '../../slides/live'
 import { useNewest } from '../../ui/use-newest'
-import { getOnAirSince, isAnotherOnAir, isOnScreens, isProjecting } from '../outputs/on-air'
+import { leaveFilm } from './films-on-air'
 
-/** While the video plays, its stored position may trail by this many seconds. */
-const POSITION_TOLERANCE = 0.5
-
-/** What an item without a stored state starts from: silent, so that nothing bursts out in a service. */
-function getPlaybackState({ playbackState, duration }: VideoSlide): VideoPlaybackState {
-  return (
-    playbackState ?? {
-      isPlaying: false,
-      currentTime: 0,
-      duration: duration || 0,
-      volume: 1,
-      muted: true,
-      playbackRate: 1,
-    }
-  )
-}
-
-/** The same, with a value for every field that the record may lack. */
-export function getWorkingState(slide: VideoSlide): VideoPlaybackState {
-  const { isPlaying, currentTime, duration, volume, muted, playbackRate } = getPlaybackState(slide)
-  return {
-    isPlaying: isPlaying ?? false,
-    currentTime: currentTime ?? 0,
-    duration: duration || slide.duration || 0,
-    volume: volume ?? 1,
-    muted: muted ?? true,
-    playbackRate: playbackRate || 1,
-  }
-}
-
-/** When each film’s stored position was right, by item and by a clock that nobody sets. */
-const heardAt = new Map<string, number>()
-
-/** What was on when the program died in a service. The screens open again with it, standing where it was. */
-let brokenOff: string | undefined
-
-/** For an item whose preview is about to open: a film goes on from there, and not from its beginning. */
+/** What was on when the program died in a service: the screens open again with it, standing where it was. */
 export function goOnWith(slideId: string | undefined): void {
-  brokenOff = slideId
+  const stop = useProgramStore.subscribe(({ mark, program, steerFilm }) => {
+    stop()
+    const slide = program.find(({ id }) => id === slideId)
+    if (slide?.type === 'video') steerFilm(mark, slide, { currentTime: slide.playbackState.currentTime })
+  })
 }
 
-/** Where a film is that runs on the screens while the player here stands still, as after a look at another item. */
-function estimatePosition(slide: VideoSlide): number {
-  const { currentTime, duration, playbackRate } = getWorkingState(slide)
-  const since = Math.max(heardAt.get(slide.id) ?? 0, getOnAirSince())
-  const elapsed = isProjecting() && since > 0 ? (performance.now() - since) / 1000 : 0
-  return Math.min(currentTime + elapsed * playbackRate, duration || Number.POSITIVE_INFINITY)
-}
-
-/** The open players, by item. */
-const players = new Map<string, HTMLVideoElement>()
+/** How often the time beside the slider is looked at. */
+const TICK_MS = 250
 
 /**
- * A phone has changed what is stored of a film that was in this state before. The player here leads, and would soon take
- * that back if it didn't go along.
- */
-export function takePlayerAlong(before: VideoSlide): void {
-  const { program, videoUpdateState } = useProgramStore.getState()
-  const film = program.find(({ id }) => id === before.id)
-  if (film?.type !== 'video') return
-  const { isPlaying, currentTime, volume, playbackRate } = getWorkingState(film)
-  const was = getWorkingState(before)
-  const player = players.get(film.id)
-  if (player) {
-    player.volume = volume
-    player.playbackRate = playbackRate
-    if (currentTime !== was.currentTime) player.currentTime = currentTime
-    if (isPlaying && !was.isPlaying) player.play().catch(() => {})
-    if (!isPlaying) player.pause()
-  } else if (was.isPlaying && !isPlaying) {
-    videoUpdateState(film.id, { currentTime: estimatePosition(before) })
-  }
-  heardAt.set(film.id, performance.now())
-}
-
-/** Whoever tries another film here must not disturb the one on the screens. */
-function broadcastToProjector(slideId: string, state: VideoPlaybackState): void {
-  if (isProjecting() && !isAnotherOnAir(slideId)) projectorAPI.broadcastVideoState(state)
-}
-
-/**
- * The player in the preview leads: whatever happens to it is stored with the item and sent to the screens.
- * Starting and pausing count only once the player has really done so.
+ * The film of an item as it is by now, and the operator's hand on it. What is done here happens on the screens too when they
+ * show this film; the player in the preview only follows, as those there do.
  */
 export function useVideoPlayer(slide: VideoSlide) {
   const player = useRef<HTMLVideoElement>(null)
-  /** The file that the player has opened, and has been taken to its place in. */
-  const opened = useRef('')
-  /** A player that is still opening its file stands nowhere yet. */
-  const position = () =>
-    player.current?.readyState && player.current.currentSrc === opened.current
-      ? player.current.currentTime
-      : getWorkingState(slide).currentTime
+  const mark = useProgramStore((state) => state.mark)
+  const films = useProgramStore((state) => state.films)
+  const film = useMemo(() => findFilm(films, mark, slide), [films, mark, slide])
+  useFilmPlayer(player, film)
 
-  const share = (
-    changes: Partial<VideoPlaybackState>,
-    stored: Partial<VideoPlaybackState> | null = changes,
-  ) => {
-    heardAt.set(slide.id, performance.now())
-    if (stored) useProgramStore.getState().videoUpdateState(slide.id, stored)
-    broadcastToProjector(slide.id, { ...getPlaybackState(slide), ...changes })
-  }
-  /** The player may be gone: its last events can arrive after the item has changed. */
-  const steer = (change: (video: HTMLVideoElement) => void) => player.current && change(player.current)
-
-  // A film that has stayed on the screens without this player is joined where it has come to.
-  const filmOnAir = useNewest(slide)
+  const state = readFilm(film, performance.now())
+  const [, look] = useReducer((looks: number) => looks + 1, 0)
   useEffect(() => {
-    const video = player.current
-    if (!video) return
-    const join = () => {
-      opened.current = video.currentSrc
-      const film = filmOnAir.current
-      const { isPlaying, currentTime, playbackRate } = getWorkingState(film)
-      const wasStarted = (heardAt.get(film.id) ?? 0) > getOnAirSince()
-      const hasStayed = isOnScreens(film.id) && (isPlaying || wasStarted)
-      const isBack = film.id === brokenOff
-      brokenOff = undefined
-      if (!hasStayed && !isBack) {
-        // After a crash this page doesn't know what the screens show, and leaves it alone.
-        const isKnown = isOnScreens(film.id) || isAnotherOnAir(film.id) || !isProjecting()
-        // The player stands at the beginning. The screens would wait where the film was paused another time.
-        if (isKnown && !isPlaying && currentTime > 0) {
-          useProgramStore.getState().videoUpdateState(film.id, { currentTime: 0 })
-          broadcastToProjector(film.id, { ...getPlaybackState(film), currentTime: 0 })
-        }
-        return
-      }
-      video.currentTime = isPlaying ? estimatePosition(film) : currentTime
-      video.playbackRate = playbackRate
-      if (isPlaying) video.play().catch(() => {})
-    }
-    // A small file may have been opened before anybody could listen.
-    if (video.readyState) join()
-    video.addEventListener('loadedmetadata', join)
-    const { id } = filmOnAir.current
-    players.set(id, video)
-    return () => {
-      players.delete(id)
-      video.removeEventListener('loadedmetadata', join)
-    }
-  }, [filmOnAir])
+    if (!state.isPlaying) return
+    const timer = setInterval(look, TICK_MS)
+    return () => clearInterval(timer)
+  }, [state.isPlaying])
+
+  const newest = useNewest(slide)
+  useEffect(() => () => leaveFilm(newest.current), [newest])
+
+  const steer = (wish: Partial<VideoPlaybackState>) => useProgramStore.getState().steerFilm(mark, slide, wish)
 
   return {
     player,
+    state,
 
-    handleTimeUpdate() {
-      const currentTime = position()
-      const isOff = Math.abs(currentTime - getWorkingState(slide).currentTime) > POSITION_TOLERANCE
-      share({ currentTime, isPlaying: player.current?.paused === false }, isOff ? { currentTime } : null)
-    },
-    handlePlay: () => share({ isPlaying: true, currentTime: position() }),
-    handlePause: () =>
-      share({ isPlaying: false, currentTime: position() || getWorkingState(slide).currentTime }),
     handleLoadedMetadata() {
       const duration = player.current?.duration
-      if (!duration || !Number.isFinite(duration) || duration === getWorkingState(slide).duration) return
-      useProgramStore.getState().videoUpdateState(slide.id, { duration })
+      if (duration && Number.isFinite(duration) && duration !== state.duration) steer({ duration })
+    },
+    /** Only the player knows the end of a recording that was cut off. */
+    handleEnded() {
+      if (!state.duration) steer({ isPlaying: false })
     },
 
-    handlePlayPause: () =>
-      steer((video) => {
-        if (!video.paused) {
-          video.pause()
-        } else if (getWorkingState(slide).isPlaying) {
-          const currentTime = estimatePosition(slide)
-          video.currentTime = currentTime
-          share({ isPlaying: false, currentTime })
-        } else {
-          // A file that can't be played says so by its error event.
-          video.play().catch(() => {})
-        }
-      }),
-    handleSeek(currentTime: number) {
-      steer((video) => {
-        video.currentTime = currentTime
-      })
-      share({ currentTime })
+    handlePlayPause() {
+      // A file that can't be played says so in the place of its picture.
+      if (state.isPlaying || !player.current?.error) steer({ isPlaying: !state.isPlaying })
     },
-    handleVolumeChange(volume: number) {
-      steer((video) => {
-        video.volume = volume
-        video.muted = volume === 0
-      })
-      share({ volume, muted: volume === 0 })
-    },
-    handleMuteToggle() {
-      steer((video) => {
-        video.muted = !video.muted
-      })
-      share({ muted: !getWorkingState(slide).muted })
-    },
-    handleRateChange(playbackRate: number) {
-      steer((video) => {
-        video.playbackRate = playbackRate
-      })
-      share({ playbackRate })
-    },
+    handleSeek: (currentTime: number) => steer({ currentTime }),
+    handleVolumeChange: (volume: number) => steer({ volume, muted: volume === 0 }),
+    handleMuteToggle: () => steer({ muted: !state.muted }),
+    handleRateChange: (playbackRate: number) => steer({ playbackRate }),
   }
 }

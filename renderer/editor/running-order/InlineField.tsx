@@ -13,13 +13,16 @@ interface InlineFieldProps {
   /** Gets the text without the white space around it; a blank one is never confirmed. */
   readonly onConfirm: (text: string) => void
   readonly onClose: () => void
+  /** Hears each letter. */
+  readonly onType?: (text: string) => void
 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
 /** Asks for one line of text right in the running order. */
 export function InlineField(props: InlineFieldProps) {
-  const { label, initialText, placeholder, className, whenLeft, returnFocusTo, onConfirm, onClose } = props
+  const { label, initialText, placeholder, className, whenLeft, returnFocusTo, onConfirm, onClose, onType } =
+    props
   const field = useRef<InputRef>(null)
   const isSettled = useRef(false)
 
@@ -49,6 +52,7 @@ export function InlineField(props: InlineFieldProps) {
       aria-label={label}
       placeholder={placeholder}
       defaultValue={initialText}
+      onChange={(event) => onType?.(event.target.value)}
       onPressEnter={(event) => {
         event.stopPropagation()
         settle('confirm')

@@ -18,6 +18,7 @@ import { useProgramStore } from '../../program/store'
 import { getGlobalNumberBuffer } from '../../ui/input/digit-buffer'
 import { isTyping } from '../../ui/input/is-typing'
 import { Tick } from '../../ui/Tick'
+import { forgetTypedTitle, noteTypedTitle } from '../items/typed-title'
 import { isProjecting, projectSoon } from '../outputs/on-air'
 import { takeNewestWords } from '../sermons/sermon-saves'
 import { InlineField } from './InlineField'
@@ -161,8 +162,12 @@ export const ProgramRow = memo(function ProgramRow(props: ProgramRowProps) {
                 initialText={title}
                 whenLeft="confirm"
                 returnFocusTo={row}
+                onType={(text) => noteTypedTitle(id, text)}
                 onConfirm={(text) => programme().renameSlide(id, text)}
-                onClose={() => setRenaming(false)}
+                onClose={() => {
+                  forgetTypedTitle()
+                  setRenaming(false)
+                }}
               />
             ) : (
               <span

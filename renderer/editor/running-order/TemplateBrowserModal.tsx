@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { coloredTypeIcons } from '../../program/item-kinds'
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
+import { loadTemplate } from '../files/new-program'
 import { getProgramTemplates, type ProgramTemplate } from './program-templates'
 import styles from './TemplateBrowserModal.module.css'
 
@@ -49,7 +50,7 @@ function TemplateCard({ template, onLoaded }: TemplateCardProps) {
   const { t } = useTranslation('program')
   const isEmpty = useProgramStore((state) => state.program.length === 0)
   const load = (replace: boolean) => {
-    useProgramStore.getState().loadTemplate(template.items, replace)
+    loadTemplate(template.items, replace)
     onLoaded()
   }
   return (

@@ -32,8 +32,10 @@ export async function keepLateSermon(
   }
   // The operator is just being asked about it.
   const { unsavedWork } = useFileState.getState()
-  if (unsavedWork?.copy.mark === mark) {
-    useFileState.setState({ unsavedWork: { ...unsavedWork, copy: take(unsavedWork.copy) } })
+  const asked = unsavedWork.find(({ copy, isSetAside }) => copy.mark === mark && !isSetAside)
+  if (asked) {
+    const withWords = { ...asked, copy: take(asked.copy) }
+    useFileState.setState({ unsavedWork: unsavedWork.with(unsavedWork.indexOf(asked), withWords) })
     return
   }
   // It had nothing in it when it left, or has gone for good: then the sermon comes back alone.

@@ -8,6 +8,7 @@ import { takeScreenKeys } from '../outputs/screen-keys'
 import { turnPage } from '../outputs/turn-page'
 import { followPhoneService } from '../phones/follow-service'
 import { initPreviewSync } from '../phones/preview-sync'
+import { keepFilmsOnAir } from '../preview/films-on-air'
 
 /** Outputs, displays, phones and network keep their stores current for the life of the window. */
 export function useWindowWiring(): void {
@@ -15,6 +16,7 @@ export function useWindowWiring(): void {
     initProjectorListeners()
     const subscriptions = [
       keepOutputsInPlace(),
+      keepFilmsOnAir(),
       takeScreenKeys(),
       followPhoneService(),
       initPreviewSync(),

@@ -2,21 +2,18 @@ import { App } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecoveredCopy } from '../../../bridge/records'
+import { useAuthStore } from '../../cloud/auth'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { hallAt } from '../../program/hall'
 import { type ProgramStore, useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { useFileState } from '../files/file-state'
+import { askAboutLeftWork } from '../files/left-work'
 import { savesToEnd } from '../files/running-saves'
-import {
-  dropUnsavedWork,
-  goOnEditing,
-  isWorthAsking,
-  readWorkingCopy,
-  restoreWorkingCopy,
-} from '../files/unsaved-work'
+import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from '../files/unsaved-work'
 import { useFormDrafts } from '../items/form-drafts'
+import { useTypedTitle } from '../items/typed-title'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
+import { resumeHall } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { takeSermonsAfter } from '../sermons/sermon-saves'
 import { readRestart } from './start-anew'
@@ -42,12 +39,12 @@ export function WorkingCopies(): null {
     const goOn = (copy: RecoveredCopy) => {
       // Drawing it has failed again and again, so it isn't drawn before the operator says so.
       if (restart && restart.inARow > 1) {
-        useFileState.setState({ unsavedWork: { copy, savedAt: restart.at } })
+        useFileState.setState({ unsavedWork: [{ copy, savedAt: restart.at }] })
         return
       }
       restoreWorkingCopy(copy)
       // The screens have shown it all the time.
-      if (copy.isOnAir) useProgramStore.setState((state) => ({ hall: hallAt(state) }))
+      resumeHall(copy.hall)
       goOnEditing(copy)
     }
     const start = async () => {
@@ -57,16 +54,18 @@ export function WorkingCopies(): null {
       if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
       if (restart?.opened) message.error(t('titleBar.notDrawn', { name: fileNameOf(restart.opened) }))
       else if (restart) message.warning(t('titleBar.drawnAnew'))
-      const left = copy ? null : await workingCopy.findLeft()
-      if (!left) return
-      if (!isWorthAsking(left)) return dropUnsavedWork({ ...left, isLeft: true })
-      goOnWithoutWelcome()
-      useFileState.setState({ unsavedWork: { ...left, isLeft: true } })
+      await askAboutLeftWork()
     }
     const started = start().catch((error) =>
       console.error('[editor] the programme could not be brought back:', error),
     )
     takeSermonsAfter(started)
+    return useAuthStore.subscribe(({ user }, before) => {
+      if (user?.id === before.user?.id) return
+      // Nobody reads out the name of a stranger's file.
+      useFileState.setState({ setAside: null })
+      void started.then(askAboutLeftWork)
+    })
   }, [])
   return null
 }
@@ -78,12 +77,12 @@ function startKeeping(): () => void {
   const keep = () => {
     clearTimeout(timer)
     timer = undefined
-    // What the operator is being asked about must not be replaced by the empty programme behind the question.
-    if (useFileState.getState().unsavedWork) return
+    // What couldn't be drawn is kept nowhere else: the empty programme behind the question must not replace it.
+    if (useFileState.getState().unsavedWork.some(({ isLeft }) => !isLeft)) return
     const copy = readWorkingCopy()
     const parts = [
       copy.currentIndex,
-      copy.isOnAir,
+      copy.hall,
       copy.widgetStates,
       copy.isDirty,
       copy.filePath,
@@ -114,6 +113,7 @@ function startKeeping(): () => void {
     useProgramStore.subscribe(followProgramme),
     useCloudFileStore.subscribe(keepSoon),
     useFormDrafts.subscribe(keepSoon),
+    useTypedTitle.subscribe(keepSoon),
     useProjectorStore.subscribe(keepSoon),
     workingCopy.onLastEditWanted(() => {
       // A name that is just being typed counts as it stands, like after a click elsewhere.

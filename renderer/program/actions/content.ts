@@ -1,17 +1,21 @@
+import type { Films } from '../../../bridge/records/film'
 import type {
   LyricsSlide,
   ProjectionProfile,
   SermonSlide,
   VideoPlaybackState,
+  VideoSlide,
 } from '../../../bridge/records/program'
+import type { ProgramMark } from '../../../bridge/records/program-mark'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { noteFilms, steerFilm, stopFilms } from '../film'
 import { changeSlideOf, followMove, isSlideOf } from '../items'
 import { keepShownWords } from '../keep-place'
-import { clamp, layOver, mapList } from '../plain-data'
+import { clamp, mapList } from '../plain-data'
 import { copySectionOverride, moveSectionOverrides } from '../profiles'
 import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
 import { getLinkedSermonVerseSplitIndexes, stylePages, togglePageHidden } from '../sermon'
-import type { Access } from '../state'
+import type { Access, ProgramState } from '../state'
 
 /** What is inside the items: lyrics sections, sermon pages, and the video that the operator steers. */
 export const createContentActions = ({ get, change, edit }: Access) => {
@@ -32,13 +36,20 @@ export const createContentActions = ({ get, change, edit }: Access) => {
   const editSermon = (id: string, update: (slide: SermonSlide) => SermonSlide) =>
     edit(({ program }) => ({ program: changeSlideOf(program, id, 'sermon', update) }))
 
-  const steerVideo = (id: string, fields: Partial<VideoPlaybackState>) =>
-    change(({ program }) => ({
-      program: changeSlideOf(program, id, 'video', (slide) => {
-        const playbackState = layOver(slide.playbackState, fields)
-        return playbackState === slide.playbackState ? slide : { ...slide, playbackState }
-      }),
-    }))
+  const changeFilms = (update: (state: ProgramState, now: number) => Films) =>
+    change((state) => {
+      const now = performance.now()
+      const films = update(state, now)
+      return { films, program: noteFilms(state.program, state.mark, films, now) }
+    })
+
+  const steer = (mark: ProgramMark, film: VideoSlide, wish: Partial<VideoPlaybackState>) =>
+    changeFilms(({ films }, now) => steerFilm(films, mark, film, wish, now))
+
+  const steerVideo = (id: string, wish: Partial<VideoPlaybackState>) => {
+    const slide = get().program.find((candidate) => candidate.id === id)
+    if (isSlideOf(slide, 'video')) steer(get().mark, slide, wish)
+  }
 
   return {
     updateSectionStyle(id: string, index: number, style?: PartialSlideStyle | null): void {
@@ -97,6 +108,13 @@ export const createContentActions = ({ get, change, edit }: Access) => {
     updateSermonProjectionStyleGroup(id: string, pageIndex: number, style?: PartialSlideStyle): void {
       editSermon(id, (slide) => stylePages(slide, getLinkedSermonVerseSplitIndexes(slide, pageIndex), style))
     },
+
+    /** Also one that isn't in the programme: the hall may still watch that of another. */
+    steerFilm: steer,
+    /** Nobody watches any more. */
+    stopFilms: (): void => changeFilms(({ films }, now) => stopFilms(films, now)),
+    /** For whoever saves the programme, or finds it after the power has gone. */
+    noteFilms: (): void => changeFilms(({ films }) => films),
 
     videoPlay: (id: string): void => steerVideo(id, { isPlaying: true }),
     videoPause: (id: string): void => steerVideo(id, { isPlaying: false }),

@@ -1,6 +1,7 @@
 import { generateId } from '../../../bridge/generate-id'
 import type { ProgramDocument } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
+import { rewindFilm, rewindFilms } from '../film'
 import { readDocument } from '../load'
 import type { Access } from '../state'
 import { EMPTY_PROGRAM } from '../state'
@@ -35,12 +36,13 @@ export const createDocumentActions = ({ get, change }: Access) => ({
   },
 
   /**
-   * Puts every item back to its beginning and shows the first. Playing videos and the points revealed so far stay as
-   * they are, and what is still to be saved stays so.
+   * Puts every item back to its beginning and shows the first. Films wait there: one that was tried before the service
+   * would begin by itself in it. The points revealed so far stay as they are, and what is still to be saved stays so.
    */
   resetToStart(): void {
-    change(({ program }) => ({
-      program: program.map((slide) => setPlace(slide, 0)),
+    change(({ program, mark, films }) => ({
+      program: program.map((slide) => setPlace(rewindFilm(slide), 0)),
+      films: rewindFilms(films, mark, program, performance.now()),
       currentIndex: program.length > 0 ? 0 : -1,
       widgetStates: {},
       activeProfileId: null,

@@ -1,6 +1,7 @@
 import type { SlideType } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, TextStyle } from '../../../bridge/records/style'
 import { rewindPages } from '../cursors'
+import { takeSettings } from '../film'
 import { getIdOnScreens } from '../hall'
 import {
   alignBibleSlide,
@@ -87,13 +88,14 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
-    edit(({ program, profiles }) => {
+    edit(({ program, profiles, mark, films }) => {
       const before = program.find((slide) => slide.id === id)
       if (!before) return { program }
       const now = keepShownWords(amend(before, { ...changes, id }), before)
       const findPage = followSections(before, now)
       return {
         program: changeSlide(program, id, () => now),
+        films: takeSettings(films, mark, before, now, performance.now()),
         profiles: findPage
           ? mapList(profiles, (profile) => moveSectionOverrides(profile, id, findPage))
           : profiles,

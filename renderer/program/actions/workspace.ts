@@ -1,5 +1,6 @@
 import type { Hall } from '../../../bridge/records/hall'
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
+import { followHall, noteFilms } from '../film'
 import { changeFrameStates } from '../frame-states'
 import { returnToHall } from '../hall'
 import { findChosen } from '../items'
@@ -26,7 +27,13 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
     /** Who watches, as far as the programme has to know. */
     setWatchers: (watchers: Partial<Watchers>): void => change(() => watchers),
 
-    setHall: (hall: Hall | null): void => change(() => ({ hall })),
+    setHall(hall: Hall | null): void {
+      change((state) => {
+        const now = performance.now()
+        const films = followHall(state.films, state.hall, hall, now)
+        return { hall, films, program: noteFilms(state.program, state.mark, films, now) }
+      })
+    },
 
     startEditing(id: string): void {
       change((state) => {

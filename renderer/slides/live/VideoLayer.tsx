@@ -1,15 +1,18 @@
-import { type CSSProperties, type TransitionEventHandler, useEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type SyntheticEvent,
+  type TransitionEventHandler,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { ProjectionData } from '../../../bridge/records/payload'
-import type { VideoPlaybackState } from '../../../bridge/records/program'
+import { measureWay } from '../../../bridge/running-film'
 import { SlideHeader } from '../SlideHeader'
 import { VideoOverlayText } from '../VideoOverlayText'
 import { videoPath } from './display-state'
+import { useFilmPlayer } from './use-film-player'
 import { useFilmSound } from './use-film-sound'
-
-/** A player may drift this far from the operator's, in seconds, before a jump disturbs less than the difference. */
-const DRIFT = 1
-/** On phones nobody hears the jump. */
-const SILENT_DRIFT = 0.5
 
 interface VideoLayerProps {
   readonly data: ProjectionData
@@ -17,7 +20,7 @@ interface VideoLayerProps {
   readonly style?: CSSProperties
   /** The page before it is still there, and stays until this one has a picture. */
   readonly isAwaited?: boolean
-  /** whatever the operator's player does */
+  /** whatever the film is set to */
   readonly isSilent?: boolean
   readonly toUrl: (path: string) => string
   readonly onTransitionEnd?: TransitionEventHandler<HTMLElement>
@@ -38,10 +41,16 @@ export function VideoLayer({
   const path = videoPath(data)
   const source = path ? toUrl(path) : undefined
   const [hasPicture, setHasPicture] = useState(false)
+  const notePicture = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) => {
+    if (!currentTarget.seeking) setHasPicture(true)
+  }
 
-  useEffect(() => {
-    if (playerRef.current && videoState) follow(playerRef.current, videoState, isSilent)
+  // The clock of a phone may be another.
+  const film = useMemo(() => {
+    const way = videoState && !isSilent ? measureWay(videoState) : 0
+    return videoState && { state: videoState, since: performance.now() - way }
   }, [videoState, isSilent])
+  useFilmPlayer(playerRef, film, isSilent)
 
   return (
     <div
@@ -59,31 +68,14 @@ export function VideoLayer({
         autoPlay={videoState?.isPlaying ?? false}
         muted={isSilent || !isHeard || (videoState?.muted ?? true)}
         playsInline
-        onLoadedData={() => {
-          setHasPicture(true)
+        onLoadedData={(event) => {
+          notePicture(event)
           console.log('[SlideDisplay] Video loaded:', source)
         }}
+        onSeeked={notePicture}
         onError={() => console.error('[SlideDisplay] Video error:', source)}
       />
       <VideoOverlayText overlay={videoOverlay} />
     </div>
   )
-}
-
-/** Whatever a state leaves out stays as it is. */
-function follow(player: HTMLVideoElement, state: Partial<VideoPlaybackState>, isSilent: boolean): void {
-  const { volume, playbackRate, currentTime, isPlaying } = state
-  if (volume !== undefined && !isSilent) player.volume = Math.min(1, Math.max(0, volume))
-  if (playbackRate) player.playbackRate = playbackRate
-  if (
-    currentTime !== undefined &&
-    Math.abs(player.currentTime - currentTime) > (isSilent ? SILENT_DRIFT : DRIFT)
-  ) {
-    player.currentTime = currentTime
-  }
-  if (isPlaying && player.paused) {
-    // Refused while the file loads or is missing: it then starts by itself, or shows black.
-    player.play().catch(() => undefined)
-  }
-  if (isPlaying === false && !player.paused) player.pause()
 }

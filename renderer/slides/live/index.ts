@@ -11,3 +11,4 @@ export {
 export { LastGoodDisplay } from './LastGoodDisplay'
 export { LiveCanvas } from './LiveCanvas'
 export { type ChangeDisplay, useDisplay } from './use-display'
+export { useFilmPlayer } from './use-film-player'

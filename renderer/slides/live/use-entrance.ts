@@ -40,16 +40,20 @@ export function useEntrance(
 /** However long a slow drive takes: a film without a picture would be a black wall. */
 function whenItHasPicture(film: HTMLVideoElement, enter: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
+  // One that has run, or stood, for a while goes to its place first.
   const enterSoon = () => {
-    timer = setTimeout(enter, FIRST_PICTURE_DRAWN)
+    clearTimeout(timer)
+    if (!film.seeking) timer = setTimeout(enter, FIRST_PICTURE_DRAWN)
   }
   if (film.readyState >= film.HAVE_CURRENT_DATA) enterSoon()
   else if (film.error || !film.src) enter()
   film.addEventListener('loadeddata', enterSoon)
+  film.addEventListener('seeked', enterSoon)
   film.addEventListener('error', enter)
   return () => {
     clearTimeout(timer)
     film.removeEventListener('loadeddata', enterSoon)
+    film.removeEventListener('seeked', enterSoon)
     film.removeEventListener('error', enter)
   }
 }

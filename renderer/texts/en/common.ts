@@ -149,8 +149,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     brokenOffTitle: 'Continue where the service broke off',
     screensHint:
       'Selvane closed unexpectedly while the screens were on. They open again when you restore the program.',
-    phonesHint:
-      'Selvane closed unexpectedly while phones could follow. They connect again when you restore the program.',
+    phonesHint: 'The sync service for phones starts again with it, too.',
     unsavedSeveral: 'Which one first? The others are kept for you.',
     unsavedInfo: '{{name}} ({{count}} items), {{time}}',
     unsavedInfo_one: '{{name}} ({{count}} item), {{time}}',

@@ -139,7 +139,7 @@ export const zhCNCommon = {
       '上次关闭时，左侧的表单里还有内容没有放进流程单。恢复后仍在原来的表单里；放弃后无法找回。',
     brokenOffTitle: '继续上次中断的流程单',
     screensHint: '上次 Selvane 意外关闭时，投影还开着。恢复后，投影画面会重新打开。',
-    phonesHint: '上次 Selvane 意外关闭时，手机同步服务还开着。恢复后会重新启动，手机会自动连回来。',
+    phonesHint: '恢复后，手机同步服务也会重新启动。',
     unsavedSeveral: '要先恢复哪一份？其余的会继续为你留着。',
     unsavedInfo: '{{name}}（{{count}} 项），{{time}}',
     unsavedDrop: '放弃',

@@ -1,0 +1,107 @@
+import { create } from 'zustand'
+import type { VideoSlide } from '../../../bridge/records/program'
+import { tellFilm } from '../../../bridge/running-film'
+import { findFilm, findFilmOnAir, packFilms, readFilm, unpackFilms } from '../../program/film'
+import type { ProgramState } from '../../program/state'
+import { useProgramStore } from '../../program/store'
+import { projectorAPI } from '../../system/projector'
+import { hasScreens, isProjecting, logFailure } from '../outputs/on-air'
+import { useProjectorStore } from '../outputs/projector-store'
+
+const programme = () => useProgramStore.getState()
+
+/** Nobody misses more than the last second when the power goes. */
+const NOTE_MS = 1000
+/** A window that moves to another display is gone for a moment. */
+const CLOSED_AFTER_MS = 1500
+
+/**
+ * A film sounds from one place: from a screen in the room, which is silent while it is black, and only without one from the
+ * preview.
+ */
+export const useRoomSound = create(() => ({ isInRoom: false }))
+
+/** Screens and phones follow the film that the hall watches, whoever steers it. */
+export function keepFilmsOnAir(): () => void {
+  const stops = [followScreens(), tellOfFilm(), noteRunningFilms(), keepForNextPage()]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function tellOfFilm(): () => void {
+  const read = ({ films, hall }: ProgramState) => findFilmOnAir(films, hall)
+  return useProgramStore.subscribe((now, before) => {
+    // A page brings along where its film is.
+    const isNewPage = now.hall?.slide?.id !== before.hall?.slide?.id || now.hall?.mark !== before.hall?.mark
+    if (now.films === before.films || isNewPage || !isProjecting()) return
+    const film = read(now)
+    if (film && film !== read(before))
+      projectorAPI.broadcastVideoState(tellFilm(readFilm(film, performance.now())))
+  })
+}
+
+function noteRunningFilms(): () => void {
+  let timer: ReturnType<typeof setInterval> | undefined
+  const stop = () => {
+    clearInterval(timer)
+    timer = undefined
+  }
+  const areRunning = () =>
+    Object.values(programme().films).some((film) => readFilm(film, performance.now()).isPlaying)
+  const note = () => {
+    programme().noteFilms()
+    if (!areRunning()) stop()
+  }
+  const unsubscribe = useProgramStore.subscribe((now, before) => {
+    if (now.films !== before.films && areRunning()) timer ??= setInterval(note, NOTE_MS)
+  })
+  return () => {
+    stop()
+    unsubscribe()
+  }
+}
+
+/** The hall's film runs on when this page is lost, and the next one has to know of it. */
+function keepForNextPage(): () => void {
+  const recover = async () => {
+    const recovered = unpackFilms(await openOutputs.recoverFilms(), performance.now())
+    useProgramStore.setState(({ films }) => ({ films: { ...films, ...recovered } }))
+  }
+  recover().catch(logFailure)
+  return useProgramStore.subscribe(({ films, hall }, before) => {
+    if (films !== before.films) openOutputs.keepFilms(packFilms(films, hall, performance.now()))
+  })
+}
+
+/** With the last screen a film goes: its sound must not jump to the preview. */
+function followScreens(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const leave = () => {
+    programme().stopFilms()
+    useRoomSound.setState({ isInRoom: false })
+  }
+  const look = () => {
+    if (hasScreens()) {
+      clearTimeout(timer)
+      timer = undefined
+      useRoomSound.setState({ isInRoom: true })
+    } else if (useRoomSound.getState().isInRoom) {
+      timer ??= setTimeout(leave, CLOSED_AFTER_MS)
+    }
+  }
+  look()
+  const unsubscribe = useProjectorStore.subscribe(look)
+  return () => {
+    clearTimeout(timer)
+    unsubscribe()
+  }
+}
+
+/** A film that was only looked at stands when the operator turns to something else. */
+export function leaveFilm(slide: VideoSlide): void {
+  const { films, hall, mark, steerFilm } = programme()
+  const film = findFilm(films, mark, slide)
+  const isWatched = isProjecting() && film === findFilmOnAir(films, hall)
+  if (!isWatched && readFilm(film, performance.now()).isPlaying) steerFilm(mark, slide, { isPlaying: false })
+}

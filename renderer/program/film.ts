@@ -1,0 +1,163 @@
+import type { Film, Films, RecoveredFilms } from '../../bridge/records/film'
+import type { Slide, VideoPlaybackState, VideoSlide } from '../../bridge/records/program'
+import type { ProgramMark } from '../../bridge/records/program-mark'
+import { letFilmRun, measureWay, tellFilm } from '../../bridge/running-film'
+import { clamp, layOver, mapList, sameJson, without, withoutMissing } from './plain-data'
+
+/** What the hall sees, as far as films have to know. */
+interface Seen {
+  readonly mark: ProgramMark
+  readonly slide?: Slide
+}
+
+/** Another version of the service may have come from a phone, with the same ids: its films are others. */
+const keyOf = (mark: ProgramMark, { id }: Slide) => `${mark} ${id}`
+
+export function findFilm(films: Films, mark: ProgramMark, slide: VideoSlide): Film {
+  const film = films[keyOf(mark, slide)]
+  return film?.filePath === slide.filePath ? film : beginFilm(slide)
+}
+
+/** An item without a stored state is silent, so that nothing bursts out in a service. */
+function beginFilm({ filePath, playbackState, duration }: VideoSlide): Film {
+  const stored: Partial<VideoPlaybackState> = playbackState ?? {}
+  return {
+    filePath,
+    since: 0,
+    state: {
+      isPlaying: false,
+      currentTime: 0,
+      duration: stored.duration || duration || 0,
+      volume: stored.volume ?? 1,
+      playbackRate: stored.playbackRate || 1,
+      muted: stored.muted ?? true,
+    },
+  }
+}
+
+/** The film as it is by now. One that has run out waits at its end. */
+export const readFilm = ({ state, since }: Film, now: number): VideoPlaybackState =>
+  letFilmRun(state, now - since)
+
+export const steerFilm = (
+  films: Films,
+  mark: ProgramMark,
+  slide: VideoSlide,
+  wish: Partial<VideoPlaybackState>,
+  now: number,
+): Films => ({ ...films, [keyOf(mark, slide)]: steer(findFilm(films, mark, slide), wish, now) })
+
+function steer(film: Film, wish: Partial<VideoPlaybackState>, now: number): Film {
+  const before = readFilm(film, now)
+  const state = { ...before, ...withoutMissing(wish) }
+  // Started at its end, it begins anew, as players do.
+  const hasEnded = before.duration > 0 && before.currentTime >= before.duration
+  const currentTime = wish.isPlaying && hasEnded ? (wish.currentTime ?? 0) : state.currentTime
+  const isInHand = wish.isPlaying !== undefined || wish.currentTime !== undefined
+  return {
+    ...(isInHand ? without(film, 'isInterrupted') : film),
+    state: { ...state, currentTime: clamp(currentTime, 0, state.duration || Number.POSITIVE_INFINITY) },
+    since: now,
+  }
+}
+
+// ---- On the wall ----
+
+/** The film that the hall has before it, or had when its screens went dark. */
+export const findFilmOnAir = (films: Films, hall: Seen | null): Film | undefined =>
+  hall?.slide?.type === 'video' ? findFilm(films, hall.mark, hall.slide) : undefined
+
+/** What the hall sees, with its film where it is by now. */
+export function withFilm<Hall extends Seen>(hall: Hall, films: Films, now: number): Hall {
+  const film = findFilmOnAir(films, hall)
+  return film
+    ? { ...hall, slide: { ...hall.slide, playbackState: tellFilm(readFilm(goOn(film, now), now)) } }
+    : hall
+}
+
+const goOn = (film: Film, now: number): Film =>
+  film.isInterrupted ? steer(film, { isPlaying: true }, now) : film
+
+/** The hall turns from one item to another: a film stands meanwhile, and goes on when it is shown again. */
+export function followHall(films: Films, before: Seen | null, hall: Seen | null, now: number): Films {
+  const isSame = before?.mark === hall?.mark && before?.slide?.id === hall?.slide?.id
+  const left = isSame ? undefined : findFilmOnAir(films, before)
+  const shown = findFilmOnAir(films, hall)
+  if (!left && !shown) return films
+  const next = { ...films }
+  if (before?.slide && left && readFilm(left, now).isPlaying) {
+    next[keyOf(before.mark, before.slide)] = {
+      ...steer(left, { isPlaying: false }, now),
+      isInterrupted: true,
+    }
+  }
+  if (hall?.slide && shown) next[keyOf(hall.mark, hall.slide)] = goOn(shown, now)
+  return next
+}
+
+// ---- In the programme ----
+
+const changeFilms = (films: Films, change: (film: Film) => Film): Films =>
+  Object.fromEntries(Object.entries(films).map(([key, film]) => [key, change(film)]))
+
+/** The items with their films where they are by now: as they are saved, and found again after the power has gone. */
+export const noteFilms = (program: readonly Slide[], mark: ProgramMark, films: Films, now: number) =>
+  mapList(program, (slide) => {
+    if (slide.type !== 'video' || !films[keyOf(mark, slide)]) return slide
+    const playbackState = layOver(slide.playbackState, readFilm(findFilm(films, mark, slide), now))
+    return playbackState === slide.playbackState ? slide : { ...slide, playbackState }
+  })
+
+/** Nobody watches any more. */
+export const stopFilms = (films: Films, now: number): Films =>
+  changeFilms(films, (film) =>
+    readFilm(film, now).isPlaying ? steer(film, { isPlaying: false }, now) : film,
+  )
+
+const BEGINNING = { isPlaying: false, currentTime: 0 } as const
+
+/** A film as it is stored, at its beginning. */
+export const rewindFilm = (slide: Slide): Slide =>
+  slide.type === 'video' ? { ...slide, playbackState: { ...slide.playbackState, ...BEGINNING } } : slide
+
+/** All films of a programme wait at their beginning, also those that ran or were tried. */
+export function rewindFilms(films: Films, mark: ProgramMark, program: readonly Slide[], now: number): Films {
+  const touched = program.filter((slide) => slide.type === 'video' && films[keyOf(mark, slide)])
+  return touched.reduce(
+    (rewound, slide) => steerFilm(rewound, mark, slide as VideoSlide, BEGINNING, now),
+    films,
+  )
+}
+
+/** What was chosen in an item's form holds from then on, also for a film that runs. */
+export function takeSettings(
+  films: Films,
+  mark: ProgramMark,
+  before: Slide,
+  item: Slide,
+  now: number,
+): Films {
+  if (before.type !== 'video' || item.type !== 'video' || !films[keyOf(mark, item)]) return films
+  const { volume, muted, playbackRate } = item.playbackState
+  const chosen = { volume, muted, playbackRate }
+  return sameJson(layOver(before.playbackState, chosen), before.playbackState)
+    ? films
+    : steerFilm(films, mark, item, chosen, now)
+}
+
+// ---- For the next page of this window ----
+
+/** To be read by a page that has another clock. Only what the hall watches runs on without this one. */
+export const packFilms = (films: Films, hall: Seen | null, now: number): Films =>
+  changeFilms(films, (film) => {
+    const state = readFilm(film, now)
+    const isPlaying = state.isPlaying && film === findFilmOnAir(films, hall)
+    return { ...film, state: { ...state, isPlaying }, since: 0 }
+  })
+
+export const unpackFilms = ({ films, onAir }: RecoveredFilms, now: number): Films =>
+  changeFilms(films, (film) => {
+    if (!film.state.isPlaying) return { ...film, since: now }
+    if (!onAir) return { ...film, state: { ...film.state, isPlaying: false }, since: now }
+    return { ...film, state: without(onAir, 'toldAt'), since: now - measureWay(onAir) }
+  })
