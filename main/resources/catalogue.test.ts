@@ -38,6 +38,9 @@ let anna: Person
 const signedIn = vi.hoisted(() => ({ token: null as string | null }))
 vi.mock('../cloud/auth', () => ({ getAccessToken: async () => signedIn.token }))
 
+/** A picture whose name says another kind. */
+const ONE_PIXEL = Buffer.from('R0lGODlhAQABAAAAACw=', 'base64')
+
 const published = (path: string) => join(services.folder, 'published', path)
 const publish = (type: 'image' | 'video', ...names: readonly string[]) => {
   mkdirSync(published(type), { recursive: true })
@@ -183,7 +186,10 @@ test('a team’s background reaches the others, with what is written about it, u
   const ben = await services.signIn('ben@example.org')
   await services.control.join(teamId, 'ben@example.org', 'editor')
   await expect(uploadUserBackground(await media('a.gif'), spaceId)).rejects.toThrow('不支持的文件类型: .gif')
-  const { id, resourceType } = await uploadUserBackground(await media('主堂.jpg'), spaceId)
+  const picture = await media('主堂.jpg')
+  await expect(uploadUserBackground(picture, spaceId)).rejects.toThrow('这不是图片文件')
+  writeFileSync(picture, ONE_PIXEL)
+  const { id, resourceType } = await uploadUserBackground(picture, spaceId)
   expect(resourceType).toBe('user-background-image')
   const metadata = { nameZh: '主堂' } as ResourceMetadata
   expect(await saveSpaceBackgroundMetadata(id, spaceId, metadata)).toBe(true)
@@ -197,7 +203,7 @@ test('a team’s background reaches the others, with what is written about it, u
   expect(JSON.parse(getCloudResource(id)?.metadataJson ?? '')).toEqual(metadata)
   // He finds it among all others, by the name that Anna gave it.
   expect(getBackgroundResources({ keyword: '主堂', type: 'image' })).toMatchObject([{ id, metadata }])
-  expect(readFileSync((await fetched(id)).localPath ?? '', 'utf8')).toBe('content of 主堂.jpg')
+  expect(readFileSync((await fetched(id)).localPath ?? '')).toEqual(ONE_PIXEL)
 
   // What isn't his he can't delete; what is gone already goes here, too.
   expect(await deleteSpaceBackground(id, spaceId)).toBe(false)

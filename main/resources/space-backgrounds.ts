@@ -6,6 +6,7 @@ import { spaceBackgrounds } from '../../bridge/platform/shared-files'
 import type { ResourceMetadata, SpaceSyncResult, UploadedBackground } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
 import { inNameOf, requireAccessToken } from '../cloud/platform-request'
+import { checkIsFilm } from '../files/check-file'
 import { calculateFileHash } from '../files/file-hash'
 import { logDetail } from '../log-detail'
 import { isShownInProgram } from '../open-program'
@@ -17,6 +18,7 @@ import {
   updateSyncState,
   upsertCloudResources,
 } from './cloud-rows'
+import { countPixels } from './media-facts'
 import { accepted, sendContent } from './space-resources'
 import { deleteLater, isNamedByFile } from './spared-pictures'
 import { writeUserDb } from './user-db'
@@ -77,6 +79,8 @@ export async function uploadUserBackground(filePath: string, spaceId: string): P
   const isVideo = UPLOADED_VIDEOS.includes(ext)
   if (!isVideo && !UPLOADED_IMAGES.includes(ext))
     throw new KnownFailure(say('type-unsupported', { type: ext }))
+  if (isVideo) await checkIsFilm(filePath)
+  else if ((await countPixels(filePath)) === 0) throw new KnownFailure(say('not-a-picture'))
 
   const space = { spaceId, token }
   const checksum = await calculateFileHash(filePath)

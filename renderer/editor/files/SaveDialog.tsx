@@ -14,7 +14,7 @@ export function SaveDialog() {
   const { saving, saveModalOpen, saveAsMode, includeOriginals, saveProgress } = useFileState()
   const { doSave, doSaveAs, setIncludeOriginals, setSaveModalOpen } = useFileOperations()
 
-  const names = saveModalOpen && nameLeftBehind(useProgramStore.getState().getProgram())
+  const names = saveModalOpen && nameLeftBehind(useProgramStore.getState().getProgram(), saveAsMode)
 
   const close = () => {
     if (!saving) setSaveModalOpen(false)

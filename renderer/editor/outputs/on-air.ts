@@ -178,6 +178,8 @@ async function show(hall: Hall): Promise<void> {
 /** Shows the chosen page on every open output, and to the phones. */
 export async function projectCurrent(): Promise<void> {
   halfTyped = null
+  const { program, currentIndex } = programme()
+  if (program[currentIndex] && isPlaceholder(program[currentIndex])) outputs().reportEmpty()
   const hall = hallAtChosen(programme())
   if (hall) await show(hall)
 }
@@ -233,10 +235,9 @@ export async function prepareWindow(id: string): Promise<void> {
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
   const areAlone = !outputs().isOpen && liveOutputs().every((id) => ids.includes(id))
-  const hall = findPageToJoin(!areAlone)
-  if (!hall) return
-  if (areAlone) await show(hall)
-  else await fillWindows(ids, hall)
+  if (areAlone) return projectCurrent()
+  const hall = findPageToJoin(true)
+  if (hall) await fillWindows(ids, hall)
 }
 
 /** The phones go dark with the screens, whichever output they follow. */

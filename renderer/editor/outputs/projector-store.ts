@@ -40,6 +40,8 @@ interface ProjectorState {
   readonly places: Readonly<Record<string, number>>
   readonly instanceWarnings: Readonly<Record<string, InstanceWarning | null>>
   readonly availableDisplays: readonly DisplayInfo[]
+  /** how often somebody has wanted to show a place that isn't filled yet */
+  readonly emptyTries: number
 }
 
 interface ProjectorActions {
@@ -58,6 +60,8 @@ interface ProjectorActions {
   reportNoDisplay(profileId: string): void
   /** Another output is being shown on its display. */
   reportTaken(profileId: string): void
+  /** The chosen place has nothing to show yet. */
+  reportEmpty(): void
   isAnyOpen(): boolean
   /** the profile ids of all open windows, in the order in which they were first opened */
   getOpenInstances(): string[]
@@ -76,6 +80,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   places: {},
   instanceWarnings: {},
   availableDisplays: [],
+  emptyTries: 0,
 
   setProjectorOpen: (isOpen, isAway = false, displayId) =>
     set({ isOpen, isAway: isOpen && isAway, projectorPlace: displayId }),
@@ -108,6 +113,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   forgetPlace: (profileId) => set(({ places }) => ({ places: without(places, profileId) })),
   reportNoDisplay: (profileId) => set(warnOf(profileId, 'noDisplay')),
   reportTaken: (profileId) => set(warnOf(profileId, 'displayTaken')),
+  reportEmpty: () => set(({ emptyTries }) => ({ emptyTries: emptyTries + 1 })),
 
   isAnyOpen: () => get().isOpen || get().getOpenInstances().length > 0,
   getOpenInstances: () => {

@@ -13,7 +13,7 @@ const OWN_OUTPUTS = 'own-outputs'
 
 /** Says why a wall is dark or shows less than it could; the list of outputs is closed most of the time. */
 export function useOutputNotices(): void {
-  const { t } = useTranslation('editor')
+  const { t } = useTranslation(['editor', 'program'])
   const { message } = App.useApp()
   useEffect(() => {
     const warn = (text: string) => message.warning(text, FAILURE_SECONDS)
@@ -38,7 +38,9 @@ export function useOutputNotices(): void {
       })
     }
 
-    return useProjectorStore.subscribe(({ availableDisplays, isOpen, instanceWarnings }, before) => {
+    return useProjectorStore.subscribe((now, before) => {
+      const { availableDisplays, isOpen, instanceWarnings, emptyTries } = now
+      if (emptyTries !== before.emptyTries) warn(t('program:list.placeholderNotFilled'))
       const there = new Set(availableDisplays.map(({ id }) => id))
       const lost = before.availableDisplays.filter(({ id }) => !there.has(id))
       const wasInUse = ({ id }: DisplayInfo) =>

@@ -20,7 +20,6 @@ interface LiveCanvasProps {
   readonly isPhone?: boolean
   readonly onEntered: (layerId: number) => void
   readonly onExited: (layerId: number) => void
-  readonly onClick?: () => void
 }
 
 /** What is on show right now, with the page that is leaving and everything around them. */
@@ -31,7 +30,6 @@ export function LiveCanvas({
   isPhone = false,
   onEntered,
   onExited,
-  onClick,
 }: LiveCanvasProps) {
   const windowSize = useWindowSize()
   const canvasRef = useRef<HTMLDivElement>(null)
@@ -51,7 +49,7 @@ export function LiveCanvas({
   useEntrance(canvasRef, display, isFilm, onEntered)
   const layers = [isFilm && hasEntered ? undefined : exiting, current].filter((layer) => layer !== undefined)
   return (
-    <div ref={canvasRef} className="slide-canvas" style={placeCanvas(size, windowSize)} onClick={onClick}>
+    <div ref={canvasRef} className="slide-canvas" style={placeCanvas(size, windowSize)}>
       <Backdrop background={backdrop} toUrl={addresses.toUrl} />
       {layers.map((layer) => (
         <PageLayer
