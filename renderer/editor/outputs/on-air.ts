@@ -51,7 +51,6 @@ export function listSeenOutputs(): string[] {
 
 // ---- What they see ----
 
-let onAirSince = 0
 /** A programme that nobody here has asked for, until something is projected. */
 let unasked: ProgramMark | undefined
 /** The programme as it was when the hall last saw something of it. */
@@ -66,9 +65,6 @@ function getShown(): Hall | undefined {
   const { hall } = programme()
   return hall && !hall.isDark ? hall : undefined
 }
-
-/** When the item on the screens came there, as `performance.now` counts: nobody sets that clock. */
-export const getOnAirSince = () => onAirSince
 
 /** Whether people watch this item. Another version of the service may have come from a phone, with the same ids. */
 export const isOnAir = (slideId: string) => {
@@ -165,9 +161,7 @@ function feedPhonesOfOutputs(hall: Hall) {
 
 /** The screens come first, then this window draws itself anew. */
 async function show(hall: Hall): Promise<void> {
-  const previous = getShown()?.slide?.id
   unasked = undefined
-  if (hall.slide?.id !== previous) onAirSince = performance.now()
   const filled = fillScreens(hall)
   if (outputs().syncRunning) feedPhones(hall)
   programme().setHall(hall)
