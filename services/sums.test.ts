@@ -57,5 +57,9 @@ test('who has come to a sum is told so, and goes on when something is deleted', 
   })
   expect((await ana.call('DELETE', `/api/teams/${last.body.teamId}`)).status).toBe(200)
   expect((await found()).status).toBe(200)
+  // In the teams of others one only takes part.
+  const ben: Person = await services.signIn('ben@example.org')
+  const { teamId } = (await ben.call('POST', '/api/teams', { name: 'Another' })).body
+  await services.control.join(teamId, 'ana@example.org', 'viewer')
   await services.dispose()
 })

@@ -9,18 +9,20 @@ export interface Sum {
   /** the columns that name the owner */
   readonly of: readonly string[]
   readonly most: number
-  /** Only such rows count. */
-  readonly where?: string
+  /** Only rows with this value count, as far as there is one. */
+  readonly only?: readonly [column: string, value: string]
 }
 
 /** The database itself holds to the sums, whichever route adds to a table. */
 export function keepSums(database: PlatformDatabase, sums: readonly Sum[]): void {
   const known = database.prepare<[string], string>('SELECT sql FROM sqlite_master WHERE name = ?').pluck()
-  for (const { table, of, most, where = 'TRUE' } of sums) {
+  for (const { table, of, most, only } of sums) {
     const name = [table, 'by', ...of].join('_')
-    const isTheirs = of.map((column) => `${column} = NEW.${column}`).join(' AND ')
+    const columns = only ? [...of, only[0]] : of
+    const isTheirs = columns.map((column) => `${column} = NEW.${column}`).join(' AND ')
+    const counts = only ? `NEW.${only[0]} = '${only[1]}' AND ` : ''
     const trigger = `CREATE TRIGGER ${name} BEFORE INSERT ON ${table}
-      WHEN (SELECT count(*) FROM ${table} WHERE ${isTheirs} AND ${where}) >= ${most}
+      WHEN ${counts}(SELECT count(*) FROM ${table} WHERE ${isTheirs}) >= ${most}
       BEGIN SELECT RAISE(ABORT, 'too many in ${table}'); END`
     if (known.get(name) === trigger) continue
     database.exec(`DROP TRIGGER IF EXISTS ${name}; ${trigger}`)

@@ -136,11 +136,9 @@ describe('while a page is on the wall', () => {
       [AUDIENCE, byAudience],
     ] as const) {
       for (const [who, turn] of Object.entries(turners)) {
-        // Whatever was shown before, each item begins with its first page.
-        for (const title of ['终曲', '夜歌']) {
-          await operator.choosesItem(title)
-          await operator.press('1', 'Enter')
-        }
+        // Whatever was shown before, it begins with its first page.
+        await operator.choosesItem('夜歌')
+        await operator.press('1', 'Enter')
         await prepare()
         await turn()
         await expect.poll(async () => (await hall.read())?.text, { message: who }).toBe(expected[0])

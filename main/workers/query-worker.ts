@@ -38,7 +38,7 @@ function startProcess(url: URL): Helper {
   }
 }
 
-/** A thread that answers questions to a database, started when it is needed and again after a fault. */
+/** Answers questions in a thread or a process of its own, started when it is needed and again after a fault. */
 export class QueryWorker<Query, Result> {
   #worker: Helper | undefined
   #lastSeq = 0

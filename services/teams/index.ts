@@ -60,7 +60,7 @@ export const teams: Domain = {
   sums: [
     { table: 'team_members', of: ['team_id'], most: 10_000 },
     // Each team has a space, with room of its own.
-    { table: 'team_members', of: ['user_id'], most: 100, where: `role = 'owner'` },
+    { table: 'team_members', of: ['user_id'], most: 100, only: ['role', 'owner'] },
   ],
   routes,
 }

@@ -19,15 +19,7 @@ import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/navigation'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
-import {
-  clearAll,
-  isAnotherOnAir,
-  isForLater,
-  isOnScreens,
-  keepPageOnAir,
-  prepareWindow,
-  projectCurrent,
-} from './on-air'
+import { clearAll, isForLater, isOnScreens, keepPageOnAir, prepareWindow, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { turnPage } from './turn-page'
 import { moveOutput } from './use-projector'
@@ -354,7 +346,7 @@ test('a programme that nobody here has asked for stays off the screen until some
   }
   expect(await shownAfter(arrive)).toEqual([])
   // Nor does a film in it steer the one that is running there.
-  expect([isOnScreens('a'), isAnotherOnAir('a')]).toEqual([false, true])
+  expect(isOnScreens('a')).toBe(false)
   // Taken back, the old one is where it was for the hall, whatever the operator was looking at.
   const takeBack = () => replaceProgram({ mark, program, currentIndex: 1 })
   expect(await shownAfter(takeBack)).toEqual([])

@@ -75,9 +75,6 @@ export const isOnAir = (slideId: string) => {
 /** Whether a screen in the room shows this item. */
 export const isOnScreens = (slideId: string) => hasScreens() && isOnAir(slideId)
 
-/** Whether people watch an item that isn't this one. */
-export const isAnotherOnAir = (slideId: string) => getShown() !== undefined && !isOnAir(slideId)
-
 /** Whether the programme at hand came from a phone, and nobody here has shown anything of it yet. */
 export const isUnasked = () => programme().mark === unasked
 

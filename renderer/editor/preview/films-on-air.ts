@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { VideoSlide } from '../../../bridge/records/program'
+import type { ProgramMark } from '../../../bridge/records/program-mark'
 import { tellFilm } from '../../../bridge/running-film'
 import { findFilm, findFilmOnAir, packFilms, readFilm, unpackFilms } from '../../program/film'
 import type { ProgramState } from '../../program/state'
@@ -98,9 +99,9 @@ function followScreens(): () => void {
   }
 }
 
-/** A film that was only looked at stands when the operator turns to something else. */
-export function leaveFilm(slide: VideoSlide): void {
-  const { films, hall, mark, steerFilm } = programme()
+/** A film that was only looked at stands when the operator turns to something else, perhaps to another programme. */
+export function leaveFilm(mark: ProgramMark, slide: VideoSlide): void {
+  const { films, hall, steerFilm } = programme()
   const film = findFilm(films, mark, slide)
   const isWatched = isProjecting() && film === findFilmOnAir(films, hall)
   if (!isWatched && readFilm(film, performance.now()).isPlaying) steerFilm(mark, slide, { isPlaying: false })

@@ -4,9 +4,10 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../../bridge/records'
 import type { VideoSlide } from '../../../bridge/records/program'
-import { packFilms, unpackFilms } from '../../program/film'
+import { findFilm, packFilms, readFilm, unpackFilms } from '../../program/film'
 import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../program/records'
 import { video as film, held, openProgram } from '../../program/samples.fixture'
+import { useProgramStore } from '../../program/store'
 import { readWorkingCopy, takeUnsavedWork } from '../files/unsaved-work'
 import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -63,5 +64,15 @@ test('when the editor’s page has crashed, a paused film stays where it is', ()
   openProgram({ mark, program: [film('c')], films: unpackFilms({ films }, performance.now()) })
   const { video, close } = openPreview()
   expect(video.currentTime).toBe(55)
+  close()
+})
+
+test('a film that was only tried stands when another programme comes', () => {
+  const { mark, program, steerFilm } = openProgram({ program: [film('d')] })
+  const { close } = openPreview()
+  const [slide] = program as [VideoSlide]
+  act(() => steerFilm(mark, slide, { duration: 600, isPlaying: true }))
+  act(() => useProgramStore.setState({ mark: 'another' as typeof mark }))
+  expect(readFilm(findFilm(held().films, mark, slide), performance.now()).isPlaying).toBe(false)
   close()
 })

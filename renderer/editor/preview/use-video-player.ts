@@ -38,7 +38,7 @@ export function useVideoPlayer(slide: VideoSlide) {
   }, [state.isPlaying])
 
   const newest = useNewest(slide)
-  useEffect(() => () => leaveFilm(newest.current), [newest])
+  useEffect(() => () => leaveFilm(mark, newest.current), [mark, newest])
 
   const steer = (wish: Partial<VideoPlaybackState>) => useProgramStore.getState().steerFilm(mark, slide, wish)
 
