@@ -71,7 +71,10 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
   const { program, currentIndex, hall } = state
   const isShowable = (index: number) => index in program && !isPlaceholder(program[index])
   if (isShowable(currentIndex)) return hallAt(state)
-  if (hall?.slide && (!hall.isDark || getHallIndex(state) >= 0)) return { ...hall, isDark: false }
+  if (hall?.slide && !hall.isDark) return takeFinishedEdit(hall, state)
+  const place = getHallIndex(state)
+  // Nobody has seen what became of it meanwhile.
+  if (place >= 0) return hallAt({ ...state, currentIndex: place })
   const chosen = Math.max(findChosen(state), 0)
   const next = isShowable(chosen) ? chosen : findFilled(program, chosen, 1)
   return next < 0 ? undefined : hallAt({ ...state, currentIndex: next })

@@ -337,6 +337,51 @@ test('screens that were opened over an empty programme begin with its first page
   expect(await shownAfter(turn)).toEqual(['one'])
 })
 
+const unfilled = { ...song('e', []), placeholder: true }
+
+test.each<[string, () => void | Promise<void>, string | undefined]>([
+  [
+    'after a correction on a black wall',
+    async () => {
+      await clearAll()
+      held().updateSectionContent('a', 1, 'too')
+    },
+    'too',
+  ],
+  [
+    'after the song was left out while nobody watched',
+    async () => {
+      useProjectorStore.getState().setProjectorOpen(false)
+      held().removeSlide('a')
+      await vi.runAllTimersAsync()
+      useProjectorStore.getState().setProjectorOpen(true)
+    },
+    undefined,
+  ],
+])('what comes back from a place that isn’t filled is how it is now: %s', async (_name, change, expected) => {
+  useProgramStore.setState({ program: [...held().program, unfilled] })
+  await change()
+  held().setCurrentIndex(held().program.length - 1)
+  await vi.runAllTimersAsync()
+  vi.clearAllMocks()
+  expect((await shownAfter(projectCurrent)).at(-1)).toBe(expected)
+})
+
+test('screens that were opened over a programme without anything filled show its first page by a key, and another at once', async () => {
+  useProjectorStore.getState().setProjectorOpen(false)
+  replaceProgram({ program: [unfilled] })
+  await vi.runAllTimersAsync()
+  useProjectorStore.getState().setProjectorOpen(true)
+  expect(await shownAfter(projectCurrent)).toEqual([])
+  held().updateSlide('e', { sections: ['five'], placeholder: undefined })
+  expect(await shownAfter(turn)).toEqual(['five'])
+
+  openProgram({ program: [] })
+  await shownAfter(projectCurrent)
+  vi.clearAllMocks()
+  expect(await shownAfter(() => replaceProgram({ program: [song('c', ['three'])] }))).toEqual(['three'])
+})
+
 test('a programme that nobody here has asked for stays off the screen until somebody projects it', async () => {
   const { mark, program } = held()
   const arrive = () => {

@@ -4,6 +4,7 @@ import {
   addOverlay,
   buildHallPage,
   followChanges,
+  getHallIndex,
   hallAt,
   hallAtChosen,
   takeFinishedEdit,
@@ -84,7 +85,9 @@ export const isUnasked = () => programme().mark === unasked
  */
 export const isForLater = () => isUnasked() || (programme().hasScreens && isOtherProgram(programme().hall))
 
-const isOtherProgram = (hall: Hall | null | undefined) => Boolean(hall) && hall?.mark !== programme().mark
+/** Black counts, too: somebody has cleared the screens, and no key lights them up with what is only prepared. */
+const isOtherProgram = (hall: Hall | null | undefined) =>
+  Boolean(hall?.slide || hall?.isDark) && hall?.mark !== programme().mark
 
 /** The running order as it was when the hall last saw something of it. */
 export const getOrderShown = () => lastShown?.program
@@ -171,8 +174,8 @@ export async function projectCurrent(): Promise<void> {
   halfTyped = null
   const { program, currentIndex } = programme()
   if (program[currentIndex] && isPlaceholder(program[currentIndex])) outputs().reportEmpty()
-  const hall = hallAtChosen(programme())
-  if (hall) await show(hall)
+  // Where there is nothing to show yet, the screens belong to this programme from now on all the same.
+  await show(hallAtChosen(programme()) ?? { ...hallAt(programme()), slide: undefined })
 }
 
 /** For the end of a click or a choice: whoever is watching sees what is chosen now. */
@@ -274,7 +277,12 @@ export async function showOnMovedProjector(): Promise<void> {
 export async function bringUpToDate(): Promise<void> {
   const shown = getShown()
   const now = programme()
-  if (!shown || !isProjecting()) return
+  if (!shown) return
+  if (!isProjecting()) {
+    // What is left out while nobody watches doesn't come back with the next screen.
+    if (shown.mark === now.mark && getHallIndex(now) < 0) now.setHall({ ...shown, isDark: true })
+    return
+  }
   const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
   if (next !== shown) await show(next)
 }
