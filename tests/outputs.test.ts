@@ -103,3 +103,16 @@ test('a display changes hands when an output is put where another one is, and th
   await operator.closesOutputPanel()
   await stage.shows({ header: '脚前的灯 2 / 3' })
 })
+
+test('an output that was put there by mistake gives the display back', async () => {
+  const panel = await operator.opensOutputPanel()
+  await panel.getByRole('combobox', { name: '领唱返送' }).click()
+  await operator.editor
+    .locator('.ant-select-dropdown:visible')
+    .getByTitle(/^Stage /)
+    .click()
+  hall = await operator.output(HALL, hall)
+  stage = await operator.output(STAGE, stage)
+  await operator.closesOutputPanel()
+  for (const screen of [hall, stage]) await screen.shows({ header: '脚前的灯 2 / 3' })
+})

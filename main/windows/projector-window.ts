@@ -22,6 +22,10 @@ let isMakeshift = false
 const DOUBLE_PRESS_MS = 500
 let openedAt = Number.NEGATIVE_INFINITY
 
+function noteOpening(): void {
+  openedAt = performance.now()
+}
+
 /** The second half of a double press must not close what the first has just opened. */
 export const isProjectorNew = () => projector !== null && performance.now() - openedAt < DOUBLE_PRESS_MS
 
@@ -52,7 +56,7 @@ export function reportProjector(): void {
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()
-  openedAt = performance.now()
+  noteOpening()
   projector = new ScreenWindow({
     open: ({ takesFocus }) => openWindow(options, takesFocus),
     closed: closeProjectorWindow,
@@ -121,6 +125,8 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
     takesFocus,
     readPage: () => projectorPage.read(),
   })
+  // On a busy computer the second press is only heard when the window is there.
+  window.once('ready-to-show', noteOpening)
   // It has the keyboard once it is open: the key that has opened it closes it again, and all others go on working.
   window.webContents.setKeyTable([
     { key: 'F5', press: () => isProjectorNew() || closeProjectorWindow() },

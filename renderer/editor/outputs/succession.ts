@@ -43,10 +43,9 @@ export function findSuccessors(
   const ownersOf = (displayId: number) => ids.filter((id) => displayAssignments[id] === displayId)
   settle(({ id, displayId }) => ownersOf(displayId).find((owner) => owner === id))
   settle(({ displayId }) => ownersOf(displayId).find((owner) => !isTaken(owner)))
-  // An output that was deleted by mistake, and that another display had stood in for.
-  if (!isNewProgram) {
-    settle(({ displayId }) => ids.find((id) => isOwn(id) && !isTaken(id) && places[id] === displayId))
-  }
+  // It was here before: deleted by mistake perhaps, or in the same service from another file.
+  const isLost = (id: string) => isOwn(id) && !isTaken(id) && !connected.has(displayAssignments[id])
+  settle(({ displayId }) => ids.find((id) => isLost(id) && places[id] === displayId))
   // Its display is that of another computer, or it has none yet: it may as well be this one.
   settle(({ id }) => (isOwn(id) && !connected.has(displayAssignments[id]) ? id : undefined))
   settle(({ id }) => (isPlainWindow(id) && ids.length === 1 ? id : DEFAULT_OUTPUT))

@@ -78,6 +78,8 @@ async function clearDisplayFor(outputId: string, displayId: number) {
   const isOnProjector = isOpen && projectorPlace === displayId
   if (before.length === 0 && !isOnProjector) return
   await areCoveredBy([outputId])
+  // By a slip of the hand, and taken back.
+  if (outputs().places[outputId] !== displayId) return
   for (const id of before) {
     if (outputs().places[id] !== displayId) continue
     reportTaken(id)
@@ -123,9 +125,16 @@ export async function openAllAssigned(autoProject = true) {
 
 /** An open output goes to another display, with its page. */
 export async function moveOutput(outputId: string, displayId: number) {
+  const { places, instanceWarnings } = outputs()
+  const isWaiting = (id: string) =>
+    instanceWarnings[id]?.type === 'displayTaken' && places[id] === places[outputId]
+  const returning = Object.keys(instanceWarnings).filter(isWaiting).slice(0, 1)
   await projectorAPI.closeInstance(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
   clearDisplayFor(outputId, displayId).catch(logFailure)
+  // Whoever had to make room for it has the display again.
+  for (const id of returning) await openWindow(id)
+  if (returning.length > 0) fillNewWindows(returning)
   setTimeout(() => showOnMovedWindow(outputId).catch(logFailure), FIRST_PAGE_DELAY)
 }
 
