@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -76,4 +76,27 @@ test('a question that nobody has answered outlives the work of another run', asy
   expect(await run.listLeft()).toEqual(['monday', 'sunday', 'saturday'])
   await run.settleLeftWork(false)
   expect(await run.listLeft()).toEqual(['sunday', 'saturday'])
+})
+
+test('work of a version that knew no marks is offered until somebody answers', async () => {
+  const { mark: _, ...old } = copyOf('old')
+  await writeFile(join(userData, 'unsaved-work.left.json'), JSON.stringify(old))
+  await writeFile(join(userData, 'unsaved-work.json'), JSON.stringify(copyOf('new')))
+  const [first, mark] = await (await startAs(null)).listLeft()
+  expect(first).toBe('new')
+  const run = await startAs(null)
+  expect(await run.listLeft()).toEqual(['new', mark])
+  expect(await run.findSetAside(mark)).toMatchObject({ mark, document: old.document })
+  await run.forgetSetAside(mark)
+  expect(await (await startAs(null)).listLeft()).toEqual(['new'])
+})
+
+test('work that is still being written when it is looked for is found', async () => {
+  for (const mark of ['saturday', 'sunday']) {
+    const run = await startAs(null)
+    run.keepUnsavedWork(copyOf(mark))
+    void run.leaveUnsavedWork()
+    await run.setLeftWorkAside()
+    expect((await run.findLeftWork())?.copy.mark).toBe(mark)
+  }
 })

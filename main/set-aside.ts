@@ -1,9 +1,10 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
+import { generateId } from '../bridge/generate-id'
 import type { LeftWork, ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
 import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
-import { findOwner, knowReader } from './work-owner'
+import { findOwner, findReader, knowReader } from './work-owner'
 
 interface SetAside {
   readonly copy: WorkingCopy
@@ -35,12 +36,11 @@ let programs: Promise<Map<ProgramMark, Held>> | undefined
  * however often the app ends, until somebody has it back or gives it up.
  */
 export async function setAside(copy: WorkingCopy, isOffered: boolean): Promise<void> {
-  const isReadable = await knowReader()
   const held = await readHeld()
   const owner = copy.cloudFile ? (findOwner(copy.mark) ?? held.get(copy.mark)?.owner) : undefined
   const program: SetAside = { copy, isOffered, setAsideAt: Date.now(), owner }
   held.delete(copy.mark)
-  held.set(copy.mark, { ...program, isLeft: !isReadable(owner) })
+  held.set(copy.mark, { ...program, isLeft: !findReader()(owner) })
   if (!isOffered) {
     const saved = [...held].filter(([, { isOffered }]) => !isOffered)
     for (const [mark] of saved.slice(0, -MAX_SAVED)) held.delete(mark)
@@ -60,13 +60,14 @@ export async function setAside(copy: WorkingCopy, isOffered: boolean): Promise<v
 
 /** Takes in the file that an earlier run has left, as it is: a full disk has no room for another copy. */
 export async function takeIntoSetAside(path: string, left: Omit<SetAside, 'isOffered'>): Promise<void> {
-  const { mark } = left.copy
+  // Earlier versions knew no marks. The file goes by this one from now on.
+  const { mark = generateId() } = left.copy as Partial<WorkingCopy>
   const held = await readHeld()
   // Late words may have come to the one that is there.
   if (held.has(mark)) return rm(path, { force: true })
   await mkdir(folder(), { recursive: true })
   await rename(path, fileOf(mark))
-  const copy = { ...left.copy, isFromEarlierRun: true }
+  const copy = { ...left.copy, mark, isFromEarlierRun: true }
   held.set(mark, { ...left, copy, isOffered: true, isLeft: true })
 }
 
@@ -140,8 +141,13 @@ async function readOne(name: string): Promise<SetAside | null> {
     const program = read.document
       ? { copy: read, isOffered: true, setAsideAt: (await stat(path)).mtimeMs, owner: read.owner }
       : read
-    if (typeof program.copy.mark !== 'string' || !program.copy.document) return null
-    const copy = { ...program.copy, isFromEarlierRun: true }
+    if (!program.copy.document) return null
+    const copy = {
+      mark: decodeURIComponent(basename(name, '.json')),
+      ...program.copy,
+      isFromEarlierRun: true,
+    }
+    if (typeof copy.mark !== 'string') return null
     // Earlier versions named no owner.
     return { owner: copy.cloudFile?.lock?.lockedBy.id, ...program, copy }
   } catch {

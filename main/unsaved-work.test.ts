@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
 import { setDataFolders } from './own-folders'
+import { setAside } from './set-aside'
 import {
   findLeftWork,
   keepScreensOnAir,
@@ -23,6 +24,19 @@ vi.mock('./files/replace-safely', async (importOriginal) => {
   }
   return { ...original, writeBeside }
 })
+const secretStore = vi.hoisted(() => ({ unlock: () => {} }))
+vi.mock('../shell', async (importOriginal) => {
+  const isUnlocked = new Promise<boolean>((resolve) => {
+    secretStore.unlock = () => resolve(true)
+  })
+  const safeStorage = {
+    isEncryptionAvailable: () => isUnlocked,
+    encryptString: async (text: string) => Buffer.from(`sealed ${text}`),
+  }
+  return { ...(await importOriginal<object>()), safeStorage }
+})
+const phones = vi.hoisted(() => ({ isRunning: false, port: 8080, password: 'amen' }))
+vi.mock('./sync/server', () => ({ getStatus: () => phones }))
 const screens = vi.hoisted(() => ({ page: 'film' }))
 vi.mock('./windows/current-editor', () => ({ pushToEditor: () => true }))
 vi.mock('./windows/output-windows', () => ({ hasOpenScreens: () => true }))
@@ -73,5 +87,24 @@ test('on a full disk no older copy outlives a save', async () => {
   disk.isFull = true
   keep('saved', false)
   await vi.waitFor(async () => expect(await kept()).toContain('saved'))
+  await rm(userData, { recursive: true })
+})
+
+test('nothing that is unsaved waits until somebody unlocks the system’s secret store', async () => {
+  const userData = await mkdtemp(join(tmpdir(), 'unsaved-'))
+  setDataFolders({ userData })
+  const kept = async () => JSON.parse(await readFile(join(userData, 'unsaved-work.json'), 'utf8'))
+  disk.isFull = false
+  phones.isRunning = true
+  const copy = { mark: 'm', isDirty: true, document: { program: [{}] } } as unknown as WorkingCopy
+  keepUnsavedWork(copy)
+  await vi.waitFor(async () => expect((await kept()).phones).toEqual({ port: 8080 }))
+  await setAside(copy, true)
+  expect(await readdir(join(userData, 'set-aside'))).toEqual(['m.json'])
+
+  secretStore.unlock()
+  const password = Buffer.from('sealed amen').toString('base64')
+  await vi.waitFor(async () => expect((await kept()).phones).toEqual({ port: 8080, password }))
+  phones.isRunning = false
   await rm(userData, { recursive: true })
 })

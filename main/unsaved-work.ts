@@ -89,8 +89,10 @@ export function keepLastWords(copy: WorkingCopy): void {
  */
 export function keepScreensOnAir(): void {
   clearTimeout(screensTimer)
-  screensTimer = setTimeout(() => told && keepUnsavedWork(told), EDITOR_PAUSE_MS).unref()
+  screensTimer = setTimeout(keepAgain, EDITOR_PAUSE_MS).unref()
 }
+
+const keepAgain = () => told && keepUnsavedWork(told)
 
 /** The sermon window writes into a programme: its words lie beside it until they are in their item. */
 export function keepUnsavedSermons(unsaved: readonly SermonSavePayload[]): void {
@@ -115,11 +117,11 @@ async function writeUnsavedWork(): Promise<void> {
   isOnDisk = isNeeded(copy)
   const screens = readScreensOnAir()
   const countdowns = screens ? getRunningCountdowns() : []
-  const left: LeftOnDisk = { ...copy, screens, countdowns, owner: findOwner(copy.mark) }
-  const write = async () => writeCopy({ ...left, phones: isEnding ? undefined : await readPhoneService() })
+  const phones = isEnding ? undefined : readPhoneService(keepAgain)
+  const left: LeftOnDisk = { ...copy, screens, countdowns, owner: findOwner(copy.mark), phones }
   const startedAt = performance.now()
   try {
-    await inTurn(currentPath(), isOnDisk ? write : removeCopy)
+    await inTurn(currentPath(), isOnDisk ? () => writeCopy(left) : removeCopy)
     lastWriteMs = performance.now() - startedAt
     isFailureTold = false
   } catch (error) {
@@ -164,10 +166,17 @@ export async function setLeftWorkAside(): Promise<void> {
   }
 }
 
+type OwnedWork = LeftWork & { readonly owner?: string }
+
 /** What an earlier run had to leave unsaved in the open programme. It stays until the operator has decided. */
-export async function findLeftWork(): Promise<(LeftWork & { readonly owner?: string }) | null> {
+export async function findLeftWork(): Promise<OwnedWork | null> {
+  await whenWritten(currentPath())
+  return readLeftWork()
+}
+
+/** For whoever has taken the turn already that `findLeftWork` waits for. */
+async function readLeftWork(): Promise<OwnedWork | null> {
   try {
-    await whenWritten(currentPath())
     const { mtimeMs } = await stat(leftPath())
     const { owner, screens, phones, ...copy } = await readLeft()
     const [hasScreens, hasPhones] = [screens !== undefined, phones !== undefined]
@@ -232,7 +241,7 @@ export async function keepLeftWork(): Promise<void> {
 }
 
 async function layLeftAside(): Promise<void> {
-  const left = await findLeftWork()
+  const left = await readLeftWork()
   if (!left) return
   const { copy, savedAt, owner } = left
   if (isUnsaved(copy)) await takeIntoSetAside(leftPath(), { copy, setAsideAt: savedAt, owner })

@@ -1,4 +1,4 @@
-import type { ProgramMark, WorkingCopy } from '../bridge/records'
+import type { AuthState, ProgramMark, WorkingCopy } from '../bridge/records'
 import { getAuthState, getKnownAuthState } from './cloud/auth'
 
 /** By the mark of the programme. */
@@ -17,8 +17,15 @@ export function noteOwner({ mark, cloudFile }: WorkingCopy): void {
 
 export const findOwner = (mark: ProgramMark): string | undefined => owners.get(mark)
 
+type Reader = (owner: string | undefined) => boolean
+
 /** Whoever is signed in may read what belongs to them, and to nobody. */
-export async function knowReader(): Promise<(owner: string | undefined) => boolean> {
-  const { user } = await getAuthState()
-  return (owner) => owner === undefined || owner === user?.id
-}
+const readerOf =
+  (state: AuthState | undefined): Reader =>
+  (owner) =>
+    owner === undefined || owner === state?.user?.id
+
+export const knowReader = async (): Promise<Reader> => readerOf(await getAuthState())
+
+/** The same at once, for words that can't wait until the system's secret store gives the sign-in out. */
+export const findReader = (): Reader => readerOf(getKnownAuthState())

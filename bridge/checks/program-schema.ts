@@ -327,6 +327,7 @@ const sermonPage = v.looseObject({
   splitPageIndex: v.optional(number),
   splitPageTotal: v.optional(number),
   hidden: v.optional(flag),
+  isNote: v.optional(flag),
   style: v.optional(partialStyle),
 })
 

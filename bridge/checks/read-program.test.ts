@@ -115,6 +115,16 @@ describe('what can’t be used gives way, and the operator hears of it', () => {
       { style: { layout: {} } },
     ],
     ['a widget without a kind', { widgets: [{ id: 'w' }, 3] }, { widgets: [] }],
+    [
+      'a page that is a note in words',
+      { type: 'sermon', projectionSlides: [{ id: 'p', isNote: 'yes' }] },
+      {
+        type: 'sermon',
+        manuscript: '',
+        projectionSlides: [{ id: 'p', projectionType: 'custom' }],
+        currentProjectionIndex: 0,
+      },
+    ],
   ])('%s', (_name, fields, expected) => {
     const data = item(fields)
     expect(second(data)).toStrictEqual({ ...song, id: 'other', ...expected })

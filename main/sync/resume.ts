@@ -8,22 +8,34 @@ export interface LeftPhoneService {
   readonly password?: string
 }
 
-let sealed: { readonly password: string; readonly text: string | undefined } = { password: '', text: '' }
+/** The last password that was asked for. It has no text before the secret store has answered. */
+let sealed: { readonly password: string; readonly text?: string } = { password: '', text: '' }
 
-async function seal(password: string): Promise<string | undefined> {
-  if (password === sealed.password) return sealed.text
-  const isPossible = await safeStorage.isEncryptionAvailable()
-  const text = isPossible ? (await safeStorage.encryptString(password)).toString('base64') : undefined
+/** It may take as long as somebody needs to unlock the system's secret store. Answers whether there is a text to keep. */
+async function seal(password: string): Promise<boolean> {
+  sealed = { password }
+  if (!(await safeStorage.isEncryptionAvailable())) return false
+  const text = (await safeStorage.encryptString(password)).toString('base64')
+  if (sealed.password !== password) return false
   sealed = { password, text }
-  return text
+  return true
 }
 
 export const isPhoneServiceRunning = () => getStatus().isRunning
 
-/** Nothing while phones can't come in. */
-export async function readPhoneService(): Promise<LeftPhoneService | undefined> {
+/**
+ * Nothing while phones can't come in. Unsaved words are kept together with it and never wait for the password: `onSealed`
+ * tells when there is more to keep.
+ */
+export function readPhoneService(onSealed: () => void): LeftPhoneService | undefined {
   const { isRunning, port, password } = getStatus()
-  return isRunning ? { port, password: await seal(password) } : undefined
+  if (!isRunning) return undefined
+  if (password !== sealed.password) {
+    seal(password)
+      .then((isNew) => isNew && onSealed())
+      .catch((error) => console.error('[Sync] 密码未能加密保存:', error))
+  }
+  return { port, password: sealed.text }
 }
 
 /** Phones come back by themselves once it runs. Fails when nobody could tell them from strangers. */

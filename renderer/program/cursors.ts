@@ -1,4 +1,5 @@
 import type { Slide, SlideType } from '../../bridge/records/program'
+import { withFilmState } from './film'
 import { countBibleStops, getBibleStop, showBibleStop, takeBibleVerses } from './frame-states'
 import { amend, clampIndex, without } from './plain-data'
 import type { SlideOf } from './records'
@@ -74,8 +75,11 @@ export const setPlace = <T extends Slide>(slide: T, place: number, outputKeys?: 
 /** The item at the place that another state of it is at, as far as it has such a place. */
 export function takePlace(slide: Slide, other: Slide): Slide {
   if (slide.type !== other.type) return slide
-  // Another film begins anew.
-  if (slide.type === 'video' && slide.filePath !== (other as typeof slide).filePath) return slide
+  if (slide.type === 'video') {
+    const film = other as typeof slide
+    // Another film begins anew.
+    return slide.filePath === film.filePath ? withFilmState(slide, film.playbackState, film) : slide
+  }
   // The screens of a Bible item belong to its verses and their size: only the verse on show is taken.
   if (slide.type === 'bible') return takeBibleVerses(slide, other as typeof slide)
   const place = clampIndex(getPlace(other), countPlaces(slide))

@@ -18,19 +18,28 @@ export function findFilm(films: Films, mark: ProgramMark, slide: VideoSlide): Fi
   return film?.filePath === slide.filePath ? film : beginFilm(slide)
 }
 
+type Settings = Pick<VideoPlaybackState, 'volume' | 'playbackRate' | 'muted'>
+
 /** An item without a stored state is silent, so that nothing bursts out in a service. */
-function beginFilm({ filePath, playbackState, duration }: VideoSlide): Film {
+function readSettings({ playbackState }: VideoSlide): Settings {
   const stored: Partial<VideoPlaybackState> = playbackState ?? {}
+  return {
+    volume: stored.volume ?? 1,
+    playbackRate: stored.playbackRate || 1,
+    muted: stored.muted ?? true,
+  }
+}
+
+function beginFilm(slide: VideoSlide): Film {
+  const { filePath, playbackState, duration } = slide
   return {
     filePath,
     since: 0,
     state: {
       isPlaying: false,
       currentTime: 0,
-      duration: stored.duration || duration || 0,
-      volume: stored.volume ?? 1,
-      playbackRate: stored.playbackRate || 1,
-      muted: stored.muted ?? true,
+      duration: playbackState?.duration || duration || 0,
+      ...readSettings(slide),
     },
   }
 }
@@ -97,6 +106,26 @@ export function followHall(films: Films, before: Seen | null, hall: Seen | null,
 
 // ---- In the programme ----
 
+/** Of items whose films have been steered since: the settings that they had before. */
+const chosen = new WeakMap<Slide, Settings>()
+
+/**
+ * What was chosen in the item's form. Whoever turns a film down in the middle of a service changes the item with it, but
+ * has no work to save.
+ */
+export const findChosenSettings = (slide: VideoSlide): Settings => chosen.get(slide) ?? readSettings(slide)
+
+/** The item with its film in another state that nobody has chosen in the form. `from`: whose settings it goes on with. */
+export function withFilmState(
+  slide: VideoSlide,
+  playbackState: VideoPlaybackState,
+  from: VideoSlide = slide,
+): VideoSlide {
+  const steered = { ...slide, playbackState }
+  chosen.set(steered, findChosenSettings(from))
+  return steered
+}
+
 const changeFilms = (films: Films, change: (film: Film) => Film): Films =>
   Object.fromEntries(Object.entries(films).map(([key, film]) => [key, change(film)]))
 
@@ -105,7 +134,7 @@ export const noteFilms = (program: readonly Slide[], mark: ProgramMark, films: F
   mapList(program, (slide) => {
     if (slide.type !== 'video' || !films[keyOf(mark, slide)]) return slide
     const playbackState = layOver(slide.playbackState, readFilm(findFilm(films, mark, slide), now))
-    return playbackState === slide.playbackState ? slide : { ...slide, playbackState }
+    return playbackState === slide.playbackState ? slide : withFilmState(slide, playbackState)
   })
 
 /** Nobody watches any more. */
@@ -118,7 +147,7 @@ const BEGINNING = { isPlaying: false, currentTime: 0 } as const
 
 /** A film as it is stored, at its beginning. */
 export const rewindFilm = (slide: Slide): Slide =>
-  slide.type === 'video' ? { ...slide, playbackState: { ...slide.playbackState, ...BEGINNING } } : slide
+  slide.type === 'video' ? withFilmState(slide, { ...slide.playbackState, ...BEGINNING }) : slide
 
 /** All films of a programme wait at their beginning, also those that ran or were tried. */
 export function rewindFilms(films: Films, mark: ProgramMark, program: readonly Slide[], now: number): Films {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { CloudProgramPayload, ProgramDocument } from '../../../bridge/records'
+import type { CloudProgramPayload } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { savesToEnd } from '../files/running-saves'
@@ -53,7 +53,7 @@ function answerTo([fileId, route]: string[], asked: Version & { lineage: string[
 const begin = (content: string, mode: 'update-current' | 'save-as-new' = 'update-current') => ({
   ...beginSave(mode),
   token: 'abc',
-  programme: {} as ProgramDocument,
+  programme: useProgramStore.getState().getProgram(),
   payload: { content } as unknown as CloudProgramPayload,
   comment: '',
 })

@@ -11,7 +11,7 @@ import { groundOf, isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { noteSave } from '../files/running-saves'
 import { reclaimLock } from './reclaim-lock'
-import { noteStored } from './stored-content'
+import { noteStored, noteStoring } from './stored-content'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
 
@@ -54,7 +54,10 @@ export function afterLastSave<Result>(save: () => Promise<Result>): Promise<Resu
 export function beginSave(mode: SaveTargetMode): SaveWish {
   const { currentCloudFile: file, updateCurrentCloudFile, lockFailure } = useCloudFileStore.getState()
   const id = crypto.randomUUID()
-  if (file && mode !== 'save-as-new') updateCurrentCloudFile({ lineage: [id, ...(file.lineage ?? [])] })
+  if (file && mode !== 'save-as-new') {
+    updateCurrentCloudFile({ lineage: [id, ...(file.lineage ?? [])] })
+    noteStoring()
+  }
   return { id, file, mark: useProgramStore.getState().mark, isShutOut: isShutOut(lockFailure) }
 }
 
@@ -83,7 +86,7 @@ export async function saveNextVersion(
   const place = { spaceId: file.spaceId, fileId: file.fileId }
   const written = { ...versionBody(saving), ...groundOf(file) }
   const { version, lineage } = await askWithToken(saving.token, files.addVersion, place, written)
-  noteStored(saving.programme)
+  noteStored(saving.mark, saving.programme)
   noteVersion(saving, version, lineage)
   if (newName !== undefined) {
     const renamed = await askWithToken(saving.token, files.rename, place, { name: newName })
@@ -146,7 +149,7 @@ export async function saveAsNewFile(spaceId: string, name: string, saving: Savin
     throw error
   })
   doubtful = null
-  noteStored(saving.programme)
+  noteStored(saving.mark, saving.programme)
   if (!saving.isShutOut || !findFileOf(saving)) return
 
   const file = { spaceId, fileId, fileName: name, ...saved, versionId: saved.lineage?.[0], lock: null }

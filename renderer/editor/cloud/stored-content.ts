@@ -1,13 +1,21 @@
-import type { ProgramDocument } from '../../../bridge/records'
-import { undoStateEquals } from '../../program/history'
-import { sameJson } from '../../program/plain-data'
+import type { ProgramDocument, ProgramMark } from '../../../bridge/records'
 import { useProgramStore } from '../../program/store'
+import { forgetSafeContent, holdsSameContent, noteWriting } from '../files/saved-content'
 
-/** What this window has written to a space last. */
-let stored: ProgramDocument | undefined
+/** What this window has written to a space last, and of which programme. */
+let stored: { readonly mark: ProgramMark; readonly programme: ProgramDocument } | undefined
 
-export function noteStored(programme: ProgramDocument): void {
-  stored = programme
+/** The programme's cloud file is about to get the words at hand. Until the platform answers, nobody knows what it holds. */
+export function noteStoring(): void {
+  if (!isStoredInCloud()) stored = undefined
+  noteWriting()
+}
+
+export function noteStored(mark: ProgramMark, programme: ProgramDocument): void {
+  stored = { mark, programme }
+  const now = useProgramStore.getState()
+  // From here on these are the words to come back to, unless its file is on this computer.
+  if (now.mark === mark && !now.currentFilePath) forgetSafeContent()
 }
 
 /**
@@ -15,12 +23,6 @@ export function noteStored(programme: ProgramDocument): void {
  * before its name stays, but nobody has to be asked about such changes or warned of their loss.
  */
 export function isStoredInCloud(): boolean {
-  const { currentFilePath, getProgram } = useProgramStore.getState()
-  if (!stored || currentFilePath) return false
-  const now = getProgram()
-  return (
-    undoStateEquals(now, stored) &&
-    sameJson(now.displayAssignments, stored.displayAssignments) &&
-    sameJson(now.globalWidgets, stored.globalWidgets)
-  )
+  const { mark, currentFilePath, getProgram } = useProgramStore.getState()
+  return stored?.mark === mark && !currentFilePath && holdsSameContent(getProgram(), stored.programme)
 }

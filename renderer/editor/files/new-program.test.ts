@@ -78,10 +78,11 @@ test.each([
   ['in a space alone', {}, false],
   ['in a space, and changed since', { program: [notice('b')] }, true],
   ['in a space, but not in its own file', { currentFilePath: '/a.qz' }, true],
+  ['in a space, where a colleague has changed it before it was opened anew', { mark: 'anew' }, true],
 ])('of a programme that is saved %s', (_name, since, isOffered) => {
-  openProgram({ program: [notice('a')], isDirty: true })
-  noteStored(held().getProgram())
-  openProgram({ program: [notice('a')], isDirty: true, ...since })
+  const { mark, getProgram } = openProgram({ program: [notice('a')], isDirty: true })
+  noteStored(mark, getProgram())
+  openProgram({ program: [notice('a')], isDirty: true, mark, ...since })
   startNewProgram()
   expect(aside.map(([, offered]) => offered)).toEqual([isOffered])
 })

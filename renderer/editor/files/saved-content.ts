@@ -1,9 +1,20 @@
 import { isBlankManuscript } from '../../../bridge/blank-manuscript'
-import type { Slide } from '../../../bridge/records/program'
-import { toUndoState, undoStateEquals } from '../../program/history'
+import type { ProgramDocument, Slide } from '../../../bridge/records/program'
+import { findChosenSettings } from '../../program/film'
+import { undoStateEquals } from '../../program/history'
 import { sameJson } from '../../program/plain-data'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+
+const listFilmSettings = (program: readonly Slide[]) =>
+  program.map((slide) => slide.type === 'video' && findChosenSettings(slide))
+
+/** Whether a file with the one would hold all of the other, wherever their cursors stand. */
+export const holdsSameContent = (one: ProgramDocument, other: ProgramDocument): boolean =>
+  undoStateEquals(one, other) &&
+  sameJson(listFilmSettings(one.program), listFilmSettings(other.program)) &&
+  sameJson(one.globalWidgets ?? [], other.globalWidgets ?? []) &&
+  sameJson(one.displayAssignments, other.displayAssignments)
 
 /**
  * Remembers what is being written to a file. The answer tells later whether that is still what the operator
@@ -11,30 +22,11 @@ import { useProgramStore } from '../../program/store'
  */
 export function watchContent(): () => boolean {
   const before = useProgramStore.getState()
-  return () => {
-    const now = useProgramStore.getState()
-    return (
-      undoStateEquals(toUndoState(before), toUndoState(now)) &&
-      before.globalWidgets === now.globalWidgets &&
-      before.displayAssignments === now.displayAssignments
-    )
-  }
+  return () => holdsSameContent(before, useProgramStore.getState())
 }
 
-const EMPTY_SERMON = {
-  type: 'sermon',
-  manuscript: '',
-  projectionSlides: [],
-  currentProjectionIndex: 0,
-} as const
-
-type Content = Pick<
-  ProgramState,
-  'mark' | 'program' | 'defaultStyle' | 'profiles' | 'globalWidgets' | 'displayAssignments'
->
-
 /** The programme at hand as it was when nobody had anything to lose in it: as its file or its template has it. */
-let safe: Content | undefined
+let safe: ProgramState | undefined
 
 /** A template has been laid out. Its places are nobody's work until somebody changes one. */
 export function noteNothingToLose(): void {
@@ -46,17 +38,27 @@ export function forgetSafeContent(): void {
   safe = undefined
 }
 
-useProgramStore.subscribe((now) => {
-  if (!now.isDirty) safe = now
+/** The programme's own file is about to get the words at hand. Should they change meanwhile, it has others than before. */
+export function noteWriting(): void {
+  if (!isAsSafe()) forgetSafeContent()
+}
+
+useProgramStore.subscribe((_, before) => {
+  if (!before.isDirty) safe = before
 })
+
+/** What the window for sermons calls one that has no name yet. */
+const UNNAMED = '讲章'
 
 /** Whoever has only looked at a place for a sermon, or opened the window for a new one, has written nothing. */
 function withoutEmptySermons(program: readonly Slide[], places: readonly Slide[]): readonly Slide[] {
   const known = new Set(places.map(({ id }) => id))
   return program.flatMap((slide) => {
     if (slide.type !== 'sermon' || !isBlankManuscript(slide.manuscript)) return [slide]
-    const { id, title, style } = slide
-    return known.has(id) ? [{ ...EMPTY_SERMON, id, title, style }] : []
+    const { id, type, title, style, widgets = [], projectionSlides, placeholder } = slide
+    const isUntouched = title === UNNAMED && !style && widgets.length + projectionSlides.length === 0
+    if (!known.has(id) && isUntouched && !placeholder) return []
+    return [{ id, type, title, style, widgets, projectionSlides, manuscript: '', currentProjectionIndex: 0 }]
   })
 }
 
@@ -68,14 +70,9 @@ export function isAsSafe(): boolean {
   const now = useProgramStore.getState()
   if (safe?.mark !== now.mark) return false
   const places = safe.program
-  const [before, after] = [safe, now].map(({ program, defaultStyle, profiles }) => ({
-    program: withoutEmptySermons(program, places),
-    defaultStyle,
-    profiles,
+  const [before, after] = [safe, now].map((state) => ({
+    ...state,
+    program: withoutEmptySermons(state.program, places),
   }))
-  return (
-    undoStateEquals(before, after) &&
-    sameJson(safe.globalWidgets, now.globalWidgets) &&
-    sameJson(safe.displayAssignments, now.displayAssignments)
-  )
+  return holdsSameContent(before, after)
 }

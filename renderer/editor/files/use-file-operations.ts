@@ -22,7 +22,7 @@ import {
 } from './originals'
 import { findResumeIndex, hasLyricsProgress } from './resume'
 import { noteSave } from './running-saves'
-import { watchContent } from './saved-content'
+import { forgetSafeContent, noteWriting, watchContent } from './saved-content'
 import { settleSetAside } from './set-aside'
 import { takeOver } from './take-over'
 import { useSetAsideNotice } from './use-set-aside-notice'
@@ -43,8 +43,12 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   const isHere = () => useProgramStore.getState().mark === mark
   let newest = await getNewestProgram(!isAsked)
   let isUnchanged = watchContent()
+  const writeInto = (path: string) => {
+    noteWriting()
+    return programAPI.saveDirect(newest.document, path, options)
+  }
   const write = async () => {
-    if (!isAsked) return programAPI.saveDirect(newest.document, currentFilePath, options)
+    if (!isAsked) return writeInto(currentFilePath)
     const path = await (kind === 'saveAs'
       ? programAPI.saveAs(newest.document, currentFilePath ?? undefined, options)
       : programAPI.save(newest.document, options))
@@ -54,7 +58,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
     if (!isHere() || isUnchanged()) return path
     newest = newer
     isUnchanged = watchContent()
-    return programAPI.saveDirect(newest.document, path, options)
+    return writeInto(path)
   }
   const saved = await write().catch((error) => {
     console.error('[files]', error)
@@ -80,6 +84,9 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   if (isUnchanged()) {
     markClean()
     clearUndoHistory()
+  } else if (isAsked) {
+    // Another file than before holds it now, with the words of when the save began.
+    forgetSafeContent()
   }
   newest.noteSaved()
 }

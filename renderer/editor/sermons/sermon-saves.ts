@@ -18,7 +18,7 @@ import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
 import { noteSave, savesToEnd } from '../files/running-saves'
-import { watchContent } from '../files/saved-content'
+import { noteWriting, watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
 import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
@@ -146,6 +146,7 @@ async function saveIntoFile(): Promise<void> {
   const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
   if (!currentFilePath) return
   const isUnchanged = watchContent()
+  noteWriting()
   const edit = keepWrittenEdit()
   const document = edit.addTo(getProgram())
   const saved = await programAPI.saveDirect(document, currentFilePath, {

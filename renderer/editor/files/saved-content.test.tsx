@@ -1,0 +1,99 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import type { CloudProgramPayload } from '../../../bridge/records'
+import type { SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
+import { useCloudFileStore } from '../../cloud/cloud-file'
+import { held, notice, openProgram, sermon, video } from '../../program/samples.fixture'
+import { performUndo } from '../../program/undo'
+import { closeEditor, press, show } from '../../ui/form.fixture'
+import { beginSave, saveNextVersion } from '../cloud/save-to-cloud'
+import { readWorkingCopy } from './unsaved-work'
+import { useFileOperations } from './use-file-operations'
+
+afterEach(closeEditor)
+
+function Save() {
+  const { handleSaveClick } = useFileOperations()
+  return (
+    <button type="button" onClick={handleSaveClick}>
+      Save
+    </button>
+  )
+}
+
+const both = [notice('a'), notice('b')]
+const isMissed = () => readWorkingCopy().isDirty
+const ids = () => held().program.map(({ id }) => id)
+
+test('an undo that goes behind what the file has got leaves something to save', async () => {
+  let duringSave = () => {}
+  const saveProgramDirect = vi.fn(async () => {
+    duringSave()
+    return '/a.qz'
+  })
+  vi.stubGlobal('church', { saveProgramDirect, addRecentFile: async () => {}, onEscape: () => {} })
+  openProgram({ program: both, currentFilePath: '/a.qz' })
+  await show(<Save />)
+  held().removeSlide('b')
+  duringSave = () => {
+    performUndo()
+    // Another programme may take the place before the save has ended.
+    expect(isMissed()).toBe(true)
+  }
+  await press('Save')
+  expect([ids(), isMissed()]).toEqual([['a', 'b'], true])
+  duringSave = () => {}
+  await press('Save')
+  held().renameSlide('a', 'Tea')
+  expect(isMissed()).toBe(true)
+  performUndo()
+  expect(isMissed()).toBe(false)
+})
+
+test('an undo that goes behind the newest version of a cloud file leaves something to save', async () => {
+  vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test' })
+  vi.stubGlobal('authAPI', { getToken: async () => null })
+  vi.stubGlobal('fetch', async () => Response.json({ version: 2, lineage: [] }))
+  openProgram({ program: both })
+  const file = { spaceId: 's', fileId: 'f', fileName: '主日.qz', version: 1, lock: null }
+  useCloudFileStore.getState().setCurrentCloudFile(file)
+  held().removeSlide('b')
+  const wish = beginSave('update-current')
+  const programme = held().getProgram()
+  performUndo()
+  expect(isMissed()).toBe(true)
+  const payload = {} as CloudProgramPayload
+  await saveNextVersion(file, { ...wish, token: 'abc', programme, payload, comment: '' })
+  expect([ids(), isMissed()]).toEqual([['a', 'b'], true])
+  held().removeSlide('b')
+  expect(isMissed()).toBe(false)
+  useCloudFileStore.getState().clearCurrentCloudFile()
+})
+
+const place: SermonSlide = { ...sermon('s', []), title: '信息', manuscript: '' }
+const newSermon = (fields: Partial<SermonSlide>) => () =>
+  held().addSlide({ ...place, id: undefined, title: '讲章', ...fields })
+const play = (state: Partial<VideoPlaybackState>) => ({
+  playbackState: { ...video('v').playbackState, ...state },
+})
+const clock = { id: 'w', type: 'clock', position: 'center', format: '24h', showSeconds: true } as const
+
+test.each<[name: string, change: () => void, isMissed: boolean]>([
+  ['a film turned down in its form', () => held().updateSlide('v', play({ volume: 0.3 })), true],
+  ['a film turned down in the service', () => held().videoSetVolume('v', 0.3), false],
+  ['a film that has run', () => held().updateSlide('v', play({ currentTime: 9, duration: 60 })), false],
+  ['a clock on an empty place', () => held().updateSlide('s', { widgets: [clock] }), true],
+  ['a look at an empty place', () => held().updateSlide('s', { manuscript: '---\n---\n' }), false],
+  ['a window opened for a new sermon', newSermon({}), false],
+  ['a new place for a sermon', newSermon({ placeholder: true }), true],
+  ['a new sermon with a name', newSermon({ title: '王弟兄分享' }), true],
+  ['a new sermon with a page', newSermon({ projectionSlides: sermon('s', [{}]).projectionSlides }), true],
+])('%s in a saved programme is missed: %s', (_name, change, expected) => {
+  openProgram({ program: [notice('a'), video('v'), place], currentFilePath: '/a.qz' })
+  change()
+  // What is undone again isn't missed, and hides nothing else.
+  held().renameSlide('a', 'Tea')
+  performUndo()
+  expect(held().isDirty).toBe(true)
+  expect(isMissed()).toBe(expected)
+})
