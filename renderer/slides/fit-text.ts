@@ -8,6 +8,10 @@ const SMALLEST = 0.25
 const SMALLEST_IN_TABLE = 0.4
 /** Of the layer's height: a widget that leaves the text less than this lies where somebody wanted it to lie. */
 const LEAST_ROOM = 0.25
+/** Rather than in letters smaller than this share of their size, text stays where it is, under a widget at its side. */
+const SMALLEST_BESIDE_WIDGET = 0.75
+/** Above a widget in the middle there is as much room as below it: neither rounding nor another screen may decide. */
+const CLEARLY_MORE = 1.05
 
 /**
  * Text that would run off the picture is drawn just small enough to be read whole: a long announcement, or verses
@@ -168,13 +172,18 @@ function keepClear(
     if (!covering) return
     const above = { ...room, bottom: Math.min(room.bottom, covering.top) }
     const below = { ...room, top: Math.max(room.top, covering.bottom) }
-    const next = heightOf(above) >= heightOf(below) ? above : below
+    const next = heightOf(below) > CLEARLY_MORE * heightOf(above) ? below : above
     if (heightOf(next) < LEAST_ROOM * height) return
     room = next
     const fits = () => moveInto(room, layer, blocks)
     if (!fits()) {
       size = drawAsLarge(blocks, size, fits)
       fits()
+    }
+    if (size < SMALLEST_BESIDE_WIDGET * largest) {
+      for (const { style } of blocks) style.translate = ''
+      draw(blocks, largest)
+      return
     }
   }
 }

@@ -22,12 +22,14 @@ const BULLETED = /^\s*(?:[•·●▪◦]\s*|[-–*]\s+|[-–](?=\p{sc=Han}))(?=
 interface Marks {
   readonly pattern: RegExp
   readonly isNext: (mark: string, last: string) => boolean
+  readonly isCounted?: boolean
   /** in em */
   readonly widthOf: (mark: string) => number
 }
 
 const NUMBERS: Marks = {
   pattern: NUMBERED,
+  isCounted: true,
   isNext: (mark, last) => countOf(mark) === countOf(last) + 1,
   widthOf: widthOfNumber,
 }
@@ -79,11 +81,17 @@ const readLine = (line: string, { pattern }: Marks): Line => {
 const asTyped = ({ number = '', text }: Line): Line => ({ text: number + text })
 
 /** The place behind the list that begins with a line, if one does. */
-function findListEnd(lines: readonly Line[], start: number, { isNext }: Marks): number | undefined {
+function findListEnd(
+  lines: readonly Line[],
+  start: number,
+  { isNext, isCounted }: Marks,
+): number | undefined {
   let last = start
   let hasNotes = false
   for (let index = start + 1; index < lines.length && lines[start].number; index++) {
     const { number } = lines[index]
+    // Numbers tell where a list goes on. Bullets are all alike: a line that stands apart is the heading of the next ones.
+    if (!isCounted && isHeading(lines, index)) break
     if (!number) continue
     if (!isNext(number, lines[last].number!)) break
     hasNotes ||= lines.slice(last + 1, index).some((line) => line.text.trim())
@@ -95,6 +103,9 @@ function findListEnd(lines: readonly Line[], start: number, { isNext }: Marks): 
   while (hasNotes && end < lines.length && !lines[end].number && lines[end].text.trim()) end++
   return end
 }
+
+const isHeading = (lines: readonly Line[], index: number) =>
+  !lines[index].number && lines[index].text.trim() !== '' && lines[index - 1].text.trim() === ''
 
 function countOf(number: string): number {
   const [value = ''] = /\d+|[一二三四五六七八九十]/.exec(number.normalize('NFKC')) ?? []
