@@ -291,6 +291,8 @@ test('a power cut costs no upload, and keeps no file locked that was only open',
   await control.reset()
   bensProgram = await bensProgram.restart()
   ben = await CloudView.of(bensProgram)
+  // The words that were refused are still his.
+  await ben.page.getByRole('button', { name: /放\s?弃/ }).click()
   await ben.visits(TEAM)
   const row = ben.file('开场.mp4')
   await row.getByRole('button', { name: '下载文件' }).waitFor()

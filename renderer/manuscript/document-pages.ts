@@ -2,7 +2,7 @@ import type { Mark, Node } from '@tiptap/pm/model'
 import { toPlainWords } from '../../bridge/plain-words'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
-import { asNote, findSermon, type Landmark } from './preparation'
+import { asNote, findSermon, type Landmark, NOTES_END } from './preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
@@ -30,22 +30,37 @@ export function generateSlidesFromDoc(doc: Node, meta: SermonMeta): readonly Ser
   return pages
 }
 
-const landmarksOfBlocks = new WeakMap<Node, Omit<Landmark, 'at'>>()
-
 /** Where the sermon itself begins; nothing for a document without notes before it. */
 export function findSermonInDoc(doc: Node): number | undefined {
+  let end: number | undefined
+  doc.forEach((block, position) => {
+    if (block.attrs[NOTES_END]) end = position + block.nodeSize
+  })
+  if (end === undefined) return findNamedSermon(doc)
+  return end < doc.content.size ? end : Number.POSITIVE_INFINITY
+}
+
+/** The same as its headings alone tell it. */
+export function findNamedSermon(doc: Node): number | undefined {
   const landmarks: Landmark[] = []
   doc.forEach((block, position) => {
     if (block.type.name === 'horizontalRule') landmarks.push({ at: position + block.nodeSize })
-    if (block.type.name !== 'heading') return
-    let heading = landmarksOfBlocks.get(block)
-    if (!heading) {
-      heading = { level: block.attrs.level, words: toPlainWords(block.textContent) }
-      landmarksOfBlocks.set(block, heading)
-    }
-    landmarks.push({ at: position, ...heading })
+    if (block.type.name === 'heading') landmarks.push({ at: position, ...readHeading(block) })
   })
   return findSermon(landmarks)
+}
+
+const headings = new WeakMap<Node, Omit<Landmark, 'at'>>()
+
+/** What is known of a heading; nothing of other blocks. */
+export function readHeading(block: Node): Omit<Landmark, 'at'> {
+  if (block.type.name !== 'heading') return {}
+  let heading = headings.get(block)
+  if (!heading) {
+    heading = { level: block.attrs.level, words: toPlainWords(block.textContent) }
+    headings.set(block, heading)
+  }
+  return heading
 }
 
 interface PageOfBlock extends Omit<SermonProjectionSlide, 'id'> {

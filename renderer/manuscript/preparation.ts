@@ -12,18 +12,28 @@ export interface Landmark {
 
 const isHeadingOf =
   (names: readonly string[]) =>
-  ({ words }: Landmark) =>
+  ({ words }: Pick<Landmark, 'words'>) =>
     words !== undefined && names.includes(words)
+
+export const isSermonHeading = isHeadingOf(SERMON_HEADINGS)
+export const isNotesHeading = isHeadingOf(NOTES_HEADINGS)
+
+/** What the last block of the notes has in the document once no heading tells any more where they end. */
+export const NOTES_END = 'endsNotes'
+/** The same in a manuscript's body, on a line of its own. Typed by somebody it would have a backslash before it. */
+export const NOTES_END_LINE = '<!-- 以上是预备，以下是讲章 -->'
+export const findNotesEnd = (lines: readonly string[]) =>
+  lines.findIndex((line) => line.trim() === NOTES_END_LINE)
 
 /**
  * Where the sermon itself begins, and the preacher's notes end. Nothing for a manuscript without notes; Infinity for one
  * that has nothing else yet.
  */
 export function findSermon(landmarks: readonly Landmark[]): number | undefined {
-  const sermon = landmarks.find(isHeadingOf(SERMON_HEADINGS))
+  const sermon = landmarks.find(isSermonHeading)
   if (sermon) return sermon.at
   // That heading may have another name by now. Then notes end where the template ended them.
-  const notes = landmarks.findIndex(isHeadingOf(NOTES_HEADINGS))
+  const notes = landmarks.findIndex(isNotesHeading)
   if (notes < 0) return undefined
   const { level: ownLevel = 1 } = landmarks[notes]
   const rest = landmarks.slice(notes + 1)
@@ -41,8 +51,10 @@ const HEADING = /^(#{1,4})\s+(.+)$/
 const LINE = /^-{3,}\s*$/
 
 /** The same in the lines of a manuscript's body. */
-export const findSermonLine = (lines: readonly string[]): number | undefined =>
-  findSermon(
+export function findSermonLine(lines: readonly string[]): number | undefined {
+  const end = findNotesEnd(lines)
+  if (end >= 0) return end + 1
+  return findSermon(
     lines.flatMap((line, index): Landmark[] => {
       const [, marks, text] = HEADING.exec(line) ?? []
       if (marks)
@@ -50,6 +62,7 @@ export const findSermonLine = (lines: readonly string[]): number | undefined =>
       return LINE.test(line) && !lines[index - 1]?.trim() ? [{ at: index + 1 }] : []
     }),
   )
+}
 
 /** What others may read of a manuscript's body: the sermon, without the notes before it. */
 export function readSermon(body: string): string {

@@ -7,7 +7,7 @@ const NUMERAL_LETTER = '[零〇一二三四五六七八九十百]'
 const NUMERAL = `${NUMERAL_LETTER}+`
 
 /** "二十三", "一百零三" and "一一九" as numbers. */
-function readNumeral(numeral: string): number {
+export function readNumeral(numeral: string): number {
   const digit = (letter: string) => Math.max(DIGITS.indexOf(letter), 0)
   if (!/[十百]/.test(numeral)) return Number([...numeral].map(digit).join(''))
   const [, hundreds, tens, ones] = /^(?:(.?)百)?零?(?:(.?)十)?(.?)$/.exec(numeral) ?? []

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BibleVerseQuery, SermonMarkdownFile } from '../../bridge/records'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { parseManuscript } from '../manuscript/parse-manuscript'
+import { isPrivate, NOTES_END_LINE, readSermon } from '../manuscript/preparation'
 import { chooseVersion } from '../scripture/own-version'
 import { createEditor } from './blocks/create-editor'
 import { writeMarkdown } from './blocks/markdown/write'
@@ -493,4 +494,156 @@ test('pictures on the web that came with a text wait to be asked for, and those 
   await vi.advanceTimersByTimeAsync(0)
   expect(asked.splice(0)).toEqual([['https://example.org/theirs.png', true]])
   expect(editor.view.dom.querySelectorAll('img[src="file:////copies/1.png"]')).toHaveLength(2)
+})
+
+/** A title by hand, as it is typed: letter by letter, with the cursor in it. */
+function types(text: string, at: number): void {
+  editor.commands.setTextSelection(at)
+  for (const letter of text) editor.commands.insertContent(letter)
+}
+function names(heading: string, text: string): void {
+  const { from, to } = select(heading)
+  editor.commands.deleteRange({ from: from + 1, to: to - 1 })
+  types(text, from + 1)
+}
+/** The programme has none of the private pages, and the window makes all of them anew. */
+function opensAnotherDay(): void {
+  pages()
+  const { meta, body, projectionSlides } = useSermon.getState()
+  const manuscript = combineMarkdown(meta, body)
+  const shown = projectionSlides.filter((page) => !isPrivate(page))
+  setEditor(null)
+  editor.destroy()
+  writes(body, '')
+  const item = { mark: 'mark', slideId: `another day ${++count}`, manuscriptFilePath: '', meta }
+  loadSermon({ ...item, manuscript, projectionSlides: shown })
+  setEditor(editor)
+}
+const NOTES = '# 讲章预备\n\n## 印象\n\n王姊妹的婚姻\n\n> 难点'
+const seen = () => pages().filter((page) => !page.endsWith('hidden'))
+const move = (from: string, to: string) => {
+  const range = select(from)
+  const { tr, doc } = editor.state
+  const block = doc.nodeAt(range.from)!
+  tr.delete(range.from, range.to)
+  editor.view.dispatch(tr.insert(tr.mapping.map(select(to).from), block))
+}
+
+test.each<[name: string, change: () => void, sermon?: string[], line?: string]>([
+  ['that of the notes is deleted', () => editor.commands.deleteRange(select('讲章预备'))],
+  ['it gets a longer name', () => types('（马可五章）', select('讲章预备').to - 1)],
+  [
+    'that of the notes is deleted, and that of the sermon renamed another day',
+    () => {
+      names('不要怕', '讲章正文')
+      editor.commands.deleteRange(select('讲章预备'))
+      opensAnotherDay()
+      names('讲章正文', '不要怕')
+    },
+  ],
+  ['it becomes a paragraph', () => editor.chain().setTextSelection(2).setNode('paragraph').run()],
+  ['no line stands below the notes', () => names('讲章预备', '马可五章'), undefined, ''],
+  [
+    'that of the sermon stands among the notes',
+    () => {
+      names('不要怕', '讲章正文')
+      move('讲章正文', '王姊妹的婚姻')
+    },
+    ['一'],
+  ],
+  [
+    'the whole sermon is deleted',
+    () => {
+      editor.commands.deleteRange({ from: select('不要怕').from, to: editor.state.doc.content.size })
+      names('讲章预备', '马可五章')
+    },
+    [],
+  ],
+])(
+  'notes stay private whatever becomes of the headings: %s',
+  (_name, change, sermon = ['不要怕', '一'], line = '---\n\n') => {
+    writes(`${NOTES}\n\n${line}# 讲章正文\n\n# 一\n\n阿`, '')
+    names('讲章正文', '不要怕')
+    change()
+    for (let day = 0; day < 3; day++) {
+      expect(seen()).toEqual(sermon)
+      expect(readSermon(useSermon.getState().body)).not.toMatch(/王姊妹|难点/)
+      opensAnotherDay()
+      types('们', editor.state.doc.content.size - 1)
+    }
+  },
+)
+
+test('a note that is moved below the end of the notes is seen, and a new heading of the sermon tells where it begins', () => {
+  writes(`${NOTES}\n\n---\n\n# 讲章正文\n\n# 一`, '')
+  names('讲章正文', '不要怕')
+  names('讲章预备', '马可五章')
+  move('印象', '一')
+  expect(seen()).toEqual(['不要怕', '印象', '一'])
+  names('不要怕', '讲章正文')
+  const text = { type: 'text', text: NOTES_END_LINE }
+  editor.commands.insertContentAt(editor.state.doc.content.size, { type: 'paragraph', content: [text] })
+  expect(seen()).toEqual(['讲章正文', '印象', '一'])
+  opensAnotherDay()
+  expect(seen()).toEqual(['讲章正文', '印象', '一'])
+})
+
+test('a copied manuscript keeps its notes private, and a single note hides nothing elsewhere', () => {
+  writes(`${NOTES}\n\n# 讲章正文\n\n# 一`, '')
+  names('讲章正文', '不要怕')
+  names('讲章预备', '马可五章')
+  const { doc, schema } = editor.state
+  const copy = (from: number) =>
+    editor.view.serializeForClipboard(doc.slice(from, doc.content.size)).dom.innerHTML
+  const [all, part] = [copy(0), copy(select('难点').from)]
+  writes('', '')
+  editor.view.pasteHTML(all)
+  expect(seen()).toEqual(['不要怕', '一'])
+  writes('# 零\n\n二', '')
+  editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, schema.node('paragraph')))
+  editor.commands.focus('end')
+  editor.view.pasteHTML(part)
+  expect(seen()).toEqual(['零', '', '不要怕', '一'])
+})
+
+test('an undo brings the headings back, and a sermon without notes may lose them', () => {
+  writes(`${NOTES}\n\n# 讲章正文\n\n# 一`, '')
+  const { body } = useSermon.getState()
+  editor.commands.deleteRange(select('讲章预备'))
+  editor.commands.deleteRange(select('讲章正文'))
+  expect(seen()).toEqual(['一'])
+  editor.commands.undo()
+  editor.commands.undo()
+  expect(useSermon.getState().body).toBe(body)
+  writes('# 不要怕\n\n# 讲章正文\n\n# 一', '')
+  expect(seen()).toEqual(['讲章正文', '一'])
+  editor.commands.deleteRange(select('讲章正文'))
+  opensAnotherDay()
+  expect(seen()).toEqual(['不要怕', '一'])
+})
+
+test('a heading that begins like that of notes hides nothing once it is typed', () => {
+  writes('# 一\n\n# 二', '')
+  editor.commands.insertContentAt(0, { type: 'heading' })
+  types('讲章预备的意义', 1)
+  names('二', '讲章正文的意义')
+  expect(seen()).toEqual(['讲章预备的意义', '一', '讲章正文的意义'])
+})
+
+test.each([
+  ['- 信\n- 望\n- 爱', '望', '- 信！\n- 爱'],
+  ['1. 信\n   - 心\n2. 望\n3. 爱', '望', '1. 信\n   - 心！\n2. 爱'],
+  ['- 信\n- 爱', '信', '！\n\n- 爱'],
+  ['- 信\n- 爱', '爱', '- 信\n\n！'],
+])('Backspace in the emptied point splits no list: of %j without %s', (before, word, after) => {
+  writes(before, '')
+  let at = 0
+  editor.state.doc.descendants((node, position) => {
+    if (node.text === word) at = position
+  })
+  editor.commands.deleteRange({ from: at, to: at + 1 })
+  editor.commands.setTextSelection(at)
+  editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', bubbles: true }))
+  editor.commands.insertContent('！')
+  expect(writeMarkdown(editor.state.doc)).toBe(after)
 })

@@ -7,6 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { normaliseManuscript } from '../../manuscript/manuscript'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { findPlaceForSermon } from '../first-words'
+import { EmptyPoint } from './empty-point'
 import { bracketFootnotes } from './footnotes'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
@@ -96,6 +97,7 @@ export function createEditor(
       ...contentExtensions,
       placeholder,
       lastLine,
+      EmptyPoint,
       QuotationFolding,
       SermonBorder,
       Pictures,

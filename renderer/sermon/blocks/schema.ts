@@ -3,6 +3,7 @@ import Highlight from '@tiptap/extension-highlight'
 import Image from '@tiptap/extension-image'
 import { TableKit } from '@tiptap/extension-table'
 import StarterKit from '@tiptap/starter-kit'
+import { NotesEnd } from './notes-end'
 import { CustomTableCell, CustomTableHeader } from './tables/cells'
 import { NumberedDocument } from './text-number'
 import { keepLooseSigns } from './tight-marks'
@@ -10,6 +11,7 @@ import { keepLooseSigns } from './tight-marks'
 /** What a sermon is made of. All of it but colours, underlines and merged cells has a form in Markdown. */
 export const contentExtensions: Extensions = [
   NumberedDocument,
+  NotesEnd,
   StarterKit.extend({
     addExtensions() {
       return (this.parent?.() ?? []).map(keepLooseSigns)

@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { findSermonInDoc } from '../../manuscript/document-pages'
+import { keepNotesPrivate } from './notes-end'
 
 const PRIVATE = '以上是预备，除非您在“投影”里显示它，别人看不到。'
 
@@ -9,6 +10,7 @@ const PRIVATE = '以上是预备，除非您在“投影”里显示它，别人
 export const SermonBorder = Extension.create({
   name: 'sermonBorder',
   addProseMirrorPlugins: () => [
+    keepNotesPrivate(),
     new Plugin({
       props: {
         decorations: ({ doc }) => {

@@ -25,6 +25,23 @@ test.each([
     'ol(li(a)) here ul(li(b))',
   ],
   [
+    'one that goes on behind a paragraph',
+    [
+      point(1, '1.', 'a'),
+      '<p>here</p>',
+      point(1, '2.', 'b'),
+      point(1, '3.', 'c'),
+      '<p>here</p>',
+      point(1, '十二、', 'd'),
+    ],
+    'ol(li(a)) here ol2(li(b) li(c)) here ol12(li(d))',
+  ],
+  [
+    'numbers that leave some out',
+    [point(1, '16.', 'a'), point(2, '1)', 'b'), point(1, '17.', 'c'), point(1, '19.', 'd')],
+    'ol16(li(a ol(li(b))) li(c)) ol19(li(d))',
+  ],
+  [
     'points of a slide, in their frame',
     ['<div><p>title</p>', slidePoint('§', 'a'), slidePoint('•', 'b'), slidePoint('1.', 'c'), '</div>'],
     'title ul(li(a) li(b)) ol(li(c))',
@@ -36,7 +53,9 @@ test.each([
   const sketch = (element: Element): string => {
     const inner = [...element.children].map(sketch).filter(Boolean).join(' ')
     if (element.localName === 'p') return element.textContent!.trim()
-    return /^(ul|ol|li)$/.test(element.localName) ? `${element.localName}(${inner})` : inner
+    const start = (element as HTMLOListElement).getAttribute('start') ?? '1'
+    const name = element.localName + (start === '1' ? '' : start)
+    return /^(ul|ol|li)$/.test(element.localName) ? `${name}(${inner})` : inner
   }
   expect([...page.children].map(sketch).join(' ')).toBe(expected)
 })

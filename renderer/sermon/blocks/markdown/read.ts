@@ -1,12 +1,25 @@
 import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
 import type { Token } from 'markdown-it'
 import { describeAddress, manuscriptParser } from '../../../manuscript/markdown-parser'
+import { findNotesEnd, NOTES_END } from '../../../manuscript/preparation'
 import { readQuotedReference } from '../../../manuscript/quoted-reference'
 import { SEPARATOR } from './separator'
 import { widenTables } from './widen-tables'
 
 /** Reads a manuscript's body. Every line of a quotation is a paragraph of its own, so that a reference stands alone. */
 export function readMarkdown(body: string, schema: Schema): Node {
+  const lines = body.split('\n')
+  const end = findNotesEnd(lines)
+  if (end < 0) return readText(body, schema)
+  const [notes, sermon] = [lines.slice(0, end), lines.slice(end + 1)].map((part) => part.join('\n'))
+  const { content } = readText(notes, schema)
+  const last = content.lastChild!
+  const marked = last.type.create({ ...last.attrs, [NOTES_END]: true }, last.content)
+  const blocks = content.replaceChild(content.childCount - 1, marked)
+  return schema.node('doc', null, sermon.trim() ? blocks.append(readText(sermon, schema).content) : blocks)
+}
+
+function readText(body: string, schema: Schema): Node {
   const tokens = manuscriptParser.parse(widenTables(body), {})
   return new Reader(schema, tokens).readDocument()
 }

@@ -1,11 +1,17 @@
 import type { Node } from '@tiptap/pm/model'
+import { NOTES_END, NOTES_END_LINE } from '../../../manuscript/preparation'
 import { protectBlank, writeInline, writeLine } from './write-inline'
 
 /**
  * The body as Markdown. Underlines, colours and merged cells have no form there; their text stays. Nodes never change,
  * so what a key press left alone isn't written again.
  */
-export const writeMarkdown = (doc: Node): string => writeBlocks(doc.children)
+export function writeMarkdown({ children }: Node): string {
+  const end = children.findLastIndex(({ attrs }) => attrs[NOTES_END]) + 1
+  if (end === 0) return writeBlocks(children)
+  const [notes, sermon] = [children.slice(0, end), children.slice(end)].map(writeBlocks)
+  return [notes, NOTES_END_LINE, sermon].filter(Boolean).join('\n\n')
+}
 
 const written = new WeakMap<Node, string>()
 
