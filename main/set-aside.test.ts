@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
 
-const signIn = vi.hoisted(() => ({ user: null as { id: string } | null }))
+const signIn = vi.hoisted(() => ({ user: null as { id: string; email?: string } | null }))
 vi.mock('./cloud/auth', () => ({
   getKnownAuthState: () => signIn,
   getAuthState: async () => signIn,
@@ -64,6 +64,34 @@ test('changes to a cloud file wait for whoever made them, however often others e
   await last.keepLeftWork()
   expect(await last.listLeft()).toEqual([])
   expect(await (await startAs('ana')).listLeft()).toEqual(['untitled', 'easter'])
+})
+
+test('whoever gets a new id on a restored platform still finds her own work', async () => {
+  const before = await startAs('ana')
+  signIn.user = { id: 'ana', email: 'Ana@example.org' }
+  const [easter, lent] = [copyOf('easter', 'ana'), copyOf('lent', 'ana')]
+  before.noteOwner(easter)
+  await before.setAside(easter, true)
+  before.noteOwner(lent)
+  // Signed out she is still the one who wrote it.
+  signIn.user = null
+  before.noteOwner(lent)
+  before.keepUnsavedWork(lent)
+  await before.leaveUnsavedWork()
+
+  const after = await startAs('ben')
+  expect(await after.listLeft()).toEqual([])
+  signIn.user = { id: 'ana-again', email: 'ana@example.org' }
+  expect(await after.listLeft()).toEqual(['lent', 'easter'])
+})
+
+test('work in a cloud file that was left without an owner is offered to whoever had the lock', async () => {
+  await writeFile(join(userData, 'unsaved-work.json'), JSON.stringify(copyOf('lent', 'ana')))
+  expect(await (await startAs('ben')).listLeft()).toEqual([])
+  // The next one takes its place, and it waits with what was set aside.
+  await writeFile(join(userData, 'unsaved-work.json'), JSON.stringify(copyOf('untitled')))
+  for (const _start of [1, 2]) expect(await (await startAs('ben')).listLeft()).toEqual(['untitled'])
+  expect(await (await startAs('ana')).listLeft()).toEqual(['untitled', 'lent'])
 })
 
 test('a question that nobody has answered outlives the work of another run', async () => {

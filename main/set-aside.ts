@@ -4,7 +4,7 @@ import { generateId } from '../bridge/generate-id'
 import type { LeftWork, ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
 import { inTurn, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
-import { findOwner, findReader, knowReader } from './work-owner'
+import { findOwner, findOwnerOfLeft, findReader, knowReader, type Owner } from './work-owner'
 
 interface SetAside {
   readonly copy: WorkingCopy
@@ -12,7 +12,7 @@ interface SetAside {
   /** ms since 1970 */
   readonly setAsideAt: number
   /** See `noteOwner`. */
-  readonly owner?: string
+  readonly owner?: Owner
 }
 
 interface Held extends SetAside {
@@ -148,8 +148,7 @@ async function readOne(name: string): Promise<SetAside | null> {
       isFromEarlierRun: true,
     }
     if (typeof copy.mark !== 'string') return null
-    // Earlier versions named no owner.
-    return { owner: copy.cloudFile?.lock?.lockedBy.id, ...program, copy }
+    return { ...program, copy, owner: findOwnerOfLeft(program.owner, copy) }
   } catch {
     return null
   }

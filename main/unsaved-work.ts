@@ -18,7 +18,7 @@ import { pushToEditor } from './windows/current-editor'
 import { hasOpenScreens } from './windows/output-windows'
 import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
 import { readScreensOnAir, reopenScreens, type ScreensOnAir } from './windows/screens-on-air'
-import { findOwner, knowReader } from './work-owner'
+import { findOwner, findOwnerOfLeft, knowReader, type Owner } from './work-owner'
 
 /** Nobody misses more than the last second. */
 const PAUSE_MS = 400
@@ -30,7 +30,7 @@ type LeftOnDisk = RecoveredCopy & {
   readonly screens?: ScreensOnAir
   readonly phones?: LeftPhoneService
   /** See `noteOwner`. */
-  readonly owner?: string
+  readonly owner?: Owner
 }
 
 const currentPath = () => join(getUserDataPath(), 'unsaved-work.json')
@@ -166,7 +166,7 @@ export async function setLeftWorkAside(): Promise<void> {
   }
 }
 
-type OwnedWork = LeftWork & { readonly owner?: string }
+type OwnedWork = LeftWork & { readonly owner?: Owner }
 
 /** What an earlier run had to leave unsaved in the open programme. It stays until the operator has decided. */
 export async function findLeftWork(): Promise<OwnedWork | null> {
@@ -208,7 +208,7 @@ async function readLeft(): Promise<LeftOnDisk> {
     ...countdown,
     startedAt: Math.min(countdown.startedAt, now),
   }))
-  return { ...left, countdowns }
+  return { ...left, countdowns, owner: findOwnerOfLeft(left.owner, left) }
 }
 
 /** Taken back, it is this run's unsaved work from now on, and on the screens where it was. */

@@ -243,6 +243,23 @@ test('she gets the file back as soon as he has left it', async () => {
   expect(await holderOf(file)).toBe('Lydia')
 })
 
+test('a name that a colleague gives the open file comes with the lock, and after a save', async () => {
+  const file = await addService('early.qz', '早堂')
+  await opens(lydia, 'early.qz', '早堂')
+  const benRenamesTo = async (name: string) => {
+    await lydia.ask('DELETE', `${file}/lock`)
+    await ben.ask('PATCH', file, { name })
+  }
+  const reads = (name: string) => lydia.page.getByRole('banner').getByText(name).waitFor()
+  await benRenamesTo('noon.qz')
+  await wakesUp(lydia)
+  await reads('noon')
+  await benRenamesTo('late.qz')
+  await lydia.savesNextVersion('x')
+  await lydia.editor.hears('已保存为云端新版本')
+  await reads('late')
+})
+
 test('a file that is moved while it is open goes on in its new space', async () => {
   const file = await addService('moved.qz', '早堂')
   await opens(lydia, 'moved.qz', '早堂')

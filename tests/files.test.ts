@@ -9,6 +9,7 @@ import { letGo } from './support/let-go'
 import { chooseFromMenu } from './support/menu'
 import { writeProgram } from './support/sample-program'
 import { launch, Selvane } from './support/selvane'
+import { writePackage } from './support/write-package'
 
 let folder: string
 let app: Selvane
@@ -61,7 +62,9 @@ test('a file that can’t be read leaves the open programme alone and says so', 
   // The notice may have gone before a busy machine has ended the second start.
   await Promise.all([editor.hears(/^加载失败: 找不到文件/), handsOver('不见了.qz')])
   const damaged = { type: 'bible', id: 'psalm', title: '诗篇', passages: [{ reference: '诗篇 23' }] }
-  await writeProgram(at('残缺.qz'), { ...notice(''), program: [damaged as unknown as Slide] })
+  // No save of ours would write it.
+  const manifest = JSON.stringify({ ...notice(''), program: [damaged] })
+  await writePackage(at('残缺.qz'), { 'manifest.json': manifest })
   await Promise.all([editor.hears('加载失败: 第 1 项“诗篇”的经文不完整'), handsOver('残缺.qz')])
   await shows('早堂', '主日.qz')
 })

@@ -329,6 +329,8 @@ test('F7 clears the screens, F6 fills them again, and Escape goes back step by s
   await operator.press('F5')
   const projector = await operator.output()
   await projector.shows({ header: '脚前的灯 2 / 3' })
+  // A second press at once would be half of a double press, and closes nothing.
+  await new Promise((resolve) => setTimeout(resolve, 600))
   await operator.press('F5')
   await expect.poll(() => projector.page.isClosed()).toBe(true)
 })

@@ -139,11 +139,16 @@ export const files = {
   move: post(`${FILES}/move`, transfer).answers<{ readonly results: readonly TransferResult[] }>(),
 
   /** Words that somebody else has outrun don't get it: they could only keep others from the file. */
-  lock: post(`${FILE}/lock`, { deviceName: maybeText, ...ground }).answers<{
-    readonly lock: CloudFileLock
-  }>(),
-  keepLock: post(`${FILE}/lock/heartbeat`).answers<{ readonly expiresAt: string }>(),
+  lock: post(`${FILE}/lock`, { deviceName: maybeText, ...ground }).answers<
+    NamedFile & { readonly lock: CloudFileLock }
+  >(),
+  keepLock: post(`${FILE}/lock/heartbeat`).answers<NamedFile & { readonly expiresAt: string }>(),
   releaseLock: del(`${FILE}/lock`),
+}
+
+/** Whoever has a file open learns so what a colleague has called it meanwhile. An older platform doesn't tell. */
+export interface NamedFile {
+  readonly fileName?: string
 }
 
 export interface SavedVersion {

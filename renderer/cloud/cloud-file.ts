@@ -52,6 +52,16 @@ export function findOpenCloudFile(spaceId: string, fileId: string): CloudFileSes
   return currentCloudFile?.fileId === fileId && currentCloudFile.spaceId === spaceId ? currentCloudFile : null
 }
 
+/**
+ * What an answer of the platform says of an open file's name, which a colleague may have changed. One that has come since
+ * the question is newer.
+ */
+export const nameFor = (
+  opened: CloudFileSession,
+  asked: CloudFileSession,
+  fileName: string | undefined,
+): Partial<CloudFileSession> => (fileName && opened.fileName === asked.fileName ? { fileName } : {})
+
 /** What the open words have grown from, by which the platform sees whether somebody else has saved since. */
 export const groundOf = ({ version, versionId, lineage }: CloudFileSession) => ({
   ...(lineage && { lineage: [...lineage] }),

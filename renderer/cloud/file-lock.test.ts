@@ -61,7 +61,7 @@ test.each([
 
 test('a renewal needs a readable expiry, a release never fails', async () => {
   answer({ expires_at: expiresAt })
-  expect(await heartbeatCloudFileLock('s1', 'f1', 'abc')).toBe(expiresAt)
+  expect(await heartbeatCloudFileLock('s1', 'f1', 'abc')).toEqual({ expiresAt })
   answer({ expiresAt: 1749374100 })
   await expect(heartbeatCloudFileLock('s1', 'f1', 'abc')).rejects.toThrow('锁续租响应无效')
 

@@ -1,5 +1,5 @@
 import { ask, isAccepted, type PlatformFailure } from '../../bridge/platform/ask'
-import { files } from '../../bridge/platform/files'
+import { files, type NamedFile } from '../../bridge/platform/files'
 import type { CloudFileLock } from '../../bridge/records'
 import { say } from '../../bridge/say'
 import { failureOf } from '../texts/from-main'
@@ -19,8 +19,12 @@ export class CloudFileLockedError extends Error {
   }
 }
 
+export interface GrantedLock extends NamedFile {
+  readonly lock: CloudFileLock | null
+}
+
 /**
- * Takes the edit lock. Answers null when the platform's reply doesn't say who holds it or until when. With the ground of
+ * Takes the edit lock, which is null when the platform's reply doesn't say who holds it or until when. With the ground of
  * words that are open already it fails when somebody has saved newer ones.
  */
 export async function acquireCloudFileLock(
@@ -29,14 +33,15 @@ export async function acquireCloudFileLock(
   token: string,
   deviceName?: string,
   ground?: ReturnType<typeof groundOf>,
-): Promise<CloudFileLock | null> {
+): Promise<GrantedLock> {
   try {
     const wish = { ...(deviceName && { deviceName }), ...ground }
-    return normalizeCloudFileLock(await askWithToken(token, files.lock, { spaceId, fileId }, wish))
+    const reply = await askWithToken(token, files.lock, { spaceId, fileId }, wish)
+    return { lock: normalizeCloudFileLock(reply), fileName: reply.fileName }
   } catch (error) {
     const { status = 0, message, body } = error as PlatformFailure
     // An older platform grants it without a record.
-    if (status >= 200 && status < 300) return null
+    if (status >= 200 && status < 300) return { lock: null }
     const lock = status === 403 ? normalizeCloudFileLock(body) : null
     throw lock ? new CloudFileLockedError(lock, message) : error
   }
@@ -47,11 +52,12 @@ export async function heartbeatCloudFileLock(
   spaceId: string,
   fileId: string,
   token: string,
-): Promise<string> {
-  const reply = asRecord(await askWithToken(token, files.keepLock, { spaceId, fileId }))
+): Promise<NamedFile & { readonly expiresAt: string }> {
+  const answer = await askWithToken(token, files.keepLock, { spaceId, fileId })
+  const reply = asRecord(answer)
   const expiresAt = reply?.expiresAt ?? reply?.expires_at
   if (typeof expiresAt !== 'string' || !expiresAt) throw failureOf(say('lock-answer-damaged'))
-  return expiresAt
+  return { expiresAt, fileName: answer.fileName }
 }
 
 /**

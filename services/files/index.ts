@@ -221,11 +221,11 @@ function routes(platform: Platform): Router {
 
   serve(router, rows.lock, ({ params, body }, response) => {
     const { file } = accessFile(platform, response, params, 'editor')
-    return { lock: takeLock(platform, response, file, body) }
+    return { lock: takeLock(platform, response, file, body), fileName: file.name }
   })
   serve(router, rows.keepLock, ({ params }, response) => {
     const { file } = accessFile(platform, response, params, 'editor')
-    return { expiresAt: keepLock(platform, response, file) }
+    return { expiresAt: keepLock(platform, response, file), fileName: file.name }
   })
   serve(router, rows.releaseLock, ({ params }, response) => {
     const { file } = accessFile(platform, response, params, 'viewer')

@@ -2,7 +2,7 @@ import { failureCodeOf, type PlatformFailure } from '../../../bridge/platform/as
 import type { CloudFileSession } from '../../../bridge/records'
 import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
-import { findOpenCloudFile, groundOf, isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
+import { findOpenCloudFile, groundOf, isShutOut, nameFor, useCloudFileStore } from '../../cloud/cloud-file'
 import {
   acquireCloudFileLock,
   CloudFileLockedError,
@@ -28,12 +28,12 @@ export async function renewLock(): Promise<void> {
 async function keepLock(file: CloudFileSession): Promise<boolean> {
   const { spaceId, fileId } = file
   try {
-    const expiresAt = await heartbeatCloudFileLock(spaceId, fileId, await requireToken())
+    const { expiresAt, fileName } = await heartbeatCloudFileLock(spaceId, fileId, await requireToken())
     const opened = findOpenCloudFile(spaceId, fileId)
     if (!opened) return true
     useCloudFileStore.getState().setLockFailure(null)
-    if (opened.lock)
-      useCloudFileStore.getState().updateCurrentCloudFile({ lock: { ...opened.lock, expiresAt } })
+    const lock = opened.lock && { ...opened.lock, expiresAt }
+    useCloudFileStore.getState().updateCurrentCloudFile({ lock, ...nameFor(opened, file, fileName) })
     return true
   } catch (error) {
     const code = failureCodeOf(error)
@@ -54,10 +54,11 @@ export async function reclaimLock(file: CloudFileSession): Promise<boolean> {
     const token = await authAPI.getToken()
     if (!token) return true
     const deviceName = useAuthStore.getState().deviceName ?? undefined
-    const lock = await acquireCloudFileLock(spaceId, fileId, token, deviceName, groundOf(file))
-    if (findOpenCloudFile(spaceId, fileId)) {
+    const { lock, fileName } = await acquireCloudFileLock(spaceId, fileId, token, deviceName, groundOf(file))
+    const opened = findOpenCloudFile(spaceId, fileId)
+    if (opened) {
       useCloudFileStore.getState().setLockFailure(null)
-      useCloudFileStore.getState().updateCurrentCloudFile({ lock })
+      useCloudFileStore.getState().updateCurrentCloudFile({ lock, ...nameFor(opened, file, fileName) })
     } else {
       await releaseCloudFileLock(spaceId, fileId, token)
     }

@@ -14,14 +14,17 @@ interface Version {
 let platform: Map<string, Version[]>
 /** Answers get lost on the way. */
 let isBroken: boolean
+/** It knows versions by their numbers alone. */
+let isOld: boolean
 
 beforeEach(() => {
   platform = new Map([['service', [{ id: 'v1', content: 'as it was' }]]])
   isBroken = false
+  isOld = false
   vi.stubGlobal('environment', { platformApiUrl: 'https://cloud.test' })
   vi.stubGlobal('authAPI', { getToken: async () => null })
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
-    const answer = answerTo(address.split('/files/')[1].split('/'), JSON.parse(String(body)))
+    const answer = answerTo(address.split('/files/')[1].split('/'), JSON.parse(String(body ?? '{}')))
     if (isBroken) throw new TypeError('Failed to fetch')
     return answer
   })
@@ -37,17 +40,21 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-function answerTo([fileId, route]: string[], asked: Version & { lineage: string[]; version?: number }) {
+function answerTo([fileId, route]: string[], asked: Version & { lineage: string[]; baseVersion?: number }) {
   if (!route) {
     platform.set(`new${platform.size}`, [])
     return Response.json({ fileId: `new${platform.size - 1}`, version: 1 })
   }
   const versions = platform.get(fileId) ?? []
   const [newest] = versions
-  if (newest && !asked.lineage.includes(newest.id))
-    return Response.json({ error: '已有新版本', code: 'outdated' }, { status: 409 })
+  if (route === 'download') return Response.json({ version: versions.length, content: newest.content })
+  const isKnown = isOld ? asked.baseVersion === versions.length : asked.lineage.includes(newest?.id)
+  if (newest && !isKnown) return Response.json({ error: '已有新版本', code: 'outdated' }, { status: 409 })
   versions.unshift({ id: asked.id, content: asked.content })
-  return Response.json({ version: versions.length, lineage: versions.map(({ id }) => id) })
+  return Response.json({
+    version: versions.length,
+    ...(!isOld && { lineage: versions.map(({ id }) => id) }),
+  })
 }
 
 const begin = (content: string, mode: 'update-current' | 'save-as-new' = 'update-current') => ({
@@ -75,6 +82,31 @@ test('what a colleague has saved after a lost answer stays', async () => {
   isBroken = false
   platform.get('service')?.unshift({ id: 'hers', content: 'hers' })
   await expect(save('mine again')).rejects.toMatchObject({ code: 'outdated' })
+  expect(contents('service')?.[0]).toBe('hers')
+})
+
+test('an older platform takes the next save after lost answers, and none over a colleague’s', async () => {
+  isOld = true
+  const { setCurrentCloudFile, updateCurrentCloudFile } = useCloudFileStore.getState()
+  updateCurrentCloudFile({ versionId: undefined, lineage: undefined })
+  const { currentCloudFile: opened } = useCloudFileStore.getState()
+  isBroken = true
+  await expect(save('first')).rejects.toMatchObject({ code: 'no-answer' })
+  isBroken = false
+  // Words that haven't grown from it don't go over it either.
+  const { currentCloudFile: file } = useCloudFileStore.getState()
+  setCurrentCloudFile(opened)
+  await expect(save('older')).rejects.toMatchObject({ code: 'outdated' })
+  setCurrentCloudFile(file)
+  await save('second')
+  await save('third')
+  expect(contents('service')).toEqual(['third', 'second', 'first', 'as it was'])
+
+  isBroken = true
+  await expect(save('fourth')).rejects.toMatchObject({ code: 'no-answer' })
+  isBroken = false
+  platform.get('service')?.unshift({ id: 'hers', content: 'hers' })
+  await expect(save('fifth')).rejects.toMatchObject({ code: 'outdated' })
   expect(contents('service')?.[0]).toBe('hers')
 })
 

@@ -8,6 +8,7 @@ import type {
 } from '../../../bridge/records'
 import { askWithToken } from '../../cloud/ask-platform'
 import { groundOf, isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
+import { sameJson } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { noteSave } from '../files/running-saves'
 import { reclaimLock } from './reclaim-lock'
@@ -74,6 +75,22 @@ function versionBody({ id, payload, comment }: Saving) {
 }
 
 /**
+ * By the id of its save, what was sent to a platform that knows no ids and has got no answer yet. Whether it has arrived,
+ * only the newest version there can tell.
+ */
+const unheard = new Map<string, CloudProgramPayload['content']>()
+
+/** The number of the newest version, if it is what one of these saves has sent. */
+async function findArrived(
+  token: string,
+  { spaceId, fileId }: CloudFileSession,
+  saves: readonly string[],
+): Promise<number | undefined> {
+  const { version, content } = await askWithToken(token, files.download, { spaceId, fileId })
+  return saves.some((id) => unheard.has(id) && sameJson(unheard.get(id), content)) ? version : undefined
+}
+
+/**
  * Writes the next version of the programme's file, which then may get another name. Answers whether the platform was
  * restored from a backup that lacks the version before.
  */
@@ -84,8 +101,17 @@ export async function saveNextVersion(
 ): Promise<boolean> {
   const file = findFileOf(saving) ?? begun
   const place = { spaceId: file.spaceId, fileId: file.fileId }
-  const written = { ...versionBody(saving), ...groundOf(file) }
-  const { version, lineage } = await askWithToken(saving.token, files.addVersion, place, written)
+  const addTo = (ground: CloudFileSession) =>
+    askWithToken(saving.token, files.addVersion, place, { ...versionBody(saving), ...groundOf(ground) })
+  const saves = [saving.id, ...(file.lineage ?? [])]
+  if (!file.versionId) unheard.set(saving.id, saving.payload.content)
+  const { version, lineage } = await addTo(file).catch(async (error) => {
+    if (file.versionId || failureCodeOf(error) !== 'outdated') throw error
+    const arrived = await findArrived(saving.token, file, saves)
+    if (arrived === undefined) throw error
+    return addTo({ ...file, version: arrived })
+  })
+  for (const id of saves) unheard.delete(id)
   noteStored(saving.mark, saving.programme)
   noteVersion(saving, version, lineage)
   if (newName !== undefined) {
@@ -104,7 +130,7 @@ function noteVersion(saving: Saving, version: number, lineage?: readonly string[
   const later = known.slice(0, known.indexOf(saving.id))
   const news = { version, versionId: lineage?.[0], lineage: lineage ? [...later, ...lineage] : known }
   useCloudFileStore.getState().updateCurrentCloudFile(news)
-  // Saved without the lock, a colleague would see nobody and edit beside.
+  // Saved without the lock, a colleague would see nobody and edit beside. It also tells the file's name by now.
   void reclaimLock({ ...opened, ...news })
 }
 

@@ -10,7 +10,12 @@ import type { Said } from '../../../../bridge/say'
 import { askWithToken, requireToken } from '../../../cloud/ask-platform'
 import { useAuthStore } from '../../../cloud/auth'
 import { findOpenCloudFile, useCloudFileStore } from '../../../cloud/cloud-file'
-import { acquireCloudFileLock, CloudFileLockedError, releaseCloudFileLock } from '../../../cloud/file-lock'
+import {
+  acquireCloudFileLock,
+  CloudFileLockedError,
+  type GrantedLock,
+  releaseCloudFileLock,
+} from '../../../cloud/file-lock'
 import { cloudAPI } from '../../../system/cloud'
 import { putIntoWords } from '../../../texts/from-main'
 import { useQuestion } from '../../../ui/use-question'
@@ -94,14 +99,16 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
 
   /** The editor gets the programme and its edit lock, or neither. */
   const open = async (file: CloudFile, tell: Tell): Promise<LoadedProgram> => {
-    const { id: fileId, name: fileName } = file
+    const fileId = file.id
     const token = await requireToken()
     const opened = findOpenCloudFile(spaceId, fileId)
     // Somebody else may have had it while this computer slept.
     const isHeld = opened !== null && useCloudFileStore.getState().lockFailure === null
     if (!isHeld) tell('acquiringLock')
     const deviceName = useAuthStore.getState().deviceName ?? undefined
-    const lock = isHeld ? opened.lock : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
+    const { lock, fileName = file.name }: GrantedLock = isHeld
+      ? { lock: opened.lock }
+      : await acquireCloudFileLock(spaceId, fileId, token, deviceName)
     try {
       const loaded = await load(file, token, tell)
       const { program, version, lineage } = loaded
