@@ -63,6 +63,8 @@ export const bringInto = ({ min, max }: Range, value: number) => Math.min(max, M
 export const PICTURE_PIXELS = 300_000_000
 /** Of one that screens get as it is. Every camera's photo has fewer; larger ones are shown by a copy. */
 export const SHOWN_PIXELS = 64_000_000
+/** Of one that screens get whole until its copy is drawn: they stand still for a second. With more it is twenty. */
+export const AT_ONCE_PIXELS = 250_000_000
 
 /** Letters of one text. */
 export const LETTERS = {

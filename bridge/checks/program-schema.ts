@@ -38,7 +38,8 @@ const text = v.pipe(
   ),
 )
 /** In a shadow's place a longer text could stand for twenty shadows more. */
-const COLOUR = /^(?:#[\da-f]{3,8}|[a-z]{3,30}|(?:rgb|hsl|hwb|lab|lch|oklab|oklch)a?\([\w\s.,%/+-]{1,99}\))$/i
+const COLOUR =
+  /^(?:#[\da-f]{3,8}|[a-z]{3,30}|(?:rgb|hsl|hwb|lab|lch|oklab|oklch|color)a?\([\w\s.,%/+-]{1,99}\))$/i
 /** What is none leaves the usual one. */
 const colour = <Usual extends string | undefined>(usual: Usual) =>
   v.optional(

@@ -6,6 +6,8 @@ const song = { id: 'song', type: 'lyrics', title: '奇异恩典', sections: ['�
 const item = (fields: object) => ({ program: [song, { ...song, id: 'other', ...fields }] })
 const second = (data: unknown) => readProgram(data).document.program[1]
 
+const WIDE_RED = 'color(display-p3 1 0 0)'
+
 test.each<[string, object, object]>([
   [
     'a default style with gaps',
@@ -78,13 +80,13 @@ test.each<[string, object, object]>([
     {
       defaultStyle: {
         background: { type: 'color', color: 'url(x.png)', overlayColor: 'rgba(0, 0, 0, 0.5)' },
-        text: { color: 'Gold', textShadow: { color: `red${', 1px 1px 99px red'.repeat(20)}` } },
+        text: { color: WIDE_RED, textShadow: { color: `red${', 1px 1px 99px red'.repeat(20)}` } },
       },
     },
     {
       defaultStyle: {
         background: { color: undefined, overlayColor: 'rgba(0, 0, 0, 0.5)' },
-        text: { color: 'Gold', textShadow: DEFAULT_TEXT_STYLE.textShadow },
+        text: { color: WIDE_RED, textShadow: DEFAULT_TEXT_STYLE.textShadow },
       },
     },
   ],
@@ -253,6 +255,11 @@ test.each<[string, unknown, string]>([
     { program: many(20, { ...song, type: 'announcement', content: '光'.repeat(600_000) }) },
     '流程单的文字过多',
   ],
+  [
+    'a library in the place of addresses',
+    item({ type: 'image', pages: many(20, { imageUrl: `/${'x'.repeat(900_000)}` }) }),
+    '流程单的文字过多',
+  ],
   ['a year of services in one', { program: many(20_000, song) }, '流程单的项目过多'],
   ['a manuscript of one endless word', item({ type: 'sermon', manuscript: '光'.repeat(2e6) }), '的文字过多'],
   ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],
@@ -300,7 +307,11 @@ test('the fullest service that anybody holds comes in as it is', () => {
     title: '本周报告'.repeat(30),
     content: '平安'.repeat(20_000),
   }
-  const deck = { id: 'd', type: 'ppt', title: '见证', pages: many(1200, { imageUrl: '/home/ann/page.png' }) }
+  const page = {
+    imageUrl: `/home/ann/${'聚会照片/'.repeat(40)}page.png`,
+    thumbnailUrl: `data:image/jpeg;base64,${'A'.repeat(2000)}`,
+  }
+  const deck = { id: 'd', type: 'ppt', title: '见证', pages: many(1200, page) }
   const sermon = {
     ...{ id: 's', type: 'sermon', title: '光', manuscript: '神就是光。\n'.repeat(7000) },
     projectionSlides: many(400, 0).map((_, index) => ({ id: `${index}`, content: '神就是光。'.repeat(100) })),

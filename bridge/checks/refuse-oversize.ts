@@ -15,14 +15,13 @@ const MAX_LETTERS_WITH_PICTURES = 30_000_000
 export const PICTURE = /data:image\/[\w.+;=-]+;base64,[\w+/=]+/g
 const MAX_LINES = 300_000
 
-/** Addresses and drawings aren't read by anybody. */
-const WORDS: ReadonlySet<TextKind> = new Set(['line', 'page', 'pasted', 'manuscript'])
-
 /** Lists and texts of a length that no service has freeze the editor first, and then the hall. */
 export function refuseOversize(programme: unknown, refuse: (path: DataPath, what: Part) => never): void {
   if (typeof programme !== 'object' || programme === null) return
   const entries = new Map<string, number>()
   let letters = 0
+  // Counted apart: the fullest service may lie in the deepest folders.
+  let lettersOfAddresses = 0
 
   const look = (value: unknown, path: DataPath): void => {
     const name = String(path.findLast((step) => typeof step === 'string') ?? '')
@@ -31,8 +30,10 @@ export function refuseOversize(programme: unknown, refuse: (path: DataPath, what
       if (isOversizeText(value, kind)) {
         refuse(path, value.length > MAX_LETTERS_WITH_PICTURES ? 'text-and-pictures' : 'text')
       }
-      if (WORDS.has(kind)) letters += countWords(value)
-      if (letters > SUMS.letters) refuse(['program'], 'text')
+      // Hundreds of small pictures may stand in the place of addresses, each shorter than a page.
+      if (kind === 'address') lettersOfAddresses += value.replace(PICTURE, '').length
+      else if (kind !== 'drawing') letters += countWords(value)
+      if (Math.max(letters, lettersOfAddresses) > SUMS.letters) refuse(['program'], 'text')
       return
     }
     if (typeof value !== 'object' || value === null) return

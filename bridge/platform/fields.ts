@@ -33,8 +33,9 @@ export const text = pipe(atMost(LONGEST_LINE), trim(), nonEmpty())
 export const maybeText = nullish(atMost(LONGEST_LINE))
 /** A verse or a whole song, to look for others like it. */
 export const wanted = pipe(atMost(5000), trim(), nonEmpty())
+export const LONGEST_TEXT = 20_000
 /** What people write in several lines. */
-export const maybeLongText = nullish(atMost(20_000))
+export const maybeLongText = nullish(atMost(LONGEST_TEXT))
 
 const wholeNumber = pipe(number(), integer(), maxValue(Number.MAX_SAFE_INTEGER))
 export const bytes = pipe(wholeNumber, minValue(0))

@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { ImageSlide } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
 import { makeLargePicture } from '../resources/large-picture.fixture'
@@ -10,6 +10,9 @@ import { loadPackage } from './package-reader'
 import { setUpTestFolder } from './programme.fixture'
 
 const { at } = setUpTestFolder()
+
+/** So many pixels take their time on a busy computer. */
+vi.setConfig({ testTimeout: 120_000 })
 
 beforeAll(() => buildWorkerForTests('small-picture-worker'))
 
@@ -22,13 +25,33 @@ async function openWith(picture: Buffer): Promise<string> {
   return (program[0] as ImageSlide).pages[0].imageUrl
 }
 
-test('a panorama is shown by a copy that screens can read, and saved as it is', async () => {
+test('a panorama opens at once, and from then on by a copy that screens can read; it is saved as it is', async () => {
   const panorama = makeLargePicture(30_000, 2400)
-  const shown = await openWith(panorama)
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true })
+  const first = await openWith(panorama)
+  expect(await readFile(first)).toEqual(panorama)
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+
+  const shown = await vi.waitUntil(
+    async () => {
+      const next = await openWith(panorama)
+      return (await findWholeFile(next)) !== next && next
+    },
+    { timeout: 60_000, interval: 500 },
+  )
   const { width, height } = await getImageDimensions(shown)
   expect(width).toBeGreaterThan(11_520)
   expect(width / height).toBeCloseTo(12.5, 1)
   expect(await readFile(await findWholeFile(shown))).toEqual(panorama)
+})
+
+test('one that would hold the screens up for long is shown by its copy the first time, too', async () => {
+  const wall = makeLargePicture(25_000, 10_100)
+  const shown = await openWith(wall)
+  const { width, height } = await getImageDimensions(shown)
+  expect(width * height).toBeLessThan(64_000_000)
+  expect(await readFile(await findWholeFile(shown))).toEqual(wall)
 })
 
 test('a picture that nobody could read is left out of sight, and saved as it is', async () => {

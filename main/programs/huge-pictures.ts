@@ -1,9 +1,9 @@
-import { mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { PICTURE_PIXELS, SHOWN_PIXELS } from '../../bridge/checks/limits'
+import { AT_ONCE_PIXELS, PICTURE_PIXELS, SHOWN_PIXELS } from '../../bridge/checks/limits'
 import { isWithin } from '../files/is-within'
 import { countPixels } from '../resources/media-facts'
-import { drawForScreens } from '../resources/small-pictures'
+import { findCopyForScreens } from '../resources/small-pictures'
 import { getUnpackedFolder } from './unpacked-copies'
 
 const placeAside = (path: string) => join(dirname(path), 'whole', basename(path))
@@ -20,18 +20,26 @@ export async function setHugePicturesAside(extractDir: string): Promise<string[]
     const path = join(parentPath, name)
     const pixels = await countPixels(path)
     if (pixels <= SHOWN_PIXELS) continue
-    const aside = placeAside(path)
-    await mkdir(dirname(aside), { recursive: true })
-    await rename(path, aside)
     if (pixels > PICTURE_PIXELS) {
+      await setAside(path)
       await writeFile(path, '')
       unseen.push(path)
-    } else {
-      // What can't be read for a copy is shown as far as a screen can read it.
-      await drawForScreens(aside, path).catch(() => rename(aside, path))
+      continue
     }
+    // Until the copy is there, and where none can be drawn, the picture itself is shown as far as a screen can read it.
+    const copy = await findCopyForScreens(path, pixels > AT_ONCE_PIXELS).catch(() => undefined)
+    if (!copy) continue
+    const aside = await setAside(path)
+    await copyFile(copy, path).catch(() => rename(aside, path))
   }
   return unseen
+}
+
+async function setAside(path: string): Promise<string> {
+  const aside = placeAside(path)
+  await mkdir(dirname(aside), { recursive: true })
+  await rename(path, aside)
+  return aside
 }
 
 /** What a save has to take for this file. */

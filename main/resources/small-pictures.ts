@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PICTURE_PIXELS } from '../../bridge/checks/limits'
 import { checkIsFile } from '../files/check-file'
+import { calculateFileHash } from '../files/file-hash'
 import { getUserDataPath } from '../own-folders'
 import { QueryWorker } from '../workers/query-worker'
 import type { SmallPictureQuery } from './draw-small-picture'
@@ -58,8 +59,18 @@ const SCREEN_PIXELS = 7680 * 4320
 /** The format of the copies has no longer sides. */
 const LONGEST_SIDE = 16_000
 
-/** Writes a copy that screens can show at once in place of a picture of any size. Fails for what can't be read. */
-export async function drawForScreens(path: string, target: string): Promise<void> {
+/** A programme that has just opened wants its previews first. */
+const BEFORE_COPIES_MS = 15_000
+const copiesToDraw = new Map<string, SmallPictureQuery>()
+
+/**
+ * Where the copy lies that screens show in place of a picture that would hold them up. Drawing it may take a minute: who
+ * doesn't wait for it finds it when the same picture is opened again. Fails for what can't be read.
+ */
+export async function findCopyForScreens(path: string, waits: boolean): Promise<string | undefined> {
+  // By what it holds: each time a programme opens, its pictures lie somewhere else.
+  const target = join(await openFolder(), `${await calculateFileHash(path)}.screen`)
+  if (await stat(target).catch(() => undefined)) return target
   const { width, height } = await getImageDimensions(path)
   const scale = Math.min(
     Math.sqrt(SCREEN_PIXELS / (width * height)),
@@ -67,7 +78,19 @@ export async function drawForScreens(path: string, target: string): Promise<void
     1,
   )
   const [shownWidth, shownHeight] = [width, height].map((length) => Math.max(1, Math.round(length * scale)))
-  await inTurn({ path, target, width: shownWidth, height: shownHeight })
+  const query = { path, target, width: shownWidth, height: shownHeight, isForScreens: true }
+  if (waits) return inTurn(query)
+  copiesToDraw.set(target, query)
+  setTimeout(drawNextCopy, BEFORE_COPIES_MS).unref()
+  return undefined
+}
+
+/** Whoever waits for a small picture goes first. */
+function drawNextCopy(): void {
+  const [next] = copiesToDraw.values()
+  if (waiting > 0 || !next) return
+  copiesToDraw.delete(next.target)
+  inTurn(next).catch((error) => console.warn('[resources] no copy for the screens:', error))
 }
 
 async function inTurn(query: SmallPictureQuery): Promise<string> {
@@ -78,8 +101,11 @@ async function inTurn(query: SmallPictureQuery): Promise<string> {
     return (await drawn)[0]
   } finally {
     waiting -= 1
-    // What it has read stays in its memory.
-    if (waiting === 0) worker.dispose()
+    if (waiting === 0) {
+      // What it has read stays in its memory.
+      worker.dispose()
+      drawNextCopy()
+    }
   }
 }
 

@@ -29,8 +29,11 @@ const MOST_FAMILIES = 10
 function readList(name: string): string[] {
   if (!name.includes(',')) return []
   const names = name.split(',').map((part) => part.trim().replace(/^(['"])(.*)\1$/, '$2'))
-  const first = names.filter(Boolean).slice(0, MOST_FAMILIES)
-  return first.map((part) => (GENERAL_FAMILIES.includes(part) ? part : quote(part)))
+  const given = names.filter(Boolean)
+  // It says what the letters should look like where none of the others is there.
+  const general = given.slice(MOST_FAMILIES).find((part) => GENERAL_FAMILIES.includes(part))
+  const kept = [...given.slice(0, MOST_FAMILIES), ...(general ? [general] : [])]
+  return kept.map((part) => (GENERAL_FAMILIES.includes(part) ? part : quote(part)))
 }
 
 function quote(family: string): string {

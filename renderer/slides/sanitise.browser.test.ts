@@ -146,6 +146,22 @@ test('a drawing keeps the photos inside of it, and shows no mark for those that 
   expect(drawn).not.toContain('camp.jpg')
 })
 
+test('to look at a drawing loads nothing', async () => {
+  const asked: string[] = []
+  await page.route('http://church.example/**', (route) => {
+    asked.push(route.request().url())
+    return route.abort()
+  })
+  const markup = `<svg><style>@import "http://church.example/a.css"; svg { background: url(http://church.example/b.png) }</style>
+    <circle r="4" stroke="red" stroke-dasharray="1"/></svg>`
+  const drawn = await page.evaluate(async (markup) => {
+    const address = subject.svgAddress(markup)
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    return address
+  }, markup)
+  expect([drawn !== undefined, asked]).toEqual([true, []])
+})
+
 /** The beginning of a picture that says how large it is. */
 const photoOf = (width: number, height: number) => {
   const size = Buffer.alloc(8)
@@ -157,6 +173,7 @@ const photoOf = (width: number, height: number) => {
 const drawingInside = (parts: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg">${parts}</svg>`)}`
 const ENDLESS = `<rect id="p0"/>${nested((level) => `fill="url(#p${level})"`)}<rect fill="url(#p9)"/>`
+const WHOLE = 'width="100%" height="100%"'
 const BLUR = '<filter id="soft"><feGaussianBlur stdDeviation="2"/></filter>'
 
 test.each([
@@ -168,12 +185,17 @@ test.each([
   ],
   ['a photo of 400 megapixels', `<image href="${photoOf(20_000, 20_000)}"/>`, '<image'],
   ['a heap of photos', `<image href="${photoOf(6000, 4000)}"/>`.repeat(9), '<image'],
-  ['hundreds of blurs', BLUR + '<rect filter="url(#soft)"/>'.repeat(300), '<filter'],
+  ['hundreds of blurs', BLUR + `<rect ${WHOLE} filter="url(#soft)"/>`.repeat(300), '<filter'],
   ['shadows of shadows', `<rect style="filter: ${'drop-shadow(1px 1px 1px red) '.repeat(20)}"/>`, 'shadow'],
   [
     'shadows that come and go',
-    `<style>@keyframes glow { to { filter: ${'drop-shadow(1px 1px 1px red) '.repeat(9)} } } rect { animation: glow 1s }</style><rect/>`,
+    `<style>@keyframes glow { to { filter: ${'drop-shadow(1px 1px 1px red) '.repeat(9)} } } rect { animation: glow 1s }</style><rect ${WHOLE}/>`,
     'shadow',
+  ],
+  [
+    'thousands of steps in one filter',
+    `<filter id="long">${'<feColorMatrix type="hueRotate" values="9"/>'.repeat(4000)}</filter><rect ${WHOLE} filter="url(#long)"/>`,
+    '<filter',
   ],
 ])('a drawing goes without what would hold the screens up: %s', async (_name, parts, costly) => {
   const markup = `<svg>${parts}<circle r="4"/></svg>`
@@ -187,10 +209,75 @@ test.each([
 })
 
 test.each([
-  ['a background', `<rect style="background: url( ${photoOf(20_000, 20_000)})"/>`],
-  ['a rule', `<style>rect { mask-image: url("${drawingInside('<rect/>')}") }</style><rect/>`],
-])('a picture that hides in %s is never drawn', async (_name, parts) => {
-  expect(await page.evaluate((markup) => subject.svgAddress(markup), `<svg>${parts}</svg>`)).toBeUndefined()
+  ['a style', `<rect style="fill: gold; background: url( ${photoOf(20_000, 20_000)})"/>`],
+  ['a rule', `<style>rect { fill: gold; mask-image: url("${drawingInside('<rect/>')}") }</style><rect/>`],
+  ['an attribute', `<rect fill="gold" cursor="url(${photoOf(9, 9)}), auto"/>`],
+])('a picture that hides in %s is left out, and nothing else', async (_name, parts) => {
+  const drawn = await page.evaluate((markup) => subject.svgAddress(markup), `<svg>${parts}</svg>`)
+  expect(decodeURIComponent(drawn ?? '')).toMatch(/gold.*<rect|<rect.*gold/s)
+  expect(decodeURIComponent(drawn ?? '')).not.toContain('url(')
+})
+
+const SHEET = '<rect width="400" height="400" fill="#013"'
+const scatter = (count: number, attributes: string) =>
+  Array.from(
+    { length: count },
+    (_, n) => `<circle cx="${(n * 37) % 400}" cy="${(n * 91) % 400}" r="${2 + (n % 7)}" ${attributes}/>`,
+  ).join('')
+const TORN =
+  '<filter id="torn"><feTurbulence baseFrequency=".02"/><feDisplacementMap in="SourceGraphic" scale="9"/></filter>'
+const CARD = `<filter id="card" x="46" y="50" width="48" height="48" filterUnits="userSpaceOnUse"><feFlood flood-opacity="0" result="none"/>
+  <feColorMatrix in="SourceAlpha" values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 127 0"/><feOffset dy="4"/><feGaussianBlur stdDeviation="2"/>
+  <feBlend in2="none" result="shadow"/><feBlend in="SourceGraphic" in2="shadow"/></filter>`
+
+test.each([
+  ['a sky of soft lights', BLUR + scatter(1500, 'filter="url(#soft)"')],
+  [
+    'a torn edge among lights',
+    `${BLUR}${TORN}${scatter(150, 'filter="url(#soft)"')}<path d="M100 180h200v40h-200z" filter="url(#torn)"/>`,
+  ],
+  [
+    'twinkling stars',
+    `<style>.star { animation: twinkle 2s infinite } @keyframes twinkle { from { filter: drop-shadow(0 0 3px rgb(255, 255, 255)) } 50% { filter: none }
+      to { filter: drop-shadow(0 0 3px #fff) brightness(1.2) } }</style>${scatter(500, 'class="star"')}`,
+  ],
+  [
+    'cards with shadows',
+    CARD + '<g filter="url(#card)"><rect x="50" y="50" width="40" height="40"/></g>'.repeat(400),
+  ],
+  [
+    'a map',
+    `<g fill="none" stroke="#fff" stroke-dasharray="4 2">${'<path d="M9 9L60 80L90 20"/>'.repeat(9000)}</g>`,
+  ],
+  ['a traced photo', scatter(25_000, 'fill-opacity=".5"')],
+  ['a colour run of a thousand steps', `${SHEET} fill-opacity=".01"/>`.repeat(1000)],
+  ['shades laid over each other', `${SHEET} style="mix-blend-mode: multiply"/>`.repeat(300)],
+  ['a page of text', `<text y="20">${'起初，神创造天地。'.repeat(900)}</text>`],
+])('a drawing is drawn as it is: %s', async (_name, parts) => {
+  const markup = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 400">${SHEET}/>${parts}</svg>`
+  const [drawn, sameInXml] = await page.evaluate((markup) => {
+    const own = document.createElement('div')
+    own.innerHTML = markup
+    const sameInXml = new XMLSerializer().serializeToString(own.firstElementChild!)
+    return [subject.svgAddress(markup), `data:image/svg+xml,${sameInXml}`]
+  }, markup)
+  expect(decodeURIComponent(drawn ?? '') === sameInXml).toBe(true)
+  expect(await page.locator('iframe').count()).toBe(0)
+})
+
+test.each([
+  [
+    'millions of dashes',
+    '<circle cx="200" cy="200" r="199" stroke="#fff" stroke-dasharray=".01"/>'.repeat(50),
+  ],
+  ['dashes by a group', `<g stroke="#fff" stroke-dasharray=".01">${'<circle r="199"/>'.repeat(50)}</g>`],
+  ['a library of letters', `<text y="99">${'光a'.repeat(1_000_000)}</text>`],
+  ['thousands of blended sheets', `${SHEET} style="mix-blend-mode: hue"/>`.repeat(5000)],
+  ['thousands of see-through sheets', `${SHEET} fill-opacity=".01"/>`.repeat(12_000)],
+  ['thousands of see-through groups', `<g opacity=".9">${SHEET}/></g>`.repeat(5000)],
+])('a drawing that would hold the screens up is none: %s', async (_name, parts) => {
+  const markup = `<svg viewBox="0 0 400 400">${parts}</svg>`
+  expect(await page.evaluate((markup) => subject.svgAddress(markup), markup)).toBeUndefined()
 })
 
 test('snow, a glow, a photo and a drawing inside are drawn as they are', async () => {

@@ -2,7 +2,14 @@ import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { bringInto, RANGES } from '../../bridge/checks/limits'
 import { inkOn } from '../program/contrast'
 import { escapeHtml } from '../program/scripture-html'
-import { countParts, isOwnPart, isReadable, MOST_PARTS, simplify } from './drawing-size'
+import {
+  countParts,
+  isOwnPart,
+  isReadable,
+  leaveOutHiddenPictures,
+  MOST_PARTS,
+  simplify,
+} from './drawing-size'
 import { isHeavyMarkup } from './markup-weight'
 import { countPixels, readDataAddress } from './picture-inside'
 
@@ -72,7 +79,17 @@ function isHtmlElement(name: string): boolean {
  * The address of a drawing, with its animations but without scripts or HTML inside it. As part of the page its style
  * rules would hold for everything around it, and could turn a whole screen black; a picture keeps them to itself.
  */
-export const svgAddress = (markup: string): string | undefined => readDrawing(markup)?.address
+export function svgAddress(markup: string): string | undefined {
+  if (!drawings.has(markup)) {
+    const [oldest] = drawings.keys()
+    if (drawings.size === MOST_DRAWINGS) drawings.delete(oldest)
+    drawings.set(markup, readDrawing(markup)?.address)
+  }
+  return drawings.get(markup)
+}
+/** The same one stands on page after page, and a large one takes long to be read. */
+const drawings = new Map<string, string | undefined>()
+const MOST_DRAWINGS = 10
 
 /** As many take as long to be read as one part of a drawing to be drawn. */
 const PIXELS_OF_PART = 2000
@@ -84,7 +101,7 @@ interface Picture {
 }
 
 /** Nothing for what is no drawing, and for one that would hold the screens up. */
-function readDrawing(markup: string): Picture | undefined {
+function readDrawing(markup: string, few = MOST_PARTS): Picture | undefined {
   if (!isReadable(markup)) return undefined
   svgPurifier ??= createPurifier(window)
   const drawing = svgPurifier
@@ -103,10 +120,11 @@ function readDrawing(markup: string): Picture | undefined {
     // Drawing programs link photos by where they lay. Here nothing is there, and the browser's mark for that would be shown.
     else element.remove()
   }
-  let parts = countParts(drawing, inside)
+  leaveOutHiddenPictures(drawing)
+  let parts = countParts(drawing, inside, few)
   if (parts > MOST_PARTS) {
-    simplify(drawing)
-    parts = countParts(drawing, new Map())
+    if (!simplify(drawing)) return undefined
+    parts = countParts(drawing, new Map(), few)
   }
   if (parts > MOST_PARTS) return undefined
   const address = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
@@ -119,7 +137,9 @@ function readPicture(address: string): Picture | undefined {
   if (!file) return undefined
   const pixels = countPixels(file)
   if (pixels !== undefined) return { address, parts: pixels / PIXELS_OF_PART }
-  return /^\s*data:image\/svg/i.test(address) ? readDrawing(new TextDecoder().decode(file)) : undefined
+  if (!/^\s*data:image\/svg/i.test(address)) return undefined
+  // There may be several, whose parts are added up.
+  return readDrawing(new TextDecoder().decode(file), MOST_PARTS / 10)
 }
 
 function createPagePurifier(): DOMPurify {

@@ -2,6 +2,7 @@ import { CloudUploadOutlined } from '@ant-design/icons'
 import { App, Form, Input, Modal, Progress, Radio } from 'antd'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { LONGEST_TEXT } from '../../../bridge/platform/fields'
 import { useAuthStore } from '../../cloud/auth'
 import { isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
@@ -166,7 +167,11 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
           <Input maxLength={120} suffix=".qz" disabled={isSaving || mode === 'update-current'} />
         </Form.Item>
         <Form.Item name="comment" label={t('saveToCloud.versionComment')}>
-          <Input.TextArea rows={2} placeholder={t('saveToCloud.commentPlaceholder')} />
+          <Input.TextArea
+            rows={2}
+            maxLength={LONGEST_TEXT}
+            placeholder={t('saveToCloud.commentPlaceholder')}
+          />
         </Form.Item>
       </Form>
       {isSaving && (
