@@ -46,6 +46,9 @@ export function WorkingCopies(): null {
       // The screens have shown it all the time.
       resumeHall(copy.hall)
       goOnEditing(copy)
+      // It may have made room for a programme that couldn't be drawn, and nobody is to be asked about it twice.
+      workingCopy.keep(readWorkingCopy())
+      void workingCopy.forgetSetAside(copy.mark)
     }
     const start = async () => {
       const copy = await workingCopy.recover()
