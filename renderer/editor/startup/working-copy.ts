@@ -23,6 +23,9 @@ const PAUSE = 500
 /** After a rest: the key that was pressed comes first. */
 const SHORT_PAUSE = 50
 
+/** This page knows what the one before it had. */
+let hasAsked = false
+
 /**
  * The programme lives in this page. Should the page crash in the middle of a service, its successor goes on with the
  * same programme at the same place, with everything that wasn't saved yet. When the program itself ended, the operator
@@ -51,7 +54,9 @@ export function WorkingCopies(): null {
       void workingCopy.forgetSetAside(copy.mark)
     }
     const start = async () => {
-      const copy = await workingCopy.recover()
+      const copy = await workingCopy.recover().finally(() => {
+        hasAsked = true
+      })
       if (copy && copy.document.program.length > 0) goOnWithoutWelcome()
       // A file that was handed over meanwhile is what the operator wants to see.
       if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
@@ -80,6 +85,8 @@ function startKeeping(): () => void {
   const keep = () => {
     clearTimeout(timer)
     timer = undefined
+    // The empty programme of a page that still starts must not take the place of what the page before has left.
+    if (!hasAsked) return keepSoon()
     // What couldn't be drawn is kept nowhere else: the empty programme behind the question must not replace it.
     if (useFileState.getState().unsavedWork.some(({ isLeft }) => !isLeft)) return
     const copy = readWorkingCopy()
