@@ -50,6 +50,8 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
   keepLeft: keepLeftWork,
   setAside: ({ sender }, copy, isOffered) => {
+    // Its newest change may not have been told yet.
+    noteOwner(copy)
     if (copies.get(sender)?.mark === copy.mark) {
       copies.set(sender, copy)
       keepLastWords(copy)
