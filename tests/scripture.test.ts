@@ -71,20 +71,25 @@ test('each passage names the version of its words, whichever is chosen afterward
 })
 
 test('a chosen Bible stays chosen after another card and the next start, and a verse deleted again is no lost work', async () => {
-  let picker = new ScripturePicker(await app.editor())
-  await picker.choosesVersion('King James Version')
-  await picker.editor.getByRole('tab', { name: '诗歌' }).click()
-  await picker.editor.getByRole('tab', { name: '圣经' }).click()
-  await picker.typesReferences('John 3:16')
-  await picker.editor.getByText('For God so loved the world').first().waitFor()
-  await picker.removes('John 3:16')
-  await picker.editor.keyboard.press('Control+n')
-  await picker.editor.getByText('流程单为空').waitFor()
+  // Nothing is left here that the next start would have to ask about.
+  let fresh = await Selvane.startSignedIn()
+  try {
+    let picker = new ScripturePicker(await fresh.editor())
+    await picker.choosesVersion('King James Version')
+    await picker.editor.getByRole('tab', { name: '诗歌' }).click()
+    await picker.editor.getByRole('tab', { name: '圣经' }).click()
+    await picker.typesReferences('John 3:16')
+    await picker.editor.getByText('For God so loved the world').first().waitFor()
+    await picker.removes('John 3:16')
+    await picker.editor.keyboard.press('Control+n')
+    await picker.editor.getByText('流程单为空').waitFor()
 
-  app = await app.restart()
-  picker = new ScripturePicker(await app.editor())
-  // A question about lost work would lie over it.
-  await picker.typesReferences('约 3:16')
-  expect(await picker.gathered()).toEqual(['John 3:16'])
-  expect(await picker.editor.getByRole('dialog').count()).toBe(0)
+    fresh = await fresh.restart()
+    picker = new ScripturePicker(await fresh.editor())
+    await picker.typesReferences('约 3:16')
+    expect(await picker.gathered()).toEqual(['John 3:16'])
+    expect(await picker.editor.evaluate(() => workingCopy.listLeft())).toEqual([])
+  } finally {
+    await fresh.dispose()
+  }
 })

@@ -159,7 +159,9 @@ const isAtSecondPage = async () => {
 
 test('after the editor’s page has died the hall is where it was, and the next key turns from there', async () => {
   await isAtSecondPage()
-  await operator.isSafeFromCrashes('晨歌第二节')
+  await expect
+    .poll(() => editor.page.evaluate(async () => (await workingCopy.recover())?.hall?.slide))
+    .toMatchObject({ title: '晨歌', currentSection: 1 })
   await app.losesEditorPage()
   editor = await EditorPage.of(app)
   operator = await Operator.sitsDownAt(app)

@@ -437,8 +437,12 @@ export class Selvane {
   /** The editor's page as a screen reader has it. */
   async describeEditor(): Promise<string> {
     const editor = this.pages.find((page) => page.url().endsWith('/editor.html'))
-    const page = await editor?.locator('body').ariaSnapshot({ timeout: 5000 }).catch(String)
-    return page ?? 'nothing'
+    if (!editor) return 'nothing'
+    const page = await editor.locator('body').ariaSnapshot({ timeout: 5000 }).catch(String)
+    // What nobody has waited for is often the reason.
+    const notices = await editor.evaluate(() => globalThis.notices).catch(String)
+    const age = await editor.evaluate(() => performance.now()).catch(String)
+    return `${page}\nfor ${age} ms, and had said ${JSON.stringify(notices)}`
   }
 
   async restart(args?: readonly string[]): Promise<Selvane> {

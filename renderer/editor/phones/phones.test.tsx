@@ -51,7 +51,11 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
 })
-afterEach(closeEditor)
+afterEach(async () => {
+  // What a phone has asked for is projected a moment later, and would reach the next test's programme.
+  await new Promise((resolve) => setTimeout(resolve, 0))
+  await closeEditor()
+})
 
 function Phones() {
   useSyncControl()
