@@ -33,9 +33,10 @@ let programs: Promise<Map<ProgramMark, Held>> | undefined
 
 /**
  * Keeps a programme whose place another one has taken. One that is offered has something that no file holds: it stays,
- * however often the app ends, until somebody has it back or gives it up.
+ * however often the app ends, until somebody has it back or gives it up. `ownCopy` is the file in which it lay while it
+ * was open.
  */
-export async function setAside(copy: WorkingCopy, isOffered: boolean): Promise<void> {
+export async function setAside(copy: WorkingCopy, isOffered: boolean, ownCopy?: string): Promise<void> {
   const held = await readHeld()
   const owner = copy.cloudFile ? (findOwner(copy.mark) ?? held.get(copy.mark)?.owner) : undefined
   const program: SetAside = { copy, isOffered, setAsideAt: Date.now(), owner }
@@ -51,12 +52,19 @@ export async function setAside(copy: WorkingCopy, isOffered: boolean): Promise<v
     await inTurn(fileOf(copy.mark), async () => {
       // It may be in the editor again by now.
       if (held.get(copy.mark)?.copy !== copy) return
-      await writeBeside(fileOf(copy.mark), (file) => file.writeFile(JSON.stringify(program)))
+      const write = () => writeBeside(fileOf(copy.mark), (file) => file.writeFile(JSON.stringify(program)))
+      // A full disk has no room for a second copy of its words, and the first one makes room for the next programme.
+      await write().catch(async (error) => {
+        if (ownCopy && (await readMark(ownCopy)) === copy.mark) await rename(ownCopy, fileOf(copy.mark))
+        throw error
+      })
     })
   } catch (error) {
     console.error('未保存内容的备份失败:', error)
   }
 }
+
+const readMark = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8')).mark
 
 /** Takes in the file that an earlier run has left, as it is: a full disk has no room for another copy. */
 export async function takeIntoSetAside(path: string, left: Omit<SetAside, 'isOffered'>): Promise<void> {

@@ -8,8 +8,10 @@ import { setDataFolders } from './own-folders'
 import { setAside } from './set-aside'
 import {
   findLeftWork,
+  keepLastWords,
   keepScreensOnAir,
   keepUnsavedWork,
+  makeRoom,
   setLeftWorkAside,
   settleLeftWork,
 } from './unsaved-work'
@@ -19,7 +21,8 @@ const disk = vi.hoisted(() => ({ isFull: false }))
 vi.mock('./files/replace-safely', async (importOriginal) => {
   const original = await importOriginal<typeof import('./files/replace-safely')>()
   const writeBeside: typeof original.writeBeside = async (path, write) => {
-    if (disk.isFull && existsSync(path)) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+    if (disk.isFull && (existsSync(path) || path.includes('set-aside')))
+      throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
     return original.writeBeside(path, write)
   }
   return { ...original, writeBeside }
@@ -87,6 +90,27 @@ test('on a full disk no older copy outlives a save', async () => {
   disk.isFull = true
   keep('saved', false)
   await vi.waitFor(async () => expect(await kept()).toContain('saved'))
+  await rm(userData, { recursive: true })
+})
+
+test('on a full disk the words of a programme outlive the next one', async () => {
+  const userData = await mkdtemp(join(tmpdir(), 'unsaved-'))
+  setDataFolders({ userData })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const written = {
+    ...{ mark: 'easter', isDirty: true, filePath: null, cloudFile: null },
+    document: { program: [{ title: 'He is risen' }] },
+  } as unknown as WorkingCopy
+  disk.isFull = false
+  keepUnsavedWork(written)
+  await vi.waitFor(() => expect(existsSync(join(userData, 'unsaved-work.json'))).toBe(true))
+  disk.isFull = true
+  keepLastWords(written)
+  const kept = makeRoom(written, true)
+  keepUnsavedWork({ ...written, mark: 'next', isDirty: false, document: { program: [] } } as never)
+  await kept
+  await vi.waitFor(() => expect(existsSync(join(userData, 'unsaved-work.json'))).toBe(false))
+  expect(await readFile(join(userData, 'set-aside/easter.json'), 'utf8')).toContain('He is risen')
   await rm(userData, { recursive: true })
 })
 

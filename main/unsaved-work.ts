@@ -7,7 +7,14 @@ import { say } from '../bridge/say'
 import { explainFileError } from './files/file-errors'
 import { inTurn, whenWritten, writeBeside } from './files/replace-safely'
 import { getUserDataPath } from './own-folders'
-import { findSetAside, forgetSetAside, listLeftAside, noteOffer, takeIntoSetAside } from './set-aside'
+import {
+  findSetAside,
+  forgetSetAside,
+  listLeftAside,
+  noteOffer,
+  setAside,
+  takeIntoSetAside,
+} from './set-aside'
 import {
   isPhoneServiceRunning,
   type LeftPhoneService,
@@ -81,6 +88,12 @@ export function keepUnsavedWork(copy: WorkingCopy): void {
 export function keepLastWords(copy: WorkingCopy): void {
   keepUnsavedWork(copy)
   void writeUnsavedWork()
+}
+
+/** For a programme whose place another one takes: that one's copy waits until the words of this one are safe. */
+export function makeRoom(copy: WorkingCopy, isOffered: boolean): Promise<void> {
+  const kept = setAside(copy, isOffered, currentPath())
+  return inTurn(currentPath(), () => kept)
 }
 
 /**

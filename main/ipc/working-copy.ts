@@ -4,8 +4,15 @@ import type { RecoveredCopy, WorkingCopy } from '../../bridge/records'
 import { noteHeldFile } from '../cloud/open-file-lock'
 import { noteOpenProgram } from '../open-program'
 import { tellMissingMedia } from '../programs/package-reader'
-import { findSetAside, forgetSetAside, listSetAside, setAside } from '../set-aside'
-import { keepLastWords, keepLeftWork, keepUnsavedWork, listLeftWork, settleLeftWork } from '../unsaved-work'
+import { findSetAside, forgetSetAside, listSetAside } from '../set-aside'
+import {
+  keepLastWords,
+  keepLeftWork,
+  keepUnsavedWork,
+  listLeftWork,
+  makeRoom,
+  settleLeftWork,
+} from '../unsaved-work'
 import { pushToEditor } from '../windows/current-editor'
 import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
@@ -56,7 +63,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
       copies.set(sender, copy)
       keepLastWords(copy)
     }
-    void setAside(copy, isOffered)
+    void makeRoom(copy, isOffered)
   },
   listSetAside,
   findSetAside: async (_page, mark) => withCountdowns(await findSetAside(mark)),
