@@ -81,9 +81,11 @@ export async function findCopyForScreens(path: string, waits: boolean): Promise<
   const query = { path, target, width: shownWidth, height: shownHeight, isForScreens: true }
   if (waits) return inTurn(query)
   copiesToDraw.set(target, query)
-  setTimeout(drawNextCopy, BEFORE_COPIES_MS).unref()
+  drawNextCopySoon()
   return undefined
 }
+
+const drawNextCopySoon = () => setTimeout(drawNextCopy, BEFORE_COPIES_MS).unref()
 
 /** Whoever waits for a small picture goes first. */
 function drawNextCopy(): void {
@@ -104,7 +106,7 @@ async function inTurn(query: SmallPictureQuery): Promise<string> {
     if (waiting === 0) {
       // What it has read stays in its memory.
       worker.dispose()
-      drawNextCopy()
+      drawNextCopySoon()
     }
   }
 }

@@ -41,7 +41,7 @@ function findFirstLine(doc: Node): Selection {
  */
 export function findPlaceForSermon({ doc, selection }: EditorState, { content }: Slice): number | undefined {
   const start = findSermonInDoc(doc)
-  const heading = start ? doc.nodeAt(start) : null
+  const heading = start && start < doc.content.size ? doc.nodeAt(start) : null
   const hasLines = content.textBetween(0, content.size, '\n', '\n').trim().includes('\n')
   if (!start || !heading || !hasLines || hasOwnText() || !selection.eq(findFirstLine(doc))) return undefined
   // It brings its own notes.

@@ -552,6 +552,23 @@ test.each<[name: string, change: () => void, sermon?: string[], line?: string]>(
     ['一'],
   ],
   [
+    'both have other names, and the cursor in one of them takes away the line above it',
+    () => {
+      names('讲章预备', '马可五章')
+      editor.commands.setTextSelection(select('不要怕').from + 1)
+      editor.commands.deleteRange({ from: select('不要怕').from - 1, to: select('不要怕').from })
+    },
+  ],
+  [
+    'they are taken back, and changed again',
+    () => {
+      names('讲章预备', '马可五章')
+      while (editor.can().undo()) editor.commands.undo()
+      names('讲章正文', '不要怕')
+      names('讲章预备', '马可五章')
+    },
+  ],
+  [
     'the whole sermon is deleted',
     () => {
       editor.commands.deleteRange({ from: select('不要怕').from, to: editor.state.doc.content.size })
@@ -604,6 +621,20 @@ test('a copied manuscript keeps its notes private, and a single note hides nothi
   editor.commands.focus('end')
   editor.view.pasteHTML(part)
   expect(seen()).toEqual(['零', '', '不要怕', '一'])
+})
+
+test('a sermon is seen that takes the place of notes alone, and one that begins with a list', () => {
+  writes(NOTES, '')
+  editor.commands.selectAll()
+  editor.view.pasteText('# 一\n\n阿\n\n# 二')
+  expect(seen()).toEqual(['一', '二'])
+  writes(`${NOTES}\n\n---\n\n阿们\n\n# 一`, '')
+  editor
+    .chain()
+    .setTextSelection(select('阿们').from + 1)
+    .toggleBulletList()
+    .run()
+  expect(readSermon(useSermon.getState().body)).toBe('- 阿们\n\n# 一')
 })
 
 test('an undo brings the headings back, and a sermon without notes may lose them', () => {

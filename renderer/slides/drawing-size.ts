@@ -21,6 +21,8 @@ const WHOLE_LAYER = 40
 const ANY_EFFECT = 1 / 25
 /** A few are drawn along with their line. The more there are, the more each has to be told from the others. */
 const countDashes = (dashes: number) => Math.min(dashes ** 2 / 1000, 2 * dashes)
+/** On a straight line they are nothing but more lines. */
+const countDashesOfLine = (dashes: number) => dashes / 50
 /** Each step of a filter goes through those before it again. */
 const countSteps = (steps: number) => steps ** 2 / 6
 
@@ -148,7 +150,8 @@ function countSurface(element: Element, surface: Surface): number {
   // Each letter is a shape of its own.
   const letters = element.localName === 'text' ? (element.textContent ?? '').length : 0
   const whole = surface.isLayer ? WHOLE_LAYER : IS_SHAPE.test(element.localName) ? WHOLE_SHAPE : 0
-  return whole * shareOf(surface) + countDashes(surface.dashes) + letters
+  const dashes = element.localName === 'line' ? countDashesOfLine : countDashes
+  return whole * shareOf(surface) + dashes(surface.dashes) + letters
 }
 
 /** How much of the drawing is taken up, with what reaches beyond the shape. */

@@ -164,7 +164,8 @@ function keepClear(
   obstacles: readonly HTMLElement[],
   largest: number,
 ): void {
-  const { height } = layer.getBoundingClientRect()
+  const { left, width, height } = layer.getBoundingClientRect()
+  const middle = left + width / 2
   let room = findRoom(layer)
   let size = largest
   for (const _ of obstacles) {
@@ -180,7 +181,8 @@ function keepClear(
       size = drawAsLarge(blocks, size, fits)
       fits()
     }
-    if (size < SMALLEST_BESIDE_WIDGET * largest) {
+    const isBeside = covering.right < middle || covering.left > middle
+    if (isBeside && size < SMALLEST_BESIDE_WIDGET * largest) {
       for (const { style } of blocks) style.translate = ''
       draw(blocks, largest)
       return

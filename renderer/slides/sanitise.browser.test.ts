@@ -249,6 +249,7 @@ test.each([
     'a map',
     `<g fill="none" stroke="#fff" stroke-dasharray="4 2">${'<path d="M9 9L60 80L90 20"/>'.repeat(9000)}</g>`,
   ],
+  ['dotted lines', `<g stroke="#fff" stroke-dasharray=".3 .5">${'<line x2="400" y2="9"/>'.repeat(90)}</g>`],
   ['a traced photo', scatter(25_000, 'fill-opacity=".5"')],
   ['a colour run of a thousand steps', `${SHEET} fill-opacity=".01"/>`.repeat(1000)],
   ['shades laid over each other', `${SHEET} style="mix-blend-mode: multiply"/>`.repeat(300)],

@@ -40,8 +40,9 @@ export const keepNotesPrivate = () =>
     state: {
       init: () => false,
       apply: (tr, wereMeant, _before, state) =>
-        (isMarked(tr.doc) || hasNotesHeading(tr.doc)) &&
-        (wereMeant || tr.getMeta('preventUpdate') === true || !isInHeading(state)),
+        isMarked(tr.doc) ||
+        (hasNotesHeading(tr.doc) &&
+          (wereMeant || tr.getMeta('preventUpdate') === true || !isInHeading(state))),
     },
     appendTransaction(transactions, before, state) {
       const isEdit =
@@ -84,7 +85,7 @@ function followEnd(
   const isReplaced = mapping.mapResult(end).deletedAcross || !doc.children.some((block) => notes.has(block))
   if (!isReplaced) return toGap(doc, mapping.map(end))
   // Another text was put over the end. A note that is still there was only passed by its neighbour, unless it was moved.
-  let place = toGap(doc, mapping.map(end, -1))
+  let place = toGap(doc, mapping.map(Math.max(end - 1, 0), -1))
   const moved = selection.$head.depth > 0 ? selection.$head.node(1) : undefined
   doc.forEach((block, position) => {
     if (position >= place && notes.has(block) && block !== moved) place = position + block.nodeSize
@@ -96,16 +97,18 @@ function followEnd(
 function toGap(doc: Node, position: number): number {
   const place = doc.resolve(position)
   if (place.depth === 0) return position
-  return position === place.start(1) ? place.before(1) : place.after(1)
+  const isAtStart = !hasWords(doc, place.start(1), position)
+  return isAtStart ? place.before(1) : place.after(1)
 }
 
 /** Whether a heading tells another end than before, and is to be believed. */
 function isSaidAnew(named: number, end: number, before: EditorState, state: EditorState): boolean {
-  // Notes that had no end yet get one.
-  if (findSermonInDoc(before.doc) === Number.POSITIVE_INFINITY && !isMarked(before.doc)) return true
-  // The sermon's own heading was written anew, at the end of the notes or further down. It never shows any of them.
   const heading = state.doc.nodeAt(Math.min(named, state.doc.content.size))
   const isOfSermon = heading !== null && isSermonHeading(readHeading(heading))
+  // Notes that had no end yet get one.
+  const hadNoEnd = findSermonInDoc(before.doc) === Number.POSITIVE_INFINITY
+  if (hadNoEnd && (isOfSermon || !isMarked(before.doc))) return true
+  // The sermon's own heading was written anew, at the end of the notes or further down. It never shows any of them.
   return isOfSermon && !isInHeading(state) && !hasWords(state.doc, named + heading.nodeSize, end)
 }
 
