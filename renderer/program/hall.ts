@@ -71,7 +71,8 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
   const { program, currentIndex, hall } = state
   const isShowable = (index: number) => index in program && !isPlaceholder(program[index])
   if (isShowable(currentIndex)) return hallAt(state)
-  if (hall?.slide && !hall.isDark) return takeFinishedEdit(hall, state)
+  if (hall?.slide && !hall.isDark)
+    return state.isFollowed ? followChanges(hall, state) : takeFinishedEdit(hall, state)
   const place = getHallIndex(state)
   // Nobody has seen what became of it meanwhile.
   if (place >= 0) return hallAt({ ...state, currentIndex: place })

@@ -222,6 +222,7 @@ function findPageToJoin(areOthersOpen: boolean): Hall | undefined {
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
+  origins.delete(id)
   const hall = findPageToJoin(hasScreens())
   if (hall) await fillWindows([id], hall)
 }
@@ -307,8 +308,13 @@ export function resumeHall(hall: Hall | null = null): void {
 
 /** Meanwhile windows are still listed under names that they no longer have. */
 let renaming: Promise<void> | undefined
+/** By its name now: the output that a window was opened as. */
+const origins = new Map<string, string>()
 
 function rename(names: Readonly<Record<string, string>>): Promise<void> {
+  const renamed = Object.entries(names).map(([before, now]) => [now, origins.get(before) ?? before] as const)
+  for (const before of Object.keys(names)) origins.delete(before)
+  for (const [now, origin] of renamed) origins.set(now, origin)
   renaming = openOutputs.rename(names).finally(() => {
     renaming = undefined
   })
@@ -325,7 +331,7 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const { places, availableDisplays } = outputs()
   const windows = liveOutputs().flatMap((id) => (id in places ? { id, displayId: places[id] } : []))
   const connected = new Set(availableDisplays.map(({ id }) => id))
-  const names = findSuccessors(windows, programme(), { isNewProgram, connected, places })
+  const names = findSuccessors(windows, programme(), { isNewProgram, connected, origins })
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
   if (renamed.length > 0) await rename(names)

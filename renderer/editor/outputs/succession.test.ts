@@ -15,7 +15,16 @@ test.each([
   const names = findSuccessors(windows, plan, {
     isNewProgram: true,
     connected: new Set([0, 1, 2]),
-    places: { Hall: 1, Stage: 2 },
+    origins: new Map([
+      [hall, 'Hall'],
+      [stage, 'Stage'],
+    ]),
   })
   expect(windows.map(({ id }) => names[id] ?? id)).toEqual(['Hall', 'Stage'])
+})
+
+test('the hall’s window stays what it is beside an output that was only tried there once', () => {
+  const windows = [{ id: '__default__', displayId: 1 }]
+  const plan = { profiles: [output('Stage')], displayAssignments: {} }
+  expect(findSuccessors(windows, plan, { isNewProgram: true, connected: new Set([1]) })).toEqual({})
 })

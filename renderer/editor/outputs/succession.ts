@@ -13,8 +13,8 @@ export const isPlainWindow = (id: string) => id.startsWith('__display_')
 interface Circumstances {
   readonly isNewProgram: boolean
   readonly connected: ReadonlySet<number>
-  /** where each output was last, also one that has gone since */
-  readonly places?: Readonly<Record<string, number>>
+  /** by its name now: the output that a window was opened as, before another programme renamed it */
+  readonly origins?: ReadonlyMap<string, string>
 }
 
 /**
@@ -25,7 +25,7 @@ interface Circumstances {
 export function findSuccessors(
   windows: readonly OpenWindow[],
   plan: OutputPlan,
-  { isNewProgram, connected, places = {} }: Circumstances,
+  { isNewProgram, connected, origins }: Circumstances,
 ): Readonly<Record<string, string>> {
   const { displayAssignments } = plan
   const ids = getOutputIds(plan)
@@ -45,7 +45,7 @@ export function findSuccessors(
   settle(({ displayId }) => ownersOf(displayId).find((owner) => !isTaken(owner)))
   // It was here before: deleted by mistake perhaps, or in the same service from another file.
   const isLost = (id: string) => isOwn(id) && !isTaken(id) && !connected.has(displayAssignments[id])
-  settle(({ displayId }) => ids.find((id) => isLost(id) && places[id] === displayId))
+  settle(({ id }) => [origins?.get(id) ?? id].find(isLost))
   // Its display is that of another computer, or it has none yet: it may as well be this one.
   settle(({ id }) => (isOwn(id) && !connected.has(displayAssignments[id]) ? id : undefined))
   settle(({ id }) => (isPlainWindow(id) && ids.length === 1 ? id : DEFAULT_OUTPUT))

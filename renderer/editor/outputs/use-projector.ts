@@ -13,6 +13,7 @@ import {
 } from './on-air'
 import { findPlace, getOutputIds, recallDisplay } from './placement'
 import { useProjectorStore } from './projector-store'
+import { isPlainWindow } from './succession'
 
 /** How long a new window takes before it can show its first page. */
 export const FIRST_PAGE_DELAY = 300
@@ -78,8 +79,7 @@ async function clearDisplayFor(outputId: string, displayId: number) {
   const isOnProjector = isOpen && projectorPlace === displayId
   if (before.length === 0 && !isOnProjector) return
   await areCoveredBy([outputId])
-  // By a slip of the hand, and taken back.
-  if (outputs().places[outputId] !== displayId) return
+  if (!areStillOpen([outputId]) || outputs().places[outputId] !== displayId) return
   for (const id of before) {
     if (outputs().places[id] !== displayId) continue
     reportTaken(id)
@@ -91,8 +91,11 @@ async function clearDisplayFor(outputId: string, displayId: number) {
 /** The single window goes when these have covered it. */
 async function replaceProjector(outputIds: readonly string[]) {
   await areCoveredBy(outputIds)
-  if (outputs().isOpen) await closeProjector()
+  if (outputs().isOpen && areStillOpen(outputIds)) await closeProjector()
 }
+
+/** Whoever closes a window at once has opened it by a slip of the hand: what lies under it is seen again. */
+const areStillOpen = (outputIds: readonly string[]) => outputIds.every((id) => liveOutputs().includes(id))
 
 /** Until new windows hide what lies under them; before that, people would see the desktop. */
 async function areCoveredBy(outputIds: readonly string[]) {
@@ -126,12 +129,18 @@ export async function openAllAssigned(autoProject = true) {
 /** An open output goes to another display, with its page. */
 export async function moveOutput(outputId: string, displayId: number) {
   const { places, instanceWarnings } = outputs()
-  const isWaiting = (id: string) =>
-    instanceWarnings[id]?.type === 'displayTaken' && places[id] === places[outputId]
-  const returning = Object.keys(instanceWarnings).filter(isWaiting).slice(0, 1)
+  const left = places[outputId]
+  const isWaiting = (id: string) => instanceWarnings[id]?.type === 'displayTaken' && places[id] === left
   await projectorAPI.closeInstance(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
   clearDisplayFor(outputId, displayId).catch(logFailure)
+  const plan = useProgramStore.getState()
+  // It may be one of another programme, or be meant for another display by now.
+  const isStillMeant = (id: string) =>
+    (isPlainWindow(id) || getOutputIds(plan).includes(id)) && recallDisplay(id, plan, outputs()) === left
+  const returning = Object.keys(instanceWarnings)
+    .filter((id) => isWaiting(id) && isStillMeant(id))
+    .slice(0, 1)
   // Whoever had to make room for it has the display again.
   for (const id of returning) await openWindow(id)
   if (returning.length > 0) fillNewWindows(returning)

@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openProgram, output, song } from '../../program/samples.fixture'
+import { useProgramStore } from '../../program/store'
+import { useProjectorStore } from './projector-store'
+import { closeAll, moveOutput, openAllAssigned, openAllInstead } from './use-projector'
+
+/** The windows as the main process has them: on which display each output is. */
+const windows = new Map<string, number>()
+const { updateInstanceStatus, setProjectorOpen } = useProjectorStore.getState()
+const closes = async (profileId: string) => {
+  windows.delete(profileId)
+  updateInstanceStatus({ profileId, isOpen: false })
+}
+vi.stubGlobal('church', {
+  getDisplays: async () => useProjectorStore.getState().availableDisplays,
+  openProjectorOnDisplay: async (profileId: string, displayId: number) => {
+    windows.set(profileId, displayId)
+    updateInstanceStatus({ profileId, isOpen: true, displayId })
+  },
+  closeProjectorInstance: closes,
+  closeProjector: async () => void windows.delete('F5'),
+  captureProjectorScreenshot: async (profileId: string) => (windows.has(profileId) ? 'picture' : null),
+  projectSlide: async () => {},
+  projectSlideTo: async () => {},
+})
+
+const assign = (displayAssignments: Record<string, number>) =>
+  useProgramStore.setState({ displayAssignments })
+/** The operator chooses another display in the list of outputs. */
+const moves = async (id: string, displayId: number) => {
+  assign({ ...useProgramStore.getState().displayAssignments, [id]: displayId })
+  if (windows.has(id)) await moveOutput(id, displayId)
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  windows.clear()
+  const bounds = { x: 0, y: 0, width: 1920, height: 1080 }
+  const availableDisplays = [1, 2].map((id) => ({ id, bounds, isOperators: false }) as never)
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), availableDisplays }, true)
+  openProgram({ program: [song('a', ['one'])], profiles: [output('hall'), output('stage')] })
+})
+afterEach(async () => {
+  await closeAll()
+  vi.useRealTimers()
+})
+
+test.each<[string, () => Promise<void>, Record<string, number>]>([
+  [
+    'one that takes the display of another',
+    async () => {
+      assign({ hall: 1 })
+      await openAllAssigned()
+      assign({ hall: 1, stage: 1 })
+      await openAllAssigned()
+    },
+    { stage: 1 },
+  ],
+  [
+    'one that was opened there by a slip of the hand, and closed at once',
+    async () => {
+      assign({ hall: 1 })
+      await openAllAssigned()
+      assign({ hall: 1, stage: 1 })
+      await openAllAssigned()
+      await closes('stage')
+    },
+    { hall: 1 },
+  ],
+  [
+    'those of the programme over the single window, closed at once',
+    async () => {
+      windows.set('F5', 1)
+      setProjectorOpen(true, false, 1)
+      assign({ hall: 1 })
+      const opened = openAllInstead()
+      await vi.advanceTimersByTimeAsync(100)
+      await closes('hall')
+      await vi.runAllTimersAsync()
+      await opened
+    },
+    { F5: 1 },
+  ],
+  [
+    'one that had to make room, and has the display again',
+    async () => {
+      assign({ hall: 1, stage: 2 })
+      await openAllAssigned()
+      await moves('hall', 2)
+      await vi.runAllTimersAsync()
+      await moves('hall', 1)
+    },
+    { hall: 1, stage: 2 },
+  ],
+  [
+    'one that had to make room, and is meant for another display since',
+    async () => {
+      assign({ hall: 1, stage: 2 })
+      await openAllAssigned()
+      await moves('hall', 2)
+      await vi.runAllTimersAsync()
+      await moves('stage', 1)
+      await moves('hall', 1)
+    },
+    { hall: 1 },
+  ],
+  [
+    'one that had to make room, in a programme that has none like it',
+    async () => {
+      assign({ hall: 1, stage: 2 })
+      await openAllAssigned()
+      await moves('hall', 2)
+      await vi.runAllTimersAsync()
+      useProgramStore.setState({ profiles: [output('hall')] })
+      await moves('hall', 1)
+    },
+    { hall: 1 },
+  ],
+])('who is on the displays in the end: %s', async (_name, act, expected) => {
+  await act()
+  await vi.runAllTimersAsync()
+  expect(Object.fromEntries(windows)).toEqual(expected)
+})
