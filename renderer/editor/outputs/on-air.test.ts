@@ -156,6 +156,23 @@ describe('the hall stays where the service stands', () => {
     expect(await shownAfter(turn)).toEqual(pages)
   })
 
+  test('quick presses follow each other, and a black wall stays black', async () => {
+    for (let press = 0; press < 3; press++) turn()
+    const pages = await shownAfter(() => {})
+    expect(pages.filter((page, index) => page !== pages[index - 1])).toEqual(['a3', 'b1', 'b2'])
+    vi.clearAllMocks()
+    turn()
+    expect(await shownAfter(clearAll)).toEqual(['c1'])
+  })
+
+  test('what takes the place of the item on the wall comes after it', async () => {
+    await shownAfter(() => held().duplicateSlide('a'))
+    const copy = held().program[1].id
+    await shownAfter(() => held().removeSlide('a'))
+    await shownAfter(turnFromAfar)
+    expect(isOnScreens(copy)).toBe(true)
+  })
+
   test('a passage that is being made or corrected is leafed through without the hall', async () => {
     const psalm = bible('p', { [DEFAULT_OUTPUT]: screens(3) })
     openProgram({ program: [...songs, psalm] })

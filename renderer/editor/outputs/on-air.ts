@@ -89,8 +89,9 @@ export const isForLater = () => isUnasked() || (programme().hasScreens && isOthe
 const isOtherProgram = (hall: Hall | null | undefined) =>
   Boolean(hall?.slide || hall?.isDark) && hall?.mark !== programme().mark
 
-/** The running order as it was when the hall last saw something of it. */
-export const getOrderShown = () => lastShown?.program
+/** The running order as it was when the item on the wall last stood in it. */
+let orderShown: ProgramState['program'] | undefined
+export const getOrderShown = () => orderShown
 
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
 function outputOf(windowId: string | null): string {
@@ -166,11 +167,13 @@ async function show(hall: Hall): Promise<void> {
   if (outputs().syncRunning) feedPhones(hall)
   programme().setHall(hall)
   lastShown = programme()
+  orderShown = lastShown.program
   await filled
 }
 
 /** Shows the chosen page on every open output, and to the phones. */
 export async function projectCurrent(): Promise<void> {
+  clearTimeout(later)
   halfTyped = null
   const { program, currentIndex } = programme()
   if (program[currentIndex] && isPlaceholder(program[currentIndex])) outputs().reportEmpty()
@@ -185,6 +188,9 @@ export function projectSoon(): void {
   if (chosen && !isPlaceholder(chosen)) showSoon(chosen.id)
 }
 
+/** The second look of `showSoon`. What is shown next has nothing to do with it, and would give way to it again. */
+let later: ReturnType<typeof setTimeout> | undefined
+
 /**
  * The screens change first, then this window redraws itself. What the current event changes after the call is projected
  * when it's over.
@@ -196,7 +202,8 @@ export function showSoon(slideId: string): void {
   const slide = programme().program.find(({ id }) => id === slideId)
   const mustWait = slide?.type === 'bible' && !isShown()
   if (!mustWait) project()
-  setTimeout(() => {
+  clearTimeout(later)
+  later = setTimeout(() => {
     if (programme() !== lastShown || !isShown()) project()
   }, 0)
 }
@@ -237,6 +244,7 @@ export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
 
 /** The phones go dark with the screens, whichever output they follow. */
 export async function clearAll(): Promise<void> {
+  clearTimeout(later)
   const { hall, setHall } = programme()
   if (hall) setHall({ ...hall, isDark: true })
   for (const { id } of programme().profiles) {
@@ -278,6 +286,7 @@ export async function showOnMovedProjector(): Promise<void> {
 export async function bringUpToDate(): Promise<void> {
   const shown = getShown()
   const now = programme()
+  if (getHallIndex(now) >= 0) orderShown = now.program
   if (!shown) return
   if (!isProjecting()) {
     // What is left out while nobody watches doesn't come back with the next screen.
