@@ -94,6 +94,15 @@ test('work in a cloud file that was left without an owner is offered to whoever 
   expect(await (await startAs('ana')).listLeft()).toEqual(['untitled', 'lent'])
 })
 
+test('a programme that is back in the editor outlives a power cut before anything was changed there', async () => {
+  const first = await startAs(null)
+  await first.setAside(copyOf('easter'), true)
+  first.keepUnsavedWork(copyOf('easter'))
+  await first.giveUpSetAside('easter')
+  expect(await first.listSetAside()).toEqual([])
+  expect(await (await startAs(null)).listLeft()).toEqual(['easter'])
+})
+
 test('a question that nobody has answered outlives the work of another run', async () => {
   for (const mark of ['saturday', 'sunday', 'monday']) {
     const run = await startAs(null)

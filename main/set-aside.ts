@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { generateId } from '../bridge/generate-id'
@@ -64,7 +65,10 @@ export async function setAside(copy: WorkingCopy, isOffered: boolean, ownCopy?: 
   }
 }
 
-const readMark = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8')).mark
+async function readMark(path: string): Promise<unknown> {
+  const { mark, copy } = JSON.parse(await readFile(path, 'utf8'))
+  return mark ?? copy?.mark
+}
 
 /** Takes in the file that an earlier run has left, as it is: a full disk has no room for another copy. */
 export async function takeIntoSetAside(path: string, left: Omit<SetAside, 'isOffered'>): Promise<void> {
@@ -123,6 +127,16 @@ export async function forgetSetAside(mark: ProgramMark): Promise<void> {
   const held = await readHeld()
   held.delete(mark)
   await inTurn(fileOf(mark), () => rm(fileOf(mark), { force: true }))
+}
+
+/** It is in the editor again: until that has told of it, what lies here is the open programme's own copy. */
+export async function takeFromSetAside(mark: ProgramMark, ownCopy: string): Promise<void> {
+  const held = await readHeld()
+  held.delete(mark)
+  await inTurn(fileOf(mark), async () => {
+    // A saved one lies nowhere.
+    if (existsSync(fileOf(mark))) await rename(fileOf(mark), ownCopy)
+  })
 }
 
 const readHeld = () => {

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isBlankManuscript } from '../bridge/blank-manuscript'
-import type { LeftWork, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
+import type { LeftWork, ProgramMark, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
 import { say } from '../bridge/say'
 import { explainFileError } from './files/file-errors'
 import { inTurn, whenWritten, writeBeside } from './files/replace-safely'
@@ -13,6 +13,7 @@ import {
   listLeftAside,
   noteOffer,
   setAside,
+  takeFromSetAside,
   takeIntoSetAside,
 } from './set-aside'
 import {
@@ -95,6 +96,14 @@ export function makeRoom(copy: WorkingCopy, isOffered: boolean): Promise<void> {
   const kept = setAside(copy, isOffered, currentPath())
   return inTurn(currentPath(), () => kept)
 }
+
+/** It is in a file, or nobody wants it, or it is in the editor again: then the power may go before that has told of it. */
+export const giveUpSetAside = (mark: ProgramMark): Promise<void> =>
+  inTurn(currentPath(), async () => {
+    if (latest?.mark !== mark || !isNeeded(latest)) return forgetSetAside(mark)
+    isOnDisk = true
+    await takeFromSetAside(mark, currentPath())
+  })
 
 /**
  * After a change of what the screens show or who may follow on a phone, which needs no change of the programme. Where
@@ -214,7 +223,9 @@ const isSameWork = (one: WorkingCopy, other: WorkingCopy) =>
   one.mark === other.mark && JSON.stringify(one.document) === JSON.stringify(other.document)
 
 async function readLeft(): Promise<LeftOnDisk> {
-  const left: WorkingCopy & Partial<LeftOnDisk> = JSON.parse(await readFile(leftPath(), 'utf8'))
+  const read = JSON.parse(await readFile(leftPath(), 'utf8'))
+  // See `takeFromSetAside`.
+  const left: WorkingCopy & Partial<LeftOnDisk> = read.copy ? { ...read.copy, owner: read.owner } : read
   // With the power a computer may have lost the time, too: nothing has begun later than now.
   const now = Date.now()
   const countdowns = (left.countdowns ?? []).map((countdown) => ({

@@ -4,8 +4,9 @@ import type { RecoveredCopy, WorkingCopy } from '../../bridge/records'
 import { noteHeldFile } from '../cloud/open-file-lock'
 import { noteOpenProgram } from '../open-program'
 import { tellMissingMedia } from '../programs/package-reader'
-import { findSetAside, forgetSetAside, listSetAside } from '../set-aside'
+import { findSetAside, listSetAside } from '../set-aside'
 import {
+  giveUpSetAside,
   keepLastWords,
   keepLeftWork,
   keepUnsavedWork,
@@ -67,7 +68,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   },
   listSetAside,
   findSetAside: async (_page, mark) => withCountdowns(await findSetAside(mark)),
-  forgetSetAside: (_page, mark) => forgetSetAside(mark),
+  forgetSetAside: (_page, mark) => giveUpSetAside(mark),
   finishSermon: finishSermonWindow,
   saveSermon: saveSermonWindow,
   tellMissingMedia: (_page, program) =>

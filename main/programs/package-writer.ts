@@ -233,8 +233,11 @@ async function collectAndWrite(
     const error = explainFileError(cause)
     onProgress?.({ stage: 'error', percent: 0, ...say('pack-failed', { reason: error }) })
     throw error
+  } finally {
+    // Once, also when there was no room for the new one yet.
+    if (keptBeside)
+      onProgress?.({ stage: 'error', percent: 90, ...say('old-file-kept', { name: keptBeside }) })
   }
-  if (keptBeside) onProgress?.({ stage: 'error', percent: 90, ...say('old-file-kept', { name: keptBeside }) })
   tellOfGaps(artifacts, onProgress)
   onProgress?.({ stage: 'done', percent: 100, ...say('saved'), totalFiles, processedFiles: totalFiles })
   return strippedResourcesSize

@@ -37,6 +37,12 @@ test.each([
     '# 在光中行走\n\n---',
   ],
   ['or by the next heading', '# 讲章预备\n\n## 步骤一\n\n# 光', [true, true, undefined], '# 光'],
+  [
+    'or by one that has lost its words',
+    `# 讲章预备\n\n${NOTE}\n\n#\n\n> 弟兄姊妹\n\n# 光`,
+    [true, true, undefined, undefined],
+    '#\n\n> 弟兄姊妹\n\n# 光',
+  ],
   ['while nothing else is written', `# 讲章预备\n\n${NOTE}`, [true, true], ''],
   ['that has none', `${NOTE}\n\n# 一`, [undefined, undefined], `${NOTE}\n\n# 一`],
 ])('the preparation is known by the heading of the sermon %s', (_name, body, hidden, read) => {

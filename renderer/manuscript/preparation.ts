@@ -46,7 +46,8 @@ export function findSermon(landmarks: readonly Landmark[]): number | undefined {
 
 /** More than any of those above has with marks around it. */
 const LONGEST_HEADING = 200
-const HEADING = /^(#{1,4})\s+(.+)$/
+/** One that is being given another name has none for a moment. */
+const HEADING = /^(#{1,4})(?:\s+(.*))?$/
 /** Below a text it would make that a heading. */
 const LINE = /^-{3,}\s*$/
 
@@ -56,7 +57,7 @@ export function findSermonLine(lines: readonly string[]): number | undefined {
   if (end >= 0) return end + 1
   return findSermon(
     lines.flatMap((line, index): Landmark[] => {
-      const [, marks, text] = HEADING.exec(line) ?? []
+      const [, marks, text = ''] = HEADING.exec(line) ?? []
       if (marks)
         return [{ at: index, level: marks.length, words: toPlainWords(text.slice(0, LONGEST_HEADING)) }]
       return LINE.test(line) && !lines[index - 1]?.trim() ? [{ at: index + 1 }] : []

@@ -25,6 +25,7 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
   const { t, i18n } = useTranslation('common')
   const { message } = App.useApp()
   const [chosen, choose] = useState(works[0])
+  const [hasFailed, setFailed] = useState(false)
   const work = works.includes(chosen) ? chosen : works[0]
   const { isDirty, hasLooseWords } = work.copy
   const isUnsaved = isDirty || hasLooseWords
@@ -41,6 +42,7 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
       if (left) message.info(t('titleBar.leftEditNotSaved', { name: left }), FAILURE_SECONDS)
     } catch (error) {
       console.error('[files] the unsaved work could not be restored:', error)
+      setFailed(true)
       message.error(putIntoWords(say('open-failed', { reason: describe(error) })))
     }
   }
@@ -53,8 +55,8 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
       keyboard={false}
       mask={{ closable: false }}
       footer={[
-        // Whoever sits here today may not be who has typed it.
-        works.some(({ isSetAside }) => isSetAside) && (
+        // Whoever sits here today may not be who has typed it, and another version may read what this one can't.
+        (hasFailed || works.some(({ isSetAside }) => isSetAside)) && (
           <Button key="later" onClick={decideLater}>
             {t('titleBar.later')}
           </Button>

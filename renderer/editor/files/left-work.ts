@@ -3,7 +3,7 @@ import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useFileState } from './file-state'
-import { setProgramAside } from './set-aside'
+import { keepAside, setProgramAside } from './set-aside'
 import { bringBack } from './take-over'
 import { dropUnsavedWork, isWorthAsking, takeUnsavedWork, type UnsavedWork } from './unsaved-work'
 
@@ -39,6 +39,9 @@ async function showToPhones(hall: WorkingCopy['hall']): Promise<void> {
 
 /** What was left stays in the file menu, and the next start asks again. */
 export async function decideLater(): Promise<void> {
+  const { unsavedWork } = useFileState.getState()
   useFileState.setState({ unsavedWork: [] })
+  // What couldn't be drawn lies where the programme at hand is kept from now on.
+  for (const { copy, isLeft } of unsavedWork) if (!isLeft) keepAside(copy, true)
   await workingCopy.keepLeft()
 }

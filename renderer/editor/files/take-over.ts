@@ -13,7 +13,7 @@ import { endOldProgram, useFileState } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
 import { makeProgramFromStart } from './resume'
 import { setProgramAside } from './set-aside'
-import { goOnEditing, readLeftCopy, restoreWorkingCopy } from './unsaved-work'
+import { goOnEditing, readLeftCopy, readWorkingCopy, restoreWorkingCopy } from './unsaved-work'
 
 type Change = [enter: () => void, cloudFile?: CloudFileSession | null, isUnasked?: boolean]
 
@@ -96,6 +96,7 @@ export async function bringBack(mark: ProgramMark): Promise<boolean> {
   // From the menu, while it is still being offered.
   if (useFileState.getState().setAside?.mark === mark) useFileState.setState({ setAside: null })
   goOnEditing(copy)
+  workingCopy.keep(readWorkingCopy())
   await workingCopy.forgetSetAside(mark)
   return true
 }

@@ -58,6 +58,9 @@ export function gotoSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: number
 function showInside(slide: Slide, index: number): void {
   const store = programme()
   if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, index)
+  // On the wall it may have several screens, though the preview shows it whole.
+  else if (slide.type === 'bible')
+    store.setBibleFrame(slide.id, store.activeProfileId ?? DEFAULT_OUTPUT, index)
   else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(index)
 }
 
