@@ -52,12 +52,15 @@ function fitText(layer: HTMLElement, obstacles: readonly HTMLElement[]): void {
   const blocks = findBlocks(layer)
   for (const { style } of blocks) style.translate = ''
   delete layer.dataset.narrowColumns
+  for (const list of layer.querySelectorAll<HTMLElement>('.slide-list[data-centred]'))
+    list.style.transform = ''
   if (blocks.length === 0) return
   let size = fitInside(layer, blocks)
   if (size < SMALLEST_IN_TABLE && layer.querySelector('table')) {
     layer.dataset.narrowColumns = ''
     size = fitInside(layer, blocks)
   }
+  centreLists(layer)
   keepClear(layer, blocks, obstacles, size)
   keepLastWords(layer)
 }
@@ -195,6 +198,7 @@ const heightOf = ({ top, bottom }: Room) => bottom - top
 /** Answers whether the text has its place there. */
 function moveInto(room: Room, layer: HTMLElement, blocks: readonly HTMLElement[]): boolean {
   for (const { style } of blocks) style.translate = ''
+  centreLists(layer)
   const lines = findLines(layer)
   const top = Math.min(...lines.map((line) => line.top))
   const bottom = Math.max(...lines.map((line) => line.bottom))

@@ -11,6 +11,7 @@ test.each([
     '<sup class="verse-number">8</sup>就把<u>独生</u>子耶稣赐给我们大家',
     '<sup class="verse-number">8</sup>就把<u>独生</u>子|耶稣|赐给|我们|大家',
   ],
+  ['a time of day', '1月10日中午12:30在副堂举行，', '1月10日|中午12:30在副堂|举行，'],
   ['English', 'Thy word is a lamp unto my feet', 'Thy word is a lamp unto my feet'],
   [
     'what is no text',

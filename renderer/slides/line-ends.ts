@@ -30,7 +30,8 @@ const NARROW_LETTERS = 1.8
 const LONGEST_CLAUSE = 10
 const LONGEST_WORD = 2
 
-const CLAUSE = /(?:<\/?(?:u|b|i|strong|em|mark|code|span|sup)\b[^>]*>|[\p{L}\p{N}])+|<[^>]*>/gu
+const CLAUSE =
+  /(?:<\/?(?:u|b|i|strong|em|mark|code|span|sup)\b[^>]*>|[\p{L}\p{N}]|(?<=\d)[:.,](?=\d))+|<[^>]*>/gu
 const FIGURES = /\d[\d:：.]{0,12}(?:[-–—~～]\d[\d:：.]{0,12})+|<[^>]*>/g
 const VERSION = /(<span class="bible-version">\s*)([^<]+)/
 

@@ -128,6 +128,33 @@ test.each([
   },
 )
 
+test('a list beside a countdown stays where it is when another font has come', async () => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  const lines = [
+    '周三晚上七点半在副堂祷告会，请带圣经',
+    '新朋友欢迎会在接待处',
+    '主日学老师',
+    '青年团契周六下午在小礼堂排练诗歌，欢迎弟兄姊妹一同参加服事',
+    '爱宴',
+  ]
+  const [first, ...later] = await page.evaluate(
+    async ({ announcement, widgets }) => {
+      await subject.drawPage({ announcement }, {}, widgets as never)
+      const places = [subject.findBoxes('p')]
+      for (let font = 0; font < 3; font++) {
+        document.fonts.dispatchEvent(new Event('loadingdone'))
+        places.push(subject.findBoxes('p'))
+      }
+      return places
+    },
+    {
+      announcement: Array.from({ length: 9 }, (_, index) => `${index + 1}. ${lines[index % 5]}`).join('\n'),
+      widgets: [{ ...countdown, displayMode: 'ms', position: 'top-right' }],
+    },
+  )
+  for (const places of later) expect(places).toEqual(first)
+})
+
 test('copied text is what was typed', async () => {
   const text = LINES.map((line, index) => `${index + 1}. ${line}`).join('\n')
   await page.evaluate((announcement) => subject.drawPage({ announcement }), text)

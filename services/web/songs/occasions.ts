@@ -4,6 +4,7 @@ import { toPlainWords } from '../../../bridge/plain-words'
 const OCCASIONS = `
   葬礼, 丧礼, 追思, 追思礼拜, 安息礼拜, 告别礼拜 | funeral, burial, memorial, memorial service
   圣餐, 主餐, 擘饼, 圣餐礼拜, 圣餐主日 | Lord's Supper, communion, holy communion, eucharist
+  棕枝主日, 棕枝节 | Palm Sunday
   受难日, 受难节 | Good Friday
   复活节, 复活主日 | Easter, Easter Sunday
   圣诞节, 圣诞 | Christmas
