@@ -57,9 +57,9 @@ afterEach(closeEditor)
 test('typed references are gathered, shown at once, and cut into items of a fitting length', async () => {
   openProgram({})
   await show(<Passages />)
-  await type(references, '約 3:16-99；太 5; 约 3')
+  await type(references, '約 3:16-99；太 5; 约 3; 诗')
   await press('Parse & Add')
-  expect(field(references)?.value).toBe('')
+  expect(field(references)?.value).toBe('诗')
   const style = { text: { fontSize: 80 } }
   await act(async () => held().setCreationDraft({ ...held().creationDraft!, style }))
   expect(held().creationDraft).toMatchObject({
@@ -74,6 +74,7 @@ test('typed references are gathered, shown at once, and cut into items of a fitt
   expect(titles).toEqual(['约翰福音 3:16-36', '约翰福音 3:1-36'])
   expect(held().program[0]).toMatchObject({ style, framesByProfile: {} })
   expect(held()).toMatchObject({ currentIndex: 1, creationDraft: null })
+  expect(field(references)?.value).toBe('诗')
 })
 
 test('a reference that is typed before the books are known waits for them', async () => {

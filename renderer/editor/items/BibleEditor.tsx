@@ -180,6 +180,8 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
     }
     if (items.length > 1) message.info(t('bible.autoSplit', { count: items.length }))
     form.clear()
+    // What nobody could read, or hasn't been read yet, still waits there.
+    if (manualInput.trim()) setManualInput(manualInput)
   }
 
   return (
