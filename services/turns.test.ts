@@ -1,5 +1,8 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { Writable } from 'node:stream'
+import { setImmediate, setTimeout as wait } from 'node:timers/promises'
+import type { Response } from 'express'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { JsonText } from './json-text'
 import { type Person, type ServicesForTest, startServicesForTest } from './people.fixture'
 
 let services: ServicesForTest
@@ -28,4 +31,18 @@ test('whoever sends very much at once waits behind somebody who asks for little'
   expect(answered).toBeLessThan(MANY / 2)
   // Nobody is refused for it.
   expect(new Set(await Promise.all(flood))).toEqual(new Set([200]))
+})
+
+test('a long answer leaves the others their turn, however fast its line is', async () => {
+  const line = new Writable({ write: (_piece, _encoding, done) => done() })
+  const response = Object.assign(line, { type: () => {} }) as unknown as Response
+  const calendar = new JsonText(...Array<string>(1000).fill('x'.repeat(5000)))
+  let isSent = false
+  const sending = calendar.send(response).then(() => {
+    isSent = true
+  })
+  let turns = 0
+  for (; !isSent; turns++) await setImmediate()
+  await sending
+  expect(turns).toBeGreaterThan(10)
 })

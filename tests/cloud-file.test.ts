@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DEFAULT_STYLE } from '../renderer/program/style'
 import { type LocalServices, startLocalServices } from '../services'
 import { controlServices } from '../services/control-client'
 import { backUp } from '../services/server/backup'
@@ -32,10 +33,12 @@ async function startProgram(email: string, name: string): Promise<CloudView> {
   return CloudView.of(program)
 }
 
-const restorePlatform = async () => {
+/** Answers where that sets aside what was there. */
+const restorePlatform = async (copy = join(folder, 'backup')) => {
   await services.stop()
-  await restore(join(folder, 'backup'), join(folder, 'platform'))
+  const { aside } = await restore(copy, join(folder, 'platform'))
   await start()
+  return aside
 }
 
 beforeAll(async () => {
@@ -59,15 +62,21 @@ const service = (title: string) => ({
 })
 const files = () => `/api/spaces/${team.spaceId}/files`
 
-/** A service in the space of the team, as the platform knows it. */
-async function addService(name: string, title: string): Promise<string> {
-  const { fileId } = await lydia.ask('POST', `${files()}/upload-url`, { name, type: 'qz', size: 1 })
-  await lydia.ask('POST', `${files()}/${fileId}/versions`, { version: 1, ...service(title) })
-  return `${files()}/${fileId}`
+/** A service in the space of a team, as the platform knows it. */
+async function addService(name: string, title: string, saved = service(title), place = files()) {
+  const { fileId } = await lydia.ask('POST', `${place}/upload-url`, { name, type: 'qz', size: 1 })
+  await lydia.ask('POST', `${place}/${fileId}/versions`, { version: 1, ...saved })
+  return `${place}/${fileId}`
 }
 
-async function opens(person: CloudView, name: string, title: string): Promise<void> {
-  await person.opensWhenFree(TEAM, name)
+/** Its media go to the platform before its words. */
+function withPicture(saved: ReturnType<typeof service>) {
+  const background = { type: 'image', path: 'image/still-water.jpg' }
+  return { ...saved, content: { ...saved.content, defaultStyle: { ...DEFAULT_STYLE, background } } }
+}
+
+async function opens(person: CloudView, name: string, title: string, space = TEAM): Promise<void> {
+  await person.opensWhenFree(space, name)
   await expect.poll(() => person.editor.titles()).toEqual([title])
 }
 
@@ -120,6 +129,13 @@ const colleagues = {
     refusal: /Ben 已保存了新版本/,
     newest: '晚堂',
     // Nobody is kept out by words that can't go in.
+    holder: undefined,
+  },
+  'Ben has brought an earlier version back': {
+    does: (file: string) => ben.ask('POST', `${file}/rollback`, { version: 1 }),
+    reads: /Ben 已保存了新版本/,
+    refusal: /Ben 已保存了新版本/,
+    newest: '早堂',
     holder: undefined,
   },
 } as const
@@ -260,14 +276,26 @@ test('a name that a colleague gives the open file comes with the lock, and after
   await reads('late')
 })
 
-test('a file that is moved while it is open goes on in its new space', async () => {
-  const file = await addService('moved.qz', '早堂')
-  await opens(lydia, 'moved.qz', '早堂')
-  await lydia.editor.renames('早堂', '午堂')
+/** A second team of Lydia's with Ben in it, and a service with a picture that one of them has changed. */
+async function changesPictures(person: CloudView, name: string) {
+  const { teamId, spaceId } = await lydia.ask('POST', '/api/teams', { name })
+  await control().join(teamId, 'ben@example.org', 'editor')
+  const place = `/api/spaces/${spaceId}/files`
+  const file = await addService('pictures.qz', '早堂', withPicture(service('早堂')), place)
+  await opens(person, 'pictures.qz', '早堂', name)
+  await person.editor.renames('早堂', '午堂')
+  return { team: `/api/teams/${teamId}`, place, fileId: file.split('/').at(-1) }
+}
+
+test.each([
+  ['a file that is moved while it is open goes on in its new space', '青年团契', false],
+  ['also when the team that it has left is gone', '主日学', true],
+])('%s', async (_name, name, isGone) => {
+  const { team, place, fileId } = await changesPictures(lydia, name)
   const [own] = (await lydia.ask('GET', '/api/spaces')).personal
-  const fileId = file.split('/').at(-1)
-  const { results } = await lydia.ask('POST', `${files()}/move`, { fileIds: [fileId], targetSpaceId: own.id })
+  const { results } = await lydia.ask('POST', `${place}/move`, { fileIds: [fileId], targetSpaceId: own.id })
   expect(results).toMatchObject([{ success: true }])
+  if (isGone) await lydia.ask('DELETE', team)
   await lydia.savesNextVersion('午堂')
   await lydia.editor.hears('已保存为云端新版本')
   const moved = `/api/spaces/${own.id}/files/${fileId}`
@@ -275,15 +303,31 @@ test('a file that is moved while it is open goes on in its new space', async () 
   expect((await lydia.ask('GET', `${moved}/versions`)).versions).toHaveLength(2)
 })
 
+test.each([
+  ['who may only look on by now', '诗班', /没有权限/, (team: string) => setBensRole(team, 'viewer')],
+  ['whose team is gone', '读经小组', /已不存在/, (team: string) => lydia.ask('DELETE', team)],
+])('%s saves pictures elsewhere, and goes on there', async (_name, name, refusal, happens) => {
+  const { team } = await changesPictures(ben, name)
+  await happens(team)
+  await ben.savesNextVersion('午堂')
+  await readsRefusal(ben, refusal)
+  await savesElsewhere(ben, '我的空间', name)
+  await ben.editor.hears('已保存到云端')
+  await ben.savesNextVersion('再保存一次')
+  await ben.editor.hears('已保存为云端新版本')
+})
+
+async function setBensRole(team: string, role: string): Promise<void> {
+  const { members } = await lydia.ask('GET', `${team}/members`)
+  const { user_id } = members.find((member: { role: string }) => member.role !== 'owner')
+  await lydia.ask('PATCH', `${team}/members/${user_id}`, { role })
+}
+
 test('who may only look on from now on holds no file, and saves elsewhere', async () => {
   const file = await addService('viewer.qz', '早堂')
   await opens(ben, 'viewer.qz', '早堂')
   await ben.editor.renames('早堂', '晚堂')
-  const { members } = await lydia.ask('GET', `/api/teams/${team.teamId}/members`)
-  const { user_id } = members.find(({ role }: { role: string }) => role === 'editor')
-  const setRole = (role: string) =>
-    lydia.ask('PATCH', `/api/teams/${team.teamId}/members/${user_id}`, { role })
-  await setRole('viewer')
+  await setBensRole(`/api/teams/${team.teamId}`, 'viewer')
   expect(await holderOf(file)).toBeUndefined()
   await wakesUp(ben)
   await ben.editor.hears(/你现在只能查看此云端文件/)
@@ -293,7 +337,7 @@ test('who may only look on from now on holds no file, and saves elsewhere', asyn
   await ben.editor.hears('已保存到云端')
   await ben.savesNextVersion('再保存一次')
   await ben.editor.hears('已保存为云端新版本')
-  await setRole('editor')
+  await setBensRole(`/api/teams/${team.teamId}`, 'editor')
 })
 
 test('who was editing when a backup was made keeps nobody from the file after its restore', async () => {
@@ -304,6 +348,23 @@ test('who was editing when a backup was made keeps nobody from the file after it
   expect(await lydia.ask('POST', `${file}/lock`, {})).toMatchObject({
     lock: { lockedBy: { displayName: 'Lydia' } },
   })
+})
+
+test('who has saved into a wrong backup goes on when the platform is back as it was', async () => {
+  const file = await addService('wrong.qz', '早堂')
+  await backUp(join(folder, 'platform'), join(folder, 'backup'))
+  await lydia.ask('POST', `${file}/versions`, service('早堂'))
+  await opens(lydia, 'wrong.qz', '早堂')
+  let before = '早堂'
+  let aside: string | undefined
+  for (const title of ['午堂', '夜祷']) {
+    aside = await restorePlatform(aside)
+    await lydia.editor.renames(before, title)
+    await lydia.savesNextVersion(title)
+    await lydia.editor.hears(/平台曾恢复/)
+    expect(await newestTitle(file)).toBe(title)
+    before = title
+  }
 })
 
 test('words that come back after a power cut know what they have grown from', async () => {

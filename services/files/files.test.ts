@@ -183,6 +183,24 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
   }
 })
 
+test('a lock that has lapsed stays through what its holder does, and comes back over nobody’s newer version', async () => {
+  const file = await saveNew(owner, 'lapsed.qz')
+  await owner.call('POST', `${file}/lock`, {})
+  const keeps = async () => (await owner.call('POST', `${file}/lock/heartbeat`)).status
+  const restoresFirst = (person: Person) => person.call('POST', `${file}/rollback`, { version: 1 })
+  await owner.call('POST', `${file}/versions`, programme('own'))
+  await restoresFirst(owner)
+  expect(await keeps()).toBe(200)
+  await owner.call('DELETE', `${file}/lock`)
+  expect(await keeps()).toBe(200)
+  await owner.call('DELETE', `${file}/lock`)
+  expect((await restoresFirst(editor)).status).toBe(200)
+  expect(await keeps()).toBe(404)
+  // Who opens it now has seen it.
+  await owner.call('POST', `${file}/lock`, {})
+  expect(await keeps()).toBe(200)
+})
+
 test('nobody saves over a version that they haven’t seen, whoever opened the file in between', async () => {
   const file = await saveNew(owner, 'base.qz')
   const save = async (person: Person, baseVersion: number) =>
@@ -239,6 +257,9 @@ test('a file that was moved is found by those who belong where it is now', async
   expect((await editor.call('POST', `${file}/lock`, {})).body.movedTo).toBeUndefined()
   const moved = `${target}/files/${request.fileIds[0]}`
   expect((await admin.call('POST', `${moved}/lock`, { lineage })).status).toBe(200)
+  // The space that it has left may have gone since, or been closed to them.
+  const gone = await admin.call('POST', `${file.replace(space, '/api/spaces/gone')}/lock`, {})
+  expect(gone.body).toMatchObject({ code: 'not-found', movedTo: targetSpaceId })
 })
 
 test('a new sign-in on a computer frees what an earlier one there has left locked', async () => {

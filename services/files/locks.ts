@@ -85,12 +85,16 @@ export function takeLock(
 
 /**
  * Keeps the lock for another while. One that has lapsed, say while the computer slept, comes back as long as nobody
- * else has taken the file.
+ * else has taken the file, or saved without taking it.
  */
 export function keepLock({ database }: Platform, response: Response, file: FileRow): string {
   const expiresAt = Date.now() + LIFETIME_MS
   const { changes } = database
-    .prepare('UPDATE file_locks SET expires_at = ? WHERE file_id = ? AND device_id = ?')
+    .prepare(
+      `UPDATE file_locks SET expires_at = ? WHERE file_id = ? AND device_id = ? AND NOT EXISTS (
+         SELECT 1 FROM file_versions
+         WHERE file_versions.file_id = file_locks.file_id AND version > base_version AND created_by <> user_id)`,
+    )
     .run(expiresAt, file.id, signedInPerson(response).deviceId)
   if (!changes) throw new Refusal(404, say('lock-ended'), { code: 'lock-lost' })
   return new Date(expiresAt).toISOString()

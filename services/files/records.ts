@@ -33,17 +33,21 @@ export function findFile({ database }: Platform, spaceId: string, fileId: string
     .get(fileId, spaceId) as FileRow | undefined
 }
 
-/** The file, if the signed-in person ranks at least as `needed` in its space. */
+/**
+ * The file, if the signed-in person ranks at least as `needed` in its space. Where a moved one lies comes first: the space
+ * that it has left may be gone, or closed to them.
+ */
 export function accessFile(
   platform: Platform,
   response: Response,
   { spaceId, fileId }: { readonly spaceId: string; readonly fileId: string },
   needed: Role,
 ): FileAccess {
-  const space = accessSpace(platform, response, spaceId, needed)
   const file = findFile(platform, spaceId, fileId)
-  if (!file)
-    throw new Refusal(404, say('file-deleted'), { movedTo: findNewSpace(platform, response, fileId) })
+  const movedTo = file ? undefined : findNewSpace(platform, response, fileId)
+  if (movedTo) throw new Refusal(404, say('file-deleted'), { movedTo })
+  const space = accessSpace(platform, response, spaceId, needed)
+  if (!file) throw new Refusal(404, say('file-deleted'))
   return { space, file }
 }
 

@@ -46,9 +46,10 @@ async function keepLock(file: CloudFileSession): Promise<boolean> {
 /**
  * Takes the lock for words that are open already: those of this page's predecessor, whose lock has ended with it, or
  * those of somebody whose lock was lost. Should a colleague have the file by now, or have saved newer words, that is
- * said. Answers whether the file is there for whoever is signed in; while the platform can't be asked, it is.
+ * said, unless `isTold`. Answers whether the file is there for whoever is signed in; while the platform can't be asked, it
+ * is.
  */
-export async function reclaimLock(file: CloudFileSession): Promise<boolean> {
+export async function reclaimLock(file: CloudFileSession, isTold = false): Promise<boolean> {
   const { spaceId, fileId } = file
   try {
     const token = await authAPI.getToken()
@@ -65,8 +66,8 @@ export async function reclaimLock(file: CloudFileSession): Promise<boolean> {
     return true
   } catch (error) {
     const moved = followMove(file, error)
-    if (moved) return reclaimLock(moved)
-    noteLockFailure(file, error)
+    if (moved) return reclaimLock(moved, isTold)
+    noteLockFailure(file, error, isTold)
     return failureCodeOf(error) !== 'not-found'
   }
 }

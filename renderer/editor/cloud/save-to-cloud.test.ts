@@ -125,12 +125,18 @@ test('older words that are brought back don’t go over one’s own newer ones',
   await expect(save('older')).rejects.toMatchObject({ code: 'outdated' })
 })
 
-test('words go on from what a restored platform still has, and that is said', async () => {
+test('words go on from what a restored platform has, also when that was the wrong backup, and that is said', async () => {
   await save('lost')
+  const setAside = [...platform.get('service')!]
   platform.get('service')?.shift()
   expect(await save('goes on')).toBe(true)
   expect(await save('and on')).toBe(false)
   expect(contents('service')).toEqual(['and on', 'goes on', 'as it was'])
+
+  platform.set('service', setAside)
+  expect(await save('back')).toBe(true)
+  expect(await save('and on')).toBe(false)
+  expect(contents('service')).toEqual(['and on', 'back', 'lost', 'as it was'])
 })
 
 test('whoever tries a new file again after a lost answer has made one, under its last name', async () => {

@@ -122,13 +122,19 @@ export async function saveNextVersion(
   return isOlder(lineage?.[1], file)
 }
 
+/** More versions than any restore takes back, and fewer than a platform refuses to read. */
+const LONGEST_LINEAGE = 1000
+
 function noteVersion(saving: Saving, version: number, lineage?: readonly string[]): void {
   const opened = findFileOf(saving)
   if (!opened) return
-  const known = opened.lineage ?? []
-  // The next save may have begun.
-  const later = known.slice(0, known.indexOf(saving.id))
-  const news = { version, versionId: lineage?.[0], lineage: lineage ? [...later, ...lineage] : known }
+  // A restored platform doesn't know all of it, but may have the rest back: the backup was the wrong one.
+  const grownFrom = new Set([...(opened.lineage ?? []), ...(lineage ?? [])])
+  const news = {
+    version,
+    versionId: lineage?.[0],
+    lineage: [...grownFrom].slice(0, LONGEST_LINEAGE),
+  }
   useCloudFileStore.getState().updateCurrentCloudFile(news)
   // Saved without the lock, a colleague would see nobody and edit beside. It also tells the file's name by now.
   void reclaimLock({ ...opened, ...news })

@@ -2,7 +2,7 @@ import { App } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { failureCodeOf } from '../../../bridge/platform/ask'
-import type { ProgramDocument, SpaceInfo } from '../../../bridge/records'
+import type { CloudFileSession, ProgramDocument, SpaceInfo } from '../../../bridge/records'
 import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
@@ -13,7 +13,7 @@ import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
 import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
-import { followMove, noteLockFailure } from './reclaim-lock'
+import { followMove, noteLockFailure, reclaimLock } from './reclaim-lock'
 import {
   afterLastSave,
   beginSave,
@@ -31,6 +31,17 @@ import {
   UploadError,
 } from './uploads/error-texts'
 import { useErrorDialog } from './use-error-dialog'
+
+/**
+ * For a file whose space has refused the media before the words were sent: its lock tells where it lies by now, or why it
+ * takes nothing more. Null when it hasn't been moved.
+ */
+async function findMoved(file: CloudFileSession, wish: SaveWish): Promise<CloudFileSession | null> {
+  const opened = findFileOf(wish)
+  if (opened) await reclaimLock(opened, true)
+  const now = findFileOf(wish)
+  return now?.spaceId === file.spaceId ? null : now
+}
 
 interface SaveTarget {
   readonly mode: SaveTargetMode
@@ -102,6 +113,8 @@ export function useCloudSave(closeDialog: () => void) {
       cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
     })
     if (!payload || 'error' in payload) {
+      const moved = file && isShutOut(payload) && (await findMoved(file, wish))
+      if (moved) return send(programme, target, { ...wish, file: moved })
       throw new UploadError(payload?.error || t('saveToCloud.payloadFailed'), payload?.code)
     }
     setProgress(40)
