@@ -65,6 +65,10 @@ export const SENTENCES = {
     '打开时有内容没有载入。原来的文件保留在旁边：{name}',
     'Not everything in the file could be opened. The old file stays beside the new one: {name}',
   ],
+  'their-file-kept': [
+    '打开以后，别人也保存过这个文件。那一份保留在旁边：{name}',
+    'Somebody else has saved this file since you opened it. Their version stays beside yours: {name}',
+  ],
   'file-damaged-in-part': [
     '文件已部分损坏，请检查以下内容：{names}',
     'The file is damaged in part. Please check: {names}',

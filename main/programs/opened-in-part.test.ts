@@ -84,3 +84,28 @@ test('what the next opening would refuse or skip is known before it is saved', a
   const odd = { ...news, content: { zh: '报告' } } as unknown as Slide
   expect(await save(path, [odd])).toEqual([expect.stringMatching(/重新打开时将无法识别.*第 1 项“news”/)])
 })
+
+test('what another computer has saved into the file meanwhile stays beside it', async () => {
+  const path = at('shared.qz')
+  await save(path, [news])
+  const { program } = await loadPackage(path)
+  const theirs = at('theirs.qz')
+  await save(theirs, [announcement('written by a colleague')])
+  await writeFile(path, await readFile(theirs))
+
+  expect(await save(path, program)).toEqual([expect.stringMatching(/别人也保存过.*shared \(原文件\)\.qz/)])
+  expect(await readFile(at('shared (原文件).qz'))).toEqual(await readFile(theirs))
+  expect(await save(path, program)).toEqual([])
+})
+
+test('so it does when unsaved work of an earlier run goes into the file', async () => {
+  const path = at('later.qz')
+  await save(path, [news])
+  vi.resetModules()
+  const { setDataFolders } = await import('../own-folders')
+  setDataFolders({ userData: at('user-data'), resources: at('resources') })
+  await writeFile(path, 'by a colleague')
+  const nextRun = await import('./package-writer')
+  await nextRun.savePackage(programmeOf([news]), path)
+  expect(await readFile(at('later (原文件).qz'), 'utf8')).toBe('by a colleague')
+})

@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, realpath } from 'node:fs/promises'
+import { copyFile, link, open, realpath } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
+import { type Said, say } from '../../bridge/say'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
 import { getUserDataPath } from '../own-folders'
 
@@ -47,16 +49,74 @@ export async function noteOpened(path: string, isWhole: boolean): Promise<void> 
   writeList(isWhole ? others : [...others, file].slice(-MAX_REMEMBERED))
 }
 
-/**
- * Before a save takes the place of a file of which a part was skipped: nothing else holds that part. The old file then
- * stays beside the new one, once. Answers its new name.
- */
-export async function keepPartlyOpened(path: string): Promise<string | undefined> {
+/** How each file was when this app read or wrote it last. That outlives the app, as unsaved work does. */
+const versionsPath = () => join(getUserDataPath(), 'file-versions.json')
+let known: { readonly list: string; readonly versions: Map<string, string> } | undefined
+
+function readVersions(): Map<string, string> {
+  const list = versionsPath()
+  if (known?.list !== list) {
+    const stored = readStoredJson(list)
+    const isPair = (entry: unknown): entry is [string, string] =>
+      Array.isArray(entry) && entry.length === 2 && entry.every((part) => typeof part === 'string')
+    known = { list, versions: new Map(Array.isArray(stored) ? stored.filter(isPair) : []) }
+  }
+  return known.versions
+}
+
+/** A package ends with its table of contents, which has a sum of each part, and one part says when it was written. */
+const TAIL_BYTES = 64 * 1024
+
+async function readVersion(path: string): Promise<string | undefined> {
+  const file = await open(path).catch(() => undefined)
+  try {
+    if (!file) return undefined
+    const { size } = await file.stat()
+    const tail = Buffer.alloc(Math.min(size, TAIL_BYTES))
+    await file.read(tail, 0, tail.length, size - tail.length)
+    return `${size} ${createHash('sha256').update(tail).digest('hex')}`
+  } catch {
+    return undefined
+  } finally {
+    await file?.close()
+  }
+}
+
+/** After each opening and each save. */
+export async function noteVersion(path: string): Promise<void> {
   const file = await locate(path)
-  if (!readList().includes(file)) return undefined
-  const kept = await copyBeside(file)
+  const version = await readVersion(file)
+  const versions = readVersions()
+  if (versions.get(file) === version) return
+  versions.delete(file)
+  if (version) versions.set(file, version)
+  try {
+    writeStoredJson(versionsPath(), [...versions].slice(-MAX_REMEMBERED))
+  } catch (error) {
+    console.warn('文件版本未能记录:', error)
+  }
+}
+
+/** In a folder that two computers share, somebody else may have saved into it since. */
+async function hasChangedSince(file: string): Promise<boolean> {
+  const before = readVersions().get(file)
+  const now = before && (await readVersion(file))
+  return Boolean(now) && now !== before
+}
+
+/**
+ * Before a save takes the place of a file that holds what nothing else does: the words of somebody else, or a part that
+ * was skipped when it was opened. The old file then stays beside the new one, once. Answers what to tell of it.
+ */
+export async function keepOldFile(path: string): Promise<Required<Said> | undefined> {
+  const file = await locate(path)
+  const isTheirs = await hasChangedSince(file)
+  if (!isTheirs && !readList().includes(file)) return undefined
+  const name = await copyBeside(file)
   await noteOpened(file, true)
-  return kept
+  // A save that fails now and is tried again leaves no second one.
+  await noteVersion(file)
+  return name ? say(isTheirs ? 'their-file-kept' : 'old-file-kept', { name }) : undefined
 }
 
 async function copyBeside(file: string): Promise<string | undefined> {

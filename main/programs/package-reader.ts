@@ -17,7 +17,7 @@ import { whenWritten } from '../files/replace-safely'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { setHugePicturesAside } from './huge-pictures'
 import { findMissingFonts, findMissingMedia } from './missing-media'
-import { noteOpened } from './opened-in-part'
+import { noteOpened, noteVersion } from './opened-in-part'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import type { SendProgress } from './package-writer'
 import { getUnpackedFolder } from './unpacked-copies'
@@ -37,6 +37,7 @@ export async function loadPackage(
     onProgress?.({ stage: 'reading', percent: 0, ...say('reading') })
     await whenWritten(filePath)
     await checkIsFile(filePath)
+    await noteVersion(filePath)
     await mkdir(extractDir, { recursive: true })
 
     onProgress?.({ stage: 'extracting', percent: 20, ...say('unpacking') })

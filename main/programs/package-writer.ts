@@ -22,7 +22,7 @@ import {
 } from './asset-collection'
 import { findWholeFile } from './huge-pictures'
 import { noteSavedMedia, replaceLostMedia } from './lost-media'
-import { keepPartlyOpened } from './opened-in-part'
+import { keepOldFile, noteVersion } from './opened-in-part'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import { buildProgramSummary } from './program-summary'
 import { keepCopiesNamedIn } from './unpacked-copies'
@@ -223,10 +223,12 @@ async function collectAndWrite(
   if (isDevMode()) await writeDebugJsonSidecar(savePath, { manifest, meta, originalProgram: programme })
 
   onProgress?.({ stage: 'packing', percent: 20, ...say('packing'), totalFiles, processedFiles: 0 })
-  let keptBeside: string | undefined
+  let keptBeside: Required<Said> | undefined
   try {
-    keptBeside = await keepPartlyOpened(savePath)
+    keptBeside = await keepOldFile(savePath)
     const packed = await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
+    // A cloud file lies here only for a moment.
+    if (!options.cloudRefs) await noteVersion(savePath)
     const archive = resolve(savePath)
     noteSavedMedia(packed.map(([path, file]) => [path, { packed: { archive, ...file } }]))
   } catch (cause) {
@@ -235,8 +237,7 @@ async function collectAndWrite(
     throw error
   } finally {
     // Once, also when there was no room for the new one yet.
-    if (keptBeside)
-      onProgress?.({ stage: 'error', percent: 90, ...say('old-file-kept', { name: keptBeside }) })
+    if (keptBeside) onProgress?.({ stage: 'error', percent: 90, ...keptBeside })
   }
   tellOfGaps(artifacts, onProgress)
   onProgress?.({ stage: 'done', percent: 100, ...say('saved'), totalFiles, processedFiles: totalFiles })

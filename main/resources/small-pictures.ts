@@ -106,7 +106,9 @@ async function inTurn(query: SmallPictureQuery): Promise<string> {
     if (waiting === 0) {
       // What it has read stays in its memory.
       worker.dispose()
-      drawNextCopySoon()
+      // Whoever looks at previews asks for more of them in a moment.
+      if (query.isForScreens) drawNextCopy()
+      else drawNextCopySoon()
     }
   }
 }

@@ -43,6 +43,7 @@ test.each([
     [true, true, undefined, undefined],
     '#\n\n> 弟兄姊妹\n\n# 光',
   ],
+  ['but by none that has no words yet', `# 讲章预备\n\n#\n\n${NOTE}`, [true, true], ''],
   ['while nothing else is written', `# 讲章预备\n\n${NOTE}`, [true, true], ''],
   ['that has none', `${NOTE}\n\n# 一`, [undefined, undefined], `${NOTE}\n\n# 一`],
 ])('the preparation is known by the heading of the sermon %s', (_name, body, hidden, read) => {

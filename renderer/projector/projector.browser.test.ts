@@ -263,7 +263,20 @@ test('no text covers the title in its corner or what comes next, and the title k
       slideIndex: 0,
       totalSlides: 4,
       teleprompter: { nextContent: '一\n二', previewLines: 2, previewOpacity: 50, separator: '' },
-      widgets: [{ type: 'clock', id: 'clock', position: 'top-right', format: '24h', showSeconds: true }],
+      widgets: [
+        { type: 'clock', id: 'clock', position: 'top-right', format: '24h', showSeconds: true },
+        {
+          type: 'countdown',
+          id: 'start',
+          position: 'bottom-center',
+          fontSize: 72,
+          duration: 300,
+          displayMode: 'ms',
+          showProgressBar: true,
+          showEndMessage: false,
+          endMessage: '',
+        },
+      ],
     }),
   )
   await settled()
@@ -287,6 +300,10 @@ test('no text covers the title in its corner or what comes next, and the title k
     })
   })
   expect(overlaps).toEqual([])
+  const boxOf = (selector: string) =>
+    page.$eval(selector, (element) => element.getBoundingClientRect().toJSON())
+  const next = await boxOf('.slide-teleprompter-next')
+  expect(next.bottom).toBeLessThan((await boxOf('[data-widget="countdown"]')).top)
 })
 
 test('keys and clicks step once each, and Escape closes this output alone', async () => {

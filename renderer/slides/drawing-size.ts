@@ -21,8 +21,8 @@ const WHOLE_LAYER = 40
 const ANY_EFFECT = 1 / 25
 /** A few are drawn along with their line. The more there are, the more each has to be told from the others. */
 const countDashes = (dashes: number) => Math.min(dashes ** 2 / 1000, 2 * dashes)
-/** On a straight line they are nothing but more lines. */
-const countDashesOfLine = (dashes: number) => dashes / 50
+/** On a straight line each is one small shape more, and a large one on a broad line. */
+const countDashesOfLine = (dashes: number, edge: number) => dashes * (1 / 8 + 8 * edge)
 /** Each step of a filter goes through those before it again. */
 const countSteps = (steps: number) => steps ** 2 / 6
 
@@ -150,8 +150,13 @@ function countSurface(element: Element, surface: Surface): number {
   // Each letter is a shape of its own.
   const letters = element.localName === 'text' ? (element.textContent ?? '').length : 0
   const whole = surface.isLayer ? WHOLE_LAYER : IS_SHAPE.test(element.localName) ? WHOLE_SHAPE : 0
-  const dashes = element.localName === 'line' ? countDashesOfLine : countDashes
-  return whole * shareOf(surface) + dashes(surface.dashes) + letters
+  const { dashes, edge } = surface
+  // Never more than on a curve.
+  const isStraight = element.localName === 'line'
+  const dashed = isStraight
+    ? Math.min(countDashesOfLine(dashes, edge), countDashes(dashes))
+    : countDashes(dashes)
+  return whole * shareOf(surface) + dashed + letters
 }
 
 /** How much of the drawing is taken up, with what reaches beyond the shape. */

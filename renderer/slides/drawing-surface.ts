@@ -6,12 +6,14 @@ export interface Surface {
   readonly unit: number
   /** Of its outline. */
   readonly dashes: number
+  /** How broad the outline is, as a share of the drawing's width. */
+  readonly edge: number
   /** Whether all that lies below it, or all that it holds, has to be put together anew for it. */
   readonly isLayer: boolean
 }
 
-export const EVERYTHING: Surface = { width: 1, height: 1, unit: 1, dashes: 0, isLayer: false }
-export const NOTHING: Surface = { width: 0, height: 0, unit: 0, dashes: 0, isLayer: false }
+export const EVERYTHING: Surface = { width: 1, height: 1, unit: 1, dashes: 0, edge: 0, isLayer: false }
+export const NOTHING: Surface = { width: 0, height: 0, unit: 0, dashes: 0, edge: 0, isLayer: false }
 
 /** Where nothing is loaded, no rule of the drawing reaches the page around it, and nobody sees it. */
 const ROOM = 'position: fixed; visibility: hidden; width: 800px; height: 800px; border: 0'
@@ -74,6 +76,7 @@ function measure(shape: Element, whole: DOMRect): Surface {
     height: Math.min(1, (height + edge) / whole.height),
     unit: scale / whole.width,
     dashes: hasStroke ? countDashes(shape, style.strokeDasharray) : 0,
+    edge: edge / whole.width,
     isLayer: (style?.mixBlendMode ?? 'normal') !== 'normal' || (isGroup && Number(style?.opacity) < 1),
   }
 }

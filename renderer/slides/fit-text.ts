@@ -10,6 +10,8 @@ const SMALLEST_IN_TABLE = 0.4
 const LEAST_ROOM = 0.25
 /** Rather than in letters smaller than this share of their size, text stays where it is, under a widget at its side. */
 const SMALLEST_BESIDE_WIDGET = 0.75
+/** One in the middle would cover words in many lines. But nobody in the last row reads letters smaller than this. */
+const SMALLEST_ABOVE_WIDGET = 0.5
 /** Above a widget in the middle there is as much room as below it: neither rounding nor another screen may decide. */
 const CLEARLY_MORE = 1.05
 
@@ -185,7 +187,7 @@ function keepClear(
       fits()
     }
     const isBeside = covering.right < middle || covering.left > middle
-    if (isBeside && size < SMALLEST_BESIDE_WIDGET * largest) {
+    if (size < SMALLEST_BESIDE_WIDGET * largest && (isBeside || size < SMALLEST_ABOVE_WIDGET)) {
       for (const { style } of blocks) style.translate = ''
       draw(blocks, largest)
       return

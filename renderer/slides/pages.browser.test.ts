@@ -128,6 +128,25 @@ test.each([
   },
 )
 
+test('a countdown in the middle makes nobody’s announcements unreadable', async () => {
+  await page.setViewportSize({ width: 1920, height: 1080 })
+  const measure = (widgets: object[]) =>
+    page.evaluate(
+      async ({ announcement, widgets }) => {
+        await subject.drawPage({ announcement }, {}, widgets as never)
+        const [{ top, bottom }] = subject.findBoxes('.slide-list-mark')
+        return bottom - top
+      },
+      {
+        announcement: Array.from({ length: 10 }, (_, index) => `${index + 1}. 周三晚上祷告会`).join('\n'),
+        widgets,
+      },
+    )
+  const alone = await measure([])
+  const shared = await measure([{ ...countdown, displayMode: 'ms', position: 'center' }])
+  expect(shared).toBeGreaterThan(alone / 2)
+})
+
 test('a list beside a countdown stays where it is when another font has come', async () => {
   await page.setViewportSize({ width: 1024, height: 768 })
   const lines = [

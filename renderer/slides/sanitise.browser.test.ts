@@ -271,6 +271,10 @@ test.each([
     'millions of dashes',
     '<circle cx="200" cy="200" r="199" stroke="#fff" stroke-dasharray=".01"/>'.repeat(50),
   ],
+  [
+    'broad lines of many dashes',
+    `<g stroke="#fff" stroke-width="200" stroke-dasharray=".1">${'<line x2="400" y2="390"/>'.repeat(40)}</g>`,
+  ],
   ['dashes by a group', `<g stroke="#fff" stroke-dasharray=".01">${'<circle r="199"/>'.repeat(50)}</g>`],
   ['a library of letters', `<text y="99">${'光a'.repeat(1_000_000)}</text>`],
   ['thousands of blended sheets', `${SHEET} style="mix-blend-mode: hue"/>`.repeat(5000)],

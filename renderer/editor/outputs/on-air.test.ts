@@ -165,6 +165,25 @@ describe('the hall stays where the service stands', () => {
     expect(await shownAfter(clearAll)).toEqual(['c1'])
   })
 
+  test('quick presses leave out no screen of a passage, nor a passage that isn’t divided yet', async () => {
+    const whole = bible('whole')
+    openProgram({
+      program: [song('a', ['a1']), bible('p', { [DEFAULT_OUTPUT]: screens(2) }), whole, songs[1]],
+    })
+    held().setWatchers({ isOnAir: true, hasScreens: true, seenOutputs: [DEFAULT_OUTPUT] })
+    await shownAfter(projectCurrent)
+    const seen = async (...presses: (1 | -1)[]) => {
+      await shownAfter(() => {
+        for (const direction of presses) turnPage({ by: 'hall', direction })
+      })
+      const { hall, program } = held()
+      return [hall?.slide?.id, getPlace(program[1])]
+    }
+    expect(await seen(1, 1)).toEqual(['p', 1])
+    expect(await seen(-1)).toEqual(['p', 0])
+    expect(await seen(1, 1, 1)).toEqual(['whole', 1])
+  })
+
   test('what takes the place of the item on the wall comes after it', async () => {
     await shownAfter(() => held().duplicateSlide('a'))
     const copy = held().program[1].id

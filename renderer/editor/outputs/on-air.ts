@@ -1,5 +1,6 @@
 import type { Hall, ProgramMark, ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { countPlaces } from '../../program/cursors'
 import {
   addOverlay,
   buildHallPage,
@@ -173,7 +174,7 @@ async function show(hall: Hall): Promise<void> {
 
 /** Shows the chosen page on every open output, and to the phones. */
 export async function projectCurrent(): Promise<void> {
-  clearTimeout(later)
+  forgetSecondLook()
   halfTyped = null
   const { program, currentIndex } = programme()
   if (program[currentIndex] && isPlaceholder(program[currentIndex])) outputs().reportEmpty()
@@ -189,7 +190,27 @@ export function projectSoon(): void {
 }
 
 /** The second look of `showSoon`. What is shown next has nothing to do with it, and would give way to it again. */
-let later: ReturnType<typeof setTimeout> | undefined
+let secondLook: { readonly slideId: string; readonly take: () => void } | undefined
+let secondLookTimer: ReturnType<typeof setTimeout> | undefined
+
+function forgetSecondLook(): void {
+  clearTimeout(secondLookTimer)
+  secondLook = undefined
+}
+
+function takeSecondLook(): void {
+  const look = secondLook
+  forgetSecondLook()
+  look?.take()
+}
+
+/** A press that follows at once turns from the page that the last one has asked for, also when that had to wait. */
+export function finishTurn(): void {
+  const { program, seenOutputs } = programme()
+  const slide = program.find(({ id }) => id === secondLook?.slideId)
+  // A passage that isn't divided into screens yet has none to turn.
+  if (slide?.type !== 'bible' || countPlaces(slide, seenOutputs) > 0) takeSecondLook()
+}
 
 /**
  * The screens change first, then this window redraws itself. What the current event changes after the call is projected
@@ -202,10 +223,12 @@ export function showSoon(slideId: string): void {
   const slide = programme().program.find(({ id }) => id === slideId)
   const mustWait = slide?.type === 'bible' && !isShown()
   if (!mustWait) project()
-  clearTimeout(later)
-  later = setTimeout(() => {
+  forgetSecondLook()
+  const take = () => {
     if (programme() !== lastShown || !isShown()) project()
-  }, 0)
+  }
+  secondLook = { slideId, take }
+  secondLookTimer = setTimeout(takeSecondLook, 0)
 }
 
 async function showItem(slideId: string): Promise<void> {
@@ -244,7 +267,7 @@ export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
 
 /** The phones go dark with the screens, whichever output they follow. */
 export async function clearAll(): Promise<void> {
-  clearTimeout(later)
+  forgetSecondLook()
   const { hall, setHall } = programme()
   if (hall) setHall({ ...hall, isDark: true })
   for (const { id } of programme().profiles) {

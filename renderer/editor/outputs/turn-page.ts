@@ -2,7 +2,7 @@ import { findFilled } from '../../program/items'
 import { stepInside } from '../../program/navigation'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
-import { getOrderShown, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
+import { finishTurn, getOrderShown, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
 
 const programme = () => useProgramStore.getState()
 
@@ -11,6 +11,7 @@ const programme = () => useProgramStore.getState()
  * screen and phones.
  */
 export function turnPage(press: Press): void {
+  finishTurn()
   if (isProjecting() && !isForLater()) {
     const turn = findTurn(programme(), press, getOrderShown())
     if (!turn) return
@@ -40,6 +41,7 @@ function walk({ direction, staysInside }: Press): void {
 
 /** To the first item or the last, of those that can be shown while people watch. */
 export function goToEnd(direction: 1 | -1): void {
+  finishTurn()
   const state = programme()
   const { program, editingSlideId, currentIndex } = state
   const isSeen = isProjecting() && !isForLater()

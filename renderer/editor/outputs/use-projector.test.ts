@@ -82,6 +82,19 @@ test.each<[string, () => Promise<void>, Record<string, number>]>([
     { F5: 1 },
   ],
   [
+    'one over the single window, which goes on with another programme at once',
+    async () => {
+      windows.set('F5', 1)
+      setProjectorOpen(true, false, 1)
+      assign({ hall: 1 })
+      await openAllAssigned()
+      await closes('hall')
+      windows.set('main', 1)
+      updateInstanceStatus({ profileId: 'main', isOpen: true, displayId: 1 })
+    },
+    { main: 1 },
+  ],
+  [
     'one that had to make room, and has the display again',
     async () => {
       assign({ hall: 1, stage: 2 })

@@ -79,7 +79,7 @@ async function clearDisplayFor(outputId: string, displayId: number) {
   const isOnProjector = isOpen && projectorPlace === displayId
   if (before.length === 0 && !isOnProjector) return
   await areCoveredBy([outputId])
-  if (!areStillOpen([outputId]) || outputs().places[outputId] !== displayId) return
+  if (!isFilled(displayId, before)) return
   for (const id of before) {
     if (outputs().places[id] !== displayId) continue
     reportTaken(id)
@@ -91,11 +91,16 @@ async function clearDisplayFor(outputId: string, displayId: number) {
 /** The single window goes when these have covered it. */
 async function replaceProjector(outputIds: readonly string[]) {
   await areCoveredBy(outputIds)
-  if (outputs().isOpen && areStillOpen(outputIds)) await closeProjector()
+  const areFilled = outputIds.every((id) => isFilled(outputs().places[id]))
+  if (outputs().isOpen && areFilled) await closeProjector()
 }
 
-/** Whoever closes a window at once has opened it by a slip of the hand: what lies under it is seen again. */
-const areStillOpen = (outputIds: readonly string[]) => outputIds.every((id) => liveOutputs().includes(id))
+/**
+ * Whoever closes a window at once has opened it by a slip of the hand: what lies under it is seen again. One that goes on
+ * with another programme has another name, but is still there.
+ */
+const isFilled = (displayId: number, before: readonly string[] = []) =>
+  liveOutputs().some((id) => !before.includes(id) && outputs().places[id] === displayId)
 
 /** Until new windows hide what lies under them; before that, people would see the desktop. */
 async function areCoveredBy(outputIds: readonly string[]) {

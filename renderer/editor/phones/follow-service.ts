@@ -5,6 +5,14 @@ import { useProjectorStore } from '../outputs/projector-store'
 
 const POLL_MS = 5000
 
+/** A phone that asks for something is there, also when the next look at the service is still to come. */
+export function notePhone(): void {
+  const { syncRunning, phoneOutputs, setSyncRunning } = useProjectorStore.getState()
+  if (syncRunning) return
+  setSyncRunning(true, phoneOutputs)
+  showPageToNewPhones()
+}
+
 /** The whole editor learns from here whether phones have to be fed. Answers how to stop. */
 export function followPhoneService(): () => void {
   const poll = () =>

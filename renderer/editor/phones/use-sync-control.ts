@@ -9,6 +9,7 @@ import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
 import { isForLater, logFailure, projectCurrent } from '../outputs/on-air'
 import { turnPage } from '../outputs/turn-page'
+import { notePhone } from './follow-service'
 import { withTypedWords } from './preview-state'
 
 /** Does what phones ask for, as long as the window lives. */
@@ -17,6 +18,7 @@ export function useSyncControl(): void {
     () =>
       syncClientAPI.onControl((command) => {
         console.log('[SyncControl] 收到控制命令:', command)
+        notePhone()
         obey(command)
       }),
     [],

@@ -45,7 +45,7 @@ export function LiveCanvas({
     () => fitBackground(background, style?.layout, width),
     [background, style?.layout, width],
   )
-  useCornerRoom(canvasRef, widgets)
+  useCornerRoom(canvasRef, widgets, teleprompter?.nextContent)
   useEntrance(canvasRef, display, isFilm, onEntered)
   const layers = [isFilm && hasEntered ? undefined : exiting, current].filter((layer) => layer !== undefined)
   return (
