@@ -122,21 +122,26 @@ export async function isShownInSetAside(path: string): Promise<boolean> {
   return JSON.stringify(copies).includes(JSON.stringify(path).slice(1, -1))
 }
 
-/** It is in the editor again, or in a file, or nobody wants it. */
-export async function forgetSetAside(mark: ProgramMark): Promise<void> {
+/**
+ * It is in the editor again, or in a file, or nobody wants it. The answer takes its file away, or makes it the open
+ * programme's own copy, until that has told of it. By then the programme may have made room again: the file stays.
+ */
+export async function releaseSetAside(mark: ProgramMark): Promise<(ownCopy?: string) => Promise<void>> {
   const held = await readHeld()
   held.delete(mark)
-  await inTurn(fileOf(mark), () => rm(fileOf(mark), { force: true }))
+  return (ownCopy) =>
+    inTurn(fileOf(mark), async () => {
+      const again = held.get(mark)
+      // A saved one lies nowhere.
+      if (again?.isOffered || !existsSync(fileOf(mark))) return
+      if (ownCopy && !again) await rename(fileOf(mark), ownCopy)
+      else await rm(fileOf(mark), { force: true })
+    })
 }
 
-/** It is in the editor again: until that has told of it, what lies here is the open programme's own copy. */
-export async function takeFromSetAside(mark: ProgramMark, ownCopy: string): Promise<void> {
-  const held = await readHeld()
-  held.delete(mark)
-  await inTurn(fileOf(mark), async () => {
-    // A saved one lies nowhere.
-    if (existsSync(fileOf(mark))) await rename(fileOf(mark), ownCopy)
-  })
+export async function forgetSetAside(mark: ProgramMark): Promise<void> {
+  const release = await releaseSetAside(mark)
+  await release()
 }
 
 const readHeld = () => {

@@ -2,12 +2,14 @@ import { existsSync } from 'node:fs'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../bridge/records'
 import { setDataFolders } from './own-folders'
-import { setAside } from './set-aside'
+import { findSetAside, setAside } from './set-aside'
 import {
   findLeftWork,
+  giveUpSetAside,
   keepLastWords,
   keepScreensOnAir,
   keepUnsavedWork,
@@ -17,12 +19,13 @@ import {
 } from './unsaved-work'
 import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
 
-const disk = vi.hoisted(() => ({ isFull: false }))
+const disk = vi.hoisted(() => ({ isFull: false, writeMs: 0 }))
 vi.mock('./files/replace-safely', async (importOriginal) => {
   const original = await importOriginal<typeof import('./files/replace-safely')>()
   const writeBeside: typeof original.writeBeside = async (path, write) => {
     if (disk.isFull && (existsSync(path) || path.includes('set-aside')))
       throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+    await wait(disk.writeMs)
     return original.writeBeside(path, write)
   }
   return { ...original, writeBeside }
@@ -111,6 +114,47 @@ test('on a full disk the words of a programme outlive the next one', async () =>
   await kept
   await vi.waitFor(() => expect(existsSync(join(userData, 'unsaved-work.json'))).toBe(false))
   expect(await readFile(join(userData, 'set-aside/easter.json'), 'utf8')).toContain('He is risen')
+  await rm(userData, { recursive: true })
+})
+
+test('a programme that was back for a moment on a slow disk is kept, there and in the menu', async () => {
+  const userData = await mkdtemp(join(tmpdir(), 'unsaved-'))
+  setDataFolders({ userData })
+  disk.isFull = false
+  const [easter, advent] = ['easter', 'advent'].map(
+    (mark) => ({ mark, isDirty: true, document: { program: [{ title: mark }] } }) as unknown as WorkingCopy,
+  )
+  const leaves = (copy: WorkingCopy) => {
+    keepLastWords(copy)
+    return makeRoom(copy, true)
+  }
+  await leaves(easter)
+  disk.writeMs = 300
+  const made = leaves(advent)
+  keepUnsavedWork(easter)
+  const released = giveUpSetAside(easter.mark)
+  await wait(50)
+  await Promise.all([made, released, leaves(easter)])
+  disk.writeMs = 0
+  expect(await findSetAside(easter.mark)).toBe(easter)
+  expect((await readdir(join(userData, 'set-aside'))).sort()).toEqual(['advent.json', 'easter.json'])
+
+  // Back for good, it is on the disk all the time.
+  disk.writeMs = 600
+  const left = leaves(advent)
+  keepUnsavedWork(easter)
+  void giveUpSetAside(easter.mark)
+  const isKept = async () => {
+    const files = ['unsaved-work.json', 'set-aside/easter.json'].map((name) => join(userData, name))
+    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')))
+    return texts.some((text) => text.includes('"easter"'))
+  }
+  await left
+  for (let look = 0; look < 20; look++) {
+    expect(await isKept()).toBe(true)
+    await wait(50)
+  }
+  disk.writeMs = 0
   await rm(userData, { recursive: true })
 })
 

@@ -12,8 +12,8 @@ import {
   forgetSetAside,
   listLeftAside,
   noteOffer,
+  releaseSetAside,
   setAside,
-  takeFromSetAside,
   takeIntoSetAside,
 } from './set-aside'
 import {
@@ -98,12 +98,15 @@ export function makeRoom(copy: WorkingCopy, isOffered: boolean): Promise<void> {
 }
 
 /** It is in a file, or nobody wants it, or it is in the editor again: then the power may go before that has told of it. */
-export const giveUpSetAside = (mark: ProgramMark): Promise<void> =>
-  inTurn(currentPath(), async () => {
-    if (latest?.mark !== mark || !isNeeded(latest)) return forgetSetAside(mark)
-    isOnDisk = true
-    await takeFromSetAside(mark, currentPath())
+export async function giveUpSetAside(mark: ProgramMark): Promise<void> {
+  // Asked now: on a slow disk its newest copy may already be on its way when the turn comes.
+  const isBack = latest?.mark === mark && isNeeded(latest)
+  const release = await releaseSetAside(mark)
+  await inTurn(currentPath(), () => {
+    if (isBack) isOnDisk = true
+    return release(isBack ? currentPath() : undefined)
   })
+}
 
 /**
  * After a change of what the screens show or who may follow on a phone, which needs no change of the programme. Where
@@ -224,7 +227,7 @@ const isSameWork = (one: WorkingCopy, other: WorkingCopy) =>
 
 async function readLeft(): Promise<LeftOnDisk> {
   const read = JSON.parse(await readFile(leftPath(), 'utf8'))
-  // See `takeFromSetAside`.
+  // See `releaseSetAside`.
   const left: WorkingCopy & Partial<LeftOnDisk> = read.copy ? { ...read.copy, owner: read.owner } : read
   // With the power a computer may have lost the time, too: nothing has begun later than now.
   const now = Date.now()

@@ -616,6 +616,10 @@ test('a copied manuscript keeps its notes private, and a single note hides nothi
   writes('', '')
   editor.view.pasteHTML(all)
   expect(seen()).toEqual(['不要怕', '一'])
+  // Put over itself, it is still the same.
+  editor.commands.selectAll()
+  editor.view.pasteHTML(all)
+  expect(seen()).toEqual(['不要怕', '一'])
   writes('# 零\n\n二', '')
   editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, schema.node('paragraph')))
   editor.commands.focus('end')

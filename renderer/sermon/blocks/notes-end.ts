@@ -84,6 +84,12 @@ function followEnd(
   const mapping = new Mapping(transactions.flatMap((tr) => tr.mapping.maps))
   const isReplaced = mapping.mapResult(end).deletedAcross || !doc.children.some((block) => notes.has(block))
   if (!isReplaced) return toGap(doc, mapping.map(end))
+  // A text that was copied with its notes and put over them says itself where they end.
+  let brought = 0
+  doc.forEach((block, position) => {
+    if (block.attrs[NOTES_END] && !before.doc.children.includes(block)) brought = position + block.nodeSize
+  })
+  if (brought > 0) return brought
   // Another text was put over the end. A note that is still there was only passed by its neighbour, unless it was moved.
   let place = toGap(doc, mapping.map(Math.max(end - 1, 0), -1))
   const moved = selection.$head.depth > 0 ? selection.$head.node(1) : undefined
