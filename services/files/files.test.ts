@@ -262,6 +262,17 @@ test('a file that was moved is found by those who belong where it is now', async
   expect(gone.body).toMatchObject({ code: 'not-found', movedTo: targetSpaceId })
 })
 
+test('whoever moves a file isn’t taken for the author of its words', async () => {
+  const file = await saveNew(owner, 'written.qz')
+  const { lineage } = (await admin.call('GET', `${file}/download`)).body
+  await editor.call('POST', `${file}/versions`, programme('hers'))
+  const target = await personalSpace(admin)
+  const request = { fileIds: [file.split('/').at(-1)], targetSpaceId: target.split('/').at(-1) }
+  await admin.call('POST', `${space}/files/move`, request)
+  const refused = await admin.call('POST', `${target}/files/${request.fileIds[0]}/lock`, { lineage })
+  expect(refused.body).toMatchObject({ code: 'outdated', said: { values: { name: 'editor' } } })
+})
+
 test('a new sign-in on a computer frees what an earlier one there has left locked', async () => {
   const file = await saveNew(owner, 'left.qz')
   const atBooth = await services.signIn(owner.email, 'owner', 'booth')

@@ -181,6 +181,7 @@ export interface VersionRow extends Omit<NewVersion, 'object' | 'content' | 'met
   readonly path: string | null
   readonly content: string | null
   readonly meta: string | null
+  readonly createdBy: string
 }
 
 /**
@@ -204,7 +205,7 @@ export function findVersion({ database }: Platform, file: FileRow, version?: num
   return database
     .prepare(
       `SELECT id, file_id AS fileId, version, size_bytes AS size, portable_size_bytes AS portableSize, comment, summary,
-         bucket, object_path AS path, content, meta
+         bucket, object_path AS path, content, meta, created_by AS createdBy
        FROM file_versions WHERE file_id = ? AND version = ?`,
     )
     .get(file.id, version ?? file.currentVersion) as VersionRow | undefined

@@ -53,7 +53,9 @@ export async function transferFile(
     const { name, type } = file
     if (isMove) platform.database.prepare('DELETE FROM files WHERE id = ?').run(file.id)
     const id = createFile(platform, userId, { id: isMove ? file.id : undefined, spaceId: to.id, name, type })
-    copyVersion(platform, userId, { ...version, content }, id, isMove ? version : undefined)
+    // Whoever has moved it has written nothing in it.
+    const author = isMove ? version.createdBy : userId
+    copyVersion(platform, author, { ...version, content }, id, isMove ? version : undefined)
   })()
   if (isMove) await dropAbandoned(platform)
 }
