@@ -118,7 +118,7 @@ describe('the keys', () => {
     ['zero is ignored', deck('d', 12, 3), '0 ↵', 3, 0],
     ['the last page can be typed', deck('d', 12), '1 2 ↵', 11, 1],
     ['outputs with fewer screens stay on their last', psalm(), '5 ↵', [4, 2, 3], 1],
-    ['and all step back together', psalm(), '5 ↵ ←', [3, 2, 3], 1],
+    ['and all step back together', psalm(), '5 ↵ ←', [3, 2, 3], 2],
     ['space reveals the points', talk(), '␣ ␣', [1, 1], 2],
     ['and then leaves hidden pages out', talk(), '␣ ␣ ␣ ␣', [3, 0], 4],
     ['a hidden page can be typed', talk(), '3 ↵', [2, 0], 1],
