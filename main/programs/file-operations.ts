@@ -1,6 +1,7 @@
 import type { FileProgress, OpenedProgram, ProgramDocument } from '../../bridge/records'
 import { describe, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
+import { noteVersion } from './opened-in-part'
 import { QZ_PACKAGE } from './package-format'
 import { loadPackage } from './package-reader'
 import { type PackageOptions, type SendProgress, savePackage } from './package-writer'
@@ -54,6 +55,8 @@ async function askAndSave(
 ): Promise<string | false> {
   const choice = await dialog.showSaveDialog(parentWindow, { title, defaultPath, filters: PROGRAM_FILES })
   if (choice.canceled || !choice.filePath) return false
+  // Whoever has chosen another file to be replaced was asked about it, whoever has saved it last.
+  if (choice.filePath !== defaultPath) await noteVersion(choice.filePath)
   return saveProgramDirect(programme, choice.filePath, options, onProgress)
 }
 

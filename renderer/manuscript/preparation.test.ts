@@ -43,7 +43,12 @@ test.each([
     [true, true, undefined, undefined],
     '#\n\n> 弟兄姊妹\n\n# 光',
   ],
-  ['but by none that has no words yet', `# 讲章预备\n\n#\n\n${NOTE}`, [true, true], ''],
+  [
+    'or by one without words, whatever its parts are called',
+    `# 讲章预备\n\n${NOTE}\n\n#\n\n## 不要怕`,
+    [true, true, undefined],
+    '#\n\n## 不要怕',
+  ],
   ['while nothing else is written', `# 讲章预备\n\n${NOTE}`, [true, true], ''],
   ['that has none', `${NOTE}\n\n# 一`, [undefined, undefined], `${NOTE}\n\n# 一`],
 ])('the preparation is known by the heading of the sermon %s', (_name, body, hidden, read) => {

@@ -41,10 +41,7 @@ export function findSermon(landmarks: readonly Landmark[]): number | undefined {
   const isLine = ({ level }: Landmark) => level === undefined
   // Notes may have lines of their own. The one that ends them stands above the next heading.
   const line = rest.find((mark, index) => isLine(mark) && isNext(rest[index + 1])) ?? rest.find(isLine)
-  const next = rest.filter(isNext)
-  // A heading that nobody has written yet begins no sermon: there may be more notes below it.
-  const isBegun = next.some(({ words }) => words)
-  return line?.at ?? (isBegun ? next[0].at : Number.POSITIVE_INFINITY)
+  return line?.at ?? rest.find(isNext)?.at ?? Number.POSITIVE_INFINITY
 }
 
 /** More than any of those above has with marks around it. */

@@ -363,7 +363,9 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const { places, availableDisplays } = outputs()
   const windows = liveOutputs().flatMap((id) => (id in places ? { id, displayId: places[id] } : []))
   const connected = new Set(availableDisplays.map(({ id }) => id))
-  const names = findSuccessors(windows, programme(), { isNewProgram, connected, origins })
+  // After a crash of this page it is the one that the windows had before.
+  const isOther = isNewProgram && programme().mark !== resumed
+  const names = findSuccessors(windows, programme(), { isNewProgram: isOther, connected, origins })
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
   if (renamed.length > 0) await rename(names)

@@ -2,6 +2,8 @@ import { type RefObject, useLayoutEffect } from 'react'
 import type { Widget } from '../../../bridge/records/widgets'
 
 const GAP = 12
+/** So far from the lower edge the next lines end where nothing is in their way. */
+const EDGE = 24
 
 /**
  * A page has its title and its singers in the upper corners. Where a widget stands, they move below it. What comes next
@@ -27,19 +29,24 @@ export function useCornerRoom(
   }, [canvasRef, widgets, next])
 }
 
-/** How far the widgets reach up from the lower edge that lie where the next lines are. */
+/**
+ * How far the widgets reach up from the lower edge that lie in the middle of the next lines. Beside the middle they only
+ * touch long ones, and the page would jump from one to the next.
+ */
 function findBelow(canvas: HTMLElement): number {
-  const next = canvas.querySelector('.slide-teleprompter-next')
+  const next = canvas.querySelector<HTMLElement>('.slide-teleprompter-next')
   if (!next) return 0
-  const range = document.createRange()
-  range.selectNodeContents(next)
-  const lines = [...range.getClientRects()]
   const atEdge = canvas.querySelectorAll<HTMLElement>(
     '.widget-container[data-position^="bottom"]:not([data-widget="svg-animation"])',
   )
-  const covering = [...atEdge].filter((widget) => {
-    const { left, right } = widget.getBoundingClientRect()
-    return lines.some((line) => line.left < right && line.right > left)
-  })
-  return Math.max(0, ...covering.map(({ offsetTop }) => canvas.offsetHeight - offsetTop))
+  const edge = canvas.getBoundingClientRect()
+  const middle = edge.left + edge.width / 2
+  const scale = edge.height / canvas.offsetHeight
+  const reach = (place: number) => (edge.bottom - place) / scale
+  // Somebody may have moved a widget far from its corner: what lies above the lines needs no room below them.
+  const covering = [...atEdge]
+    .map((widget) => widget.getBoundingClientRect())
+    .filter(({ left, right }) => left < middle && right > middle)
+    .filter(({ bottom }) => reach(bottom) < next.offsetHeight + EDGE)
+  return Math.max(0, ...covering.map(({ top }) => reach(top)))
 }
