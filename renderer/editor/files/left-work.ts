@@ -24,7 +24,10 @@ export async function takeBack(work: UnsavedWork): Promise<void> {
     if (!(await bringBack(work.copy.mark))) throw new Error('it is no longer there')
   } else {
     // A file may have been opened behind the question.
-    if (work.isLeft) setProgramAside()
+    if (work.isLeft) {
+      setProgramAside()
+      keepUndrawn()
+    }
     await takeUnsavedWork(work)
     if (work.hasPhones && !work.hasScreens) await showToPhones(work.copy.hall)
   }
@@ -37,11 +40,14 @@ async function showToPhones(hall: WorkingCopy['hall']): Promise<void> {
   if (hall && !hall.isDark) await projectCurrent()
 }
 
+/** What couldn't be drawn lies where the programme at hand is kept from now on. */
+function keepUndrawn(): void {
+  for (const { copy, isLeft } of useFileState.getState().unsavedWork) if (!isLeft) keepAside(copy, true)
+}
+
 /** What was left stays in the file menu, and the next start asks again. */
 export async function decideLater(): Promise<void> {
-  const { unsavedWork } = useFileState.getState()
+  keepUndrawn()
   useFileState.setState({ unsavedWork: [] })
-  // What couldn't be drawn lies where the programme at hand is kept from now on.
-  for (const { copy, isLeft } of unsavedWork) if (!isLeft) keepAside(copy, true)
   await workingCopy.keepLeft()
 }
