@@ -1,7 +1,7 @@
 import type { FileProgress, OpenedProgram, ProgramDocument } from '../../bridge/records'
 import { describe, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
-import { noteVersion } from './opened-in-part'
+import { noteVersion } from './old-files'
 import { QZ_PACKAGE } from './package-format'
 import { loadPackage } from './package-reader'
 import { type PackageOptions, type SendProgress, savePackage } from './package-writer'

@@ -22,7 +22,7 @@ import {
 } from './asset-collection'
 import { findWholeFile } from './huge-pictures'
 import { noteSavedMedia, replaceLostMedia } from './lost-media'
-import { keepOldFile, noteVersion } from './opened-in-part'
+import { keepOldFile, noteVersion } from './old-files'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import { buildProgramSummary } from './program-summary'
 import { keepCopiesNamedIn } from './unpacked-copies'
