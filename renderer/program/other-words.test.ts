@@ -1,16 +1,13 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { loadCharacters, toTraditional } from '../texts/traditional'
 import { hasOtherWords } from './other-words'
 
-const catalogue = join(import.meta.dirname, '../../resources/songs')
-const songs = readdirSync(catalogue)
-  .filter((name) => /^[a-o].*\.txt$/.test(name))
-  .map((name) => {
-    const text = readFileSync(join(catalogue, name), 'utf8')
-    return text.slice(text.indexOf('\n\n')).replace(/^\[.*\]$/gm, '')
-  })
+const files = import.meta.glob<string>('../../resources/songs/[a-o]*.txt', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+const songs = Object.values(files).map((text) => text.slice(text.indexOf('\n\n')).replace(/^\[.*\]$/gm, ''))
 
 beforeAll(loadCharacters)
 
