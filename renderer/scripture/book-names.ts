@@ -52,6 +52,13 @@ export function findByUsualName(text: string, books: readonly BibleBook[]): Bibl
   return books.find(({ BookNumber }) => BookNumber === number) ?? null
 }
 
+/** Whether two versions mean the same book. Of names in a language that isn't known here nobody can tell. */
+export function mayBeSameBook(name: string, other: string): boolean {
+  if (name === other) return true
+  const [one, two] = [name, other].map((text) => findNumber(toPlainWords(text)))
+  return one === undefined || two === undefined ? one !== two : one === two
+}
+
 function findNumber(name: string): number | undefined {
   if (name === '') return
   const isLong = name.length > 1
