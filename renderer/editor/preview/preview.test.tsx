@@ -243,4 +243,21 @@ describe('the screens of a passage', () => {
     act(() => useProgramStore.temporal.getState().undo())
     expect(Object.fromEntries(counts())).toEqual({ __default__: 1, large: 3 })
   })
+
+  test('are cut for the whole service in quiet moments, also behind places that are still empty', async () => {
+    const moments: (() => void)[] = []
+    vi.stubGlobal('requestIdleCallback', (work: () => void) => moments.push(work))
+    vi.stubGlobal('cancelIdleCallback', (moment: number) => delete moments[moment - 1])
+    const place = (id: string) => ({ ...bible(id), passages: [], placeholder: true })
+    const items = [place('p'), notice('n'), place('q'), reading(6), { ...reading(3), id: 'c' }]
+    await open([notice('a'), ...items], { profiles: [output('large')] })
+    const measure = vi.spyOn(document.body, 'append')
+    // The list grows as long as something is left.
+    for (const work of moments) act(() => work?.())
+    const measured = held().program.flatMap((slide) =>
+      slide.type === 'bible' ? [Object.keys(slide.framesByProfile ?? {})] : [],
+    )
+    expect(measured).toEqual([[], [], ['__default__', 'large'], ['__default__', 'large']])
+    expect(measure).toHaveBeenCalledTimes(4)
+  })
 })

@@ -62,23 +62,33 @@ export function useBibleFrames(): void {
   // The rest of the service follows one by one in quiet moments: the overview shows all screens, and stepping
   // into a long passage must not have to wait for them.
   useEffect(() => {
-    for (const output of [profile, ...profiles, null]) {
-      const isLeft = (item: Slide) => isBible(item) && !isMeasured(item, output, defaultStyle)
-      const next = program.find(isLeft)
-      if (!isBible(next)) continue
-      const turn = requestIdleCallback(() => measureFrames(next, output, defaultStyle))
-      return () => cancelIdleCallback(turn)
-    }
+    const work = measureInTurn(program, new Set([profile, ...profiles, null]), defaultStyle)
+    // Each one mostly changes the programme, which begins this anew. The next must not hang on that.
+    const goOn = () =>
+      requestIdleCallback(() => {
+        if (!work.next().done) turn = goOn()
+      })
+    let turn = goOn()
+    return () => cancelIdleCallback(turn)
   }, [program, profile, profiles, defaultStyle])
 }
 
-const keyOf = (profile: ProjectionProfile | null) => profile?.id ?? DEFAULT_OUTPUT
-
-/** An item without verses has no screens to measure. */
-function hasFrames({ passages, framesByProfile }: BibleSlide, profile: ProjectionProfile | null): boolean {
-  const state = framesByProfile?.[keyOf(profile)]
-  return passages.length === 0 || state?.dirty === false
+/** Stops after each reading that had to be measured. */
+function* measureInTurn(
+  program: readonly Slide[],
+  outputs: Iterable<ProjectionProfile | null>,
+  defaultStyle: SlideStyle,
+) {
+  for (const output of outputs) {
+    for (const item of program) {
+      if (!isBible(item) || isMeasured(item, output, defaultStyle)) continue
+      measureFrames(item, output, defaultStyle)
+      yield
+    }
+  }
 }
+
+const keyOf = (profile: ProjectionProfile | null) => profile?.id ?? DEFAULT_OUTPUT
 
 /** The looks that the screens of some verses were last measured in, by output. */
 const measuredLooks = new WeakMap<BibleSlide['passages'], Map<string, string>>()
@@ -94,10 +104,18 @@ function describeLooks(
   return JSON.stringify([getCanvasSize(profile), font, layout, slide.versionName])
 }
 
-/** Screens that came with the programme were cut for the fonts of another computer: they don't count. */
+/**
+ * Screens that came with the programme were cut for the fonts of another computer: they don't count. An item without
+ * verses has none to measure.
+ */
 function isMeasured(slide: BibleSlide, profile: ProjectionProfile | null, defaultStyle: SlideStyle): boolean {
-  const looks = measuredLooks.get(slide.passages)?.get(keyOf(profile))
-  return hasFrames(slide, profile) && looks === describeLooks(slide, profile, defaultStyle)
+  const { passages, framesByProfile } = slide
+  if (passages.length === 0) return true
+  const looks = measuredLooks.get(passages)?.get(keyOf(profile))
+  return (
+    framesByProfile?.[keyOf(profile)]?.dirty === false &&
+    looks === describeLooks(slide, profile, defaultStyle)
+  )
 }
 
 function measureFrames(slide: BibleSlide, profile: ProjectionProfile | null, defaultStyle: SlideStyle): void {
@@ -131,7 +149,6 @@ function findBible(id: string): BibleSlide | undefined {
 }
 
 function storeFrames(slideId: string, outputKey: string, frames: readonly BibleFrame[]): void {
-  if (frames.length === 0) return
   const { creationDraft, updateCreationDraftBibleFrames, initBibleFrames } = useProgramStore.getState()
   if (creationDraft?.id === slideId) updateCreationDraftBibleFrames(outputKey, frames)
   else initBibleFrames(slideId, outputKey, frames)
