@@ -13,12 +13,17 @@ export function rememberNotices(): void {
   const said: string[] = []
   const last = new WeakMap<Element, string>()
   globalThis.notices = said
-  new MutationObserver(() => {
+  new MutationObserver((changes) => {
+    const isAdded = (part: Node) => changes.some(({ addedNodes }) => [...addedNodes].includes(part))
     // Few elements to look through: this runs at every change of the page.
     const places = [...(document.body?.children ?? [])].filter((element) => element.matches('.ant-message'))
     for (const notice of places.flatMap((place) => [...place.querySelectorAll('.ant-message-notice')])) {
       const text = notice.textContent
-      if (text && text !== last.get(notice)) said.push(text)
+      // The same words are said once more when they are put there anew.
+      const isSaidAnew = [...notice.querySelectorAll('*')].some(
+        (part) => part.textContent === text && isAdded(part),
+      )
+      if (text && (isSaidAnew || text !== last.get(notice))) said.push(text)
       last.set(notice, text)
     }
   }).observe(document, { childList: true, characterData: true, subtree: true })

@@ -7,6 +7,7 @@ import { useAuthStore } from '../../cloud/auth'
 import { isShutOut, type LockFailure, useCloudFileStore } from '../../cloud/cloud-file'
 import { releaseCloudFileLock } from '../../cloud/file-lock'
 import { useProgramStore } from '../../program/store'
+import { sayAnew } from '../../ui/say-anew'
 import { useFileState } from '../files/file-state'
 import { changeProgram } from '../files/take-over'
 import { isProjecting } from '../outputs/on-air'
@@ -106,7 +107,7 @@ export function LockKeeping(): null {
   const told = useRef('')
   useEffect(() => {
     const tell = (type: 'warning' | 'success', content: string, duration: number) =>
-      message.open({ key: NOTICE, type, content, duration })
+      message.open({ key: NOTICE, type, content: sayAnew(content), duration })
     const before = told.current
     const isShut = isShutOut(failure)
     told.current = failure ? `${fileId} ${isShut ? failure.code : 'unsure'}` : ''

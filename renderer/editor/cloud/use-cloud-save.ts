@@ -11,6 +11,7 @@ import { useProgramStore } from '../../program/store'
 import { authAPI } from '../../system/auth'
 import { cloudAPI } from '../../system/cloud'
 import { formatBytes } from '../../ui/format-bytes'
+import { sayAnew } from '../../ui/say-anew'
 import { getNewestProgram } from '../sermons/sermon-saves'
 import { normalizeQzFileName } from './files/records'
 import { followMove, noteLockFailure, reclaimLock } from './reclaim-lock'
@@ -91,7 +92,8 @@ export function useCloudSave(closeDialog: () => void) {
       // The file on this computer hasn't got them yet.
       if (!useProgramStore.getState().currentFilePath) (await newest).noteSaved()
       useCloudFileStore.getState().countSave()
-      message.success({ key: NOTICE, content: t(doneTexts[isRestored ? 'restored' : target.mode]) })
+      const done = t(doneTexts[isRestored ? 'restored' : target.mode])
+      message.success({ key: NOTICE, content: sayAnew(done) })
       if (isShown.current) closeDialog()
     } catch (error) {
       console.error('[space-save] failed', error)

@@ -9,6 +9,7 @@ import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { programAPI } from '../../system/program'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
+import { sayAnew } from '../../ui/say-anew'
 import { findIncompleteEdit, nameLeftEdits } from '../items/form-drafts'
 import { finishTypedTitle } from '../items/typed-title'
 import { getNewestProgram, useSermonWindow } from '../sermons/sermon-saves'
@@ -210,7 +211,7 @@ export function FileNotices(): null {
       if (progress.stage === 'error') {
         // A save that fails tells where it broke, and then that it was given up: one notice is enough.
         const key = progress.percent ? undefined : 'save-failed'
-        message.error({ key, content: progress.message, duration: FAILURE_SECONDS })
+        message.error({ key, content: sayAnew(progress.message), duration: FAILURE_SECONDS })
       }
       const hasEnded = progress.stage === 'done' || progress.stage === 'error'
       // A save made for the sermon window reports here too, but belongs to no dialog.
