@@ -3,6 +3,7 @@ import { withFilmState } from './film'
 import { countBibleStops, getBibleStop, showBibleStop, takeBibleVerses } from './frame-states'
 import { amend, clampIndex, without } from './plain-data'
 import type { SlideOf } from './records'
+import { restartSermon } from './sermon'
 
 /** A reading has more screens where its letters are larger. The places are those of the longest among these outputs. */
 type OutputKeys = readonly string[]
@@ -90,5 +91,6 @@ export function takePlace(slide: Slide, other: Slide): Slide {
 /** What an item holds, wherever it stands. */
 export const withoutPlace = (slide: Slide): Slide => without(slide, ...cursorOf(slide).fields) as Slide
 
-/** Turns sections and pages back to the first. Sermons stay at theirs. */
-export const rewindPages = (slide: Slide): Slide => (slide.type === 'sermon' ? slide : setPlace(slide, 0))
+/** Turns an item back to where it begins. */
+export const rewindPages = (slide: Slide): Slide =>
+  slide.type === 'sermon' ? restartSermon(slide) : setPlace(slide, 0)

@@ -1,6 +1,6 @@
 import type { SermonProjectionSlide, SermonSlide, SermonVerseRef } from '../../bridge/records/program'
 import type { PartialSlideStyle } from '../../bridge/records/style'
-import { clamp, clampIndex, withoutMissing } from './plain-data'
+import { amend, clamp, clampIndex, withoutMissing } from './plain-data'
 
 function pointsOf(page: SermonProjectionSlide | undefined): readonly string[] {
   return page?.projectionType === 'points' ? (page.items ?? []) : []
@@ -73,6 +73,14 @@ export function enterSermon(slide: SermonSlide, isFromElsewhere: boolean): Sermo
 /** Where a sermon begins that nobody has turned yet. */
 export const findFirstPage = (pages: readonly SermonProjectionSlide[]): number =>
   Math.max(findVisible(pages, -1, 1), 0)
+
+/** The sermon as if nobody had turned a page or shown a point of it. */
+export const restartSermon = (slide: SermonSlide): SermonSlide =>
+  amend(slide, {
+    currentProjectionIndex: findFirstPage(slide.projectionSlides),
+    _revealedCount: undefined,
+    _revealedCountByProjection: undefined,
+  })
 
 /** The nearest page in that direction that isn't hidden; -1 for none. */
 function findVisible(pages: readonly SermonProjectionSlide[], from: number, direction: 1 | -1): number {

@@ -74,8 +74,13 @@ describe('the running order', () => {
       style: { layout: { horizontalAlign: 'right', verticalAlign: 'center' }, text: { fontSize: 9 } },
     })
     expect([held().program[1].id === 'x', held().currentIndex]).toEqual([false, 1])
-    addSlides([song('x', ['1', '2'], 1), deck('x', 3, 2)])
-    expect(held().program.slice(2)).toMatchObject([{ currentSection: 0 }, { currentPage: 0 }])
+    const preached = { ...sermon('x', [{ hidden: true }, {}, {}]), currentProjectionIndex: 2 }
+    addSlides([song('x', ['1', '2'], 1), deck('x', 3, 2), preached])
+    expect(held().program.slice(2)).toMatchObject([
+      { currentSection: 0 },
+      { currentPage: 0 },
+      { currentProjectionIndex: 1 },
+    ])
     insertPlaceholderSlide('video', 'Opening', 0)
     expect(held().program[1]).toEqual({
       id: expect.stringMatching(/^[0-9a-z]{9}$/),
@@ -86,7 +91,7 @@ describe('the running order', () => {
       playbackState: video('x').playbackState,
     })
     loadTemplate([{ type: 'lyrics', title: 'Praise' }], false)
-    expect(held().currentIndex).toBe(5)
+    expect(held().currentIndex).toBe(6)
     loadTemplate([{ type: 'lyrics', title: 'Praise' }], true)
     expect([held().program.length, held().currentIndex]).toEqual([1, 0])
   })

@@ -217,7 +217,7 @@ describe('importing from another file', () => {
 
     expect(held().program).toMatchObject([
       { type: 'lyrics', currentSection: 0 },
-      { type: 'sermon', currentProjectionIndex: 1 },
+      { type: 'sermon', currentProjectionIndex: 0 },
     ])
     expect(order()).not.toContain('x')
     expect(held()).toMatchObject({ currentIndex: -1, currentFilePath: null, isDirty: true })
