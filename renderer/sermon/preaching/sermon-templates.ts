@@ -1,7 +1,7 @@
 import type { SermonTemplate } from '../../manuscript/manuscript'
+import { outlines } from '../../manuscript/template-outlines'
 import type { PreachingTypeInfo } from './preaching-type'
 import { getPreachingTypeInfo, today } from './preaching-types'
-import { outlines } from './template-outlines'
 
 const descriptions: Readonly<Record<string, string>> = {
   expository: '从反复诵读到逐节讲解，一步一步把经文讲得透彻',
