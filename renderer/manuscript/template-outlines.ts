@@ -1,4 +1,7 @@
-/** The sermon itself, as each way of preaching lays it out: what follows the preparation in a new manuscript. */
+/**
+ * The sermon itself, as each way of preaching lays it out: what follows the preparation in a new manuscript. The blank
+ * one has nothing before it.
+ */
 export const outlines: Readonly<Record<string, string>> = {
   expository: `# 讲章正文
 
@@ -331,5 +334,11 @@ export const outlines: Readonly<Record<string, string>> = {
 ## 总结与祷告
 
 *（用大家说过的话总结，彼此代祷，准时结束。）*
+`,
+  blank: `# 讲章正文
+
+开始书写吧...
+
+输入 "/" 可快速插入标题、经文、要点等内容块。
 `,
 }

@@ -6,13 +6,14 @@ import type {
   Slide,
   SlidePage,
 } from '../../bridge/records/program'
+import { isOtherSermon } from '../manuscript/other-sermon'
 import { mayBeSameBook } from '../scripture/book-names'
 import { hasOtherWords } from './other-words'
 import { getSectionContent } from './sections'
 import { verseNumbers } from './verse-numbers'
 
 /**
- * Whether another song, reading or set of pictures was put in the place of an item's own. It begins as if it were new,
+ * Whether another song, reading, sermon or set of pictures was put in the place of an item's own. It begins as if it were new,
  * while a corrected item keeps its place and the looks of its parts. So does one of which too little is there to tell.
  */
 export function isReplaced(before: Slide, now: Slide): boolean {
@@ -28,6 +29,8 @@ export function isReplaced(before: Slide, now: Slide): boolean {
   if ('pages' in before && 'pages' in now) {
     return before.pages !== now.pages && haveNothingInCommon<Picture>(before.pages, now.pages, isSamePicture)
   }
+  if (before.type === 'sermon' && now.type === 'sermon')
+    return isOtherSermon(before.manuscript, now.manuscript)
   return before.type !== now.type
 }
 

@@ -23,12 +23,7 @@ const blank: SermonTemplate = {
   description: '一张白纸，按自己的思路来写',
   icon: '📝',
   meta: { author: '', date: today },
-  body: `# 讲章正文
-
-开始书写吧...
-
-输入 "/" 可快速插入标题、经文、要点等内容块。
-`,
+  body: outlines.blank,
 }
 
 /** In the order of the chooser's cards. */
