@@ -173,7 +173,8 @@ test('a manuscript that goes to another folder leaves its pictures on the wall',
   const [home, stick] = ['讲章', 'U盘'].map((name) => join(app.userData, name))
   await Promise.all([home, stick].map((folder) => mkdir(folder)))
   await writeFile(join(home, '灯 1.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
-  await writeFile(join(home, '光.md'), '![](灯%201.svg)\n')
+  // As Windows saves "Unicode".
+  await writeFile(join(home, '光.md'), '\uFEFF![](灯%201.svg)\n', 'utf16le')
   await app.answerDialogs({ filePaths: [join(home, '光.md')] }, { filePath: join(stick, '光.md') })
   await writer.opensFile()
   await writer.isSaved()

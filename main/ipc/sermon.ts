@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isOversizeText } from '../../bridge/checks/refuse-oversize'
 import type { sermon, sermonDesk } from '../../bridge/contract'
+import { decodeText } from '../../bridge/decode-text'
 import type { Handlers } from '../../bridge/handlers'
 import { KnownFailure, say } from '../../bridge/say'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
@@ -49,6 +50,7 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
     if (!filePath) return null
     await checkIsFile(filePath)
     const content = decodeText(await readFile(filePath))
+    if (content === undefined) throw new KnownFailure(say('not-a-text'))
     if (isOversizeText(content, 'manuscript')) throw new KnownFailure(say('sermon-too-long'))
     return { content, filePath }
   },
@@ -59,20 +61,6 @@ export const sermonDeskHandlers: Handlers<typeof sermonDesk, WebContents> = {
   keepDraft: ({ sender }, draft, left) => keepSermonDrafts(sender, draft, left),
   fetchPicture: (_page, address, isAsked) => fetchWebPicture(address, isAsked),
   keepPastedPicture: (_page, address) => keepPastedPicture(address),
-}
-
-/**
- * Older Chinese Windows editors write in the system's own encoding. What isn't UTF-8 is read as that, before broken
- * characters get on the screens. The mark with which some begin their files is left out.
- */
-function decodeText(bytes: Uint8Array): string {
-  // No text has it. A picture or a slide deck would become a page of signs without end.
-  if (bytes.includes(0)) throw new KnownFailure(say('not-a-text'))
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('gb18030').decode(bytes)
-  }
 }
 
 function windowOf(page: WebContents): BrowserWindow | null {

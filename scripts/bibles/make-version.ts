@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { decodeText } from '../../bridge/decode-text'
 import { getDownloadedBibleDbPath } from '../../main/library/bible-files'
 import { writeBibleVersion } from '../../main/library/bible-writer'
 import { findFaults, findGaps } from './check-text'
@@ -48,5 +49,5 @@ function readTextFiles(path: string): TextFile[] {
         .sort()
         .map((name) => join(path, name))
     : [path]
-  return paths.map((file) => ({ name: basename(file), text: readFileSync(file, 'utf8') }))
+  return paths.map((file) => ({ name: basename(file), text: decodeText(readFileSync(file)) ?? '' }))
 }

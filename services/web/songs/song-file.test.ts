@@ -1,5 +1,7 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readSongFile } from './song-file'
 import { readSongFolder } from './song-folder'
 
@@ -39,6 +41,15 @@ test.each([
   ['an unknown language', song('[一]\n晨光').replace('zh', 'cn'), 'the language is none of'],
 ])('%s is named', (_name, text, problem) => {
   expect(() => readSongFile(text)).toThrow(problem)
+})
+
+test('a song that Windows has saved as "Unicode" is read like any other', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'selvane-songs-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, 'light.txt'), `\uFEFF${song('[一]\n晨光照耀')}`, 'utf16le')
+  const { songs, problems } = readSongFolder(folder)
+  expect(problems).toEqual([])
+  expect(songs.get('light')?.title).toBe('晨光')
 })
 
 test('every song that ships can be read and is free to sing', () => {

@@ -68,10 +68,7 @@ export function readSongFile(text: string): SongText {
   const fields = new Map<Field, string>()
   const sections: Section[] = []
 
-  for (const [index, raw] of text
-    .replace(/^\uFEFF/, '')
-    .split(/\r?\n/)
-    .entries()) {
+  for (const [index, raw] of text.split(/\r?\n/).entries()) {
     const line = raw.trim()
     const number = index + 1
     if (line.startsWith('#')) continue

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { decodeText } from '../../../bridge/decode-text'
 import { readSongFile, SongFileError, type SongText } from './song-file'
 
 interface SongFolder {
@@ -17,7 +18,7 @@ export function readSongFolder(folder: string): SongFolder {
   const fileOf = new Map<string, string>()
   for (const file of files.toSorted()) {
     try {
-      const song = readSongFile(readFileSync(join(folder, file), 'utf8'))
+      const song = readSongFile(decodeText(readFileSync(join(folder, file))) ?? '')
       const identity = [song.title, song.author, song.language].join('\n')
       const twin = fileOf.get(identity)
       if (twin) {
