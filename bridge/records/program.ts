@@ -186,6 +186,8 @@ export interface SermonMeta {
   readonly date?: string
   readonly scripture?: string
   readonly preachingType?: string
+  /** what other programs have written into a manuscript's header; only the text itself keeps it */
+  readonly otherLines?: string
 }
 
 export type SermonProjectionType = 'title' | 'heading' | 'verse' | 'points' | 'image' | 'table' | 'custom'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { normaliseManuscript, parseFrontMatter } from './manuscript'
+import { combineMarkdown, normaliseManuscript, parseFrontMatter, splitMarkdown } from './manuscript'
 import { generateStableSlideId } from './projection-slides'
 import { readQuotedReference } from './quoted-reference'
 
@@ -33,6 +33,50 @@ describe('the header of a manuscript', () => {
   ])('%s', (_name, text, meta, bodyStartLine) => {
     expect(parseFrontMatter(text)).toMatchObject({ meta, bodyStartLine })
     expect(parseFrontMatter(text).meta).toEqual(meta)
+  })
+
+  test.each([
+    ['a key in Chinese', 'title: 光\n标签: 讲道'],
+    ['a comment', '# 草稿\ntitle: 光\n#待改'],
+    ['keys of note programs alone', 'tags:\n  - 讲道\n  - 约翰\naliases: []\ncreated: 2027-01-03T10:00'],
+    ['their keys in Chinese alone', '标签: [讲道, 约翰]\n系列: 光'],
+    [
+      'keys of several words, in quotes and with a full colon',
+      'title: 光\ndate created: x\n"a b": x\n系列：光',
+    ],
+    ['texts of several lines', 'title: 光\nabout: >-\n  在他毫无黑暗。\n\n  他说：来！\nnote: 一\n  二'],
+  ])('may have %s', (_name, header) => {
+    const { meta, body } = splitMarkdown(`---\n${header}\n---\n\n# 引言`)
+    expect(body).toBe('# 引言')
+    // All of it is there when the manuscript is saved again, whatever becomes of its own fields.
+    const saved = combineMarkdown({ ...meta, title: '', author: '吕底亚' }, body)
+    for (const line of header.split('\n'))
+      if (!line.startsWith('title')) expect(saved).toContain(`\n${line}\n`)
+    const cleared = splitMarkdown(combineMarkdown({ ...meta, title: '' }, body))
+    expect(cleared).toEqual({ meta: { ...meta, title: '' }, body })
+  })
+
+  test.each([
+    '祷告: 为病人',
+    '耶稣说: 我就是道路、真理、生命',
+    '启: 主啊，开我的眼\n应: 使我看见',
+    '时间: 主日 10:00\n地点: 大堂',
+    '# 引言',
+    '# 引言\n\n- 光\n- 爱: 永不止息',
+    'title: 光\n神就是光，在他毫无黑暗',
+    'title: 光\n> 约翰一书 1:5',
+    '[标签: 讲道](x)',
+    '我说：好。标签: 讲道',
+  ])('isn’t the text %j between two lines', (text) => {
+    const whole = `---\n${text}\n---\n\n# 一`
+    expect(splitMarkdown(whole)).toEqual({ meta: { title: '' }, body: whole })
+  })
+
+  test('leaves out empty fields that are filled here, and no author who stands in a list', () => {
+    const { meta, body } = splitMarkdown('---\ntitle:\nauthor:\n  - 吕底亚\ndate: \n---\n光')
+    expect(combineMarkdown({ ...meta, title: '光' }, body)).toBe(
+      '---\ntitle: 光\nauthor:\n  - 吕底亚\n---\n\n光',
+    )
   })
 
   test('is found in files from other computers', () => {

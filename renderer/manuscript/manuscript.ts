@@ -30,19 +30,28 @@ const SHARED_KEYS = KEYS.filter((key) => key !== 'preachingType')
 
 const isDelimiter = (line: string) => line.trim() === '---'
 
-const KEY_LINE = /^\s*[\w-]+\s*:/
-const KNOWN_KEY = new RegExp(`^\\s*(?:${KEYS.join('|')})\\s*:`, 'i')
-/** Other editors put lists and longer texts below a key that has nothing beside it. */
+/** Note programs have keys of their own, in any language. A sentence is none. */
+const KEY_LINE = /^\s*(?!- )[^\s:：,，;；.。!！?？>*][^:：,，;；。!！?？]{0,39}[:：]/
+/** Ours, and those that such programs write by themselves. What else stands there may be meant for the congregation. */
+const TELLING_KEY = new RegExp(
+  `^\\s*(?:${KEYS.join('|')}|tags?|alias(?:es)?|cssclass(?:es)?|created|updated|modified|标签|標籤|别名|別名)\\s*[:：]`,
+  'i',
+)
+const COMMENT = /^\s*#/
+/** Lists and longer texts go on below their key. */
 const BELOW_KEY = /^(?:\s+\S|- )/
-const OPEN_KEY = /:\s*[>|]?\s*$/
+const OPEN_KEY = /:\s*$/
 
 /** A text may begin with a line drawn across it, too, and have another one later: what stands between them is no header. */
 function isHeader(lines: readonly string[]): boolean {
   const filled = lines.filter((line) => line.trim())
-  const isBelowKey = (line: string, above = '') =>
-    BELOW_KEY.test(line) && (OPEN_KEY.test(above) || BELOW_KEY.test(above))
-  const isRead = (line: string, index: number) => KEY_LINE.test(line) || isBelowKey(line, filled[index - 1])
-  return filled.length === 0 || (filled.every(isRead) && filled.some((line) => KNOWN_KEY.test(line)))
+  const said = filled.filter((line) => !COMMENT.test(line))
+  const isBelowKey = (line: string, above: string | undefined) =>
+    above !== undefined &&
+    BELOW_KEY.test(line) &&
+    (!line.startsWith('-') || OPEN_KEY.test(above) || BELOW_KEY.test(above))
+  const isRead = (line: string, index: number) => KEY_LINE.test(line) || isBelowKey(line, said[index - 1])
+  return filled.length === 0 || (said.every(isRead) && said.some((line) => TELLING_KEY.test(line)))
 }
 
 /** For the programme: the header's fields, and where the body begins. */
@@ -50,11 +59,24 @@ export function parseFrontMatter(text: string): FrontMatter {
   return readHeader(text, SHARED_KEYS)
 }
 
-/** For the writing window: every field, and the body as the preacher goes on writing it. */
+/** For the writing window: all that the header says, and the body as the preacher goes on writing it. */
 export function splitMarkdown(text: string): { readonly meta: SermonMeta; readonly body: string } {
   const { meta, bodyStartLine, body } = readHeader(text, KEYS)
-  return { meta, body: bodyStartLine > 0 ? body.replace(/^\n+/, '') : body }
+  if (bodyStartLine === 0) return { meta, body }
+  const otherLines = findOtherLines(text.split('\n').slice(1, bodyStartLine - 1))
+  return { meta: { ...meta, ...(otherLines && { otherLines }) }, body: body.replace(/^\n+/, '') }
 }
+
+const OWN_LINE = new RegExp(`^(?:${KEYS.join('|')})\\s*:(.*)$`)
+
+/** What others have written into a header. A key of ours without a value says nothing, unless it has one below it. */
+const findOtherLines = (lines: readonly string[]): string =>
+  lines
+    .filter((line, index) => {
+      const value = OWN_LINE.exec(line)?.[1]
+      return value === undefined || (!value.trim() && BELOW_KEY.test(lines[index + 1] ?? ''))
+    })
+    .join('\n')
 
 function readHeader(text: string, keys: readonly string[]): FrontMatter {
   const lines = text.split('\n')
@@ -75,7 +97,9 @@ function readHeader(text: string, keys: readonly string[]): FrontMatter {
 /** Header and body as one text. Empty fields are left out. */
 export function combineMarkdown(meta: SermonMeta, body: string): string {
   const fields = KEYS.flatMap((key) => (meta[key] ? [`${key}: ${meta[key]}`] : []))
-  return `${['---', ...fields, '---'].join('\n')}\n\n${body}`
+  // Foreign lines alone could be the beginning of a text.
+  const others = meta.otherLines ? [...(fields.length > 0 ? [] : ['title:']), meta.otherLines] : []
+  return `${['---', ...fields, ...others, '---'].join('\n')}\n\n${body}`
 }
 
 /** A template as a manuscript. A field of `overrides` replaces the template's own, also by nothing. */

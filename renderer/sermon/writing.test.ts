@@ -14,7 +14,7 @@ import { openMarkdown } from './markdown-files'
 import { followItem, loadSermon } from './opening'
 import { knownPassages, makePages, setEditor } from './page-making'
 import { SERMON_TEMPLATES } from './preaching/sermon-templates'
-import { isChanged, useSermon } from './sermon-document'
+import { describeSermon, isChanged, useSermon } from './sermon-document'
 import { beginWith, changeBody, changeMeta, switchTemplate, toggleHidden, togglePinned } from './writing'
 
 /** A sermon in its writing surface, as the window has it. */
@@ -72,6 +72,40 @@ test('an undo after opening a file brings back what stood above the text, too, a
   expect(heading()).toEqual(old)
   editor.commands.redo()
   expect(heading()).toEqual(['新的', '提摩太', undefined, '/新.md', '新文'])
+})
+
+test('a header that is pasted with its text fills in what stands above it, and goes with it', () => {
+  writes('', `date: ${new Date().toISOString().slice(0, 10)}`)
+  const manuscript = '---\r\ntitle: 新的\r\ndate: 2020-02-02\r\n标签: 讲道\r\n---\r\n\r\n# 一\r\n\r\n新文'
+  const read = () => {
+    const { meta, body } = useSermon.getState()
+    return combineMarkdown(meta, body)
+  }
+  const before = read()
+  editor.view.pasteText(manuscript)
+  expect(read()).toBe(manuscript.replaceAll('\r', ''))
+  editor.commands.undo()
+  expect(read()).toBe(before)
+  editor.commands.redo()
+  expect(read()).toBe(manuscript.replaceAll('\r', ''))
+
+  writes('旧文')
+  editor.commands.focus('end')
+  editor.view.pasteText('---\ntitle: 新的\nscripture: 约翰一书 1:5\n---\n\n新文')
+  expect(read()).toBe('---\ntitle: 旧的\nauthor: 吕底亚\nscripture: 约翰一书 1:5\n---\n\n旧文新文')
+})
+
+test('what a note program has written above a sermon is still there after it was written on here', async () => {
+  writes('旧文')
+  file = { content: '---\ntitle: 新的\ntags:\n  - 讲道\n# 草稿\n---\n\n新文', filePath: '/新.md' }
+  await openMarkdown()
+  editor.commands.insertContentAt(editor.state.doc.content.size - 1, '！')
+  expect(describeSermon(useSermon.getState()).manuscript).toBe(`${file.content}！`)
+  editor.commands.undo()
+  editor.commands.undo()
+  expect(describeSermon(useSermon.getState()).manuscript).toBe(
+    '---\ntitle: 旧的\nauthor: 吕底亚\n---\n\n旧文',
+  )
 })
 
 test('an undo after another way of preaching leaves the title that was typed since', () => {

@@ -6,6 +6,7 @@ import { replaceBody } from './blocks/replace-body'
 import { keepDraftSoon } from './drafts'
 import { beginWriting } from './first-words'
 import { finishPages, makePages, makePagesSoon } from './page-making'
+import { today } from './preaching/preaching-types'
 import { saveSoon } from './saving'
 import { type SermonState, useSermon } from './sermon-document'
 import { describePinned, isPinned } from './sermon-pages'
@@ -64,6 +65,24 @@ function changeHeading({ manuscriptFilePath, picturesBeside, ...fields }: Headin
   return { ...before, ...(isFromFile && { manuscriptFilePath: path, picturesBeside: place }) }
 }
 
+/**
+ * A part of a text came with a header, which says what nobody has said of this sermon yet: a date that a template has set
+ * was nobody's. Answers the way back and on again; nothing when all was said.
+ */
+export function fillHeading(brought: SermonMeta): (() => void) | undefined {
+  const { meta } = get()
+  const news = Object.entries(brought).filter(([key, value]) => {
+    const known = meta[key as keyof SermonMeta]
+    return value && (!known || known === today)
+  })
+  if (news.length === 0) return undefined
+  let other = changeHeading(Object.fromEntries(news))
+  makePagesSoon()
+  return () => {
+    other = changeHeading(other)
+  }
+}
+
 export function beginWith({ meta, body }: SermonTemplate): void {
   replaceText(body, { ...NO_HEADING, ...meta })
 }
@@ -80,6 +99,7 @@ export const NO_HEADING: SermonMeta = {
   date: undefined,
   scripture: undefined,
   preachingType: undefined,
+  otherLines: undefined,
 }
 
 // ---- Pages ----

@@ -4,13 +4,12 @@ import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { normaliseManuscript } from '../../manuscript/manuscript'
-import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { findPlaceForSermon } from '../first-words'
 import { EmptyPoint } from './empty-point'
 import { bracketFootnotes } from './footnotes'
 import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
+import { PastedHeader } from './pasted-header'
 import { Pictures } from './pictures'
 import { QuotationFolding } from './quotation-folding'
 import { readIncoming } from './replace-body'
@@ -100,6 +99,7 @@ export function createEditor(
       EmptyPoint,
       QuotationFolding,
       SermonBorder,
+      PastedHeader,
       Pictures,
       TextTurns,
       TypedMarks,
@@ -125,7 +125,7 @@ export function createEditor(
       },
       transformPastedHTML: (html) => restoreLists(bracketFootnotes(joinWrappedLines(html))),
       clipboardTextParser: (text, { parent }) => {
-        const { content } = readMarkdown(normaliseManuscript(withPlainBreaks(text)), editor.schema)
+        const { content } = readMarkdown(text, editor.schema)
         // A heading has one line, and no file would keep a second one there.
         return Slice.maxOpen(parent.type.name === 'heading' ? partLines(content) : content)
       },

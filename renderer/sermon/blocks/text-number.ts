@@ -1,17 +1,22 @@
 import { type Editor, Extension, Node } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 
-/** Which of the texts that were put into the editor this is, counted from 0. The history takes it back with the text. */
+/** Grows with every text that is put in place of the editor's. The history takes it back with the text. */
 export const TEXT_NUMBER = 'textNumber'
+/** The same for parts of a text that brought something of what stands above it. */
+export const HEADING_NUMBER = 'headingNumber'
 
 export const NumberedDocument = Node.create({
   name: 'doc',
   topNode: true,
   content: 'block+',
-  addAttributes: () => ({ [TEXT_NUMBER]: { default: 0, rendered: false } }),
+  addAttributes: () => ({
+    [TEXT_NUMBER]: { default: 0, rendered: false },
+    [HEADING_NUMBER]: { default: 0, rendered: false },
+  }),
 })
 
-/** For each text after the first: called when it is taken back, and when it comes in again. */
+/** Under each number: called when what has it is taken back, and when it comes in again. */
 type Turns = (() => void)[]
 
 export const getTurns = (editor: Editor): Turns =>
@@ -22,10 +27,11 @@ export const TextTurns = Extension.create({
   name: TEXT_NUMBER,
   addStorage: () => ({ turns: [] as Turns }),
   onTransaction({ editor, transaction }) {
-    const [before, now] = [transaction.before, transaction.doc].map(({ attrs }) => attrs[TEXT_NUMBER])
-    // One step of the history holds one text: the later of the two is what it takes back or brings in.
-    if (before !== now && isHistoryTransaction(transaction)) {
-      getTurns(editor)[Math.max(before, now) - 1]?.()
+    if (!isHistoryTransaction(transaction)) return
+    for (const number of [TEXT_NUMBER, HEADING_NUMBER]) {
+      const [before, now] = [transaction.before, transaction.doc].map(({ attrs }) => attrs[number])
+      // One step of the history holds one text: the later of the two is what it takes back or brings in.
+      if (before !== now) getTurns(editor)[Math.max(before, now) - 1]?.()
     }
   },
 })

@@ -1,0 +1,34 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
+import type { SermonMeta } from '../../../bridge/records/program'
+import { normaliseManuscript, splitMarkdown } from '../../manuscript/manuscript'
+import { withPlainBreaks } from '../../ui/input/pasted-lines'
+import { fillHeading } from '../writing'
+import { getTurns, HEADING_NUMBER } from './text-number'
+
+const isPutIn = (tr: Transaction) => ['paste', 'drop'].includes(tr.getMeta('uiEvent'))
+
+/** A manuscript that is put in as text may have a header: that belongs above the text, and comes and goes with it. */
+export const PastedHeader = Extension.create({
+  name: 'pastedHeader',
+  addProseMirrorPlugins() {
+    let header: SermonMeta | undefined
+    return [
+      new Plugin({
+        props: {
+          transformPastedText(text) {
+            const { meta, body } = splitMarkdown(normaliseManuscript(withPlainBreaks(text)))
+            header = meta
+            return body
+          },
+        },
+        appendTransaction: (transactions, _before, { tr }) => {
+          if (!header || !transactions.some(isPutIn)) return null
+          const turn = fillHeading(header)
+          header = undefined
+          return turn ? tr.setDocAttribute(HEADING_NUMBER, getTurns(this.editor).push(turn)) : null
+        },
+      }),
+    ]
+  },
+})
