@@ -44,7 +44,7 @@ export function calculatePassageFrames(
   versionName?: string,
 ): BibleFrame[] {
   if (getShownVerses(passage).length === 0) return [{ passageIndex, startVerseIndex: 0, endVerseIndex: 0 }]
-  const { paddingTop, paddingBottom } = getPaddings(style, containerSize.width)
+  const { paddingTop, paddingBottom } = getPaddings(style, containerSize)
   const heights = measurePassage(passage, style, containerSize, versionName)
   return divideVerses(heights, containerSize.height - paddingTop - paddingBottom).map(
     ([startVerseIndex, endVerseIndex]) => ({ passageIndex, startVerseIndex, endVerseIndex }),
@@ -103,7 +103,7 @@ export function generateFrameTitle(
   return `${bookName} ${passage.chapter}:${range}`
 }
 
-function getPaddings(style: SlideStyle, width: number): Paddings {
+function getPaddings(style: SlideStyle, canvas: CanvasSize): Paddings {
   const { defaultPadding } = DEFAULT_FRAME_CONFIG
   const paddings = {
     paddingTop: style.layout?.paddingTop || defaultPadding,
@@ -111,14 +111,14 @@ function getPaddings(style: SlideStyle, width: number): Paddings {
     paddingBottom: style.layout?.paddingBottom || defaultPadding,
     paddingLeft: style.layout?.paddingLeft || defaultPadding,
   }
-  return fitLayout(paddings, width)
+  return fitLayout(paddings, canvas)
 }
 
 /**
  * A box off the screen with an output's canvas, paddings and font. Shadowed, so that the editor's own style
  * sheets don't change the measure; the pages' one applies. The caller attaches and removes it.
  */
-export function createMeasureContainer(width: number, height: number, style: SlideStyle) {
+export function createMeasureContainer(canvas: CanvasSize, style: SlideStyle) {
   const { defaultFontSize, defaultLineHeight } = DEFAULT_FRAME_CONFIG
   const fontSize = style.text?.fontSize || defaultFontSize
 
@@ -128,8 +128,8 @@ export function createMeasureContainer(width: number, height: number, style: Sli
     position: 'absolute',
     left: '-9999px',
     top: '-9999px',
-    width: `${width}px`,
-    height: `${height}px`,
+    width: `${canvas.width}px`,
+    height: `${canvas.height}px`,
     overflow: 'hidden',
     containerType: 'size',
     fontFamily: fontFamilyList(style.text?.fontFamily),
@@ -143,7 +143,7 @@ export function createMeasureContainer(width: number, height: number, style: Sli
   const layer = document.createElement('div')
   layer.className = 'slide-content-layer'
   layer.dataset.type = 'bible'
-  for (const [side, padding] of Object.entries(getPaddings(style, width))) {
+  for (const [side, padding] of Object.entries(getPaddings(style, canvas))) {
     layer.style[side as 'paddingTop'] = `${padding}px`
   }
   const title = document.createElement('h1')
@@ -160,14 +160,14 @@ export function createMeasureContainer(width: number, height: number, style: Sli
 function measurePassage(
   passage: BiblePassage,
   style: SlideStyle,
-  { width, height }: CanvasSize,
+  canvas: CanvasSize,
   versionName?: string,
 ): PassageHeights {
-  const { root, title, content } = createMeasureContainer(width, height, style)
+  const { root, title, content } = createMeasureContainer(canvas, style)
   const fontSize = style.text?.fontSize || DEFAULT_FRAME_CONFIG.defaultFontSize
   const room = {
     letterSpacing: style.text?.letterSpacing,
-    lineLength: getLineLength(getPaddings(style, width), width),
+    lineLength: getLineLength(getPaddings(style, canvas), canvas.width),
   }
   const paragraphs = getShownVerses(passage).map((verse) =>
     renderShownVerse(verse)

@@ -26,7 +26,7 @@ export async function drawPage(
   const style = { ...DEFAULT_STYLE, layout: { ...DEFAULT_STYLE.layout, ...layout } }
   flushSync(() =>
     createRoot(screen).render(
-      <CanvasContext value={{ width: window.innerWidth, widgets }}>
+      <CanvasContext value={{ width: window.innerWidth, height: window.innerHeight, widgets }}>
         {drawWords(words, style)}
         <WidgetOverlay widgets={widgets} />
       </CanvasContext>,

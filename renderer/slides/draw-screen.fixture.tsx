@@ -33,7 +33,7 @@ export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideSty
   const blocks = [...screen.querySelectorAll('h1, p')].map((block) => block.getBoundingClientRect())
   const isTooWide = (block: Element) => block.scrollWidth > block.clientWidth
   const sticksOut = [...screen.querySelectorAll('h1, p')].some(isTooWide)
-  const { paddingTop, paddingBottom } = fitLayout(style.layout, canvas.width)
+  const { paddingTop, paddingBottom } = fitLayout(style.layout, canvas)
   const room = canvas.height - paddingTop - paddingBottom
   const overflow = blocks[blocks.length - 1].bottom - blocks[0].top - room
   root.unmount()

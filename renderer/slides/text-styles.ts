@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { LayoutStyle, SlideStyle, TextStyle } from '../../bridge/records/style'
+import type { CanvasSize } from '../program/canvas'
 import { fitLayout } from '../program/margins'
 import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE } from '../program/style'
 import { fontFamilyList } from './font-family'
@@ -57,19 +58,19 @@ export function getTitleStyles(
 export const getLineLength = ({ paddingLeft = 0, paddingRight = 0 }: Partial<LayoutStyle>, width: number) =>
   width - paddingLeft - paddingRight
 
-/** Everything the renderers take from a style, on a canvas of this width. */
+/** Everything the renderers take from a style, on a canvas of this size. */
 export function getPageStyles(
   text: SlideStyle['text'] | undefined,
   layout: SlideStyle['layout'] | undefined,
-  width: number,
+  canvas: CanvasSize,
 ) {
   const textStyles = getTextStyles(text)
-  const fitted = fitLayout(layout ?? DEFAULT_LAYOUT, width)
+  const fitted = fitLayout(layout ?? DEFAULT_LAYOUT, canvas)
   const layoutStyles = getLayoutStyles(fitted)
   const baseFontSize = text?.fontSize || DEFAULT_TEXT_STYLE.fontSize
   return {
     baseFontSize,
-    lineLength: getLineLength(fitted, width),
+    lineLength: getLineLength(fitted, canvas.width),
     layout: layoutStyles,
     title: getTitleStyles(textStyles, layoutStyles, baseFontSize),
     content: { ...textStyles, textAlign: layoutStyles.textAlign } satisfies CSSProperties,

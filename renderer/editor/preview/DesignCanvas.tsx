@@ -36,7 +36,7 @@ export function DesignCanvas({ onClick, children }: DesignCanvasProps) {
   const canvas = useCanvasSize()
   const { background, layout } = useCanvasLook()
   const widgets = usePreviewWidgets()
-  const ground = useMemo(() => ({ width: canvas.width, widgets }), [canvas.width, widgets])
+  const ground = useMemo(() => ({ ...canvas, widgets }), [canvas, widgets])
   const viewport = useRef<HTMLDivElement>(null)
   const size = useContentSize(viewport)
   const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(canvas, size)

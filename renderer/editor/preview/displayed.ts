@@ -55,11 +55,11 @@ interface CanvasLook {
 export function useCanvasLook(): CanvasLook {
   const style = useDisplayedStyle()
   const designStyle = useProgramStore((state) => state.getSectionStyleForDesign())
-  const { width } = useCanvasSize()
+  const canvas = useCanvasSize()
   return useMemo(() => {
     // A null background means none; only an absent one leaves the item's in place.
     const background = designStyle?.background === undefined ? style.background : designStyle.background
     const layout = { ...style.layout, ...designStyle?.layout }
-    return { background: fitBackground(background, layout, width), layout: fitLayout(layout, width) }
-  }, [style, designStyle, width])
+    return { background: fitBackground(background, layout, canvas), layout: fitLayout(layout, canvas) }
+  }, [style, designStyle, canvas])
 }

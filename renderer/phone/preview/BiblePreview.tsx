@@ -19,9 +19,9 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   useMarkInSight(chipsRef, `${preview.slideTitle} ${currentIndex}`)
   const text = getTextStyle(style?.text)
   // A phone held upright has less room than any wall.
-  const { width } = useWindowSize()
-  const paddings = fitLayout(getPaddings(style?.layout), width)
-  const lineLength = width - paddings.paddingLeft - paddings.paddingRight
+  const screen = useWindowSize()
+  const paddings = fitLayout(getPaddings(style?.layout), screen)
+  const lineLength = screen.width - paddings.paddingLeft - paddings.paddingRight
   return (
     <div className={frame.preview}>
       <div className={styles.area}>

@@ -40,10 +40,11 @@ export function LiveCanvas({
   const awaited = isFilm && !hasEntered ? exiting : undefined
   const { widgets, widgetStates, teleprompter, style } = (awaited ?? current)?.data ?? {}
   const background = awaited ? (style?.background ?? null) : display.background
-  const width = size?.width ?? windowSize.width
+  const { width, height } = size ?? windowSize
+  const canvas = useMemo(() => ({ width, height }), [width, height])
   const backdrop = useMemo(
-    () => fitBackground(background, style?.layout, width),
-    [background, style?.layout, width],
+    () => fitBackground(background, style?.layout, canvas),
+    [background, style?.layout, canvas],
   )
   useCornerRoom(canvasRef, widgets, teleprompter?.nextContent)
   useEntrance(canvasRef, display, isFilm, onEntered)
@@ -59,7 +60,7 @@ export function LiveCanvas({
             layer === exiting ? (hasEntered ? 'exiting' : 'entered') : hasEntered ? 'entered' : 'entering'
           }
           isPrevious={layer === exiting}
-          width={width}
+          canvas={canvas}
           addresses={addresses}
           isPhone={isPhone}
           onExited={onExited}

@@ -1,5 +1,6 @@
 import { memo, type TransitionEvent, useCallback, useMemo } from 'react'
 import type { ProjectionData } from '../../../bridge/records/payload'
+import type { CanvasSize } from '../../program/canvas'
 import { CanvasContext } from '../canvas'
 import { QuietImage } from '../QuietImage'
 import { SermonSlideRenderer } from '../SermonSlideRenderer'
@@ -27,8 +28,7 @@ interface PageLayerProps {
   readonly state: LayerState
   /** the page before the current one, which stays as it is until that one can be seen */
   readonly isPrevious: boolean
-  /** of the canvas, in px */
-  readonly width: number
+  readonly canvas: CanvasSize
   readonly addresses: Addresses
   readonly isPhone: boolean
   readonly onExited: (layerId: number) => void
@@ -36,11 +36,11 @@ interface PageLayerProps {
 
 /** One page, from its entrance to its exit. */
 export const PageLayer = memo(function PageLayer(props: PageLayerProps) {
-  const { width, layer } = props
+  const { canvas, layer } = props
   const { widgets } = layer.data
-  const canvas = useMemo(() => ({ width, widgets }), [width, widgets])
+  const ground = useMemo(() => ({ ...canvas, widgets }), [canvas, widgets])
   return (
-    <CanvasContext value={canvas}>
+    <CanvasContext value={ground}>
       <Page {...props} />
     </CanvasContext>
   )
