@@ -46,6 +46,17 @@ test('lyrics and titles copied out of slides and web pages keep their lines, and
   await title.fill('')
 })
 
+test('whoever types faster than the window is drawn loses no letter', async () => {
+  await library.opens()
+  const { editor, dialog } = library
+  const field = dialog.getByRole('textbox').first()
+  await field.focus()
+  const words = 'amazing grace how sweet the sound that saved a wretch like me'
+  await Promise.all([...words].map((letter) => editor.keyboard.press(letter === ' ' ? 'Space' : letter)))
+  expect(await field.inputValue()).toBe(words)
+  await pressKeys(editor, 'Escape')
+})
+
 test('half a line is enough to find a song, in other characters too, and so are other words', async () => {
   const { dialog, editor } = library
   await library.opens()
