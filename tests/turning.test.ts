@@ -62,6 +62,7 @@ type Turners = Readonly<Record<string, () => Promise<unknown>>>
 const OPERATOR: Turners = {
   'an arrow key': () => operator.press('ArrowDown'),
   'an arrow key at the screen': () => hall.page.keyboard.press('ArrowDown'),
+  'the space bar at the screen': () => hall.page.keyboard.press('Space'),
 }
 const AUDIENCE: Turners = {
   'a remote control': () => operator.press('PageDown'),
@@ -147,6 +148,26 @@ describe('while a page is on the wall', () => {
       }
     }
   })
+})
+
+test('a cheap presenter at the screen leads through the whole service and back, one page at a press', async () => {
+  await begin()
+  const { keyboard } = hall.page
+  const presses = {
+    ArrowRight: ['晨歌第二节', '晨歌第三节', '夜歌第一节'],
+    ArrowLeft: ['晨歌第三节', '晨歌第二节'],
+  }
+  for (const [key, pages] of Object.entries(presses)) {
+    for (const text of pages) {
+      // Held down, a key repeats itself until it is let go.
+      for (const _ of [1, 2, 3]) await keyboard.down(key)
+      await keyboard.up(key)
+      await hall.shows({ text })
+    }
+  }
+  // In the editor's window the same keys stay inside the song.
+  await operator.press('Space', 'ArrowRight', 'ArrowRight')
+  expect((await hall.settled()).text).toBe('晨歌第三节')
 })
 
 /** Pressed by hand right before something unforeseen: the hall is at the second page, and the operator looks further. */

@@ -2,6 +2,7 @@
 import { act, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { pressFromScreen } from '../ui/input/key-owner'
 import { usePickerKeys } from './use-picker-keys'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -27,6 +28,9 @@ test('keys typed while a chapter is read have their turn in order, and F7 doesnâ
   expect(page.textContent).toBe('F7')
   await act(async () => root.render(<Picker isWaiting={false} />))
   await press('2')
+  expect(page.textContent).toBe('F716Enter2')
+  // The hall's window has the keyboard, and turns the page on the wall.
+  await act(async () => pressFromScreen({ key: '3' }))
   expect(page.textContent).toBe('F716Enter2')
   await act(async () => root.unmount())
 })

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isTyping } from '../ui/input/is-typing'
+import { isFromScreen } from '../ui/input/key-owner'
 import { useNewest } from '../ui/use-newest'
 
 interface PickerKeys {
@@ -28,7 +29,7 @@ export function usePickerKeys({ isOpen, isWaiting, handle }: PickerKeys): void {
     const take = (event: KeyboardEvent) => {
       // A shortcut that is held down comes again and again, also the one that has opened the dialog.
       const isHeldShortcut = event.repeat && (event.ctrlKey || event.metaKey)
-      if (isHeldShortcut || isTyping(event.target as Element)) return
+      if (isHeldShortcut || isFromScreen(event) || isTyping(event.target as Element)) return
       const { isWaiting, kept, handle } = newest.current
       const isKept = (isWaiting || kept.length > 0) && KEPT_KEYS.test(event.key)
       if (isKept) setKept((keys) => [...keys, event])

@@ -4,13 +4,23 @@ import { pressFromScreen } from '../../ui/input/key-owner'
 import { logFailure } from './on-air'
 
 /**
+ * Cheap presenters send these keys alone, and lead through the whole service with them. In the editor's window they stay
+ * inside the item at hand.
+ */
+const PRESENTER_KEYS: Readonly<Record<string, string>> = {
+  ' ': 'ArrowDown',
+  ArrowRight: 'ArrowDown',
+  ArrowLeft: 'ArrowUp',
+}
+
+/**
  * After F5 the hall's window has the keyboard, and nobody sees that. The operator's keys work all the same, as if nothing
  * in this window had the focus: a field that somebody has typed in gets none of them.
  */
 export const takeScreenKeys = (): (() => void) =>
   openOutputs.onKey((pressed, profileId) => {
     if (pressed.key !== 'Escape') {
-      pressFromScreen(pressed)
+      pressFromScreen({ ...pressed, key: PRESENTER_KEYS[pressed.key] ?? pressed.key })
     } else if (!closeInnermost(ESCAPE_PRIORITY.PROJECTOR)) {
       const closed = profileId === null ? projectorAPI.close() : projectorAPI.closeInstance(profileId)
       closed.catch(logFailure)

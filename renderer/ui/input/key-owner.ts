@@ -18,7 +18,7 @@ export function isKeyTaken(event: KeyboardEvent): boolean {
   if (event.defaultPrevented) return true
   // Whoever holds a remote control doesn't wait until the operator has written a text or answered a question.
   if (/^Page/.test(event.key)) return event.isComposing
-  if (screenKeys.has(event)) return false
+  if (isFromScreen(event)) return false
   const focused = event.target instanceof Element ? event.target : document.body
   if (isWritten(event, focused) || focused.closest(MENU) || isDialogOpen()) return true
   if (/^(Arrow|Home|End)/.test(event.key)) return focused.closest(MOVED_WITH_ARROWS) !== null
@@ -35,6 +35,7 @@ function isWritten({ key, isComposing }: KeyboardEvent, focused: Element): boole
 }
 
 const screenKeys = new WeakSet<KeyboardEvent>()
+export const isFromScreen = (event: KeyboardEvent) => screenKeys.has(event)
 
 /** For a key that was pressed at a screen: nothing in this window has the keyboard, whatever has the focus here. */
 export function pressFromScreen(pressed: KeyboardEventInit): void {
