@@ -1,4 +1,4 @@
-import { copyFile, mkdtemp, rm } from 'node:fs/promises'
+import { copyFile, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -148,6 +148,36 @@ test('the last words go into the programme they were written for, and not into t
   expect(await bodiesInFile(copy)).toEqual({ 主日讲道: TEXT })
 })
 
+test('last week’s file stays as it is until somebody saves, and the next one gets everything', async () => {
+  const lastWeek = join(folder, '上周.qz')
+  await copyFile(copy, lastWeek)
+  await editor.opens(lastWeek)
+  await expect.poll(async () => (await editor.state()).file).toBe('上周.qz')
+  const before = await readFile(lastWeek)
+  await editor.renames('脚前的灯', '下周的诗歌')
+  const operator = await Operator.sitsDownAt(app)
+  await operator.startsEditing('主日讲道')
+  const writer = await SermonPage.of(app)
+  await writer.writes('下周的话')
+  await writer.isSaved()
+  expect(await editor.hasUnsavedChanges()).toBe(true)
+
+  const nextWeek = join(folder, '下周.qz')
+  await app.answerDialogs({ filePath: nextWeek })
+  await operator.press('ControlOrMeta+Shift+s')
+  await editor.hears('保存成功')
+  expect(await bodiesInFile(nextWeek)).toMatchObject({ 主日讲道: '下周的话' })
+  // From here on it is this programme's own.
+  await writer.continues('，又一句')
+  await expect.poll(() => bodiesInFile(nextWeek)).toMatchObject({ 主日讲道: '下周的话，又一句' })
+  await expect
+    .poll(() => editor.state())
+    .toEqual({ titles: ['下周的诗歌', '主日讲道'], file: '下周.qz', hasUnsavedChanges: false })
+  expect(await readFile(lastWeek)).toEqual(before)
+  await editor.opens(copy)
+  await expect.poll(async () => (await editor.state()).file).toBe('晚堂.qz')
+})
+
 test('a window that hangs doesn’t keep the next programme out, and loses nothing', async () => {
   const operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
@@ -158,7 +188,11 @@ test('a window that hangs doesn’t keep the next programme out, and loses nothi
   session.send('Runtime.evaluate', { expression: 'while (true);' }).catch(() => {})
   await editor.opens(file)
   await expect.poll(bodies).toMatchObject({ 主日讲道: '早堂的话' })
-  await expect.poll(() => bodiesInFile(copy)).toEqual({ 主日讲道: '晚堂的话' })
+  // Nobody has saved it.
+  expect(await bodiesInFile(copy)).toEqual({ 主日讲道: TEXT })
+  const [{ mark }] = await editor.page.evaluate(() => workingCopy.listSetAside())
+  const aside = () => editor.page.evaluate((mark) => workingCopy.findSetAside(mark), mark)
+  await expect.poll(async () => bodiesOf((await aside())!.document.program)).toEqual({ 主日讲道: '晚堂的话' })
 })
 
 test('a saved file has the words that are being typed, also those of a window that hangs', async () => {
@@ -217,7 +251,9 @@ test('the words survive when the editor’s page is lost, and when the program i
   writer = await SermonPage.of(app)
   await writer.text.press('ControlOrMeta+End')
   await writer.continues('二')
-  await writer.isSaved()
+  // Who has saved what, the new page doesn't know.
+  await writer.page.keyboard.press('ControlOrMeta+s')
+  await hearNotice(writer.page, '讲章已保存')
   expect(await bodies()).toMatchObject({ 主日讲道: '一二' })
   // The new page knows of the window, too.
   await editor.opens(copy)

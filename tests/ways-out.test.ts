@@ -111,8 +111,17 @@ const rows: readonly Row[] = [
   },
   {
     what: 'words of a sermon',
-    isOffered: false,
+    isOffered: true,
     does: async () => (await opensSermon('信息')).continues('在他毫无黑暗'),
+  },
+  {
+    what: 'words of a sermon after a save',
+    isOffered: false,
+    async does() {
+      await editor.pressForFile('ControlOrMeta+s')
+      await editor.hears('保存成功')
+      await rows.find(({ what }) => what === 'words of a sermon')!.does()
+    },
   },
   { what: 'an empty sermon', isOffered: false, does: () => opensSermon('见证') },
 ]

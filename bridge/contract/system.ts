@@ -72,9 +72,9 @@ export const openedFiles = {
 export const sermon = {
   openSermonWindow: request<(data: SermonWindowData) => void>('OPEN_SERMON_WINDOW'),
   onSermonWindowLoadData: push<[data: SermonWindowData]>('SERMON_WINDOW_LOAD_DATA'),
-  /** Fails when there is no editor to take it. */
-  saveSermonToProgram: request<(payload: SermonSavePayload) => void>('SERMON_WINDOW_SAVE'),
-  onSermonWindowSave: push<[payload: SermonSavePayload]>('SERMON_WINDOW_SAVE'),
+  /** Fails when there is no editor to take it. `isAsked`: the preacher has saved, and no timer did. */
+  saveSermonToProgram: request<(payload: SermonSavePayload, isAsked?: boolean) => void>('SERMON_WINDOW_SAVE'),
+  onSermonWindowSave: push<[payload: SermonSavePayload, isAsked?: boolean]>('SERMON_WINDOW_SAVE'),
   onSermonWindowClosed: push('SERMON_WINDOW_CLOSED'),
   onSermonWindowBeforeClose: push('SERMON_WINDOW_BEFORE_CLOSE'),
   /** the sermon page has saved and may go */

@@ -27,8 +27,8 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
 }
 
 /** Hands a sermon to the running order. */
-export function saveSermon(sermon: SermonSavePayload): void {
-  if (!pushToEditor('onSermonWindowSave', sermon)) throw new KnownFailure(say('sermon-unsaved'))
+export function saveSermon(sermon: SermonSavePayload, isAsked?: boolean): void {
+  if (!pushToEditor('onSermonWindowSave', sermon, isAsked)) throw new KnownFailure(say('sermon-unsaved'))
   // Should the page be given up now, nothing older may come after this.
   const saved = { ...sermon, projectionSlides: [] }
   setDrafts(drafts.map((draft) => (draft.draftId === sermon.draftId ? saved : draft)))

@@ -28,13 +28,14 @@ export function listenForItems(): () => void {
 export function saveInTurn(
   item: SermonItem,
   compose: () => Promise<Omit<SermonSavePayload, keyof SermonItem>>,
+  isAsked: boolean,
 ): Promise<void> {
   const save = lastSave.then(async () => {
     const payload = { ...(await compose()), ...item }
     const answer = waitForItem(item)
     // The request may fail first, and nobody waits for the answer then.
     answer.catch(() => {})
-    await sermonAPI.saveToProgram(payload)
+    await sermonAPI.saveToProgram(payload, isAsked)
     await answer
   })
   lastSave = save.catch(() => {})

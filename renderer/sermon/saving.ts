@@ -22,13 +22,16 @@ export function saveSoon(): void {
   timer = setTimeout(() => save().catch(reportFailure), DELAY_MS)
 }
 
-/** Hands the sermon to the running order. What fails is tried again by itself. */
-export async function save(): Promise<void> {
+/**
+ * Hands the sermon to the running order. What fails is tried again by itself. `isAsked`: somebody wants to have it saved,
+ * in the programme's file, too.
+ */
+export async function save(isAsked = false): Promise<void> {
   const { item } = get()
   if (!item) return
   clearTimeout(timer)
   try {
-    await saveNewest(item)
+    await saveNewest(item, isAsked)
   } catch (error) {
     if (get().item === item) saveSoon()
     throw error
@@ -36,15 +39,16 @@ export async function save(): Promise<void> {
 }
 
 /** Saves the newest text that there is when its turn comes. */
-async function saveNewest(item: SermonItem): Promise<void> {
+async function saveNewest(item: SermonItem, isAsked = false): Promise<void> {
   let savedRevision = 0
-  await saveInTurn(item, async () => {
+  const composeNewest = async () => {
     if (item === get().item) finishPages()
     const state = item === get().item ? get() : leftSermons.get(item)
     if (!state) throw new Error('Nothing to save')
     savedRevision = state.revision
     return compose(state)
-  })
+  }
+  await saveInTurn(item, composeNewest, isAsked)
   if (leftSermons.get(item)?.revision === savedRevision) leftSermons.delete(item)
   if (get().item === item) set({ savedRevision, isInProgram: true })
   keepDraft()

@@ -1,4 +1,5 @@
 import { isBlankManuscript } from '../../../bridge/blank-manuscript'
+import type { ProgramMark } from '../../../bridge/records'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { findChosenSettings } from '../../program/film'
 import { undoStateEquals } from '../../program/history'
@@ -46,6 +47,28 @@ export function noteWriting(): void {
 useProgramStore.subscribe((_, before) => {
   if (!before.isDirty) safe = before
 })
+
+interface SavedFile {
+  readonly mark: ProgramMark
+  readonly path: string
+}
+
+/** Where somebody here has saved a programme last. */
+let savedFile: SavedFile | undefined
+
+/** Somebody saves it there; nothing: another service has taken its place. */
+export function noteSavedFile(file?: SavedFile): void {
+  savedFile = file
+}
+
+/**
+ * Whether saves that nobody asks for may go into the programme's file. Many begin with last week's, and their words are
+ * nothing for that one until somebody has saved them there.
+ */
+export function hasSavedFile(): boolean {
+  const { mark, currentFilePath } = useProgramStore.getState()
+  return currentFilePath !== null && savedFile?.mark === mark && savedFile.path === currentFilePath
+}
 
 /** What the window for sermons calls one that has no name yet. */
 const UNNAMED = '讲章'

@@ -23,7 +23,7 @@ import {
 } from './originals'
 import { findResumeIndex, hasLyricsProgress } from './resume'
 import { noteSave } from './running-saves'
-import { forgetSafeContent, noteWriting, watchContent } from './saved-content'
+import { forgetSafeContent, noteSavedFile, noteWriting, watchContent } from './saved-content'
 import { settleSetAside } from './set-aside'
 import { takeOver } from './take-over'
 import { useSetAsideNotice } from './use-set-aside-notice'
@@ -45,6 +45,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   let newest = await getNewestProgram(!isAsked)
   let isUnchanged = watchContent()
   const writeInto = (path: string) => {
+    noteSavedFile({ mark, path })
     noteWriting()
     return programAPI.saveDirect(newest.document, path, options)
   }
@@ -81,6 +82,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   knowDocuments(newest.document)
   const { setCurrentFilePath, markClean } = useProgramStore.getState()
   setCurrentFilePath(saved)
+  noteSavedFile({ mark, path: saved })
   useCloudFileStore.getState().clearCurrentCloudFile()
   if (isUnchanged()) {
     markClean()

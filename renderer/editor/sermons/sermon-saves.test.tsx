@@ -2,13 +2,14 @@
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SermonItemNews, SermonSavePayload } from '../../../bridge/records'
-import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
+import type { ProgramDocument, SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
 import { held, openProgram, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
 import { performRedo, performUndo } from '../../program/undo'
 import { closeEditor, show } from '../../ui/form.fixture'
+import { loadTemplate } from '../files/new-program'
 import { openSermonWindow, useSermonSaves } from './sermon-saves'
 
 const red = { text: { color: '#ff0000' } }
@@ -36,7 +37,7 @@ const payload = (changes: Partial<SermonSavePayload>): SermonSavePayload => ({
   ...changes,
 })
 
-let save: (payload: SermonSavePayload) => Promise<void>
+let save: (payload: SermonSavePayload, isAsked?: boolean) => Promise<void>
 let answers: [slideId: string, draftId: string][]
 let told: SermonItemNews[]
 
@@ -49,7 +50,7 @@ beforeEach(async () => {
   answers = []
   vi.stubGlobal('church', {
     onSermonWindowSave: (listener: typeof save) => {
-      save = (payload) => act(() => listener(payload))
+      save = (...sermon) => act(() => listener(...sermon))
       return () => {}
     },
     onSermonWindowClosed: () => () => {},
@@ -225,8 +226,32 @@ test.each([
   }
   vi.stubGlobal('church', { ...church, saveProgramDirect })
   openProgram({ program: [sermon('a', []), song('b', ['1', '2'])], currentFilePath: '/church/easter.qz' })
-  await save(payload({ slideId: 'a' }))
+  await save(payload({ slideId: 'a' }), true)
   expect(held().isDirty).toBe(isDirty)
+})
+
+test('a file, last week’s perhaps, gets the words that nobody has saved only after somebody has saved it', async () => {
+  const saveProgramDirect = vi.fn(async (_programme: ProgramDocument, path: string) => path)
+  vi.stubGlobal('church', { ...church, saveProgramDirect })
+  const opens = () => openProgram({ program: [sermon('a', [])], currentFilePath: '/church/last-week.qz' })
+  const writes = async (manuscript: string, isAsked?: boolean) => {
+    saveProgramDirect.mockClear()
+    await save(payload({ slideId: 'a', manuscript }), isAsked)
+    return { times: saveProgramDirect.mock.calls.length, isDirty: held().isDirty }
+  }
+  const [stays, isWritten] = [
+    { times: 0, isDirty: true },
+    { times: 1, isDirty: false },
+  ]
+  opens()
+  expect(await writes('一')).toEqual(stays)
+  expect(await writes('一二', true)).toEqual(isWritten)
+  expect(await writes('一二三')).toEqual(isWritten)
+  loadTemplate([{ type: 'lyrics', title: '诗歌' }], true)
+  expect(await writes('四')).toEqual(stays)
+  expect(await writes('五', true)).toEqual(isWritten)
+  opens()
+  expect(await writes('六')).toEqual(stays)
 })
 
 test('an undo takes back the operator’s own steps, and neither the sermon nor its words', async () => {

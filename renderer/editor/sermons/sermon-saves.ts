@@ -18,7 +18,7 @@ import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
 import { noteSave, savesToEnd } from '../files/running-saves'
-import { noteWriting, watchContent } from '../files/saved-content'
+import { hasSavedFile, noteSavedFile, noteWriting, watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
 import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
@@ -142,9 +142,11 @@ function keepWords(): void {
   bringIn(putSermon(slide.id, words, known, program, isWatched(slide.id)))
 }
 
-async function saveIntoFile(): Promise<void> {
+async function saveIntoFile(isAsked: boolean): Promise<void> {
   const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
   if (!currentFilePath) return
+  if (isAsked) noteSavedFile({ mark, path: currentFilePath })
+  else if (!hasSavedFile()) return
   const isUnchanged = watchContent()
   noteWriting()
   const edit = keepWrittenEdit()
@@ -241,20 +243,20 @@ function endWriting(): void {
 }
 
 /** Answers when the words are in the programme's file, too, for which no other sermon has to wait. */
-async function receive(payload: SermonSavePayload): Promise<void> {
+async function receive(payload: SermonSavePayload, isAsked = false): Promise<void> {
   let saving: Promise<void> | undefined
   const take = async () => {
     const sermon = await completeSermon(payload, useProgramStore.getState().program)
     if (sermon.mark !== useProgramStore.getState().mark) return giveToOther(sermon)
     takeSermon(sermon)
-    if (filesToCome === 0) saving = noteSave(saveIntoFile())
+    if (filesToCome === 0) saving = noteSave(saveIntoFile(isAsked))
   }
   lastTake = lastTake.then(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
   await lastTake
   await saving
 }
 
-/** What the preacher writes reaches the running order and, when the programme has a file, that file. */
+/** What the preacher writes reaches the running order and, once somebody has saved the programme into its file, that file. */
 export function useSermonSaves(): void {
   useEffect(() => {
     const stops = [

@@ -27,7 +27,6 @@ interface BlockEditorProps {
   readonly customSlideContents: ReadonlySet<string>
   onChange(body: string): void
   onOutlineUpdate(outline: readonly OutlineEntry[]): void
-  onSave(): void
   /** Scripture is wanted at the cursor. */
   onInsertVerse(): void
   onEditorReady(editor: Editor | null): void
@@ -66,12 +65,6 @@ export function BlockEditor(props: BlockEditorProps) {
     }
     const element = surface.current!
     const created = createEditor(element, newest.current.content, handleKey, () => tellPictureWay.current())
-    // The shell keeps this key from the browser, and the kit passes over keys that somebody has taken.
-    const saveByKey = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
-      // With caps lock it is a capital letter.
-      if ((ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === 's') newest.current.onSave()
-    }
-    element.addEventListener('keydown', saveByKey)
 
     const tellBlock = () => newest.current.onBlockTypeChange(getBlockTypeName(created))
     const tellCursor = () => {
@@ -92,7 +85,6 @@ export function BlockEditor(props: BlockEditorProps) {
     newest.current.onOutlineUpdate(extractOutlineFromDoc(created.state.doc))
     newest.current.onEditorReady(created)
     return () => {
-      element.removeEventListener('keydown', saveByKey)
       newest.current.onEditorReady(null)
       created.destroy()
     }

@@ -11,7 +11,7 @@ import { RightPanelTabs } from '../panels/RightPanelTabs'
 import { useSermon } from '../sermon-document'
 import { isPinned } from '../sermon-pages'
 import { usePageCommands } from '../use-page-commands'
-import { useSave } from '../use-save'
+import { useSaveKey } from '../use-save'
 import { showPanel, useWindowView } from '../window-view'
 import { changeBody, changeMeta } from '../writing'
 import styles from './WritingScreen.module.css'
@@ -28,6 +28,7 @@ const COLLAPSIBLE = { start: true, end: true, showCollapsibleIcon: 'auto' } as c
  * is the same text in the same editor, with its cursor and its history.
  */
 export function WritingScreen() {
+  useSaveKey()
   const focusMode = useWindowView((state) => state.focusMode)
   const showAuxPanel = useWindowView((state) => state.showAuxPanel)
   const [widths, setWidths] = useState<readonly number[]>([OUTLINE.width, PANEL.width])
@@ -93,7 +94,6 @@ function Header() {
 function Manuscript() {
   const loadCount = useSermon((state) => state.loadCount)
   const pages = useSermon((state) => state.projectionSlides)
-  const save = useSave()
   const { togglePin } = usePageCommands()
   const pinnedTexts = useMemo(
     () => new Set(pages.filter(isPinned).flatMap(({ content }) => content ?? [])),
@@ -106,7 +106,6 @@ function Manuscript() {
       customSlideContents={pinnedTexts}
       onChange={changeBody}
       onOutlineUpdate={(outline) => useSermon.setState({ outline })}
-      onSave={save}
       onInsertVerse={() => showPanel('bible')}
       onEditorReady={(editor) => {
         setEditor(editor)

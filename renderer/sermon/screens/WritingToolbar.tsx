@@ -81,7 +81,8 @@ function WritingTools() {
         size="small"
         icon={isInProgram ? <SaveOutlined aria-hidden /> : <PlusOutlined aria-hidden />}
         disabled={isEmpty}
-        onClick={save}
+        // Whoever adds a sermon hasn't saved the programme: its file may be last week's.
+        onClick={() => save(isInProgram)}
       >
         {isInProgram ? '保存修改' : '添加到流程单'}
       </Button>
@@ -130,7 +131,7 @@ function SaveMark() {
     )
   }
   return hasText ? (
-    <span className={styles.mark} title="已自动保存">
+    <span className={styles.mark} title="已自动保存到流程单">
       ✓
     </span>
   ) : null
