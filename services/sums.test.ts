@@ -26,6 +26,7 @@ const OTHERWISE_LIMITED: Readonly<Record<string, string>> = {
   incoming_objects: 'their bytes count',
   space_backgrounds: 'each is a file',
   version_media: 'a version names so many at most',
+  version_texts: 'their bytes count',
   file_locks: 'one for each file',
   member_service_roles: 'written anew each time, from a list',
   file_service_roles: 'counted when they are written, over all files of a space',

@@ -1,48 +1,80 @@
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
 import { Writable } from 'node:stream'
-import { setImmediate, setTimeout as wait } from 'node:timers/promises'
-import type { Response } from 'express'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { setImmediate } from 'node:timers/promises'
+import express, { type Response } from 'express'
+import { expect, test } from 'vitest'
+import { get } from '../bridge/platform/route'
 import { JsonText } from './json-text'
-import { type Person, type ServicesForTest, startServicesForTest } from './people.fixture'
+import { serve } from './serve'
+import { noteCaller } from './turns'
 
-let services: ServicesForTest
-let ana: Person
-let ben: Person
+/** Keeps everybody waiting. */
+function work(ms: number) {
+  const until = performance.now() + ms
+  while (performance.now() < until);
+  return {}
+}
 
-beforeAll(async () => {
-  services = await startServicesForTest()
-  ana = await services.signIn('ana@example.org')
-  ben = await services.signIn('ben@example.org')
-})
-afterAll(() => services.dispose())
+const MANY = 60
 
-const MANY = 40
+test('whoever asks for very much at once waits behind somebody who asks for little', async () => {
+  const app = express().use(noteCaller, (request, response, next) => {
+    response.locals.person = { userId: request.get('authorization') }
+    next()
+  })
+  serve(app, get('/much'), () => work(20))
+  serve(app, get('/little'), () => work(1))
+  const server = app.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const ask = async (path: string, authorization: string) => {
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`
+    return (await fetch(address, { headers: { authorization } })).status
+  }
 
-test('whoever sends very much at once waits behind somebody who asks for little', async () => {
-  const body = { checksums: Array.from({ length: 1000 }, (_, at) => String(at).padStart(32, '0')) }
+  expect(await ask('/little', 'Ana')).toBe(200)
   let answered = 0
   const flood = Array.from({ length: MANY }, async () => {
-    const { status } = await ben.call('POST', '/api/resources/resolve', body)
+    const status = await ask('/much', 'Ben')
     answered += 1
     return status
   })
-  await wait(50)
-  for (let time = 0; time < 5; time++) expect((await ana.call('GET', '/api/spaces')).status).toBe(200)
-  expect(answered).toBeLessThan(MANY / 2)
+  // So much is free.
+  await expect.poll(() => answered, { interval: 1 }).toBeGreaterThan(MANY / 4)
+  for (let time = 0; time < 30; time++) expect(await ask('/little', 'Ana')).toBe(200)
+  expect(answered).toBeLessThan((MANY * 2) / 3)
   // Nobody is refused for it.
   expect(new Set(await Promise.all(flood))).toEqual(new Set([200]))
+  server.close()
 })
 
+/** Takes what it is given as fast as it comes, or leaves the first piece unread. */
+const openLine = (isRead: boolean) =>
+  Object.assign(new Writable({ write: (_piece, _encoding, done) => void (isRead && done()) }), {
+    type: () => {},
+  }) as unknown as Response
+
 test('a long answer leaves the others their turn, however fast its line is', async () => {
-  const line = new Writable({ write: (_piece, _encoding, done) => done() })
-  const response = Object.assign(line, { type: () => {} }) as unknown as Response
   const calendar = new JsonText(...Array<string>(1000).fill('x'.repeat(5000)))
   let isSent = false
-  const sending = calendar.send(response).then(() => {
+  const sending = calendar.send(openLine(true)).then(() => {
     isSent = true
   })
   let turns = 0
   for (; !isSent; turns++) await setImmediate()
   await sending
   expect(turns).toBeGreaterThan(10)
+})
+
+test('an answer that nobody reads stays where it is kept', async () => {
+  let read = 0
+  function* pieces() {
+    for (; read < 1000; read++) yield 'x'.repeat(50_000)
+  }
+  const line = openLine(false)
+  const sending = new JsonText(pieces()).send(line)
+  for (let turn = 0; turn < 100; turn++) await setImmediate()
+  expect(read).toBeLessThan(5)
+  line.destroy()
+  await sending
 })

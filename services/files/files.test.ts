@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openData } from '../app'
 import { type Person, type ServicesForTest, startServicesForTest } from '../people.fixture'
 
 let services: ServicesForTest
@@ -143,6 +144,30 @@ test('a programme keeps its history, and comes back as it was written', async ()
   // The same number a second time is a save that was sent twice.
   const twice = await owner.call('POST', `${file}/versions`, { ...programme('x'), version: 3 })
   expect([twice.status, twice.body.error]).toEqual([400, expect.stringContaining('duplicate key value')])
+})
+
+test('a long programme comes back letter by letter, also one that an earlier version has kept whole', async () => {
+  // Pieces end in the midst of letters.
+  const sent = programme('a神𠮷'.repeat(50_000))
+  const file = await saveNew(owner, 'long.qz', sent)
+  const comesBack = async ({ content, meta }: typeof sent) => {
+    const { body } = await owner.call('GET', `${file}/download`)
+    return JSON.stringify([body.content, body.meta]) === JSON.stringify([content, meta])
+  }
+  expect(await comesBack(sent)).toBe(true)
+  expect((await owner.call('POST', `${file}/rollback`, { version: 1 })).status).toBe(200)
+  expect(await comesBack(sent)).toBe(true)
+
+  const earlier = programme('更早的'.repeat(50_000))
+  const database = openData(services.folder)
+  const id = database
+    .prepare('UPDATE file_versions SET content = ?, meta = ? WHERE file_id = ? AND version = 2 RETURNING id')
+    .pluck()
+    .get(JSON.stringify(earlier.content), JSON.stringify(earlier.meta), file.split('/').at(-1))
+  database.prepare('DELETE FROM version_texts WHERE version_id = ?').run(id)
+  database.close()
+  expect(await comesBack(earlier)).toBe(true)
+  expect(await comesBack(earlier)).toBe(true)
 })
 
 test('a lock holds off others, lapses, and protects what was changed meanwhile', async () => {

@@ -23,6 +23,7 @@ import {
   bucketOf,
   createFile,
   type FileRow,
+  findHead,
   findLineage,
   findNumber,
   findVersion,
@@ -31,6 +32,7 @@ import {
 } from './records'
 import { removeFile, requireRightToRemove } from './remove'
 import { dropNeverSent, requireRoom, requireRoomToSend } from './room'
+import { sendText, textsSchema } from './texts'
 import { copyVersion, transferFile } from './transfer'
 
 const schema = `
@@ -157,16 +159,18 @@ function routes(platform: Platform): Router {
 
   serve(router, rows.download, ({ params, query }, response) => {
     const { file } = accessFile(platform, response, params, 'viewer')
-    const wanted = findVersion(platform, file, query.version)
+    const wanted = findHead(platform, file, query.version)
     if (!wanted) throw new Refusal(404, say('version-missing'))
-    const { version, bucket, path, content, meta } = wanted
+    const { id, version, bucket, path } = wanted
     const lineage = findLineage(platform, file.id, version)
     return bucket && path
       ? { version, lineage, url: downloadAddress(platform, { bucket, path }, file.name) }
       : new JsonText(
           `{"version":${version},"lineage":${JSON.stringify(lineage)},"content":`,
-          content ?? 'null',
-          `,"meta":${meta}}`,
+          sendText(database, id, 'content'),
+          ',"meta":',
+          sendText(database, id, 'meta'),
+          '}',
         )
   })
 
@@ -237,9 +241,19 @@ function routes(platform: Platform): Router {
 
 /** Letters. The list of a space holds the first ones of each file. */
 const LONGEST_SUMMARY = 1000
-/** What the list of a space shows of a text. One that earlier programs have written without end isn't even read. */
+/** Bytes of all texts in one answer, where the newest come first. */
+const MOST_SAID = 5 * 1024 ** 2
+const LISTED_BYTES = ['comment', 'summary']
+  .map((column) => `MIN(COALESCE(octet_length(${column}), 0), ${LONGEST_SUMMARY})`)
+  .join(' + ')
+/**
+ * What the list of a space shows of a text. One that earlier programs have written without end isn't even read, and where
+ * there are thousands of files, the older ones have none.
+ */
 const beginningOf = (column: string) =>
-  `CASE WHEN octet_length(${column}) < 100000 THEN substr(${column}, 1, ${LONGEST_SUMMARY}) END AS ${column}`
+  `CASE WHEN octet_length(${column}) < 100000
+     AND SUM(${LISTED_BYTES}) OVER (ORDER BY files.updated_at DESC) < ${MOST_SAID}
+   THEN substr(${column}, 1, ${LONGEST_SUMMARY}) END AS ${column}`
 
 /** What the program says a programme is about, as far as it is a text. */
 function summaryOf(meta: unknown): string | null {
@@ -313,14 +327,11 @@ function listFiles(platform: Platform, spaceId: string): CloudFile[] {
   }))
 }
 
-/** Bytes of one answer. Of all others only the beginning comes. */
-const MOST_COMMENTS = 5 * 1024 ** 2
-
 function listVersions(platform: Platform, file: FileRow): FileVersion[] {
   const rows = platform.database
     .prepare(
       `SELECT file_versions.id, version, file_versions.created_at, created_by, size_bytes,
-         CASE WHEN SUM(octet_length(comment)) OVER (ORDER BY version DESC) < ${MOST_COMMENTS} THEN comment
+         CASE WHEN SUM(octet_length(comment)) OVER (ORDER BY version DESC) < ${MOST_SAID} THEN comment
            ELSE substr(comment, 1, ${LONGEST_SUMMARY}) END AS comment,
          display_name, avatar_url
        FROM file_versions JOIN users ON users.id = created_by WHERE file_id = ? ORDER BY version DESC`,
@@ -335,7 +346,7 @@ function listVersions(platform: Platform, file: FileRow): FileVersion[] {
 
 /** The files of the spaces with their history and the locks of those who are editing them. */
 export const files: Domain = {
-  schema,
+  schema: schema + textsSchema,
   sums: [
     { table: 'files', of: ['space_id'], most: 50_000 },
     { table: 'file_versions', of: ['file_id'], most: 100_000 },

@@ -8,6 +8,7 @@ import { accessSpace, type SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import { type ObjectName, sealObject } from '../storage/objects'
+import { inColumn, keepText, readWhole } from './texts'
 
 export interface FileRow {
   readonly id: string
@@ -122,8 +123,8 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
     summary: version.summary ?? null,
     bucket: version.object?.bucket ?? null,
     path: version.object?.path ?? null,
-    content: version.content ?? null,
-    meta: version.meta ?? null,
+    content: inColumn(version.content),
+    meta: inColumn(version.meta),
     userId,
     now,
     id: version.id ?? randomUUID(),
@@ -147,6 +148,8 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
         { code: 'recorded-twice' },
       )
     }
+    keepText(database, row.id, 'content', version.content)
+    keepText(database, row.id, 'meta', version.meta)
     const noteMedium = database.prepare(
       'INSERT OR IGNORE INTO version_media SELECT ?, id FROM files WHERE id = ? AND is_listed = 0',
     )
@@ -201,11 +204,28 @@ export const reuseMedium = ({ database }: Platform, spaceId: string, { bucket, p
     .get(new Date().toISOString(), spaceId, bucket, path) as string | undefined
 
 /** With `version` absent the newest one. */
-export function findVersion({ database }: Platform, file: FileRow, version?: number): VersionRow | undefined {
+export function findVersion(platform: Platform, file: FileRow, version?: number): VersionRow | undefined {
+  const { database } = platform
+  const found = findHead(platform, file, version)
+  return (
+    found && {
+      ...found,
+      content: readWhole(database, found.id, 'content'),
+      meta: readWhole(database, found.id, 'meta'),
+    }
+  )
+}
+
+/** The same without its texts, which may be long. */
+export function findHead(
+  { database }: Platform,
+  file: FileRow,
+  version?: number,
+): Omit<VersionRow, 'content' | 'meta'> | undefined {
   return database
     .prepare(
       `SELECT id, file_id AS fileId, version, size_bytes AS size, portable_size_bytes AS portableSize, comment, summary,
-         bucket, object_path AS path, content, meta, created_by AS createdBy
+         bucket, object_path AS path, created_by AS createdBy
        FROM file_versions WHERE file_id = ? AND version = ?`,
     )
     .get(file.id, version ?? file.currentVersion) as VersionRow | undefined
