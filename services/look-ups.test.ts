@@ -28,8 +28,8 @@ test('no look-up of a member goes through everything that all churches have', as
       names.length > 0 ? [Object.fromEntries(names)] : Array(query.split('?').length - 1).fill(null)
     return database.prepare(`EXPLAIN QUERY PLAN ${query}`).all(...places) as { detail: string }[]
   }
-  // It never has many rows.
-  const isShort = (step: string) => step === 'SCAN device_codes'
+  // It never has many rows, and neither has what the query itself has found first.
+  const isShort = (step: string) => step === 'SCAN device_codes' || step.startsWith('SCAN (subquery')
   const scans = [...queries].flatMap((query) =>
     stepsOf(query)
       .map(({ detail }) => detail)
