@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../bridge/records'
+import type { BackgroundConfig } from '../../bridge/records/style'
 import { DEFAULT_STYLE } from '../program/style'
 import { EMPTY_DISPLAY } from '../slides/live'
 import { findDirection } from './display/use-swipe-gesture'
@@ -99,6 +100,26 @@ test('a page of points is changed where it stands; the next one comes as a new p
   const changed = showOnPhone(first, points(3, 'b'))
   expect([changed.current?.id, changed.current?.data.content, changed.exiting]).toEqual([1, 'b', undefined])
   expect(showOnPhone(changed, points(4, 'c')).current?.id).toBe(2)
+})
+
+test('a point that is shown leaves a countdown its time, and another output brings its own background', () => {
+  const points = (revealedCount: number, background: BackgroundConfig = dusk) =>
+    page({
+      sermonProjectionType: 'points',
+      slideIndex: 3,
+      sermonReveal: { enabled: true, items: ['a', 'b'], revealedCount },
+      style: { ...DEFAULT_STYLE, background },
+      widgetStates: { start: { isRunning: true, remainingTime: 600 } },
+    })
+  const first = showOnPhone(EMPTY_DISPLAY, points(0))
+  const { widgetStates } = first.current!.data
+  // Its time is known by the record.
+  const next = showOnPhone(first, points(1))
+  expect(next.current?.data.widgetStates?.start).toBe(widgetStates?.start)
+  const white = { type: 'color', color: '#ffffff' } as const
+  const other = showOnPhone(next, points(1, white))
+  expect([other.current?.id, other.background]).toEqual([1, white])
+  expect(other.current?.data.widgetStates?.start).toBe(widgetStates?.start)
 })
 
 test('a page that is sent again does not take a film back to where it was', () => {

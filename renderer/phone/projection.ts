@@ -66,12 +66,13 @@ export function holdWidgetState({ widgetId, state, runningFor = 0 }: WidgetUpdat
 
 /** A page of points stays where it is, whatever is changed on it; a new tint alone is no new background. */
 export function showOnPhone(display: Display, payload: ProjectionData): Display {
-  const { current, background } = display
-  if (current && isSamePointsPage(current.data, payload)) {
-    return { ...display, current: { ...current, data: payload } }
-  }
-  const next = showPayload(display, payload)
-  return isOnlyTinted(background, next.background) ? { ...next, background } : next
+  const { current } = display
+  const shown = showPayload(display, payload)
+  const isTinted = isOnlyTinted(display.background, shown.background)
+  const next = isTinted ? { ...shown, background: display.background } : shown
+  if (!current || !next.current || !isSamePointsPage(current.data, payload)) return next
+  const { background, canvas, widgetStates } = next
+  return { ...display, background, canvas, widgetStates, current: { ...next.current, id: current.id } }
 }
 
 function isSamePointsPage(previous: ProjectionData, next: ProjectionData): boolean {
