@@ -14,6 +14,8 @@ export interface HandedOverProgram {
   readonly filePath: string | null
   /** the name that its file had on the phone which has sent it */
   readonly sentAs?: string
+  /** what of such a file couldn't be read, for whoever opens it */
+  readonly damage?: readonly Said[]
 }
 
 export interface RecentFile {

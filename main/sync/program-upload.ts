@@ -4,6 +4,7 @@ import { onlyBrought } from '../../bridge/checks/media-sources'
 import { messageOf } from '../../bridge/message-of'
 import { REFUSALS, UPLOAD_TYPE, type UploadAnswer, type UploadQuery } from '../../bridge/phones/requests'
 import type { FileProgress } from '../../bridge/records'
+import type { Said } from '../../bridge/say'
 import { isQZFile } from '../opened-files'
 import { loadPackage } from '../programs/package-reader'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
@@ -63,16 +64,18 @@ async function checkRequest(request: Request): Promise<string> {
 }
 
 async function openInEditor(path: string, sentAs: string): Promise<number> {
-  // Of its progress the editor only hears what went wrong: a damaged picture doesn't keep the rest from opening.
-  const tellDamage = (progress: FileProgress) => {
-    if (progress.stage === 'error') pushToEditor('onLoadProgress', progress)
+  // A damaged picture doesn't keep the rest from opening. Whoever opens it hears of that, and nobody before.
+  const damage: Said[] = []
+  const noteDamage = ({ stage, message, said }: FileProgress) => {
+    if (stage === 'error') damage.push({ message, said })
   }
-  const program = await loadPackage(path, tellDamage, onlyBrought).catch((error) => {
+  const program = await loadPackage(path, noteDamage, onlyBrought).catch((error) => {
     console.error('[Sync] Upload processing failed:', error)
     throw new Refusal(500, `加载失败: ${messageOf(error, '未知错误')}`)
   })
-  // Without a path: the file goes now, and the first save has to ask for a place.
-  pushToEditor('onFileOpened', { program, filePath: null, sentAs })
+  // What isn't on this computer is looked for then, too. Without a path: the file goes now, and the first save has to ask
+  // for a place.
+  pushToEditor('onFileOpened', { program, filePath: null, sentAs, damage: [...damage] })
   // While people watch it waits there, and nobody takes the keyboard from whoever turns the pages.
   if (!hasOpenScreens()) {
     const editor = getEditorWindow()

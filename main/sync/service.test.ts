@@ -368,6 +368,18 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
   expect(await readdir(at('user-data', 'qz-uploads'))).toEqual([])
 })
 
+test('what a programme from a phone lacks is for whoever opens it, and no news before', async () => {
+  await start()
+  const damaged = { ...announcement('welcome'), widgets: ['no widget'] } as never
+  const file = at('坏.qz')
+  await savePackage(programmeOf([damaged, announcement('film', '/home/lydia/dusk.jpg')]), file)
+  await ask('/api/upload?filename=x.qz', { method: 'POST', body: await readFile(file) })
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(commands()).toMatchObject([
+    { sentAs: 'x.qz', damage: [{ message: expect.stringContaining('第 1 项“welcome”') }] },
+  ])
+})
+
 test('imported fonts reach phones while they are shown, with a password only those that know it', async () => {
   await start()
   const { success } = await importCustomFont(await realMedia("choir/O'Hara.ttf"))

@@ -3,6 +3,8 @@ import { useCallback, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { HandedOverProgram } from '../../../bridge/records'
 import { programAPI } from '../../system/program'
+import { putIntoWords } from '../../texts/from-main'
+import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { takeOver } from '../files/take-over'
 import { hasScreens } from '../outputs/on-air'
 import { useReceivedProgram } from '../phones/use-received-program'
@@ -16,6 +18,9 @@ export function OpenedPrograms(): null {
       try {
         void takeOver(opened)
         if (opened.filePath) programAPI.addRecentFile(opened.filePath)
+        if (opened.sentAs === undefined) return
+        for (const damage of opened.damage ?? []) message.error(putIntoWords(damage), FAILURE_SECONDS)
+        workingCopy.tellMissingMedia(opened.program)
       } catch (error) {
         console.error('[editor] the opened programme could not be shown:', error)
         message.error(t('titleBar.openFailed'))
