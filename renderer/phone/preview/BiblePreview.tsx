@@ -19,9 +19,7 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
   useMarkInSight(chipsRef, `${preview.slideTitle} ${currentIndex}`)
   const text = getTextStyle(style?.text)
   // A phone held upright has less room than any wall.
-  const screen = useWindowSize()
-  const paddings = fitLayout(getPaddings(style?.layout), screen)
-  const lineLength = screen.width - paddings.paddingLeft - paddings.paddingRight
+  const paddings = fitLayout(getPaddings(style?.layout), useWindowSize())
   return (
     <div className={frame.preview}>
       <div className={styles.area}>
@@ -33,11 +31,10 @@ export function BiblePreview({ preview, items, onItemClick }: PagesProps) {
                 as="h2"
                 style={{ ...text, fontSize: titleSize(style?.text) }}
                 html={currentFrameTitle}
-                lineLength={lineLength}
               />
             )}
             {currentFrameContent?.split('\n').map((line, index) => (
-              <Markup as="p" key={index} style={text} html={line} lineLength={lineLength} />
+              <Markup as="p" key={index} style={text} html={line} />
             ))}
           </div>
         </div>

@@ -19,10 +19,21 @@ export function useFittedBox(boxRef: RefObject<HTMLElement | null>, content: unk
   }, [boxRef, content])
 }
 
+/** Of their size. Letters give up no more of it for lines that end where a reader would pause, as on the wall. */
+const LEAST_FOR_PHRASES = 0.5
+
 function fitBox(box: HTMLElement): void {
+  const size = drawAsItFits(box, 'anywhere')
+  const sizeOfPhrases = drawAsItFits(box, 'normal')
+  if (sizeOfPhrases < size * LEAST_FOR_PHRASES) drawAsItFits(box, 'anywhere')
+}
+
+/** Answers the size. `mayEnd`: where a line may end that has no better place for it. */
+function drawAsItFits(box: HTMLElement, mayEnd: 'anywhere' | 'normal'): number {
   const draw = (size: number) => box.style.setProperty('--fit', String(size))
+  box.style.overflowWrap = mayEnd
   draw(1)
-  if (isInside(box)) return
+  if (isInside(box)) return 1
   let [tooSmall, tooLarge] = [SMALLEST, 1]
   for (let step = 0; step < 7; step++) {
     const size = (tooSmall + tooLarge) / 2
@@ -31,6 +42,7 @@ function fitBox(box: HTMLElement): void {
     else tooLarge = size
   }
   draw(tooSmall)
+  return tooSmall
 }
 
 function isInside(box: HTMLElement): boolean {
