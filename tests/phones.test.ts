@@ -147,7 +147,7 @@ test('a film runs in step on phones, silently, and a countdown goes on', async (
   await expect.poll(isPaused).toBe(true)
   await asks({ action: 'video-seek', seekTime: 60 })
   await expect.poll(position).toBeCloseTo(60, 0)
-  // The operator's player, which leads, would tell of itself several times by now.
+  // Whatever would take it back has done so by now.
   await new Promise((resolve) => setTimeout(resolve, 1000))
   expect([await isPaused(), Math.round(await position())]).toEqual([true, 60])
   await asks({ action: 'video-play' })
@@ -171,6 +171,18 @@ test('the preacher reads the manuscript and turns the pages under the thumb', as
   await preacher.page.getByRole('tab', { name: '幻灯片' }).tap()
   await preacher.page.getByRole('button', { name: /经文/ }).tap()
   await wall.shows({ text: '5神就是光，在他毫无黑暗。\n约翰一书 1:5 和合本' })
+})
+
+test('while the operator looks at a song and goes black, the preacher has the sermon in hand', async () => {
+  const page = (name: string | RegExp) => preacher.page.getByRole('button', { name })
+  await operator.item('脚前的灯').click()
+  await page(/一、光照亮/).tap()
+  await wall.shows({ text: '一、光照亮脚前的一步' })
+  await operator.press('F7')
+  await expect.poll(() => wall.isEmpty()).toBe(true)
+  await page('下一页').tap()
+  await wall.shows({ text: '5神就是光，在他毫无黑暗。\n约翰一书 1:5 和合本' })
+  expect(await operator.currentItem.textContent()).toContain('脚前的灯')
 })
 
 test('a dark wall leaves the phones dark', async () => {

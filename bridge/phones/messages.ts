@@ -29,6 +29,8 @@ export const phoneMessages = {
     /** The editor leaves alone what it doesn't know. */
     action: v.string(),
     targetIndex: lenient(v.pipe(v.number(), v.integer())),
+    /** the item of the preview that was touched: another one that is there by now stays as it is */
+    slideId: lenient(v.string()),
     /** seconds */
     seekTime: number,
     /** 0 to 1 */

@@ -33,6 +33,8 @@ export interface SyncControlMessage {
     | 'video-volume'
     | 'video-rate'
   readonly targetIndex?: number
+  /** the item that the phone has before it; absent for one that only sees the wall */
+  readonly slideId?: string
   /** the output whose pages the phone counts; absent for those that the operator has before them */
   readonly profileId?: string
   /** seconds */
@@ -42,8 +44,10 @@ export interface SyncControlMessage {
   readonly playbackRate?: number
 }
 
-/** The operator's preview of the current item, for phones in preview mode. */
+/** The whole item that the hall sees, for phones in preview mode. While no screen is open it is the operator's. */
 export interface PreviewState {
+  /** absent from a computer with an older version */
+  readonly slideId?: string
   readonly slideType: SlideType
   readonly slideTitle: string
   readonly content: string | null

@@ -307,6 +307,57 @@ test('the tap that brings the controls presses none of them, and they stay while
   await expect.poll(isShown).toBe('false')
 })
 
+test('a preacher is at their place again after a film, a turn of the phone and a sleep that ended the page', async () => {
+  const manuscript = Array.from(
+    { length: 90 },
+    (_, index) => `第 ${index + 1} 段。${'神就是光，'.repeat(12)}`,
+  )
+  const sermon = {
+    slideType: 'sermon',
+    slideId: 's',
+    slideTitle: '光',
+    sermonManuscript: manuscript.join('\n'),
+  }
+  const showSermon = () => broadcastPreviewState(sermon as PreviewState)
+  showSermon()
+  const phone = await open(ownAddress())
+  await phone.getByRole('button', { name: '预览' }).click()
+  await phone.getByText('第 40 段').evaluate((line) => line.scrollIntoView())
+  const isAtPlace = () =>
+    phone.getByText('第 40 段').evaluate((line) => {
+      const { top } = line.closest('article')!.parentElement!.getBoundingClientRect()
+      return Math.abs(line.getBoundingClientRect().top - top) < 5
+    })
+  await expect.poll(isAtPlace).toBe(true)
+  await phone.getByRole('tab', { name: '幻灯片' }).click()
+  broadcastPreviewState({ slideType: 'video', slideId: 'v', slideTitle: '山上的清晨' } as PreviewState)
+  await phone.getByRole('heading', { name: '山上的清晨' }).waitFor()
+  showSermon()
+  await phone.getByText('暂无投影页').waitFor()
+  await phone.getByRole('tab', { name: '逐字稿' }).click()
+  await expect.poll(isAtPlace).toBe(true)
+  await phone.setViewportSize({ width: 844, height: 390 })
+  await expect.poll(isAtPlace).toBe(true)
+  await phone.reload()
+  await expect.poll(isAtPlace).toBe(true)
+})
+
+test('a phrase of a reading stays in one line on an upright phone, as on the wall', async () => {
+  const text = '耶和华是我的牧者，'
+  const style = { text: { fontSize: 66, lineHeight: 2 } }
+  const reading = {
+    slideType: 'bible',
+    slideTitle: '诗篇 23',
+    content: text,
+    currentFrameContent: text,
+    style,
+  }
+  broadcastPreviewState({ ...reading, items: [{ index: 0, content: '' }] } as unknown as PreviewState)
+  const phone = await open(ownAddress())
+  await phone.getByRole('button', { name: '预览' }).click()
+  expect(await phone.getByText(text).evaluate((line: HTMLElement) => line.offsetHeight)).toBe(2 * 66)
+})
+
 test('the cards of a long song lie below one another', async () => {
   const items = Array.from({ length: 60 }, (_, index) => ({ index, content: `第 ${index + 1} 节` }))
   const song = {

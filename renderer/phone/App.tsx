@@ -4,7 +4,7 @@ import { DisplayPage } from './display/DisplayPage'
 import { ConnectingPage, DisconnectedPage, ErrorPage } from './pages/ConnectionPages'
 import { HostPage } from './pages/HostPage'
 import { PasswordPage } from './pages/PasswordPage'
-import { usePhone } from './phone-store'
+import { keepView, usePhone } from './phone-store'
 
 const PAGES = {
   host_selection: HostPage,
@@ -17,6 +17,7 @@ const PAGES = {
 
 export function App() {
   useEffect(startConnection, [])
-  const Page = PAGES[usePhone((state) => state.connection)]
+  useEffect(keepView, [])
+  const Page = PAGES[usePhone(({ connection, isJoined }) => (isJoined ? 'connected' : connection))]
   return <Page />
 }

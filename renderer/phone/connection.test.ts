@@ -111,6 +111,31 @@ test('without a password the first page opens the display, and the phone says wh
   expect(Line.latest.heard.at(-1)).toEqual({ type: 'subscribe', mode: 'projector' })
 })
 
+test('a phone keeps its words while the line is lost, until a password is asked for or another computer chosen', async () => {
+  const page = (content: string) =>
+    ({ type: 'projector_update', data: { type: 'lyrics', content } }) as unknown as ServiceMessage
+  const hall: ServiceMessage = { type: 'profiles_list', profiles: [output('hall')] }
+  const seen = () => [phone().isJoined, phone().projection?.content]
+  chooseHost(HOST)
+  Line.latest.opens()
+  Line.latest.says(hall, page('of all'), page('of the hall'))
+  Line.latest.breaks()
+  expect([phone().connection, ...seen()]).toEqual(['disconnected', true, 'of the hall'])
+  await vi.advanceTimersByTimeAsync(5000)
+  Line.latest.opens()
+  // Nobody wants to see another output for a moment.
+  Line.latest.says(hall, page('of all'))
+  expect([phone().connection, ...seen()]).toEqual(['connected', true, 'of the hall'])
+  Line.latest.says(page('next'))
+  expect(seen()).toEqual([true, 'next'])
+  Line.latest.says({ type: 'auth_required' })
+  expect(phone().isJoined).toBe(false)
+  Line.latest.says({ type: 'auth_result', success: true })
+  expect(phone().isJoined).toBe(true)
+  chooseHost('192.168.1.99:3456')
+  expect(phone().isJoined).toBe(false)
+})
+
 test('a preview is put together from what has changed', () => {
   chooseHost(HOST)
   Line.latest.opens()

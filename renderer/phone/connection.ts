@@ -26,6 +26,8 @@ const PASSWORD_TIMEOUT_MS = 20_000
 
 let socket: WebSocket | undefined
 let isOpened = false
+/** This connection has brought its first page. */
+let isWelcomed = false
 /** How a computer can be found again at another address, and known. */
 interface Acquaintance {
   readonly name: string
@@ -96,7 +98,14 @@ export function enterHost(text: string): void {
 }
 
 export function chooseHost(host: string): void {
-  change({ connection: 'connecting', error: '', host, isReplaced: false })
+  const { isJoined, host: previous } = read()
+  change({
+    connection: 'connecting',
+    isJoined: isJoined && host === previous,
+    error: '',
+    host,
+    isReplaced: false,
+  })
   connect(host)
 }
 
@@ -107,7 +116,7 @@ export function forgetHost(host: string): void {
 
 export function backToHosts(): void {
   giveUp()
-  change({ connection: 'host_selection', probedHost: null, error: '' })
+  change({ connection: 'host_selection', isJoined: false, probedHost: null, error: '' })
 }
 
 export function reconnect(): void {
@@ -145,6 +154,7 @@ function connect(host: string): void {
     // That it couldn't be reached is over.
     change({ host, hosts: getHostHistory(), error: '', isReplaced: false })
     isOpened = true
+    isWelcomed = false
     // Without its name the computer is looked for where it was.
     getAcquainted(host).catch(() => {})
   }
@@ -271,7 +281,9 @@ export function sendPassword(): void {
 }
 
 export function sendControl(action: 'next' | 'prev' | 'goto', targetIndex?: number): void {
-  send({ type: 'control', action, targetIndex })
+  const { mode, preview } = read()
+  const slideId = mode === 'preview' ? preview?.slideId : undefined
+  send({ type: 'control', action, targetIndex, slideId })
 }
 
 function subscribe(): void {
@@ -304,14 +316,12 @@ function receive(frame: string): void {
 const HANDLERS: {
   readonly [Type in ServiceMessage['type']]: (message: Extract<ServiceMessage, { type: Type }>) => void
 } = {
-  auth_required: () => change({ connection: 'auth_required' }),
+  auth_required: () => change({ connection: 'auth_required', isJoined: false }),
   auth_result: ({ success, error = '' }) => {
     change({ isCheckingPassword: false, error: success ? '' : translateRefusal(error) })
     // Nobody sees what stands there, and the next one would be typed behind it.
     if (error === REFUSALS.wrongPassword && typedPassword(read()) === sentPassword) typePassword('')
-    if (!success) return
-    change({ connection: 'connected' })
-    subscribe()
+    if (success) join()
   },
   error: ({ message }) => change({ error: message }),
   profiles_list: ({ profiles }) => {
@@ -321,7 +331,11 @@ const HANDLERS: {
     if (choice.entry === AUTOMATIC || choice.profileId !== previous.profileId) subscribe()
   },
   projector_update: ({ data }) => {
-    holdProjection(data)
+    const { mode, choice, projection } = read()
+    // The first one is for phones that follow no output. Who comes back has a page already, and waits for their own.
+    const isOwn = isWelcomed || (mode === 'projector' && choice.profileId === null)
+    if (isOwn || !projection) holdProjection(data)
+    isWelcomed = true
     enter()
   },
   preview_update: ({ data }) => {
@@ -339,9 +353,12 @@ function translateRefusal(text: string): string {
   return text && text !== REFUSALS.wrongPassword ? text : t('passwordError')
 }
 
-/** Shows the service, and asks it for what this phone wants to see. */
 function enter(): void {
-  if (read().connection === 'connected') return
-  change({ connection: 'connected' })
+  if (read().connection !== 'connected') join()
+}
+
+/** Shows the service, and asks it for what this phone wants to see. */
+function join(): void {
+  change({ connection: 'connected', isJoined: true })
   subscribe()
 }

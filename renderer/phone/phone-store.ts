@@ -8,8 +8,27 @@ import { followEntry, type ProfileChoice, readChosenEntry } from './profile-choi
 type ConnectionState =
   'host_selection' | 'connecting' | 'auth_required' | 'connected' | 'disconnected' | 'error'
 
-interface PhoneState {
+/** Of a sermon. */
+export type Tab = 'manuscript' | 'outline' | 'thumbnails'
+
+/** The line of a text that stands at the upper edge, and how much of it has gone up already, from 0 to 1. */
+export interface ReadingPlace {
+  readonly line: number
+  readonly passed: number
+}
+
+/** What somebody has before them on this phone, whatever comes in between. */
+interface View {
+  readonly mode: ViewMode
+  readonly tab: Tab
+  /** of manuscripts, by their item */
+  readonly places: Readonly<Record<string, ReadingPlace>>
+}
+
+interface PhoneState extends View {
   readonly connection: ConnectionState
+  /** The computer has let this phone in: what it shows stays readable while the line is lost. */
+  readonly isJoined: boolean
   /** what went wrong, in words; empty when nothing did */
   readonly error: string
   /** As typed; kept, so that nobody types it again after a lost connection. No other computer may learn it. */
@@ -26,14 +45,39 @@ interface PhoneState {
   readonly profiles: readonly SyncProfile[]
   readonly projection: ProjectionData | null
   readonly preview: PreviewState | null
-  readonly mode: ViewMode
   /** as it was made in the chooser, whether the output is there or not */
   readonly chosenEntry: string
   readonly choice: ProfileChoice
 }
 
+const VIEW_KEY = 'selvane_sync_view'
+
+/** For the page that takes the place of this one: browsers end those of phones that sleep. */
+export function keepView(): () => void {
+  const store = () => {
+    if (document.visibilityState === 'visible') return
+    const { mode, tab, places } = usePhone.getState()
+    try {
+      sessionStorage.setItem(VIEW_KEY, JSON.stringify({ mode, tab, places } satisfies View))
+    } catch {
+      // A browser that keeps nothing begins anew.
+    }
+  }
+  document.addEventListener('visibilitychange', store)
+  return () => document.removeEventListener('visibilitychange', store)
+}
+
+function readView(): Partial<View> {
+  try {
+    return JSON.parse(sessionStorage.getItem(VIEW_KEY) ?? '{}')
+  } catch {
+    return {}
+  }
+}
+
 export const usePhone = create<PhoneState>()(() => ({
   connection: 'host_selection',
+  isJoined: false,
   error: '',
   password: { text: '', host: null },
   isCheckingPassword: false,
@@ -45,6 +89,9 @@ export const usePhone = create<PhoneState>()(() => ({
   projection: null,
   preview: null,
   mode: 'projector',
+  tab: 'manuscript',
+  places: {},
+  ...readView(),
   chosenEntry: readChosenEntry(),
   choice: followEntry(readChosenEntry(), []),
 }))

@@ -37,10 +37,14 @@ export function buildHallPage(
   const { slide, profiles, ...looks } = withFilm(hall, now.films, performance.now())
   const profile = [...profiles, ...now.profiles].find(({ id }) => id === outputId)
   if (!slide || (!profile && outputId !== DEFAULT_OUTPUT)) return null
-  const item = now.program.find(({ id }) => id === slide.id)
-  const isReading = isSlideOf(slide, 'bible') && isSlideOf(item, 'bible')
-  const shown = isReading ? takeNewScreens(slide, item, outputId) : slide
-  return buildPage(shown, looks, profile ?? null, outputId)
+  return buildPage(withNewScreens(slide, now.program, outputId), looks, profile ?? null, outputId)
+}
+
+/** What the hall sees, where an output has got its screens of a passage since the last step. */
+export function withNewScreens(shown: Slide, program: readonly Slide[], outputId: string): Slide {
+  const item = program.find(({ id }) => id === shown.id)
+  const isReading = isSlideOf(shown, 'bible') && isSlideOf(item, 'bible')
+  return isReading ? takeNewScreens(shown, item, outputId) : shown
 }
 
 // ---- Where it stands in the running order ----

@@ -13,12 +13,15 @@ export function keepPlace(past: RunningOrder, now: RunningOrder): RunningOrder {
   const known = new Map(now.program.map((slide) => [slide.id, slide]))
   const program = past.program.map((slide) => {
     const current = known.get(slide.id)
-    return current && current !== slide ? keepSection(takePlace(slide, current), current) : slide
+    return current && current !== slide ? followPlace(slide, current) : slide
   })
   const currentId = now.program[now.currentIndex]?.id
   const index = program.findIndex(({ id }) => id === currentId)
   return { program, currentIndex: index < 0 ? now.currentIndex : index }
 }
+
+/** An item at the place that another state of it is at, whose words may stand elsewhere. */
+export const followPlace = (slide: Slide, other: Slide): Slide => keepSection(takePlace(slide, other), other)
 
 /** An item that was rewritten, at the words that people see, wherever they stand now. */
 export const keepShownWords = (slide: Slide, shown: Slide): Slide =>

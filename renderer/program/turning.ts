@@ -15,6 +15,8 @@ export interface Press {
   readonly direction: 1 | -1
   /** It ends with the item, as the sideways keys do. A sermon and the overview lead on all the same. */
   readonly staysInside?: boolean
+  /** the item that a phone has before it, also while the screens are dark */
+  readonly slideId?: string
 }
 
 /** Where a press leads while people watch. */
@@ -37,11 +39,10 @@ export function findTurn(
   const isBeginning = !seen && isBeforeStart(state)
   // Only a walk through the overview begins at either end.
   const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
-  const start = seen
-    ? findHallPlace(state, seen, press, orderShown)
-    : isBeginning
-      ? first
-      : findOperatorsPlace(state)
+  const inHand = program.findIndex(({ id }) => id === press.slideId)
+  const findPlace = () =>
+    seen ? findHallPlace(state, seen, press, orderShown) : isBeginning ? first : findOperatorsPlace(state)
+  const start = inHand < 0 ? findPlace() : inHand
   const order = { program, currentIndex: start }
   const isWaiting = isBeginning || isUnseen(state, press, start)
   const turned = isWaiting ? enterFilled(order, press) : step(state, order, press)

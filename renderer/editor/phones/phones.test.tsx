@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Slide, SyncControlMessage, SyncServerStatus } from '../../../bridge/records'
+import type { ProjectionData, Slide, SyncControlMessage, SyncServerStatus } from '../../../bridge/records'
+import { getPlace } from '../../program/cursors'
 import {
   bible,
   deck,
@@ -16,7 +17,7 @@ import {
 } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { closeEditor, field, show, type } from '../../ui/form.fixture'
-import { keepPageOnAir, projectCurrent } from '../outputs/on-air'
+import { clearAll, keepPageOnAir, projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { buildPreviewStateForProfile } from './preview-state'
 import { initPreviewSync } from './preview-sync'
@@ -36,6 +37,7 @@ vi.stubGlobal('church', {
     return () => {}
   },
   projectSlide: record('project'),
+  clearProjector: record('clear'),
   onEscape: () => {},
 })
 vi.stubGlobal('sync', {
@@ -132,7 +134,80 @@ test('what a phone has sent comes to the hall by the operator’s hand, and then
   expect(await asks({ action: 'next' })).toBe(true)
 })
 
+const WORDS = ['1', '2', '3']
+
+/** What the operator does while people sing the second verse of "a". */
+test.each<[string, () => unknown, boolean]>([
+  ['looks at another song', () => held().setCurrentIndex(1), true],
+  [
+    'is in the middle of a correction',
+    () => {
+      held().startEditing('a')
+      held().updateEditingDraft({ title: 'A', sections: ['0', '1'] })
+    },
+    true,
+  ],
+  [
+    'goes black and looks at another song',
+    async () => {
+      await clearAll()
+      held().setCurrentIndex(1)
+    },
+    true,
+  ],
+  ['prepares another service', () => openProgram({ program: [notice('a')], hall: held().hall }), false],
+  ['leaves the song out', () => held().removeSlide('a'), false],
+])('the operator %s: phones keep their song', async (_name, act, isSteered) => {
+  openProgram({ program: [song('a', WORDS, 1), song('b', WORDS)] })
+  await show(<Phones />)
+  await projectCurrent()
+  const before = buildPreviewStateForProfile(null)
+  expect(before).toMatchObject({ slideId: 'a', content: '2' })
+  await act()
+  expect(buildPreviewStateForProfile(null)).toEqual(before)
+  sent.length = 0
+  const chosen = held().program[held().currentIndex]
+  const asks = (message: SyncControlMessage) => {
+    command({ ...message, slideId: 'a' })
+    return buildPreviewStateForProfile(null)?.content
+  }
+  expect(asks(goTo(0))).toBe(isSteered ? '1' : '2')
+  if (isSteered) {
+    expect(asks({ action: 'next' })).toBe('2')
+    expect(sent.map(([, page]) => (page as ProjectionData).content)).toEqual(['1', '2'])
+  }
+  if (chosen?.id !== 'a') expect(held().program[held().currentIndex]).toBe(chosen)
+})
+
+test('what a phone has asked of the item before turns nothing in the next one', async () => {
+  openProgram({ program: [song('a', WORDS), song('b', WORDS)], currentIndex: 1 })
+  await show(<Phones />)
+  await projectCurrent()
+  sent.length = 0
+  for (const message of [goTo(2), { action: 'next' } as const]) command({ ...message, slideId: 'a' })
+  expect([sent, getPlace(held().program[1])]).toEqual([[], 0])
+})
+
+test('with the last screen that closes, phones go over to the item that the operator has chosen', async () => {
+  vi.useFakeTimers()
+  openProgram({ program: [song('a', WORDS), song('b', WORDS)] })
+  await projectCurrent()
+  held().setCurrentIndex(1)
+  const stop = initPreviewSync()
+  const told = async () => {
+    await vi.runAllTimersAsync()
+    const [, preview] = sent.splice(0).findLast(([name]) => name === 'preview') ?? []
+    return preview
+  }
+  expect(await told()).toMatchObject({ slideId: 'a' })
+  useProjectorStore.setState({ isOpen: false })
+  expect(await told()).toMatchObject({ changes: { slideId: 'b' } })
+  stop()
+  vi.useRealTimers()
+})
+
 test('a phone that touches words of a song that is being rewritten gets these', async () => {
+  useProjectorStore.setState({ isOpen: false })
   openProgram({ program: [song('a', ['1', '2', '3'], 1)] })
   useProgramStore.setState({
     editingSlideId: 'a',
@@ -190,6 +265,7 @@ test('phones see the current item, with what is being typed into it', () => {
 })
 
 test('a passage shows the screens of the output that is followed, and the whole text where it has none', () => {
+  useProjectorStore.setState({ isOpen: false })
   openProgram({
     program: [bible('a', { hall: screens(6, 1), stage: screens(2, 1) })],
     profiles: [output('hall'), output('stage'), output('new')],

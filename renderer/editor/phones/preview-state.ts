@@ -1,4 +1,5 @@
 import { PICTURE } from '../../../bridge/checks/refuse-oversize'
+import type { Hall } from '../../../bridge/records/hall'
 import {
   type BibleFrame,
   type BibleSlide,
@@ -21,7 +22,7 @@ import { readSermon } from '../../manuscript/preparation'
 import { writeReadingText } from '../../manuscript/reading-text'
 import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
-import { keepShownWords } from '../../program/keep-place'
+import { hallAt, withNewScreens } from '../../program/hall'
 import { getSlideStyle } from '../../program/payload'
 import { rememberLast, withoutMissing } from '../../program/plain-data'
 import {
@@ -33,40 +34,56 @@ import {
 } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { describeVerses, stepSermon } from '../../program/sermon'
-import type { EditingDraft } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { verseLabel } from '../../program/verse-numbers'
+import { hasScreens } from '../outputs/on-air'
 import { getFrameLabel } from '../preview/bible-frame-label'
 
 const EXCERPT_LENGTH = 80
 
-/** The current item as phones see it; null without one. No profile: the built-in output. */
-export function buildPreviewStateForProfile(profileId: string | null): PreviewState | null {
+/**
+ * What phones have before them in their preview: while a screen is open what the hall sees, also when it has gone dark,
+ * whatever the operator looks at, types or prepares. Else the chosen item, with what is being typed there.
+ */
+export function getHallOfPhones(): Hall {
   const state = useProgramStore.getState()
-  const slide = state.program[state.currentIndex]
+  const { hall, mark } = state
+  const hasBegun = hall && (hall.slide || hall.mark !== mark)
+  return hasBegun && hasScreens() ? hall : hallAt({ ...state, isFollowed: true })
+}
+
+/** Whose screens of a reading a phone counts. One that follows no output sees what the room does, or the operator. */
+export function getOutputOfPhone(profileId: string | null | undefined): string {
+  const { seenOutputs, activeProfileId } = useProgramStore.getState()
+  return profileId ?? (hasScreens() ? seenOutputs[0] : activeProfileId) ?? DEFAULT_OUTPUT
+}
+
+/** That item for one output; null without one. No profile: the built-in output. */
+export function buildPreviewStateForProfile(profileId: string | null): PreviewState | null {
+  const { slide, defaultStyle, profiles } = getHallOfPhones()
   if (!slide) return null
-  const profile = state.profiles.find(({ id }) => id === profileId) ?? null
-  const draft = state.editingSlideId === slide.id ? state.editingDraft : null
-  // The built-in preview is the operator's own, and shows the screens that they are looking at.
-  const outputKey = profileId ?? state.activeProfileId ?? DEFAULT_OUTPUT
+  const now = useProgramStore.getState()
+  const profile = [...profiles, ...now.profiles].find(({ id }) => id === profileId) ?? null
+  const outputId = getOutputOfPhone(profileId)
   return withoutMissing<PreviewState>({
+    slideId: slide.id,
     slideType: slide.type,
-    slideTitle: draft?.title ?? slide.title,
+    slideTitle: slide.title,
     content: null,
-    style: getSlideStyle(state.defaultStyle, slide, profile),
+    style: getSlideStyle(defaultStyle, slide, profile),
     currentIndex: 0,
     totalSlides: 1,
     items: null,
-    ...describeItem(slide, draft, outputKey),
+    ...describeItem(withNewScreens(slide, now.program, outputId), outputId),
   })
 }
 
-function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: string): Partial<PreviewState> {
+function describeItem(slide: Slide, outputId: string): Partial<PreviewState> {
   switch (slide.type) {
     case 'announcement':
-      return { content: draft?.content ?? slide.content }
+      return { content: slide.content }
     case 'lyrics':
-      return describeLyrics(withTypedWords(slide, draft))
+      return describeLyrics(slide)
     case 'ppt':
     case 'pdf':
     case 'image': {
@@ -81,7 +98,7 @@ function describeItem(slide: Slide, draft: EditingDraft | null, outputKey: strin
     case 'video':
       return { content: slide.filePath, items: [{ index: 0, content: slide.thumbnailUrl ?? '' }] }
     case 'bible':
-      return describeBible(slide, outputKey)
+      return describeBible(slide, outputId)
     case 'sermon':
       return describeSermon(slide)
     default:
@@ -126,12 +143,6 @@ const writeSermonText = rememberLast((manuscript: string) =>
   writeReadingText(readSermon(splitMarkdown(manuscript.replace(PICTURE, '…')).body)),
 )
 
-/** A song as phones see and count it while it is edited, at the section that is on the screens. */
-export function withTypedWords(slide: LyricsSlide, draft: EditingDraft | null): LyricsSlide {
-  const { sections } = draft ?? {}
-  return sections ? (keepShownWords({ ...slide, sections }, slide) as LyricsSlide) : slide
-}
-
 function describeLyrics(song: LyricsSlide): Partial<PreviewState> {
   const { sections } = song
   const currentIndex = getPlace(song)
@@ -144,12 +155,12 @@ function describeLyrics(song: LyricsSlide): Partial<PreviewState> {
   }
 }
 
-function describeBible(slide: BibleSlide, outputKey: string): Partial<PreviewState> {
+function describeBible(slide: BibleSlide, outputId: string): Partial<PreviewState> {
   const verses = slide.passages.flatMap((passage) => passage.verses)
   const content = verses
     .map((verse) => `<sup>${escapeHtml(verseLabel(verse))}</sup> ${verse.Scripture}`)
     .join(' ')
-  const state = slide.framesByProfile?.[outputKey]
+  const state = slide.framesByProfile?.[outputId]
   if (!state?.frames.length) return { content }
   return {
     content,
@@ -160,8 +171,8 @@ function describeBible(slide: BibleSlide, outputKey: string): Partial<PreviewSta
       content: getExcerpt(slide, frame),
       label: getFrameLabel(slide, frame) ?? '',
     })),
-    currentFrameContent: getBibleSlideContent(slide, outputKey),
-    currentFrameTitle: getBibleFrameTitle(slide, outputKey),
+    currentFrameContent: getBibleSlideContent(slide, outputId),
+    currentFrameTitle: getBibleFrameTitle(slide, outputId),
   }
 }
 

@@ -4,9 +4,12 @@ import { sameJson } from '../../program/plain-data'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
+import { hasScreens } from '../outputs/on-air'
+import { useProjectorStore } from '../outputs/projector-store'
 import { buildPreviewStateForProfile } from './preview-state'
 
 const WATCHED = [
+  'hall',
   'currentIndex',
   'program',
   'editingDraft',
@@ -14,7 +17,7 @@ const WATCHED = [
   'activeProfileId',
 ] as const satisfies readonly (keyof ProgramState)[]
 
-/** What the service has got: the operator's preview, and what each output has otherwise, as text. */
+/** What the service has got: the preview for all, and what each output has otherwise, as text. */
 interface Told {
   preview?: PreviewState | null
   differences: Map<string, string>
@@ -55,7 +58,7 @@ async function tellProfiles(told: Told): Promise<void> {
 }
 
 /**
- * Keeps the service's copy of the operator's preview current, whether phones are there or not. It follows at the end of
+ * Keeps the service's copy of the preview current, whether phones are there or not. It follows at the end of
  * each step: describing a long sermon takes its time, and the wall comes first. What changes while the last state is
  * still being taken waits for that, and then only the newest one is sent.
  */
@@ -84,8 +87,33 @@ export function initPreviewSync(): () => void {
   }
   void begin(tellProfiles)
   follow('previews')
-  return useProgramStore.subscribe((state, previous) => {
-    if (WATCHED.some((field) => state[field] !== previous[field])) follow('previews')
-    if (state.profiles !== previous.profiles) follow('profiles')
+  const stops = [
+    followScreens(() => follow('previews')),
+    useProgramStore.subscribe((state, previous) => {
+      if (WATCHED.some((field) => state[field] !== previous[field])) follow('previews')
+      if (state.profiles !== previous.profiles) follow('profiles')
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** A screen that has just opened gets its page a moment later, and one that moves to another display is away for as long. */
+const SETTLED_MS = 1000
+
+/** With the first screen that opens and the last one that closes, phones have another item before them. */
+function followScreens(tell: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let hadScreens = hasScreens()
+  const unsubscribe = useProjectorStore.subscribe(() => {
+    if (hasScreens() === hadScreens) return
+    hadScreens = !hadScreens
+    clearTimeout(timer)
+    timer = setTimeout(tell, SETTLED_MS)
   })
+  return () => {
+    clearTimeout(timer)
+    unsubscribe()
+  }
 }

@@ -1,16 +1,16 @@
 import { useEffect } from 'react'
-import type { Slide, SyncControlMessage, VideoPlaybackState } from '../../../bridge/records'
-import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
-import { countPlaces, getPlace, setPlace } from '../../program/cursors'
-import { keepShownWords } from '../../program/keep-place'
-import { getSubPageNav } from '../../program/navigation'
+import type { SyncControlMessage, VideoPlaybackState } from '../../../bridge/records'
+import { countPlaces, setPlace } from '../../program/cursors'
+import { isSlideOf } from '../../program/items'
+import { followPlace } from '../../program/keep-place'
 import { clamp } from '../../program/plain-data'
+import { showSermonPage } from '../../program/sermon'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
-import { isForLater, logFailure, projectCurrent } from '../outputs/on-air'
+import { isForLater, showSoon } from '../outputs/on-air'
 import { turnPage } from '../outputs/turn-page'
 import { notePhone } from './follow-service'
-import { withTypedWords } from './preview-state'
+import { getHallOfPhones, getOutputOfPhone } from './preview-state'
 
 /** Does what phones ask for, as long as the window lives. */
 export function useSyncControl(): void {
@@ -26,31 +26,30 @@ export function useSyncControl(): void {
 }
 
 function obey(command: SyncControlMessage): void {
-  const { program, currentIndex } = useProgramStore.getState()
-  const slide = program[currentIndex]
+  const { action, slideId } = command
+  // Somebody has gone on while the finger came down.
+  if (slideId !== undefined && slideId !== getHallOfPhones().slide?.id) return
   // The preacher turns the pages on the wall, while the operator looks for the next song.
-  if (command.action === 'next') turnPage({ by: 'hall', direction: 1 })
-  else if (command.action === 'prev') turnPage({ by: 'hall', direction: -1 })
-  else if (command.action !== 'goto') steerVideo(command)
-  // What somebody has sent from a phone only reaches the hall by a hand at this computer.
-  else if (slide && goTo(slide, command) && !isForLater())
-    setTimeout(() => projectCurrent().catch(logFailure), 0)
+  if (action === 'next') turnPage({ by: 'hall', direction: 1, slideId })
+  else if (action === 'prev') turnPage({ by: 'hall', direction: -1, slideId })
+  else if (action === 'goto') goTo(command)
+  else steerVideo(command)
 }
 
-/** Whether there is something new to project. */
-function goTo(slide: Slide, { targetIndex: chosen = -1, profileId }: SyncControlMessage): boolean {
-  const store = useProgramStore.getState()
-  const { editingSlideId, editingDraft } = store
+function goTo({ targetIndex = -1, profileId }: SyncControlMessage): void {
+  const { mark, slide: seen } = getHallOfPhones()
+  const { program, currentIndex, ...store } = useProgramStore.getState()
+  const index = mark === store.mark ? program.findIndex(({ id }) => id === seen?.id) : -1
   // A reading has other screens on other outputs: the phone means those that it sees.
-  const outputId = profileId ?? store.activeProfileId
-  const isTyped = slide.type === 'lyrics' && slide.id === editingSlideId
-  const seen = isTyped ? withTypedWords(slide, editingDraft) : slide
-  if (chosen < 0 || chosen >= countPlaces(seen, [outputId ?? DEFAULT_OUTPUT])) return false
-  // The phone means the words that it has touched, wherever they stand in the song that isn't rewritten yet.
-  const target = seen === slide ? chosen : getPlace(keepShownWords(slide, setPlace(seen, chosen)))
-  if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, target)
-  else getSubPageNav(slide, outputId, store)?.setCurrent(target)
-  return true
+  const outputs = [getOutputOfPhone(profileId)]
+  if (!seen || index < 0 || targetIndex < 0 || targetIndex >= countPlaces(seen, outputs)) return
+  const touched = isSlideOf(seen, 'sermon')
+    ? showSermonPage(seen, targetIndex)
+    : setPlace(seen, targetIndex, outputs)
+  // The item may just be rewritten, or its letters made larger: the phone means the words that it has touched.
+  store.goTo({ program: program.with(index, followPlace(program[index], touched)), currentIndex })
+  // What somebody has sent from a phone only reaches the hall by a hand at this computer.
+  if (!isForLater()) showSoon(seen.id)
 }
 
 /** Whoever holds a phone sees the hall: a command is for the film there, and never for one that is only chosen. */

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import type { PreviewState } from '../../../bridge/records/sync'
-import { sendControl } from '../connection'
-import { usePhone } from '../phone-store'
+import { backToHosts, sendControl } from '../connection'
+import { isDirectAccess, usePhone } from '../phone-store'
 import { PreviewArea } from '../preview/PreviewArea'
 import { ControlsBar } from './ControlsBar'
 import styles from './DisplayPage.module.css'
@@ -22,9 +22,29 @@ export function DisplayPage() {
         {mode === 'projector' ? <SyncSlideDisplay /> : <PreviewArea />}
       </main>
       <WaitingHint />
+      <LostLine />
       <p className={styles.turnHint}>建议横屏观看</p>
       <ControlsBar {...bar} />
     </>
+  )
+}
+
+/** The last words stay readable: it only says that nothing new comes. */
+function LostLine() {
+  const { t } = useTranslation('sync')
+  const isLost = usePhone(({ connection }) => connection !== 'connected')
+  const isReplaced = usePhone((state) => state.isReplaced)
+  const mode = usePhone((state) => state.mode)
+  if (!isLost) return null
+  return (
+    <aside className={styles.lost} data-mode={mode} role="status">
+      {t(isReplaced ? 'scanAgain' : 'disconnected')}
+      {!isDirectAccess() && (
+        <button type="button" onClick={backToHosts}>
+          {t('selectOtherHost')}
+        </button>
+      )}
+    </aside>
   )
 }
 

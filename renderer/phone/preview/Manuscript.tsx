@@ -1,11 +1,22 @@
+import { useRef } from 'react'
 import styles from './Manuscript.module.css'
 import { Nothing } from './Nothing'
+import { useReadingPlace } from './use-reading-place'
+
+interface ManuscriptProps {
+  readonly slideId?: string
+  readonly text?: string
+}
 
 /** The words of the sermon, with its headings, quotations and lists set apart. */
-export function Manuscript({ text }: { readonly text?: string }) {
-  if (!text) return <Nothing>暂无逐字稿</Nothing>
+export const Manuscript = ({ slideId = '', text }: ManuscriptProps) =>
+  text ? <Words slideId={slideId} text={text} /> : <Nothing>暂无逐字稿</Nothing>
+
+function Words({ slideId, text }: Required<ManuscriptProps>) {
+  const articleRef = useRef<HTMLElement>(null)
+  useReadingPlace(articleRef, slideId)
   return (
-    <article className={styles.manuscript}>
+    <article ref={articleRef} className={styles.manuscript}>
       {text.split('\n').map((line, index) => (
         <ManuscriptLine key={index} line={line} />
       ))}

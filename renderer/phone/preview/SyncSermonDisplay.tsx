@@ -1,13 +1,13 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import type { PreviewState, SermonOutlineEntry, SermonProjectionItem } from '../../../bridge/records/sync'
 import { PageNumber } from '../PageNumber'
+import { type Tab, usePhone } from '../phone-store'
 import { Manuscript } from './Manuscript'
 import { Nothing } from './Nothing'
 import styles from './SyncSermonDisplay.module.css'
 import { useMarkInSight } from './use-mark-in-sight'
 
-const TABS = { manuscript: '逐字稿', outline: '大纲', thumbnails: '幻灯片' } as const
-type Tab = keyof typeof TABS
+const TABS: Readonly<Record<Tab, string>> = { manuscript: '逐字稿', outline: '大纲', thumbnails: '幻灯片' }
 
 interface SyncSermonDisplayProps {
   readonly preview: PreviewState
@@ -21,7 +21,7 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
   const { slideTitle, currentIndex = 0, totalSlides = 0 } = preview
   // A computer with an older version doesn't tell.
   const { sermonSteps: steps = { back: currentIndex > 0, on: currentIndex < totalSlides - 1 } } = preview
-  const [tab, setTab] = useState<Tab>('manuscript')
+  const tab = usePhone((state) => state.tab)
   const bodyRef = useRef<HTMLDivElement>(null)
 
   useMarkInSight(bodyRef, `${tab} ${currentIndex}`, 'center')
@@ -38,7 +38,7 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
               type="button"
               role="tab"
               aria-selected={name === tab}
-              onClick={() => setTab(name as Tab)}
+              onClick={() => usePhone.setState({ tab: name as Tab })}
             >
               {label}
             </button>
@@ -46,7 +46,7 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
         </div>
       </header>
       <div ref={bodyRef} key={tab} className={styles.body}>
-        {tab === 'manuscript' && <Manuscript text={preview.sermonManuscript} />}
+        {tab === 'manuscript' && <Manuscript slideId={preview.slideId} text={preview.sermonManuscript} />}
         {tab === 'outline' && <Outline {...pages} entries={preview.sermonOutline} />}
         {tab === 'thumbnails' && <ProjectionPages {...pages} pages={preview.sermonProjectionItems} />}
       </div>
