@@ -1,4 +1,5 @@
 import type { BibleFrame, BibleFrameState, BibleSlide } from '../../bridge/records/program'
+import { findVerseAgain, type VersePlace } from './named-verses'
 import { clampIndex, sameJson, withoutMissing } from './plain-data'
 
 function frameStates(slide: BibleSlide): BibleFrameState[] {
@@ -100,25 +101,25 @@ export function takeNewScreens(shown: BibleSlide, now: BibleSlide, outputKey: st
 export function takeBibleVerses(slide: BibleSlide, other: BibleSlide): BibleSlide {
   return changeFrameStates(slide, (state, outputKey) => {
     const shown = other.framesByProfile?.[outputKey]
-    return shown ? { ...state, ...findPlace(state.frames, followPassage(shown, other, slide)) } : state
+    return shown ? { ...state, ...findPlace(state.frames, followVerse(shown, other, slide)) } : state
   })
 }
 
 /** An item with other passages goes on with the verse that it had, once its screens are measured anew. */
 export function followBiblePassages(slide: BibleSlide, before: BibleSlide): BibleSlide {
   return changeFrameStates(slide, (state) => {
-    const moved = followPassage(state, before, slide)
+    const moved = followVerse(state, before, slide)
     return moved === state ? state : { ...moved, dirty: true }
   })
 }
 
-/** Holds the verse that it is at where its passage stands now. */
-function followPassage(state: BibleFrameState, before: BibleSlide, now: BibleSlide): BibleFrameState {
-  const first = findVerse(state)
-  const reference = first && before.passages[first.passageIndex]?.reference
-  if (!reference || now.passages[first.passageIndex]?.reference === reference) return state
-  const passageIndex = now.passages.findIndex((passage) => passage.reference === reference)
-  return passageIndex < 0 ? state : { ...state, heldVerse: { ...verseOf(first), passageIndex } }
+/** Holds the verse that it is at where that stands now. */
+function followVerse(state: BibleFrameState, before: BibleSlide, now: BibleSlide): BibleFrameState {
+  const first = before.passages === now.passages ? undefined : findVerse(state)
+  const heldVerse = first && findVerseAgain(first, before.passages, now.passages)
+  return !heldVerse || compareVerses(heldVerse, first) === 0
+    ? state
+    : { ...state, heldVerse: verseOf(heldVerse) }
 }
 
 /**
@@ -139,20 +140,18 @@ function findPlace(
 }
 
 /** The verse that an output is at: the first of its screen, or the one that the keys have come to. */
-const findVerse = ({ heldVerse, frames, currentFrame }: BibleFrameState): HeldVerse | undefined =>
+const findVerse = ({ heldVerse, frames, currentFrame }: BibleFrameState): VersePlace | undefined =>
   heldVerse ?? frames[currentFrame]
 
-type HeldVerse = NonNullable<BibleFrameState['heldVerse']>
-
-const verseOf = ({ passageIndex, startVerseIndex }: HeldVerse): HeldVerse => ({
+const verseOf = ({ passageIndex, startVerseIndex }: VersePlace): VersePlace => ({
   passageIndex,
   startVerseIndex,
 })
 
-const compareVerses = (one: HeldVerse, other: HeldVerse) =>
+const compareVerses = (one: VersePlace, other: VersePlace) =>
   one.passageIndex - other.passageIndex || one.startVerseIndex - other.startVerseIndex
 
-const holdsVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: HeldVerse) =>
+const holdsVerse = (frame: BibleFrame, { passageIndex, startVerseIndex: first }: VersePlace) =>
   frame.passageIndex === passageIndex && frame.startVerseIndex <= first && first <= frame.endVerseIndex
 
 /** Whether an output is at the same verse as before, however the passage is parted now. */
@@ -190,7 +189,7 @@ export function hasUnseenVerses(
   })
 }
 
-const lastOf = ({ passageIndex, endVerseIndex }: BibleFrame): HeldVerse => ({
+const lastOf = ({ passageIndex, endVerseIndex }: BibleFrame): VersePlace => ({
   passageIndex,
   startVerseIndex: endVerseIndex,
 })

@@ -6,9 +6,11 @@ import { getPlace, withoutPlace } from './cursors'
 import { withFilm } from './film'
 import { hasSameScreens, takeNewScreens } from './frame-states'
 import { type Chosen, findChosen, findFilled, isSlideOf } from './items'
+import { followSectionLooks } from './keep-place'
 import { buildPage, getItemOnAir } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
 import { isPlaceholder } from './records'
+import { isReplaced } from './replaced'
 import { getSectionContent, getSectionLabel, getSectionStyle } from './sections'
 import type { ProgramState } from './state'
 
@@ -16,14 +18,16 @@ type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | '
 
 /** The hall as it sees the current item, with what is being typed there when the outputs follow that. */
 export function hallAt(state: ProgramState): Hall {
-  const { mark, defaultStyle, globalWidgets, widgetStates, profiles } = state
+  const { mark, defaultStyle, globalWidgets, widgetStates, profiles, program, currentIndex } = state
+  const item = program[currentIndex]
+  const slide = getItemOnAir(state)
   return {
     mark,
-    slide: getItemOnAir(state),
+    slide,
     defaultStyle,
     globalWidgets,
     widgetStates,
-    profiles,
+    profiles: item && slide ? followSectionLooks(profiles, item, slide) : profiles,
     isDark: false,
   }
 }
@@ -110,7 +114,7 @@ export function takeFinishedEdit(hall: Hall, state: ProgramState): Hall {
       ? now
       : withoutDeleted({ ...hall, slide: keepLooks(keepScreens(item, shown), shown) }, state)
   }
-  const isInPlace = getPlace(item) === getPlace(shown)
+  const isInPlace = getPlace(item) === getPlace(shown) && !isReplaced(shown, item)
   // Looks that single outputs have for a section are found by its number.
   const profiles = isInPlace ? hall.profiles : state.profiles
   return withoutDeleted({ ...hall, profiles, slide: keepLooks(item, shown) }, state)
@@ -160,6 +164,7 @@ function keepScreens(item: BibleSlide, shown: BibleSlide): BibleSlide {
 /** An item with its new words, on the background and in the letters that people have before them. */
 function keepLooks(item: Slide, shown: Slide): Slide {
   const slide = withoutMissing({ ...item, style: shown.style, widgets: shown.widgets }) as Slide
+  if (isReplaced(shown, item)) return slide
   const place = getPlace(slide)
   if (isSlideOf(slide, 'lyrics') && isSlideOf(shown, 'lyrics') && place in slide.sections) {
     const section = slide.sections[place]

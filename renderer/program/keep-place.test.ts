@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_OUTPUT } from '../../bridge/records/program'
-import { bible, held, openProgram, passage, song } from './samples.fixture'
-import { performUndo } from './undo'
+import { type BiblePassage, type BibleSlide, DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
+import { setPlace } from './cursors'
+import { hallAt } from './hall'
+import type { SlideChanges } from './records'
+import { bible, deck, held, openProgram, passage, screens, song } from './samples.fixture'
+import { performRedo, performUndo } from './undo'
 
 const CHORUS = 'c'
 
@@ -50,6 +53,91 @@ test.each([
   performUndo()
   expect(held().program).toMatchObject([{ sections: before, currentSection: shown }])
 })
+
+const HYMN = ['奇异恩典 何等甘甜', '我罪已得赦免', '许多危险 试炼网罗', '我已安然经过']
+const PSALM = ['耶和华是我的牧者', '我必不至缺乏', '他使我躺卧在青草地上', '领我在可安歇的水边']
+const romans = (first: number, last: number): BiblePassage => ({
+  ...passage(8, 39),
+  verses: passage(8, 39).verses.slice(first - 1, last),
+  reference: `罗马书 8:${first}-${last}`,
+})
+const reading = (passages: readonly BiblePassage[], frame = 0): BibleSlide => ({
+  ...bible('i'),
+  passages,
+  framesByProfile: { [DEFAULT_OUTPUT]: screens(passages[0].verses.length, frame) },
+})
+const pictures = (...names: string[]) =>
+  names.map((name, index) => ({ index, imageUrl: name, thumbnailUrl: name }))
+const show = (names: string[], currentPage = 0) => ({
+  ...deck('i', 0),
+  pages: pictures(...names),
+  currentPage,
+})
+
+/** One verse on each screen, as soon as the preview has measured them. */
+function measure(): void {
+  const [item] = held().program
+  if (item.type !== 'bible' || item.framesByProfile?.[DEFAULT_OUTPUT]?.dirty === false) return
+  const frames = item.passages.flatMap(({ verses }, passageIndex) =>
+    verses.map((_, verse) => ({ passageIndex, startVerseIndex: verse, endVerseIndex: verse })),
+  )
+  held().initBibleFrames('i', DEFAULT_OUTPUT, frames)
+}
+const shownNow = () => {
+  measure()
+  return held().getCurrentProjectionData()?.content
+}
+
+test.each<[string, Slide, SlideChanges, string]>([
+  ['song', song('i', HYMN, 3), { sections: PSALM }, PSALM[0]],
+  ['reading', reading([romans(1, 17)], 16), { passages: [romans(18, 39)] }, 'verse 8:18'],
+  ['set of pictures', show(['a', 'b', 'c'], 2), { pages: pictures('d', 'e', 'f') }, 'd'],
+])(
+  'another %s in an item’s place begins at its first page, and gives way to the old one as that was left',
+  (_name, item, other, first) => {
+    openProgram({ program: [item] })
+    const left = shownNow()
+    held().updateSlide('i', other)
+    expect(shownNow()).toContain(first)
+    held().goTo({ program: [setPlace(held().program[0], 1)], currentIndex: 0 })
+    const second = shownNow()
+    expect(second).not.toContain(first)
+    performUndo()
+    expect(shownNow()).toBe(left)
+    performRedo()
+    expect(shownNow()).toBe(second)
+  },
+)
+
+test.each<[string, Slide, SlideChanges, string]>([
+  [
+    'a chorus goes from there that is sung elsewhere, too',
+    song('i', [HYMN[0], CHORUS, HYMN[1], CHORUS, HYMN[2]], 3),
+    { sections: [HYMN[0], CHORUS, HYMN[1], HYMN[2]] },
+    CHORUS,
+  ],
+  ['a reading begins earlier', reading([romans(5, 17)], 3), { passages: [romans(1, 17)] }, 'verse 8:8'],
+  [
+    'another passage is read before it',
+    reading([romans(5, 17)], 3),
+    { passages: [passage(3, 2), romans(5, 17)] },
+    'verse 8:8',
+  ],
+  ['pictures come before it', show(['a', 'b'], 1), { pages: pictures('x', 'y', 'a', 'b') }, 'b'],
+  ['its neighbours go', show(['a', 'b', 'c'], 1), { pages: pictures('b') }, 'b'],
+  ['only the title is corrected', show(['a', 'b'], 1), { title: 'Outing', currentPage: 0 }, 'b'],
+])(
+  'what people see stays before them when %s, and when that is undone',
+  async (_name, item, changes, shown) => {
+    openProgram({ program: [item] })
+    held().setWatchers({ isOnAir: true })
+    held().setHall(hallAt(held()))
+    held().updateSlide('i', changes)
+    expect(shownNow()).toContain(shown)
+    performUndo()
+    expect(shownNow()).toContain(shown)
+  },
+)
 
 test('the section stays while the whole song is cut out and typed anew', () => {
   const store = openProgram({ program: [song('s', ['1', '2'], 1)] })

@@ -1,8 +1,11 @@
-import type { Slide } from '../../bridge/records/program'
-import { getPlace, setPlace, takePlace } from './cursors'
+import type { ProjectionProfile, Slide } from '../../bridge/records/program'
+import { getPlace, rewindPages, setPlace, takePlace } from './cursors'
 import { followBiblePassages } from './frame-states'
 import type { RunningOrder } from './items'
-import { clampIndex, sameJson } from './plain-data'
+import { clampIndex, mapList, sameJson } from './plain-data'
+import { moveSectionOverrides } from './profiles'
+import { isReplaced } from './replaced'
+import { numberPictures } from './same-pictures'
 import { getSectionContent } from './sections'
 
 /**
@@ -20,20 +23,38 @@ export function keepPlace(past: RunningOrder, now: RunningOrder): RunningOrder {
   return { program, currentIndex: index < 0 ? now.currentIndex : index }
 }
 
-/** An item at the place that another state of it is at, whose words may stand elsewhere. */
-export const followPlace = (slide: Slide, other: Slide): Slide => keepSection(takePlace(slide, other), other)
+/**
+ * An item at the place that another state of it is at, whose words may stand elsewhere. Where that was another item
+ * altogether, this one stays at the page that it had.
+ */
+export const followPlace = (slide: Slide, other: Slide): Slide =>
+  isReplaced(other, slide) ? slide : keepPage(takePlace(slide, other), other)
 
-/** An item that was rewritten, at the words that people see, wherever they stand now. */
-export const keepShownWords = (slide: Slide, shown: Slide): Slide =>
-  slide.type === 'bible' && shown.type === 'bible'
-    ? followBiblePassages(slide, shown)
-    : keepSection(slide, shown)
+/** An item that was rewritten, at what people see of it, wherever that stands now. Another one begins anew. */
+export function keepShownWords(slide: Slide, shown: Slide): Slide {
+  const isOther = isReplaced(shown, slide)
+  if (slide.type === 'bible' && shown.type === 'bible') {
+    return isOther ? { ...slide, framesByProfile: {} } : followBiblePassages(slide, shown)
+  }
+  return isOther ? rewindPages(slide) : keepPage(slide, shown)
+}
+
+/** The looks that outputs have for single sections go where these are after their song was rewritten. */
+export function followSectionLooks(
+  profiles: readonly ProjectionProfile[],
+  before: Slide,
+  now: Slide,
+): readonly ProjectionProfile[] {
+  const findPage = followSections(before, now)
+  return findPage ? mapList(profiles, (profile) => moveSectionOverrides(profile, now.id, findPage)) : profiles
+}
 
 /** Where the sections of a song stand after it was rewritten; -1 for those that went. Nothing when all are in place. */
-export function followSections(before: Slide, now: Slide): ((index: number) => number) | undefined {
+function followSections(before: Slide, now: Slide): ((index: number) => number) | undefined {
   if (before.type !== 'lyrics' || now.type !== 'lyrics' || before.sections === now.sections) return undefined
   const [old, current] = [before, now].map(({ sections }) => sections.map(getSectionContent))
   if (sameJson(old, current)) return undefined
+  if (isReplaced(before, now)) return () => -1
   const places = findPlaces(old, current)
   // One whose words were corrected stands as far behind the last unchanged one as before.
   const isFree = (index: number) => index in current && !places.includes(index)
@@ -47,13 +68,23 @@ export function followSections(before: Slide, now: Slide): ((index: number) => n
   }
 }
 
-function keepSection(slide: Slide, shown: Slide): Slide {
-  if (slide.type !== 'lyrics' || shown.type !== 'lyrics' || slide.sections === shown.sections) return slide
-  const [now, before] = [slide, shown].map(({ sections }) => sections.map(getSectionContent))
-  return setPlace(slide, followSection(before, now, clampIndex(getPlace(shown), before.length)))
+function keepPage(slide: Slide, shown: Slide): Slide {
+  const [before, now] = namePages(shown, slide)
+  const place = clampIndex(getPlace(shown), before.length)
+  return before.length > 0 ? setPlace(slide, followPage(before, now, place)) : slide
 }
 
-function followSection(before: readonly string[], now: readonly string[], place: number): number {
+/** What people know the pages of two states of an item by: the words, or the pictures, which have a number each. */
+function namePages(before: Slide, now: Slide): readonly string[][] {
+  if (before.type === 'lyrics' && now.type === 'lyrics') {
+    return [before, now].map(({ sections }) => sections.map(getSectionContent))
+  }
+  return 'pages' in before && 'pages' in now
+    ? numberPictures(before.pages, now.pages).map((numbers) => numbers.map(String))
+    : [[], []]
+}
+
+function followPage(before: readonly string[], now: readonly string[], place: number): number {
   const shown = before[place]
   if (shown === undefined) return 0
   if (sameJson(before.slice(0, place + 1), now.slice(0, place + 1))) return place
@@ -70,9 +101,12 @@ function followSection(before: readonly string[], now: readonly string[], place:
   const start = (places[last] ?? -1) + 1
   const expected = clampIndex(start + clampIndex(place - last - 1, next - start), now.length)
   const isLikeShown = (index: number) => isLike(now[index], shown)
-  return others.includes(expected) && isLikeShown(expected)
-    ? expected
-    : (others.find(isLikeShown) ?? expected)
+  const isFree = others.includes(expected)
+  const corrected = (isFree ? [expected, ...others] : others).find(isLikeShown)
+  if (corrected !== undefined) return corrected
+  // A chorus that went from here may still be sung elsewhere, better once more than with a verse left out.
+  const again = isFree ? [] : [now.lastIndexOf(shown, expected), now.indexOf(shown)]
+  return again.find((index) => index >= 0) ?? expected
 }
 
 /** Where each section stands now, as many as possible in the order that they had; -1 for the others. */

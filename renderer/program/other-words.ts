@@ -6,6 +6,9 @@ const PIECE = /(?=(\p{Script=Han}{2}|[^\p{Script=Han}]{5}))/gu
 const LONG_PIECE = /(?=(\p{Script=Han}{4}|[^\p{Script=Han}]{10}))/gu
 const LONGEST_SONG = 600
 
+/** Fewer are only the beginning of a text, or a cry that many songs have. */
+const FEWEST_PIECES = 4
+
 /**
  * Whether a text was put in the place of another one, and not made from it. Corrected, shortened, continued or written in
  * the other script it is still the same; and so is one of which too little is there to tell.
@@ -17,5 +20,5 @@ export function hasOtherWords(before: string, now: string): boolean {
     .map((text) => new Set([...text.matchAll(piece)].map(([, letters]) => letters)))
     .toSorted((one, other) => one.size - other.size)
   const common = [...fewer].filter((piece) => more.has(piece))
-  return common.length * 4 < fewer.size
+  return fewer.size >= FEWEST_PIECES && common.length * 4 < fewer.size
 }

@@ -1,33 +1,25 @@
-import type {
-  BiblePassage,
-  BibleSlide,
-  ImagePage,
-  LyricsSlide,
-  Slide,
-  SlidePage,
-} from '../../bridge/records/program'
+import type { LyricsSlide, Slide } from '../../bridge/records/program'
 import { isOtherSermon } from '../manuscript/other-sermon'
-import { mayBeSameBook } from '../scripture/book-names'
+import { haveSameVerse, nameVerses } from './named-verses'
 import { hasOtherWords } from './other-words'
+import { numberPictures } from './same-pictures'
 import { getSectionContent } from './sections'
-import { verseNumbers } from './verse-numbers'
 
 /**
- * Whether another song, reading, sermon or set of pictures was put in the place of an item's own. It begins as if it were new,
- * while a corrected item keeps its place and the looks of its parts. So does one of which too little is there to tell.
+ * Whether another song, reading, sermon or set of pictures was put in the place of an item's own. It begins as if it were
+ * new, while a corrected item keeps its place and the looks of its parts. So does one of which too little is there to tell.
  */
 export function isReplaced(before: Slide, now: Slide): boolean {
   if (before.type === 'lyrics' && now.type === 'lyrics') {
     return before.sections !== now.sections && hasOtherWords(writeSong(before), writeSong(now))
   }
   if (before.type === 'bible' && now.type === 'bible') {
-    return (
-      before.passages !== now.passages &&
-      haveNothingInCommon(listVerses(before), listVerses(now), isSameVerse)
-    )
+    const [old, current] = [before, now].map(({ passages }) => passages.map((passage) => nameVerses(passage)))
+    return before.passages !== now.passages && haveNothingInCommon(old, current, haveSameVerse)
   }
   if ('pages' in before && 'pages' in now) {
-    return before.pages !== now.pages && haveNothingInCommon<Picture>(before.pages, now.pages, isSamePicture)
+    const [old, current] = numberPictures(before.pages, now.pages)
+    return haveNothingInCommon(old, current, Object.is)
   }
   if (before.type === 'sermon' && now.type === 'sermon')
     return isOtherSermon(before.manuscript, now.manuscript)
@@ -47,27 +39,3 @@ const HEADING =
 
 const writeSong = ({ sections }: LyricsSlide): string =>
   sections.map(getSectionContent).join('\n').replace(HEADING, '')
-
-interface NamedVerse extends Pick<BiblePassage, 'bookName' | 'chapter'> {
-  readonly number: number
-}
-
-const listVerses = ({ passages }: BibleSlide): NamedVerse[] =>
-  passages.flatMap(({ bookName, chapter, verses }) =>
-    verseNumbers(verses).map((number) => ({ bookName, chapter, number })),
-  )
-
-/** Other versions have the same verse in other words, and in other numbers of lines. */
-const isSameVerse = (one: NamedVerse, other: NamedVerse): boolean =>
-  one.number === other.number && one.chapter === other.chapter && mayBeSameBook(one.bookName, other.bookName)
-
-type Picture = SlidePage | ImagePage
-
-/** A picture that was copied into the library is still the same one. */
-const isSamePicture = (one: Picture, other: Picture): boolean =>
-  namesOf(one).some((name) => namesOf(other).includes(name))
-
-const namesOf = (page: Picture): string[] => {
-  const sourcePath = 'sourcePath' in page ? page.sourcePath : undefined
-  return [page.imageUrl, sourcePath, page.cloudRef?.checksum].flatMap((name) => name || [])
-}

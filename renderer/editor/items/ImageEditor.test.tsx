@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImageSlide, ImportedBackground } from '../../../bridge/records'
+import { hallAt } from '../../program/hall'
 import { held, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
@@ -115,6 +116,21 @@ test('an external picture is replaced by another external one, and the item stop
     placeholder: false,
   })
   expect(held().creationDraft).toBeNull()
+})
+
+test('a thumbnail that is clicked in the form turns no page before people', async () => {
+  const finishAtFirst = async () => {
+    await act(async () => held().startEditing('outing'))
+    await act(async () => document.querySelector<HTMLElement>('[alt="Image 1"]')!.click())
+    await press('Done')
+    return (held().program[0] as ImageSlide).currentPage
+  }
+  await show(<Pictures />)
+  held().setWatchers({ isOnAir: true })
+  held().setHall(hallAt(held()))
+  expect(await finishAtFirst()).toBe(1)
+  held().setWatchers({ isOnAir: false })
+  expect(await finishAtFirst()).toBe(0)
 })
 
 test('external pictures come from where they were, or from the programme’s own copy', async () => {

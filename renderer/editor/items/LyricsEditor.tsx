@@ -1,9 +1,9 @@
 import { Button, Input } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { LyricsSection, LyricsSlide } from '../../../bridge/records/program'
+import type { LyricsSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { sameJson } from '../../program/plain-data'
+import { isReplaced } from '../../program/replaced'
 import { getSectionContent, parseLyricsToSections } from '../../program/sections'
 import { useProgramStore } from '../../program/store'
 import { Field } from '../../ui/Field'
@@ -29,8 +29,6 @@ export function LyricsEditor({ editingSlide }: LyricsEditorProps) {
 interface SongFields {
   readonly title: string
   readonly lyrics: string
-  /** the sections that a song from the catalogue has replaced: it takes nothing over from them */
-  readonly replaced?: readonly LyricsSection[]
   readonly style?: PartialSlideStyle
 }
 
@@ -55,12 +53,11 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     if (!title.trim() || sections.length === 0) return null
     return { type: 'lyrics', title: title.trim(), sections, currentSection: 0 } as const
   }
-  const keepStyles = (texts: readonly string[], { replaced, lyrics }: SongFields) => {
-    const sections = editingSlide?.sections ?? []
-    // Taken back, the other song has never been there.
-    const isOther = sameJson(replaced, sections) && editingSlide && lyrics !== fieldsOf(editingSlide).lyrics
-    return mergeSectionsWithOriginalStyles(texts, isOther ? [] : sections)
-  }
+  /** Another song takes nothing over from the parts of the one before it. */
+  const keepStyles = (sections: readonly string[]) =>
+    !editingSlide || isReplaced(editingSlide, { ...editingSlide, sections })
+      ? sections
+      : mergeSectionsWithOriginalStyles(sections, editingSlide.sections)
 
   const { fields, isTyped, change, clear } = useTextForm({
     kind: 'lyrics',
@@ -69,14 +66,14 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     read: fieldsOf,
     show: (typed) => {
       if (!isEditing) return showCreationDraft(makeSong(typed), typed.style)
-      const sections = keepStyles(parseLyricsToSections(typed.lyrics), typed)
+      const sections = keepStyles(parseLyricsToSections(typed.lyrics))
       updateEditingDraft({ title: typed.title, sections })
     },
   })
   const song = makeSong(fields)
   const finishEdit = useEditContent(
     editingSlide,
-    song && { title: song.title, sections: keepStyles(song.sections, fields) },
+    song && { title: song.title, sections: keepStyles(song.sections) },
   )
 
   const finish = () => {
@@ -93,7 +90,6 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
   /** While the dialog is there, it keeps the cursor. */
   const takeChosen = () => {
     if (!chosen.current) return
-    change({ replaced: editingSlide?.sections })
     typeInto(tools.current?.closest('form') ?? null, chosen.current)
     chosen.current = undefined
   }

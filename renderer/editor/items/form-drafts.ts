@@ -155,7 +155,7 @@ export function nameLeftEdits(): string {
   return left.map(({ title }) => title).join('、')
 }
 
-/** They say how something is to look or was put in, and are nothing without it. */
+/** They say how something is to look or was put in, and are nothing without it. Earlier versions wrote `replaced`. */
 const OF_A_NEW_ITEM = new Set(['versionId', 'style', 'replaced', 'overlayPosition'])
 /** A film tells its length itself, as soon as somebody looks at its form. */
 const OF_AN_EDIT = new Set(['replaced', 'duration'])

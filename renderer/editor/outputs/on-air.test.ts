@@ -13,6 +13,7 @@ import {
   sermon,
   song,
 } from '../../program/samples.fixture'
+import { parseLyricsToSections } from '../../program/sections'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { performUndo } from '../../program/undo'
@@ -314,6 +315,53 @@ test('with the live switch on, a cancelled edit leaves nothing on the screen', a
   await projectCurrent()
   expect(projectSlide.mock.lastCall?.[0].content).toBe('tw')
   expect((await shownAfter(() => held().cancelEditing())).at(-1)).toBe('two')
+})
+
+describe('another song in the place of the one that people sing', () => {
+  const red = { text: { color: 'red' } } as const
+  const sung = { content: '许多危险 试炼网罗 我已安然经过', label: '姊妹', style: red }
+  const hymn = song('a', [sung, '奇异恩典 何等甘甜 我罪已得赦免', '靠主恩典 安全不怕 更引导我归家'], 2)
+  const psalm = [
+    '耶和华是我的牧者 我必不至缺乏',
+    '他使我躺卧在青草地上 领我在可安歇的水边',
+    '他使我的灵魂苏醒',
+  ]
+  const shown = () => projectSlide.mock.lastCall?.[0]
+  beforeEach(async () => {
+    const overrides = { slideOverrides: { a: { sectionOverrides: { 0: { text: { fontSize: 99 } } } } } }
+    openProgram({ program: [hymn, notice('b')], profiles: [output('Hall', { styleOverrides: overrides })] })
+    held().updateDisplayAssignment('Hall', 2)
+    useProjectorStore.setState({ projectorPlace: 2 })
+    await shownAfter(projectCurrent)
+    projectSlide.mockClear()
+  })
+
+  test('begins at its first page, in looks of its own', async () => {
+    expect(await shownAfter(() => held().updateSlide('a', { sections: psalm }))).toEqual([psalm[0]])
+    expect(shown()?.style.text).toMatchObject({ color: '#ffffff', fontSize: 48 })
+    expect(shown()).not.toHaveProperty('sectionLabel')
+  })
+
+  test('is read from its beginning while it is typed with the live switch on, and then turned like any other', async () => {
+    useProjectorStore.getState().setSyncEnabled(true)
+    held().startEditing('a')
+    const text = psalm.join('\n\n')
+    for (let length = 0; length <= text.length; length++) {
+      const sections = parseLyricsToSections(text.slice(0, length))
+      await shownAfter(() => held().updateEditingDraft({ title: '诗篇', sections }))
+    }
+    const pages = projectSlide.mock.calls.map(([page]) => page.content)
+    expect(pages.filter((page) => !psalm[0].startsWith(page))).toEqual([])
+    expect(shown()?.style.text.fontSize).toBe(48)
+
+    await shownAfter(turnFromAfar)
+    expect(shown()?.content).toBe(psalm[1])
+    held().updateSlide('a', { title: '诗篇', sections: psalm })
+    await shownAfter(() => held().stopEditing())
+    expect(shown()?.content).toBe(psalm[1])
+    await shownAfter(performUndo)
+    expect(shown()?.content).toBe(hymn.sections[2])
+  })
 })
 
 test('the single window shows what belongs on its display, whichever output the operator looks at', async () => {

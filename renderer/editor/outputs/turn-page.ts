@@ -1,5 +1,7 @@
+import { getHallIndex } from '../../program/hall'
 import { findFilled } from '../../program/items'
 import { stepInside } from '../../program/navigation'
+import { isReplaced } from '../../program/replaced'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
 import { finishTurn, getOrderShown, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
@@ -12,6 +14,7 @@ const programme = () => useProgramStore.getState()
  */
 export function turnPage(press: Press): void {
   finishTurn()
+  keepSongOnAir()
   if (isProjecting() && !isForLater()) {
     const turn = findTurn(programme(), press, getOrderShown())
     if (!turn) return
@@ -20,6 +23,18 @@ export function turnPage(press: Press): void {
   } else if (press.by === 'operator' && !programme().editingSlideId) {
     walk(press)
   }
+}
+
+/**
+ * With the live switch on, people may already sing another song that is only being put into the item. Its pages can be
+ * turned once the item has it.
+ */
+export function keepSongOnAir(): void {
+  const { program, hall, editingSlideId, editingDraft, updateSlide } = programme()
+  const item = program[getHallIndex(programme())]
+  if (!item || item.id !== editingSlideId || !hall?.slide || !editingDraft?.sections) return
+  const { title, sections } = editingDraft
+  if (isReplaced(item, hall.slide)) updateSlide(item.id, { title: title.trim() || item.title, sections })
 }
 
 /** Nobody sees it: up and down lead from item to item, and only a sermon is walked page by page. */

@@ -8,7 +8,7 @@ import { showSermonPage } from '../../program/sermon'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
 import { isForLater, showSoon } from '../outputs/on-air'
-import { turnPage } from '../outputs/turn-page'
+import { keepSongOnAir, turnPage } from '../outputs/turn-page'
 import { notePhone } from './follow-service'
 import { getHallOfPhones, getOutputOfPhone } from './preview-state'
 
@@ -37,6 +37,7 @@ function obey(command: SyncControlMessage): void {
 }
 
 function goTo({ targetIndex = -1, profileId }: SyncControlMessage): void {
+  keepSongOnAir()
   const { mark, slide: seen } = getHallOfPhones()
   const { program, currentIndex, ...store } = useProgramStore.getState()
   const index = mark === store.mark ? program.findIndex(({ id }) => id === seen?.id) : -1

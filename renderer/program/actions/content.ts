@@ -33,6 +33,10 @@ export const createContentActions = ({ get, change, edit }: Access) => {
       return { program: changed, profiles: changed === program ? profiles : mapList(profiles, follow) }
     })
 
+  /** The number of the current section stays. While people watch, its words do. */
+  const keepForHall = (song: LyricsSlide, before: LyricsSlide) =>
+    get().isOnAir ? (keepShownWords(song, before) as LyricsSlide) : song
+
   const editSermon = (id: string, update: (slide: SermonSlide) => SermonSlide) =>
     edit(({ program }) => ({ program: changeSlideOf(program, id, 'sermon', update) }))
 
@@ -75,14 +79,9 @@ export const createContentActions = ({ get, change, edit }: Access) => {
     },
 
     duplicateSection(id: string, index: number): void {
-      const { isOnAir } = get()
       reorderLyrics(
         id,
-        (slide) => {
-          const longer = duplicateSection(slide, index)
-          // The number of the current section stays. While people watch, its words do.
-          return isOnAir ? (keepShownWords(longer, slide) as LyricsSlide) : longer
-        },
+        (slide) => keepForHall(duplicateSection(slide, index), slide),
         (profile) => copySectionOverride(profile, id, index),
       )
     },
@@ -91,7 +90,7 @@ export const createContentActions = ({ get, change, edit }: Access) => {
       const leave = (page: number) => (page === index ? -1 : page > index ? page - 1 : page)
       reorderLyrics(
         id,
-        (slide) => deleteSection(slide, index),
+        (slide) => keepForHall(deleteSection(slide, index), slide),
         (profile) => moveSectionOverrides(profile, id, leave),
       )
     },

@@ -2,7 +2,7 @@ import type { SlideType } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, TextStyle } from '../../../bridge/records/style'
 import { rewindPages } from '../cursors'
 import { takeSettings } from '../film'
-import { getIdOnScreens } from '../hall'
+import { getHallIndex, getIdOnScreens } from '../hall'
 import {
   alignBibleSlide,
   changeSlide,
@@ -12,10 +12,10 @@ import {
   withNewId,
   withTextStyle,
 } from '../items'
-import { followSections, keepShownWords } from '../keep-place'
+import { followSectionLooks, keepShownWords } from '../keep-place'
 import { selectSlide } from '../navigation'
 import { amend, mapList, unlessEmpty, withoutMissing } from '../plain-data'
-import { clearSlideOverride, copySlideOverride, moveSectionOverrides } from '../profiles'
+import { clearSlideOverride, copySlideOverride } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
 import type { Access, ProgramState } from '../state'
 
@@ -88,17 +88,18 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
-    edit(({ program, profiles, mark, films }) => {
+    edit((state) => {
+      const { program, profiles, mark, films, isOnAir } = state
       const before = program.find((slide) => slide.id === id)
       if (!before) return { program }
-      const now = keepShownWords(amend(before, { ...changes, id }), before)
-      const findPage = followSections(before, now)
+      const changed = amend(before, { ...changes, id })
+      // A form says which page comes first, but not to people who have one before them.
+      const isOnWall = isOnAir && before === program[getHallIndex(state)]
+      const now = 'currentPage' in changes && !isOnWall ? changed : keepShownWords(changed, before)
       return {
         program: changeSlide(program, id, () => now),
         films: takeSettings(films, mark, before, now, performance.now()),
-        profiles: findPage
-          ? mapList(profiles, (profile) => moveSectionOverrides(profile, id, findPage))
-          : profiles,
+        profiles: followSectionLooks(profiles, before, now),
       }
     })
   },
