@@ -52,6 +52,8 @@ export const givenFiles = {
   getPathOf: request<(globalName: string) => string | null>('GET_GIVEN_FILE_PATH'),
   /** where a small copy of the picture at this `file:` address lies; null when it is small itself */
   getSmallPicture: request<(address: string) => string | null>('GET_SMALL_PICTURE'),
+  /** the same for files that hold the same; null for what can't be read */
+  getDigests: request<(paths: readonly string[]) => readonly (string | null)[]>('GET_DIGESTS'),
 }
 
 /** Programme files that the system hands over or remembers. */

@@ -12,6 +12,7 @@ import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 
 import { analyzeBackground } from '../ai/background-analysis'
 import { getAIConfig, setAIConfig } from '../ai/image-analysis-config'
 import { getKnownHosts, noteChosenFiles } from '../files/chosen-files'
+import { readDigests } from '../files/file-hash'
 import { getResourcePath } from '../own-folders'
 import {
   deleteUserResource,
@@ -88,6 +89,7 @@ export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
     return path ? noteChosenFiles([path])[0] : null
   },
   getSmallPicture: (_page, address) => getSmallPicture(address),
+  getDigests: (_page, paths) => readDigests(paths),
 }
 
 async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {

@@ -6,6 +6,7 @@ import type { DocumentImportProgress } from '../../../bridge/records/import'
 import type { CloudResourceRef, DocumentSlide, SlidePage } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { unlessEmpty } from '../../program/plain-data'
+import { noteDigest } from '../../program/same-pictures'
 import { useProgramStore } from '../../program/store'
 import { PreferenceKeys } from '../../settings/store/boolean-preferences'
 import { titleFromPath } from '../../system/file-name'
@@ -69,6 +70,18 @@ const sources: Readonly<Record<DocumentKind, DocumentSource>> = {
   },
 }
 
+/** What can't be read is another picture than before. */
+async function comparePictures(pages: readonly SlidePage[]): Promise<void> {
+  const paths = pages.map(({ imageUrl }) => imageUrl)
+  try {
+    for (const [index, digest] of (await files.getDigests(paths)).entries()) {
+      if (digest) noteDigest(paths[index], digest)
+    }
+  } catch (error) {
+    console.warn('[import] pages not compared:', error)
+  }
+}
+
 interface DocumentFields {
   readonly title: string
   readonly filePath: string
@@ -96,7 +109,14 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
   const [previewIndex, setPreviewIndex] = useState(0)
   const [summary, setSummary] = useState<ImportSummary | null>(null)
 
-  const source = sources[kind]
+  const source = {
+    ...sources[kind],
+    importFile: async (path: string) => {
+      const pages = await sources[kind].importFile(path)
+      if (editingSlide) await comparePictures([...editingSlide.pages, ...pages])
+      return pages
+    },
+  }
   const { run, failure, choose, takeDropped } = useFileImport(form.key, source, {
     failureText: t(`${kind}.importFailed`),
     onDone: ({ filePath, result: pages, progress, durationMs }) => {

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentImportProgress } from '../../../bridge/records/import'
 import type { DocumentSlide, SlidePage, VideoSlide } from '../../../bridge/records/program'
+import { hallAt } from '../../program/hall'
 import { deck, held, openProgram, video } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { titleFromPath } from '../../system/file-name'
@@ -143,6 +144,30 @@ test('a replaced deck keeps the look it was given during the edit and forgets th
   expect([...seen]).toEqual(['a'])
   expect(held().program[0]).not.toHaveProperty('fileCloudRef')
   expect(held().creationDraft).toBeNull()
+})
+
+test('people go on seeing their page of a deck when its form is finished, also with a newer version of it', async () => {
+  const old = {
+    ...deck('a', 3, 1),
+    pages: deck('a', 3).pages.map((page) => ({ ...page, imageUrl: `old ${page.imageUrl}` })),
+  }
+  // One page was put before the others.
+  const contents = ['welcome', 'tea', 'outing', 'welcome', 'new', 'tea', 'outing']
+  const getDigests = async (paths: readonly string[]) => contents.slice(0, paths.length)
+  vi.stubGlobal('files', { getDigests })
+  openProgram({ program: [old] })
+  held().setWatchers({ isOnAir: true })
+  held().setHall(hallAt(held()))
+  await show(<Decks />)
+  await act(async () => held().startEditing('a'))
+  await press('Done')
+  expect(held().program[0]).toMatchObject({ currentPage: 1 })
+
+  await act(async () => held().startEditing('a'))
+  await press('Select PPT File')
+  await act(async () => finishImport.resolve(deck('new', 4).pages))
+  await press('Done')
+  expect(held().program[0]).toMatchObject({ pages: deck('new', 4).pages, currentPage: 2 })
 })
 
 test('without an office suite there is its link and another look', async () => {

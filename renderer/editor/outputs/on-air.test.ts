@@ -359,7 +359,7 @@ describe('another song in the place of the one that people sing', () => {
     held().updateSlide('a', { title: '诗篇', sections: psalm })
     await shownAfter(() => held().stopEditing())
     expect(shown()?.content).toBe(psalm[1])
-    await shownAfter(performUndo)
+    await shownAfter(() => void performUndo())
     expect(shown()?.content).toBe(hymn.sections[2])
   })
 })
