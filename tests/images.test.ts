@@ -116,7 +116,7 @@ test('photos chosen, dropped and pasted become one set, in the operator’s orde
   }
 })
 
-test('the keyboard alone finds a photo and puts it in another place', async () => {
+test('the keyboard alone finds a photo and puts it in another place, while people go on seeing theirs', async () => {
   await operator.startsEditing('山 #1')
   // Whatever the mouse has focused would give the focus up again.
   await operator.press('Tab')
@@ -125,6 +125,8 @@ test('the keyboard alone finds a photo and puts it in another place', async () =
   await button('右移').press('Enter')
   await button('完成修改').press('Enter')
   await operator.choosesItem('山 #1')
+  await hall.shows({ page: expect.stringMatching(/^山 #1_/) })
+  await operator.press('ArrowLeft')
   await hall.shows({ page: expect.stringMatching(/^lake_/) })
 })
 
