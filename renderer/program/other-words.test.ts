@@ -29,6 +29,6 @@ test.each<[string, (song: string) => string]>([
 })
 
 test('too little is typed yet to tell', () => {
-  expect(hasOtherWords('奇异恩典 何等甘甜', '万古磐石')).toBe(false)
+  expect(hasOtherWords('奇异恩典 何等甘甜', '万古磐')).toBe(false)
   expect(hasOtherWords('奇异恩典 何等甘甜', '')).toBe(false)
 })

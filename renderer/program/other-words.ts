@@ -7,7 +7,7 @@ const LONG_PIECE = /(?=(\p{Script=Han}{4}|[^\p{Script=Han}]{10}))/gu
 const LONGEST_SONG = 600
 
 /** Fewer are only the beginning of a text, or a cry that many songs have. */
-const FEWEST_PIECES = 4
+const FEWEST_PIECES = 3
 
 /**
  * Whether a text was put in the place of another one, and not made from it. Corrected, shortened, continued or written in
