@@ -234,6 +234,27 @@ test('after a refusal she goes on in a new file, and the old one is free', async
   expect(await newestTitle(file)).toBe('晚堂')
 })
 
+test('who begins with last week’s file saves it as a new one, goes on there, and lets go of the old one', async () => {
+  const lastWeek = await addService('last week.qz', '上周')
+  await opens(lydia, 'last week.qz', '上周')
+  await lydia.editor.renames('上周', '本周')
+  await lydia.editor.choosesInFileMenu('保存到云端...')
+  await savesElsewhere(lydia, TEAM, 'this week')
+  await lydia.editor.hears('已保存到云端')
+  await lydia.page.getByRole('banner').getByText('this week.qz').waitFor()
+  await lydia.editor.renames('本周', '本周主日')
+  await lydia.savesNextVersion('本周主日')
+  await lydia.editor.hears('已保存为云端新版本')
+
+  const listed: { id: string; name: string }[] = (await lydia.ask('GET', files())).files
+  const [thisWeek, ...others] = listed.filter(({ name }) => name === 'this week.qz')
+  expect(others).toEqual([])
+  expect(await newestTitle(`${files()}/${thisWeek.id}`)).toBe('本周主日')
+  expect(await newestTitle(lastWeek)).toBe('上周')
+  await expect.poll(() => holderOf(`${files()}/${thisWeek.id}`)).toBe('Lydia')
+  expect(await holderOf(lastWeek)).toBeUndefined()
+})
+
 test('a refused save gives the file no new name either', async () => {
   const file = await isOutrun('name.qz')
   await lydia.editor.choosesInFileMenu('保存到云端...')

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LONGEST_TEXT } from '../../../bridge/platform/fields'
 import { useAuthStore } from '../../cloud/auth'
-import { isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
+import { useCloudFileStore } from '../../cloud/cloud-file'
 import { useProgramStore } from '../../program/store'
 import { fileNameOf } from '../../system/file-name'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
@@ -60,7 +60,6 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const [file] = useState(() => useCloudFileStore.getState().currentCloudFile)
   const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
   const { progress, save, tellThatItGoesOn } = useCloudSave(onClose)
-  const isElsewhere = useCloudFileStore((state) => isShutOut(state.lockFailure))
   const isSaving = progress !== null
   const [names] = useState(() => nameLeftBehind(useProgramStore.getState().getProgram()))
   const spaces = [...personal, ...team]
@@ -124,9 +123,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       {file && (
         <>
           <Notice tone={mode === 'rename-current' ? 'warning' : 'info'} title={t(texts[mode].hint)}>
-            {mode === 'save-as-new' && isElsewhere
-              ? t('saveToCloud.saveElsewhereDesc')
-              : t(texts[mode].description, { fileName: file.fileName })}
+            {t(texts[mode].description, { fileName: file.fileName })}
           </Notice>
           <fieldset className={styles.modes}>
             <legend>{t('saveToCloud.saveMode')}</legend>

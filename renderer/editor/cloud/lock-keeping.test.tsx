@@ -111,6 +111,7 @@ test.each([
     expect(setAside).toHaveBeenCalledTimes(stays ? 0 : 1)
     expect(useFileState.getState().setAside).toBeNull()
   })
+  expect(document.body.textContent).not.toContain('was deleted')
 })
 
 test('saving every few minutes doesn’t put the renewal off', async () => {

@@ -111,7 +111,10 @@ export function LockKeeping(): null {
     const before = told.current
     const isShut = isShutOut(failure)
     told.current = failure ? `${fileId} ${isShut ? failure.code : 'unsure'}` : ''
-    if (before === told.current || failure?.isTold) return
+    // To whoever signs in after a colleague it isn't missing: it was never theirs.
+    const { currentCloudFile } = useCloudFileStore.getState()
+    const isStrangers = failure?.code === 'not-found' && isLockedByOther(currentCloudFile ?? {})
+    if (before === told.current || failure?.isTold || isStrangers) return
     if (!failure) {
       // Who was told to save elsewhere has no need to any more.
       if (before === `${fileId} locked`) tell('success', t('titleBar.cloudLockBack'), 4)

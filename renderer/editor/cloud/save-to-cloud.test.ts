@@ -160,14 +160,18 @@ test('whoever tries a new file again after a lost answer has made one, under its
 })
 
 test.each([
-  ['after a refusal the editor goes on in the new file', true, 'new1'],
-  ['else the new file is a copy for others', false, 'service'],
-])('%s', async (_name, isRefused, expected) => {
-  if (isRefused) useCloudFileStore.getState().setLockFailure({ message: 'Ben', code: 'outdated' })
+  ['a programme of the cloud goes on in its new file', true, null, 'new1'],
+  ['so does one that was never saved', false, null, 'new1'],
+  ['one with a file on this computer goes on in that', false, '/church/sunday.qz', undefined],
+])('%s', async (_name, isInCloud, currentFilePath, expected) => {
+  if (!isInCloud) useCloudFileStore.getState().setCurrentCloudFile(null)
+  useProgramStore.setState({ currentFilePath })
   await saveAsNewFile('own', 'mine.qz', begin('mine', 'save-as-new'))
   expect(useCloudFileStore.getState().currentCloudFile?.fileId).toBe(expected)
-  if (isRefused) await save('next')
-  expect(contents('new1')).toEqual(isRefused ? ['next', 'mine'] : ['mine'])
+  if (expected) await save('next')
+  expect(contents('new1')).toEqual(expected ? ['next', 'mine'] : ['mine'])
+  expect(contents('service')).toEqual(['as it was'])
+  useProgramStore.setState({ currentFilePath: null })
 })
 
 test('a save that ends after its programme has gone leaves the next one alone', async () => {

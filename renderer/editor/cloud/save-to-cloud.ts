@@ -7,7 +7,7 @@ import type {
   ProgramMark,
 } from '../../../bridge/records'
 import { askWithToken } from '../../cloud/ask-platform'
-import { groundOf, isShutOut, useCloudFileStore } from '../../cloud/cloud-file'
+import { groundOf, useCloudFileStore } from '../../cloud/cloud-file'
 import { sameJson } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { noteSave } from '../files/running-saves'
@@ -24,8 +24,6 @@ export interface SaveWish {
   readonly mark: ProgramMark
   /** its cloud file at that moment */
   readonly file: CloudFileSession | null
-  /** That one takes its words no more: it goes on in the new file. */
-  readonly isShutOut: boolean
 }
 
 interface Saving extends SaveWish {
@@ -53,13 +51,13 @@ export function afterLastSave<Result>(save: () => Promise<Result>): Promise<Resu
  * or comes back after a power cut.
  */
 export function beginSave(mode: SaveTargetMode): SaveWish {
-  const { currentCloudFile: file, updateCurrentCloudFile, lockFailure } = useCloudFileStore.getState()
+  const { currentCloudFile: file, updateCurrentCloudFile } = useCloudFileStore.getState()
   const id = crypto.randomUUID()
   if (file && mode !== 'save-as-new') {
     updateCurrentCloudFile({ lineage: [id, ...(file.lineage ?? [])] })
     noteStoring()
   }
-  return { id, file, mark: useProgramStore.getState().mark, isShutOut: isShutOut(lockFailure) }
+  return { id, file, mark: useProgramStore.getState().mark }
 }
 
 /** The programme's cloud file as it is known by now, unless another programme has taken the place. */
@@ -157,8 +155,8 @@ interface DoubtfulFile {
 let doubtful: DoubtfulFile | null = null
 
 /**
- * The new file is a copy for others, and the editor goes on with what it has open; unless that takes these words no
- * more.
+ * The editor goes on with the new file, and leaves the one that it had in the cloud as it is. To a programme with a file
+ * on this computer it is a copy for others.
  */
 export async function saveAsNewFile(spaceId: string, name: string, saving: Saving): Promise<void> {
   const { token, id, mark } = saving
@@ -182,7 +180,8 @@ export async function saveAsNewFile(spaceId: string, name: string, saving: Savin
   })
   doubtful = null
   noteStored(saving.mark, saving.programme)
-  if (!saving.isShutOut || !findFileOf(saving)) return
+  const { mark: open, currentFilePath } = useProgramStore.getState()
+  if (open !== mark || currentFilePath) return
 
   const file = { spaceId, fileId, fileName: name, ...saved, versionId: saved.lineage?.[0], lock: null }
   useCloudFileStore.getState().setCurrentCloudFile(file)
