@@ -48,9 +48,14 @@ test.each([
     '# 引言\n\n神是光，在他毫无黑暗',
     false,
   ],
-  ['a few words', '# 引言\n\n神就是光\n\n# 回应祷告', '# 引言\n\n盼望不至于羞耻\n\n# 回应祷告', true],
-  ['a sermon that is deleted', '# 引言\n\n神就是光', '', true],
-  ['a sermon that gives way to a template', '# 引言\n\n神就是光', template.body, true],
+  [
+    'a few words',
+    '# 引言\n\n神就是光，在他毫无黑暗\n\n# 回应祷告',
+    '# 引言\n\n盼望不至于羞耻，因为神的爱\n\n# 回应祷告',
+    true,
+  ],
+  ['a sermon that is deleted', '# 引言\n\n神就是光，在他毫无黑暗', '', true],
+  ['a sermon that gives way to a template', '# 引言\n\n神就是光，在他毫无黑暗', template.body, true],
 ])('what stands in the place of %s', (_name, before, now, expected) => {
   expect(isOtherSermon(before, now)).toBe(expected)
 })

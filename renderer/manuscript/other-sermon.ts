@@ -23,8 +23,12 @@ const readOwnWords = (manuscript: string): string =>
   readSermon(parseFrontMatter(manuscript).body)
     .replace(ADDRESS, ']')
     .split('\n')
-    .filter((line) => !RETURNING.has(toPlainWords(line)))
-    .join('\n')
+    .map(toPlainWords)
+    .filter((line) => !RETURNING.has(line))
+    .join('')
+
+/** One sentence. Of less than that everything may be corrected. */
+const LEAST_LETTERS = 10
 
 /**
  * Whether the manuscript is that of another sermon, and not the same one corrected. Of a sermon that was deleted, or gave
@@ -33,5 +37,6 @@ const readOwnWords = (manuscript: string): string =>
 export const isOtherSermon = rememberLast((before: string, now: string): boolean => {
   if (before === now) return false
   const [old, current] = [before, now].map(readOwnWords)
-  return old !== '' && (current === '' || hasOtherWords(old, current))
+  const isEnough = ({ length }: string) => length >= LEAST_LETTERS
+  return isEnough(old) && (current === '' || (isEnough(current) && hasOtherWords(old, current)))
 })

@@ -48,6 +48,7 @@ export function followItem({ slideId, isInProgram, projectionSlides, toggled }: 
   )
   set({
     isInProgram,
+    ...(news.size > 0 && { decidedFor: state.body }),
     projectionSlides: state.projectionSlides.map((page) =>
       news.has(page) ? { ...page, hidden: news.get(page) } : page,
     ),
@@ -89,6 +90,9 @@ function begin(data: SermonWindowData): void {
       ? data.projectionSlides
       : (parsed?.projectionSlides ?? []),
     gonePages: [],
+    decidedFor: body,
+    passage: meta.scripture,
+    otherSermons: [],
     outline: [],
     stats: parsed?.stats ?? NO_STATS,
     wantsTemplate: !manuscript,

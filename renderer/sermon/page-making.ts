@@ -4,12 +4,13 @@ import type { Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
+import { isOtherSermon } from '../manuscript/other-sermon'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { TEXT_NUMBER } from './blocks/text-number'
 import { isMakingWord, readFinishedText } from './blocks/unfinished-word'
 import { followCursor } from './navigation'
-import { type SermonState, useSermon } from './sermon-document'
+import { type KeptSermon, type SermonState, useSermon } from './sermon-document'
 import { completePages, type Pages, renewPages, type TextChanges } from './sermon-pages'
 import { getEditor, holdEditor } from './text-editor'
 
@@ -44,11 +45,15 @@ export function forgetPages(): void {
   hasReturned = false
   textNumber = undefined
   changes = undefined
-  // Another sermon may quote the same verses from another Bible.
-  knownPassages = new Map()
-  openedPages = undefined
+  forgetScripture()
   // It still holds the last sermon.
   holdEditor(null)
+}
+
+/** Another sermon may quote the same verses from another Bible. */
+function forgetScripture(): void {
+  knownPassages = new Map()
+  openedPages = undefined
 }
 
 /** The text has an editor, or none any more. */
@@ -94,27 +99,47 @@ export const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
   settledBody: body,
 })
 
+/**
+ * Another sermon in the place of the last one begins with nothing that was decided about that. One whose text comes back
+ * finds it again.
+ */
+function findSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'otherSermons'> {
+  const { body, meta, projectionSlides, gonePages, decidedFor, passage, otherSermons } = state
+  const hasLeft = isOtherSermon(decidedFor, body)
+  const isBack = (other: KeptSermon) => !isOtherSermon(other.decidedFor, body)
+  const back = hasLeft || !isOtherSermon(decidedFor, '') ? otherSermons.find(isBack) : undefined
+  if (!hasLeft && !back) return state
+  const last = hasLeft ? [{ projectionSlides, gonePages, decidedFor, passage }] : []
+  const begun = { projectionSlides: [], gonePages: [], decidedFor: body, passage: meta.scripture }
+  return { ...(back ?? begun), otherSermons: [...last, ...otherSermons.filter((other) => other !== back)] }
+}
+
 /** Brings figures and pages up to the text. Scripture that has to be looked up comes in later. */
 export function makePages(): void {
   clearTimeout(timer)
   timer = undefined
   const state = get()
-  const { meta, body, projectionSlides } = state
-  openedPages ??= projectionSlides
+  const { meta, body } = state
+  const sermon = findSermon(state)
+  if (sermon !== state) {
+    forgetScripture()
+    changes = undefined
+  }
+  openedPages ??= sermon.projectionSlides
   const editor = getEditor()
   if (!editor) {
     const { projectionSlides: made } = parseManuscript(combineMarkdown(meta, body))
-    set({ ...settle(state), projectionSlides: carryOver(made, projectionSlides) })
+    set({ ...sermon, ...settle(state), projectionSlides: carryOver(made, sermon.projectionSlides) })
     return
   }
   if (!isMakingWord(editor)) followText()
   const doc = readFinishedText(editor)
   const isOtherText = textNumber !== undefined && textNumber !== doc.attrs[TEXT_NUMBER]
-  const pages = renewPages(state, doc, meta, knownPassages, { hasReturned, isOtherText, changes })
+  const pages = renewPages(sermon, doc, meta, knownPassages, { hasReturned, isOtherText, changes })
   hasReturned = false
   textNumber = doc.attrs[TEXT_NUMBER]
   changes = { before: doc, mapping: new Mapping() }
-  set({ ...settle(state), ...pages })
+  set({ ...sermon, ...settle(state), ...pages })
   // It may stand in a page that is new.
   if (editor.isFocused) followCursor(editor.state.selection.from)
   const thisGeneration = ++generation

@@ -7,7 +7,18 @@ import { nameWholeAddresses } from './blocks/whole-addresses'
 import type { SermonItem } from './save-queue'
 import type { Pages } from './sermon-pages'
 
-export interface SermonState {
+/** What was decided about the pages of one sermon. */
+export interface KeptSermon {
+  readonly projectionSlides: Pages
+  /** what was decided about pages whose text has gone, for the moment when it comes back */
+  readonly gonePages: Pages
+  /** the text as it was when somebody decided about its pages last, or when it came here */
+  readonly decidedFor: string
+  /** the passage that it came with */
+  readonly passage?: string
+}
+
+export interface SermonState extends KeptSermon {
   /** null until the editor has handed a sermon over */
   readonly item: SermonItem | null
   /** grows with every text that comes in from there: each is written in a surface of its own */
@@ -23,9 +34,8 @@ export interface SermonState {
   readonly manuscriptFilePath: string
   /** the file beside which its pictures lie, when it has been exported to another folder since */
   readonly picturesBeside?: string
-  readonly projectionSlides: Pages
-  /** what was decided about pages whose text has gone, for the moment when it comes back */
-  readonly gonePages: Pages
+  /** those whose place this one has taken, for the moment when their text comes back */
+  readonly otherSermons: readonly KeptSermon[]
   readonly outline: readonly OutlineEntry[]
   readonly stats: ManuscriptStats
   /** Set for an empty manuscript. The chooser shows while the body is blank. */
@@ -54,6 +64,8 @@ export const useSermon = create<SermonState>(() => ({
   manuscriptFilePath: '',
   projectionSlides: [],
   gonePages: [],
+  decidedFor: '',
+  otherSermons: [],
   outline: [],
   stats: NO_STATS,
   wantsTemplate: false,

@@ -184,6 +184,81 @@ test.each<[name: string, change: () => void, comeBack: () => void]>([
   },
 )
 
+/** As its window has it next week, when nobody has decided about anything yet. */
+function loadSermonAgain(): void {
+  const { projectionSlides, meta, body } = useSermon.getState()
+  const item = { mark: 'mark', slideId: `next week ${++count}`, manuscriptFilePath: '', meta }
+  loadSermon({ ...item, manuscript: combineMarkdown(meta, body), projectionSlides })
+  setEditor(editor)
+}
+
+const LIGHT =
+  '# 引言\n\n上个月停电，整栋楼的人都走到走廊里来。\n\n# 神就是光\n\n他毫无黑暗。\n\n# 结论\n\n愿光照着你们。'
+const HOPE =
+  '# 引言\n\n医院的候诊室里，每个人都在等一个名字。\n\n# 盼望不至于羞耻\n\n因为神的爱浇灌在我们心里。\n\n# 结论\n\n忍耐生老练。'
+const paste = (text: string) => {
+  editor.commands.selectAll()
+  editor.view.pasteText(text)
+}
+
+test.each<[name: string, replace: () => void | Promise<void>]>([
+  ['pasted over it', () => paste(HOPE)],
+  [
+    'put in after that was deleted',
+    () => {
+      editor.commands.clearContent(true)
+      pages()
+      paste(HOPE)
+    },
+  ],
+  [
+    'opened from a file',
+    () => {
+      file = { content: HOPE, filePath: '/新.md' }
+      return openMarkdown().then(() => {})
+    },
+  ],
+  [
+    'typed over it',
+    () => {
+      editor.commands.selectAll()
+      for (const block of HOPE.split('\n\n')) {
+        editor.commands.insertContent(block.replace('# ', ''))
+        if (block.startsWith('#')) editor.commands.setNode('heading', { level: 1 })
+        pages()
+        editor.commands.splitBlock()
+        editor.commands.setNode('paragraph')
+      }
+    },
+  ],
+  [
+    'written over it paragraph by paragraph',
+    () => {
+      const next = HOPE.split('\n\n')
+      for (const [index, block] of LIGHT.split('\n\n').entries()) {
+        const { from, to } = select(block.replace('# ', ''))
+        editor.commands.insertContentAt({ from: from + 1, to: to - 1 }, next[index].replace('# ', ''))
+        pages()
+      }
+    },
+  ],
+])('next week’s sermon hides nothing that was hidden last week: %s', async (_name, replace) => {
+  writes(LIGHT, '')
+  toggleHidden(2)
+  togglePinned(select('他毫无黑暗。').from, '他毫无黑暗。')
+  const before = pages()
+  expect(before).toEqual(['引言', '神就是光', '他毫无黑暗。 pinned', '结论 hidden'])
+  loadSermonAgain()
+  expect(pages()).toEqual(before)
+  await replace()
+  expect(pages()).toEqual(['引言', '盼望不至于羞耻', '结论'])
+  toggleHidden(0)
+  while (editor.can().undo()) editor.commands.undo()
+  expect(pages()).toEqual(before)
+  while (editor.can().redo()) editor.commands.redo()
+  expect(pages()).toEqual(['引言 hidden', '盼望不至于羞耻', '结论'])
+})
+
 const SERMON = '> 印象\n\n> 难点\n\n# 讲章正文\n\n# 一'
 
 test('the preparation is hidden until its pages are shown one by one, and they stay shown', () => {

@@ -9,7 +9,7 @@ import { finishPages, makePages, makePagesSoon } from './page-making'
 import { today } from './preaching/preaching-types'
 import { saveSoon } from './saving'
 import { type SermonState, useSermon } from './sermon-document'
-import { describePinned, isPinned } from './sermon-pages'
+import { describePinned, isPinned, type Pages } from './sermon-pages'
 import { getEditor } from './text-editor'
 
 const { getState: get, setState: set } = useSermon
@@ -104,6 +104,9 @@ export const NO_HEADING: SermonMeta = {
 
 // ---- Pages ----
 
+/** It counts for the sermon whose text stands there now. */
+const decide = (projectionSlides: Pages) => change({ projectionSlides, decidedFor: get().body })
+
 /** Makes a block a page of its own, or takes that page away again. */
 export function togglePinned(position: number, text: string): 'pinned' | 'unpinned' {
   // The place is that in the text as it is now.
@@ -112,7 +115,7 @@ export function togglePinned(position: number, text: string): 'pinned' | 'unpinn
   const { title, content } = describePinned(text)
   const others = projectionSlides.filter((page) => !isPinned(page) || page.content !== content)
   if (others.length < projectionSlides.length) {
-    change({ projectionSlides: others })
+    decide(others)
     return 'unpinned'
   }
   const page = {
@@ -124,20 +127,20 @@ export function togglePinned(position: number, text: string): 'pinned' | 'unpinn
     sourceLineEnd: 0,
     pmPos: position,
   } as const
-  change({ projectionSlides: sortPages([...projectionSlides, page]) })
+  decide(sortPages([...projectionSlides, page]))
   return 'pinned'
 }
 
 export function deletePinned(index: number): void {
   const { projectionSlides } = get()
   const page = projectionSlides[index]
-  if (page && isPinned(page)) change({ projectionSlides: projectionSlides.toSpliced(index, 1) })
+  if (page && isPinned(page)) decide(projectionSlides.toSpliced(index, 1))
 }
 
 export function toggleHidden(index: number): void {
-  change({
-    projectionSlides: get().projectionSlides.map((page, position) =>
+  decide(
+    get().projectionSlides.map((page, position) =>
       position === index ? { ...page, hidden: !page.hidden } : page,
     ),
-  })
+  )
 }
