@@ -77,6 +77,8 @@ export interface SermonSavePayload {
   readonly manuscriptMeta: SermonMeta | null
   readonly manuscriptFilePath: string
   readonly projectionSlides: readonly SermonProjectionSlide[]
+  /** Nobody has written anything yet: the template may be there, but nothing for people to see. */
+  readonly placeholder?: true
 }
 
 /** What the operator has done to the item of the sermon that is being written. */

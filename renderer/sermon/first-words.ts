@@ -2,15 +2,13 @@ import type { Editor } from '@tiptap/core'
 import type { Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state'
 import { findSermonInDoc } from '../manuscript/document-pages'
-import { normaliseBody } from './blocks/replace-body'
-import { SERMON_TEMPLATES } from './preaching/sermon-templates'
+import { isUnwritten } from './preaching/sermon-templates'
 import { useSermon } from './sermon-document'
 
-/** Whether the body is more than the template it began with, written by the same hand. */
+/** Whether the body is more than the template it began with. */
 export function hasOwnText(): boolean {
   const { body, meta } = useSermon.getState()
-  const template = SERMON_TEMPLATES.find(({ preachingType }) => preachingType === meta.preachingType)
-  return /\S/.test(body) && normaliseBody(body).trim() !== normaliseBody(template?.body ?? '').trim()
+  return !isUnwritten(body, meta.preachingType)
 }
 
 /** Lets somebody type at once: behind the text that is there, or where a template waits for the first words. */

@@ -4,6 +4,7 @@ import { combineMarkdown, parseFrontMatter } from '../manuscript/manuscript'
 import type { ManuscriptStats } from '../manuscript/parse-manuscript'
 import type { OutlineEntry } from './blocks/outline'
 import { nameWholeAddresses } from './blocks/whole-addresses'
+import { isUnwritten } from './preaching/sermon-templates'
 import type { SermonItem } from './save-queue'
 import type { Pages } from './sermon-pages'
 
@@ -84,5 +85,6 @@ export function describeSermon({ meta, body, manuscriptFilePath, picturesBeside 
     manuscript,
     manuscriptMeta: parseFrontMatter(manuscript).meta,
     manuscriptFilePath,
+    ...(!meta.title && isUnwritten(body, meta.preachingType) && { placeholder: true as const }),
   }
 }

@@ -5,11 +5,7 @@ import { Selection } from '@tiptap/pm/state'
 import { holdPictures } from '../picture-files'
 import { readMarkdown } from './markdown/read'
 import { writeMarkdown } from './markdown/write'
-import { schema } from './schema'
 import { getTurns, TEXT_NUMBER } from './text-number'
-
-/** The text as the editor would write it, however it was written before. */
-export const normaliseBody = (body: string) => writeMarkdown(readMarkdown(body, schema))
 
 /** A text that comes in. Behind a quotation at its end there is a line to go on with, which is no part of the text. */
 export function readIncoming(body: string, schema: Schema): Node {

@@ -1,3 +1,4 @@
+import { toPlainWords } from '../../../bridge/plain-words'
 import type { SermonTemplate } from '../../manuscript/manuscript'
 import { outlines } from '../../manuscript/template-outlines'
 import type { PreachingTypeInfo } from './preaching-type'
@@ -33,6 +34,14 @@ export const SERMON_TEMPLATES: readonly SermonTemplate[] = [
   ),
   blank,
 ]
+
+/** Whether nobody has written a word yet, though the text may have begun with a template. */
+export function isUnwritten(body: string, preachingType: string | undefined): boolean {
+  const template = SERMON_TEMPLATES.find((candidate) => candidate.preachingType === preachingType)?.body ?? ''
+  // The editor writes it with other blanks and marks. What is much longer needs no close look.
+  const isSame = () => body.length < 2 * template.length && toPlainWords(body) === toPlainWords(template)
+  return !/\S/.test(body) || isSame()
+}
 
 function templateFor(info: PreachingTypeInfo, description: string): SermonTemplate {
   const { type, name, icon, tags, recommended } = info
