@@ -1,6 +1,5 @@
 import { toPlainWords } from '../../bridge/plain-words'
 import { hasOtherWords } from '../program/other-words'
-import { rememberLast } from '../program/plain-data'
 import { parseFrontMatter } from './manuscript'
 import { readSermon } from './preparation'
 import { outlines } from './template-outlines'
@@ -19,24 +18,40 @@ const RETURNING = new Set(
 const ADDRESS = /\]\([^)]*\)/g
 
 /** What a sermon says, and no other one: without its notes, and without the lines that return each week. */
-const readOwnWords = (manuscript: string): string =>
+const readOwnLines = (manuscript: string): readonly string[] =>
   readSermon(parseFrontMatter(manuscript).body)
     .replace(ADDRESS, ']')
     .split('\n')
     .map(toPlainWords)
     .filter((line) => !RETURNING.has(line))
-    .join('')
 
 /** One sentence. Of less than that everything may be corrected. */
 const LEAST_LETTERS = 10
+
+/** One text is held against several of before, and each of those often: every step of the history has one. */
+const answers = new Map<string, boolean>()
+let answeredFor = ''
 
 /**
  * Whether the manuscript is that of another sermon, and not the same one corrected. Of a sermon that was deleted, or gave
  * way to an empty template, nothing is left either.
  */
-export const isOtherSermon = rememberLast((before: string, now: string): boolean => {
+export function isOtherSermon(before: string, now: string): boolean {
+  if (now !== answeredFor) answers.clear()
+  answeredFor = now
+  const answer = answers.get(before) ?? compare(before, now)
+  answers.set(before, answer)
+  return answer
+}
+
+function compare(before: string, now: string): boolean {
   if (before === now) return false
-  const [old, current] = [before, now].map(readOwnWords)
-  const isEnough = ({ length }: string) => length >= LEAST_LETTERS
-  return isEnough(old) && (current === '' || (isEnough(current) && hasOtherWords(old, current)))
-})
+  const [oldLines, lines] = [before, now].map(readOwnLines)
+  const [old, current] = [oldLines, lines].map((text) => text.join(''))
+  if (old.length < LEAST_LETTERS) return false
+  if (current.length < LEAST_LETTERS) return current === ''
+  // Asked after every few words: most of them stand where they stood, which is quickly seen.
+  const known = new Set(oldLines)
+  const kept = lines.filter((line) => known.has(line)).join('')
+  return kept.length * 2 < current.length && hasOtherWords(old, current)
+}

@@ -6,11 +6,13 @@ import type {
   Slide,
 } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
+import { parseFrontMatter } from '../../manuscript/manuscript'
 import { carryOver, findHeirs, followPoints } from '../../manuscript/merge-pages'
+import { isOtherSermon } from '../../manuscript/other-sermon'
 import { isPrivate } from '../../manuscript/preparation'
 import { withoutPlace } from '../../program/cursors'
 import { isSlideOf } from '../../program/items'
-import { amend, sameJson, withoutMissing } from '../../program/plain-data'
+import { amend, sameJson, without, withoutMissing } from '../../program/plain-data'
 import { getSlideOverride, moveSectionOverrides, setSectionOverride } from '../../program/profiles'
 import { findFirstPage } from '../../program/sermon'
 import type { HistoryUpdate } from '../../program/undo'
@@ -24,14 +26,23 @@ export type SermonWords = Omit<SermonSavePayload, 'mark' | 'slideId' | 'draftId'
 export interface SharedSermon {
   readonly title: string
   readonly pages: Pages
+  /** the text for which the pages got their looks */
+  readonly manuscript?: string
+  /** those looks, each part the same object until somebody changes it */
+  readonly looks?: readonly unknown[]
   /** pages with a look of their own whose text has gone, for the moment when it comes back */
   readonly gone: readonly GonePage[]
   /** the page that was on air when its text went, and which one has been shown since */
-  readonly lost?: { readonly page: SermonProjectionSlide; readonly shownId: string | undefined }
+  readonly lost?: Gone & { readonly shownId: string | undefined }
 }
 
-interface GonePage {
+interface Gone {
   readonly page: SermonProjectionSlide
+  /** the sermon that it belongs to */
+  readonly manuscript: string
+}
+
+interface GonePage extends Gone {
   /** of single outputs, by their ids */
   readonly looks: ReadonlyMap<string, PartialSlideStyle>
 }
@@ -44,6 +55,22 @@ interface Rewritten {
   readonly returned: ReadonlyMap<number, GonePage>
 }
 
+/** Another sermon takes the place of the one for which the item was turned to its page, and its pages got their looks. */
+const isReplaced = (slide: SermonSlide, { manuscript }: SermonWords, shared: SharedSermon | undefined) =>
+  isOtherSermon(slide.manuscript, manuscript) || isOtherSermon(shared?.manuscript ?? '', manuscript)
+
+/** Which of the pages that come in each of the item's is now. Those of another sermon have nothing from it. */
+export const findHeirsIn = (words: SermonWords, slide: SermonSlide, shared?: SharedSermon) =>
+  isReplaced(slide, words, shared)
+    ? new Map<SermonProjectionSlide, SermonProjectionSlide>()
+    : findHeirs(slide.projectionSlides, words.projectionSlides)
+
+/** What has gone comes back with the text of its own sermon alone. */
+const isOf =
+  ({ manuscript }: SermonWords) =>
+  (gone: Gone) =>
+    !isOtherSermon(gone.manuscript, manuscript)
+
 /** Puts the words into the item, with everything that was decided about its pages in the editor. */
 function rewrite(
   slide: SermonSlide,
@@ -55,13 +82,14 @@ function rewrite(
   if (pages === slide.projectionSlides && words.manuscript === slide.manuscript) {
     return { slide, findPage: (index) => index, returned: new Map() }
   }
-  const heirs = findHeirs(slide.projectionSlides, pages)
+  const isOther = isReplaced(slide, words, shared)
+  const heirs = findHeirsIn(words, slide, shared)
   const places = new Map(pages.map((page, index) => [page, index]))
   const findPage = (index: number) => places.get(heirs.get(slide.projectionSlides[index])!) ?? -1
 
   const own = invert(heirs)
   const known = shared ? invert(findHeirs(shared.pages, pages)) : own
-  const gone = new Map(shared?.gone.map((entry) => [entry.page, entry]))
+  const gone = new Map(shared?.gone.filter(isOf(words)).map((entry) => [entry.page, entry]))
   const free = pages.filter((page) => !own.has(page))
   const back = new Map(
     [...findHeirs([...gone.keys()], free, 'same words')].map(([page, heir]) => [heir, page]),
@@ -76,15 +104,21 @@ function rewrite(
       return withoutMissing({ ...page, style: before.style, hidden })
     }
     const old = back.get(page)
-    if (!old) return page
+    // Its window may still know the looks of the last sermon.
+    if (!old) return isOther && page.style ? without(page, 'style') : page
     // Hidden again only where it stood before, and nobody has shown it since: a new heading may begin like one that was
     // hidden.
     const hidden = page.hidden ?? ((old.id === page.id && old.hidden) || undefined)
     return withoutMissing({ ...page, style: old.style ?? page.style, hidden })
   })
 
-  const onAirAgain = findHeirs(awaitedPages(slide, shared), free, 'same words').values().next().value
+  const awaited = [findAwaited(slide, shared)].flatMap((lost) =>
+    lost && isOf(words)(lost) ? [lost.page] : [],
+  )
+  const onAirAgain = findHeirs(awaited, free, 'same words').values().next().value
   const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
+  const hasOldName =
+    isOther && slide.title === parseFrontMatter(shared?.manuscript ?? slide.manuscript).meta.title
   const revealed = Object.entries(slide._revealedCountByProjection ?? {}).flatMap(([index, count]) => {
     const place = findPage(Number(index))
     const points = slide.projectionSlides[Number(index)]?.items
@@ -93,10 +127,10 @@ function rewrite(
   return {
     slide: amend(slide, {
       ...words,
-      title: isNamedThere || !slide.title ? words.title : slide.title,
+      title: isNamedThere || hasOldName || !slide.title ? words.title : slide.title,
       manuscriptMeta: words.manuscriptMeta ?? undefined,
       projectionSlides,
-      placeholder: undefined,
+      placeholder: words.placeholder,
       currentProjectionIndex: onAirAgain
         ? places.get(onAirAgain)
         : // Its title page may come last.
@@ -128,13 +162,11 @@ function findPlaceOnAir(
 }
 
 /** The page to go back to when its text returns. Whoever has turned a page since wants to stay there. */
-function awaitedPages(
+const findAwaited = (
   { projectionSlides, currentProjectionIndex = 0 }: SermonSlide,
   shared: SharedSermon | undefined,
-): Pages {
-  const isAwaited = shared?.lost?.shownId === projectionSlides[currentProjectionIndex]?.id
-  return shared?.lost && isAwaited ? [shared.lost.page] : []
-}
+): Gone | undefined =>
+  shared?.lost?.shownId === projectionSlides[currentProjectionIndex]?.id ? shared?.lost : undefined
 
 const invert = (heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>) =>
   new Map([...heirs].map(([page, heir]) => [heir, page]))
@@ -218,6 +250,11 @@ function findGap(id: string, program: readonly Slide[], home: readonly Slide[]):
   return program.findLastIndex((slide) => before.has(slide.id)) + 1
 }
 
+export const listLooks = ({ id, projectionSlides }: SermonSlide, profiles: readonly ProjectionProfile[]) => [
+  projectionSlides,
+  ...profiles.map((profile) => getSlideOverride(profile, id)),
+]
+
 /** What the next save of this sermon is held against. */
 export function shareSermon(
   words: SermonWords,
@@ -228,10 +265,12 @@ export function shareSermon(
   const pages = words.projectionSlides
   const slide = isSlideOf(before, 'sermon') ? before : undefined
   const earlier = slide?.projectionSlides ?? []
-  const heirs = findHeirs(earlier, pages)
+  const manuscript = shared?.manuscript ?? slide?.manuscript ?? ''
+  const heirs = slide ? findHeirsIn(words, slide, shared) : new Map()
   const taken = new Set(heirs.values())
   const free = pages.filter((page) => !taken.has(page))
-  const back = findHeirs(shared?.gone.map(({ page }) => page) ?? [], free, 'same words')
+  const returning = shared?.gone.filter(isOf(words)).map(({ page }) => page) ?? []
+  const back = findHeirs(returning, free, 'same words')
   const leaving = earlier.flatMap((page, index) => {
     const looks = new Map(
       profiles.flatMap((profile) => {
@@ -239,28 +278,33 @@ export function shareSermon(
         return look ? [[profile.id, look] as const] : []
       }),
     )
-    return !heirs.has(page) && (page.style || page.hidden || looks.size > 0) ? [{ page, looks }] : []
+    return !heirs.has(page) && (page.style || page.hidden || looks.size > 0)
+      ? [{ page, manuscript, looks }]
+      : []
   })
   const stillGone = shared?.gone.filter(({ page }) => !back.has(page)) ?? []
   return {
     title: words.title,
     pages,
+    manuscript: slide && isReplaced(slide, words, shared) ? words.manuscript : manuscript,
     gone: [...leaving, ...stillGone],
-    lost: slide && findLost(slide, shared, pages, heirs),
+    lost: slide && findLost(slide, shared, words, heirs),
   }
 }
 
 function findLost(
   slide: SermonSlide,
   shared: SharedSermon | undefined,
-  pages: Pages,
+  words: SermonWords,
   heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>,
 ): SharedSermon['lost'] {
-  const { projectionSlides, currentProjectionIndex = 0 } = slide
-  const [page = projectionSlides[currentProjectionIndex]] = awaitedPages(slide, shared)
-  if (!page || heirs.has(page) || findHeirs([page], pages, 'same words').size > 0) return undefined
+  const { projectionSlides, currentProjectionIndex = 0, manuscript } = slide
+  const pages = words.projectionSlides
+  const lost = findAwaited(slide, shared) ?? { page: projectionSlides[currentProjectionIndex], manuscript }
+  if (!lost.page || heirs.has(lost.page)) return undefined
+  if (isOf(words)(lost) && findHeirs([lost.page], pages, 'same words').size > 0) return undefined
   const findPage = (index: number) => pages.indexOf(heirs.get(projectionSlides[index])!)
-  return { page, shownId: pages[findPlaceOnAir(slide, findPage, pages)]?.id }
+  return { ...lost, shownId: pages[findPlaceOnAir(slide, findPage, pages)]?.id }
 }
 
 /** A sermon as the programme takes it in: with all its pages, and without the notes that nobody has shown. */
@@ -268,30 +312,30 @@ export async function completeSermon(
   sermon: SermonSavePayload,
   program: readonly Slide[],
 ): Promise<SermonSavePayload> {
-  const complete = sermon.projectionSlides.length > 0 ? sermon : await makePages(sermon, program)
   const slide = program.find(({ id }) => id === sermon.slideId)
-  return { ...complete, projectionSlides: withoutNotes(complete.projectionSlides, slide) }
+  const isSame = isSlideOf(slide, 'sermon') && !isOtherSermon(slide.manuscript, sermon.manuscript)
+  const before = isSame ? slide : undefined
+  const pages = sermon.projectionSlides.length > 0 ? sermon.projectionSlides : await makePages(sermon, before)
+  return { ...sermon, projectionSlides: withoutNotes(pages, before) }
 }
 
 /** A note at which the sermon stands is hidden from the keys alone, like any page: the wall doesn't change by that. */
-function withoutNotes(pages: Pages, slide: Slide | undefined): Pages {
-  const { projectionSlides = [], currentProjectionIndex = 0 } = isSlideOf(slide, 'sermon') ? slide : {}
+function withoutNotes(pages: Pages, before: SermonSlide | undefined): Pages {
+  const { projectionSlides = [], currentProjectionIndex = 0 } = before ?? {}
   const current = projectionSlides[currentProjectionIndex]
   const kept = current?.isNote && findHeirs(projectionSlides, pages).get(current)
   return pages.filter((page) => page === kept || !isPrivate(page))
 }
 
 /** A window that was lost in the midst of writing leaves its text, but no pages. */
-async function makePages(sermon: SermonSavePayload, program: readonly Slide[]): Promise<SermonSavePayload> {
+async function makePages(sermon: SermonSavePayload, before: SermonSlide | undefined): Promise<Pages> {
   const { parseManuscript } = await import('../../manuscript/parse-manuscript')
   const { bringPictures } = await import('../items/manuscript-file')
   const { resolveProjectionVerses } = await import('../../manuscript/verse-pages')
   const read = parseManuscript(sermon.manuscript).projectionSlides
-  const slide = program.find(({ id }) => id === sermon.slideId)
-  const before = isSlideOf(slide, 'sermon') ? slide.projectionSlides : undefined
   const withPictures = await bringPictures(read, sermon.manuscriptFilePath)
-  const made = await resolveProjectionVerses(withPictures, new Map(), before)
-  return { ...sermon, projectionSlides: before ? goOnWithPages(made, before, sermon.manuscript) : made }
+  const made = await resolveProjectionVerses(withPictures, new Map(), before?.projectionSlides)
+  return before ? goOnWithPages(made, before.projectionSlides, sermon.manuscript) : made
 }
 
 /** The text alone makes no tables and no pinned pages. They stay while it has their words, behind what they followed. */

@@ -8,9 +8,8 @@ import type {
 } from '../../../bridge/records'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
 import { parseFrontMatter } from '../../manuscript/manuscript'
-import { findHeirs } from '../../manuscript/merge-pages'
 import { isSlideOf } from '../../program/items'
-import { generateId } from '../../program/records'
+import { generateId, isPlaceholder } from '../../program/records'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { beforeTravel, bringIn } from '../../program/undo'
@@ -25,7 +24,15 @@ import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
 import { bringUpToDate, isOnScreens, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { tellMissingPictures } from './missing-pictures'
-import { completeSermon, putSermon, type SermonWords, type SharedSermon, shareSermon } from './put-sermon'
+import {
+  completeSermon,
+  findHeirsIn,
+  listLooks,
+  putSermon,
+  type SermonWords,
+  type SharedSermon,
+  shareSermon,
+} from './put-sermon'
 import { noteWindowPages, tellItemNews } from './sermon-item-news'
 
 /** Each item as the sermon window last had it. Copies of a programme have items with the same ids. */
@@ -80,8 +87,21 @@ export async function openSermonWindow(slide: SermonSlide | null): Promise<void>
 const describeShared = (mark: ProgramMark, slide: SermonSlide): SharedSermon => ({
   title: parseFrontMatter(slide.manuscript).meta.title || '讲章',
   pages: slide.projectionSlides,
+  manuscript: findText(mark, slide),
+  looks: listLooks(slide, useProgramStore.getState().profiles),
   gone: shared.get(keyOf(mark, slide.id))?.gone ?? [],
 })
+
+/**
+ * The text for which the pages have their looks. When somebody has chosen some since the last save, or people see them, it
+ * is the one that stands there now.
+ */
+function findText(mark: ProgramMark, slide: SermonSlide): string {
+  const { manuscript = slide.manuscript, looks } = shared.get(keyOf(mark, slide.id)) ?? {}
+  const now = listLooks(slide, useProgramStore.getState().profiles)
+  const isUntouched = looks?.every((look, index) => look === now[index])
+  return isUntouched && !isWatched(slide.id) ? manuscript : slide.manuscript
+}
 
 /** Somebody sees its page: on a screen, or on phones alone. */
 function isWatched(id: string): boolean {
@@ -96,17 +116,23 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
   const slide = program.find((candidate) => ids.includes(candidate.id))
   const id = slide?.id ?? ids[0] ?? generateId()
 
-  const known = shared.get(keyOf(mark, id))
+  const before = shared.get(keyOf(mark, id))
+  const known =
+    before && isSlideOf(slide, 'sermon') ? { ...before, manuscript: findText(mark, slide) } : before
   noteWindowPages(id, words.projectionSlides)
   const home = slide ? program : (lastHomes.get(keyOf(mark, id)) ?? program)
   const put = putSermon(id, words, known, home, isWatched(id))
   bringIn(put, (state) =>
-    slide ? followDesign(state, slide, words) : showAdded(state, put(state).program.findIndex(hasId(id))),
+    slide
+      ? followDesign(state, slide, words, known)
+      : showAdded(state, put(state).program.findIndex(hasId(id))),
   )
   // Before the window says that it is saved: the next key turns from the page that people see by then.
   bringUpToDate().catch((error) => console.error('[editor] the wall has its old words:', error))
   itemsOfDrafts.set(draftId, id)
-  shared.set(keyOf(mark, id), shareSermon(words, known, slide, profiles))
+  const now = useProgramStore.getState()
+  const looks = listLooks(now.program.find(hasId(id)) as SermonSlide, now.profiles)
+  shared.set(keyOf(mark, id), { ...shareSermon(words, known, slide, profiles), looks })
   // Once the window knows, the words are no longer kept for it.
   workingCopy.keep(readWorkingCopy())
   sermonAPI.notifySlideId(id, draftId)
@@ -117,11 +143,12 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
 function followDesign(
   { program, currentIndex, designingSectionIndex: index }: ProgramState,
   slide: Slide,
-  { projectionSlides }: SermonWords,
+  words: SermonWords,
+  known: SharedSermon | undefined,
 ): Partial<ProgramState> {
   if (index === null || program[currentIndex]?.id !== slide.id || !isSlideOf(slide, 'sermon')) return {}
-  const heir = findHeirs(slide.projectionSlides, projectionSlides).get(slide.projectionSlides[index])
-  return { designingSectionIndex: heir ? projectionSlides.indexOf(heir) : null }
+  const heir = findHeirsIn(words, slide, known).get(slide.projectionSlides[index])
+  return { designingSectionIndex: heir ? words.projectionSlides.indexOf(heir) : null }
 }
 
 /** A new item is shown, but never in place of what is on air, before which a deleted one may have come back. */
@@ -137,7 +164,8 @@ function keepWords(): void {
   const slide = program.find(({ id }) => id === slideId)
   if (!isOpen || !isSlideOf(slide, 'sermon')) return
   const { title, manuscript, manuscriptMeta = null, manuscriptFilePath = '', projectionSlides } = slide
-  const words = { title, manuscript, manuscriptMeta, manuscriptFilePath, projectionSlides }
+  const placeholder = isPlaceholder(slide) || undefined
+  const words = { title, manuscript, manuscriptMeta, manuscriptFilePath, projectionSlides, placeholder }
   const known = { title, pages: projectionSlides, gone: [] }
   bringIn(putSermon(slide.id, words, known, program, isWatched(slide.id)))
 }
