@@ -91,7 +91,7 @@ function begin(data: SermonWindowData): void {
       : (parsed?.projectionSlides ?? []),
     gonePages: [],
     decidedFor: body,
-    passage: meta.scripture,
+    heading: meta,
     otherSermons: [],
     outline: [],
     stats: parsed?.stats ?? NO_STATS,

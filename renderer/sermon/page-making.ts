@@ -104,13 +104,14 @@ export const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
  * finds it again.
  */
 function findSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'otherSermons'> {
-  const { body, meta, projectionSlides, gonePages, decidedFor, passage, otherSermons } = state
+  const { body, projectionSlides, gonePages, decidedFor, heading, otherSermons } = state
   const hasLeft = isOtherSermon(decidedFor, body)
   const isBack = (other: KeptSermon) => !isOtherSermon(other.decidedFor, body)
-  const back = hasLeft || !isOtherSermon(decidedFor, '') ? otherSermons.find(isBack) : undefined
+  const isOpen = hasLeft || (otherSermons.length > 0 && !isOtherSermon(decidedFor, ''))
+  const back = isOpen ? otherSermons.find(isBack) : undefined
   if (!hasLeft && !back) return state
-  const last = hasLeft ? [{ projectionSlides, gonePages, decidedFor, passage }] : []
-  const begun = { projectionSlides: [], gonePages: [], decidedFor: body, passage: meta.scripture }
+  const last = hasLeft ? [{ projectionSlides, gonePages, decidedFor, heading }] : []
+  const begun = { projectionSlides: [], gonePages: [], decidedFor: body, heading: {} }
   return { ...(back ?? begun), otherSermons: [...last, ...otherSermons.filter((other) => other !== back)] }
 }
 

@@ -15,8 +15,8 @@ export interface KeptSermon {
   readonly gonePages: Pages
   /** the text as it was when somebody decided about its pages last, or when it came here */
   readonly decidedFor: string
-  /** the passage that it came with */
-  readonly passage?: string
+  /** what stood above it when it came here */
+  readonly heading: Partial<SermonMeta>
 }
 
 export interface SermonState extends KeptSermon {
@@ -66,6 +66,7 @@ export const useSermon = create<SermonState>(() => ({
   projectionSlides: [],
   gonePages: [],
   decidedFor: '',
+  heading: {},
   otherSermons: [],
   outline: [],
   stats: NO_STATS,
@@ -73,6 +74,10 @@ export const useSermon = create<SermonState>(() => ({
   revision: 0,
   savedRevision: 0,
 }))
+
+/** Whether a field above the text still says what it said of the sermon that stood here before. */
+export const isLeftBehind = ({ meta, otherSermons }: SermonState, field: keyof SermonMeta): boolean =>
+  otherSermons.some(({ heading }) => heading[field] === meta[field])
 
 export const hasContent = ({ body }: SermonState) => /\S/.test(body)
 export const isChanged = ({ revision, savedRevision }: SermonState) => revision !== savedRevision

@@ -184,6 +184,19 @@ test.each<[name: string, change: () => void, comeBack: () => void]>([
   },
 )
 
+test('a manuscript that is pasted over last week’s says what stands above it, but for what was typed there since', () => {
+  writes(LIGHT, 'title: 在光中行走\nauthor: 吕底亚\nscripture: 约翰一书 1:5')
+  changeMeta({ ...useSermon.getState().meta, scripture: '罗马书 5:1-5' })
+  paste(`---\ntitle: 盼望\nscripture: 罗马书 5:5\n---\n\n${HOPE}`)
+  expect(useSermon.getState().meta).toMatchObject({
+    title: '盼望',
+    author: '吕底亚',
+    scripture: '罗马书 5:1-5',
+  })
+  editor.commands.undo()
+  expect(useSermon.getState().meta).toMatchObject({ title: '在光中行走', scripture: '罗马书 5:1-5' })
+})
+
 /** As its window has it next week, when nobody has decided about anything yet. */
 function loadSermonAgain(): void {
   const { projectionSlides, meta, body } = useSermon.getState()

@@ -1,6 +1,7 @@
 import type { SermonMeta } from '../../bridge/records/program'
 import type { SermonTemplate } from '../manuscript/manuscript'
 import { sortPages } from '../manuscript/merge-pages'
+import { isOtherSermon } from '../manuscript/other-sermon'
 import { extractOutlineFromDoc } from './blocks/outline'
 import { replaceBody } from './blocks/replace-body'
 import { keepDraftSoon } from './drafts'
@@ -8,7 +9,7 @@ import { beginWriting } from './first-words'
 import { finishPages, makePages, makePagesSoon } from './page-making'
 import { today } from './preaching/preaching-types'
 import { saveSoon } from './saving'
-import { type SermonState, useSermon } from './sermon-document'
+import { isLeftBehind, type SermonState, useSermon } from './sermon-document'
 import { describePinned, isPinned, type Pages } from './sermon-pages'
 import { getEditor } from './text-editor'
 
@@ -67,13 +68,16 @@ function changeHeading({ manuscriptFilePath, picturesBeside, ...fields }: Headin
 
 /**
  * A part of a text came with a header, which says what nobody has said of this sermon yet: a date that a template has set
- * was nobody's. Answers the way back and on again; nothing when all was said.
+ * was nobody's, and what was said of the last sermon isn't said of this one. `body`: the text as it is with that part.
+ * Answers the way back and on again; nothing when all was said.
  */
-export function fillHeading(brought: SermonMeta): (() => void) | undefined {
-  const { meta } = get()
+export function fillHeading(brought: SermonMeta, body: string): (() => void) | undefined {
+  const state = get()
+  const isOther = isOtherSermon(state.body, body)
+  const now = isOther ? { ...state, otherSermons: [state, ...state.otherSermons] } : state
   const news = Object.entries(brought).filter(([key, value]) => {
-    const known = meta[key as keyof SermonMeta]
-    return value && (!known || known === today)
+    const known = state.meta[key as keyof SermonMeta]
+    return value && (!known || known === today || isLeftBehind(now, key as keyof SermonMeta))
   })
   if (news.length === 0) return undefined
   let other = changeHeading(Object.fromEntries(news))

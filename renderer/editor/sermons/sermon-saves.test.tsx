@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
-import type { SermonItemNews, SermonSavePayload } from '../../../bridge/records'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { SermonItemNews, SermonSavePayload, WorkingCopy } from '../../../bridge/records'
 import type { ProgramDocument, SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
-import { held, openProgram, sermon, song } from '../../program/samples.fixture'
+import { held, openProgram, output, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
 import { performRedo, performUndo } from '../../program/undo'
 import { closeEditor, show } from '../../ui/form.fixture'
 import { loadTemplate } from '../files/new-program'
+import { withLateSermons } from './put-sermon'
 import { openSermonWindow, useSermonSaves } from './sermon-saves'
 
 const red = { text: { color: '#ff0000' } }
@@ -408,6 +409,121 @@ test('the looks of a page come back with its text, also those of single outputs'
     projectionSlides: [{ title: '二', style: red }, { title: '一' }],
   })
   expect(held().profiles[0].styleOverrides?.slideOverrides?.a.sectionOverrides).toEqual({ 0: blue })
+})
+
+describe('next week, another sermon in its place', () => {
+  const LIGHT =
+    '---\ntitle: 在光中行走\n---\n\n# 引言\n\n上个月停电，整栋楼的人都走到走廊里来。\n\n# 要点\n\n# 结论'
+  const HOPE = '---\ntitle: 盼望\n---\n\n# 引言\n\n医院的候诊室里，每个人都在等一个名字。\n\n# 要点\n\n# 结论'
+  const points = (pmPos: number, ...items: string[]) =>
+    ({ ...page('要点', pmPos), projectionType: 'points', items }) as const
+  const light = [
+    page('引言', 0, { hidden: true }),
+    points(25, '光', '照'),
+    page('结论', 40, { hidden: true }),
+  ]
+  const hope = [page('引言', 0), points(27, '等', '望'), page('结论', 42)]
+  const hall = {
+    ...output('hall'),
+    styleOverrides: { slideOverrides: { a: { sectionOverrides: { 1: blue } } } },
+  }
+  const preached = {
+    ...sermon('a', []),
+    title: '在光中行走',
+    manuscript: LIGHT,
+    projectionSlides: [light[0], light[1], { ...light[2], style: red }],
+    currentProjectionIndex: 1,
+    _revealedCountByProjection: { 1: 2 },
+  } as SermonSlide
+
+  const write = (manuscript: string, pages: readonly SermonProjectionSlide[], title = '盼望') =>
+    save(
+      payload({
+        slideId: 'a',
+        manuscript,
+        projectionSlides: pages,
+        title: title || '讲章',
+        manuscriptMeta: { title },
+      }),
+    )
+
+  test.each<[name: string, write: () => Promise<void>, title?: string]>([
+    ['at once', () => write(HOPE, hope)],
+    [
+      'after that was deleted and saved',
+      async () => {
+        await write('', [], '')
+        await write(HOPE, hope)
+      },
+    ],
+    [
+      'bit by bit',
+      async () => {
+        await write(LIGHT.replace('上个月停电，', '医院的候诊室里，'), light)
+        await write(HOPE, hope)
+      },
+    ],
+    ['without a name', () => write(HOPE.replace('title: 盼望', ''), hope, ''), '讲章'],
+  ])('it begins as if it were new, %s', async (_name, replace, title = '盼望') => {
+    openProgram({ program: [preached, song('b', ['1'])], profiles: [hall] })
+    await openSermonWindow(preached)
+    held().renameSlide('b', '另一首')
+    await replace()
+    const asNew = {
+      title,
+      currentProjectionIndex: 0,
+      _revealedCountByProjection: {},
+    }
+    expect(held().program[0]).toMatchObject(asNew)
+    expect((held().program[0] as SermonSlide).projectionSlides).toEqual(hope)
+    expect(held().profiles[0].styleOverrides?.slideOverrides?.a?.sectionOverrides ?? {}).toEqual({})
+    // Neither does an undo of something else bring them back.
+    performUndo()
+    expect(held().program[0]).toMatchObject(asNew)
+
+    // It was put in by mistake.
+    await write(LIGHT, light, '在光中行走')
+    expect(held().program[0]).toMatchObject({
+      title: '在光中行走',
+      currentProjectionIndex: 1,
+      projectionSlides: [{ hidden: true }, {}, { hidden: true, style: red }],
+    })
+    expect(held().profiles[0].styleOverrides?.slideOverrides?.a?.sectionOverrides).toEqual({ 1: blue })
+  })
+
+  test('what the app finds of it at the next start makes its pages anew', async () => {
+    openProgram({ program: [preached] })
+    const late = payload({ slideId: 'a', manuscript: HOPE, projectionSlides: [] })
+    const copy = { mark: late.mark, document: held().getProgram(), sermons: [late] } as unknown as WorkingCopy
+    const { program } = await withLateSermons(copy)
+    expect(program[0]).toMatchObject({ currentProjectionIndex: 0, projectionSlides: [{}, {}, {}, {}] })
+    expect((program[0] as SermonSlide).projectionSlides.some(({ hidden, style }) => hidden || style)).toBe(
+      false,
+    )
+  })
+
+  test('looks that were chosen for it while it was still being written stay', async () => {
+    openProgram({ program: [preached], profiles: [hall] })
+    await openSermonWindow(preached)
+    const half = LIGHT.replace('整栋楼的人都走到走廊里来', '每个人都在等一个名字')
+    await write(half, hope)
+    held().updateSermonProjectionStyle('a', 0, blue)
+    await write(HOPE, hope)
+    expect(held().program[0]).toMatchObject({ projectionSlides: [{ style: blue }, {}, {}] })
+  })
+})
+
+test('a place for a sermon is one until something is written there, and again when that is deleted', async () => {
+  const place = { ...sermon('a', []), title: '证道', manuscript: '', placeholder: true }
+  openProgram({ program: [place] })
+  const written = { slideId: 'a', title: '讲章', manuscriptMeta: { title: '' } }
+  await save(payload({ ...written, manuscript: '# 讲章正文', placeholder: true }))
+  expect(held().program[0]).toMatchObject({ title: '证道', placeholder: true })
+  await save(payload({ ...written, manuscript: '# 光' }))
+  expect(held().program[0].placeholder).toBeUndefined()
+  await save(payload({ ...written, manuscript: '', projectionSlides: [], placeholder: true }))
+  performUndo()
+  expect(held().program[0]).toMatchObject({ title: '证道', placeholder: true })
 })
 
 test('an item keeps the name that it has here, until the sermon gets another one', async () => {

@@ -4,6 +4,7 @@ import type { SermonMeta } from '../../../bridge/records/program'
 import { normaliseManuscript, splitMarkdown } from '../../manuscript/manuscript'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { fillHeading } from '../writing'
+import { writeMarkdown } from './markdown/write'
 import { getTurns, HEADING_NUMBER } from './text-number'
 
 const isPutIn = (tr: Transaction) => ['paste', 'drop'].includes(tr.getMeta('uiEvent'))
@@ -24,7 +25,7 @@ export const PastedHeader = Extension.create({
         },
         appendTransaction: (transactions, _before, { tr }) => {
           if (!header || !transactions.some(isPutIn)) return null
-          const turn = fillHeading(header)
+          const turn = fillHeading(header, writeMarkdown(tr.doc))
           header = undefined
           return turn ? tr.setDocAttribute(HEADING_NUMBER, getTurns(this.editor).push(turn)) : null
         },
