@@ -55,18 +55,18 @@ interface Rewritten {
   readonly returned: ReadonlyMap<number, GonePage>
 }
 
-/** Another sermon takes the place of the one for which the item was turned to its page, and its pages got their looks. */
-const isReplaced = (slide: SermonSlide, { manuscript }: SermonWords, shared: SharedSermon | undefined) =>
+/** Whether another sermon takes the place of the item's, at once or bit by bit since its pages got their looks. */
+const isAnother = (slide: SermonSlide, { manuscript }: SermonWords, shared: SharedSermon | undefined) =>
   isOtherSermon(slide.manuscript, manuscript) || isOtherSermon(shared?.manuscript ?? '', manuscript)
 
 /** Which of the pages that come in each of the item's is now. Those of another sermon have nothing from it. */
 export const findHeirsIn = (words: SermonWords, slide: SermonSlide, shared?: SharedSermon) =>
-  isReplaced(slide, words, shared)
+  isAnother(slide, words, shared)
     ? new Map<SermonProjectionSlide, SermonProjectionSlide>()
     : findHeirs(slide.projectionSlides, words.projectionSlides)
 
-/** What has gone comes back with the text of its own sermon alone. */
-const isOf =
+/** What has gone comes back with its own sermon alone. */
+const belongsTo =
   ({ manuscript }: SermonWords) =>
   (gone: Gone) =>
     !isOtherSermon(gone.manuscript, manuscript)
@@ -82,14 +82,14 @@ function rewrite(
   if (pages === slide.projectionSlides && words.manuscript === slide.manuscript) {
     return { slide, findPage: (index) => index, returned: new Map() }
   }
-  const isOther = isReplaced(slide, words, shared)
+  const isOther = isAnother(slide, words, shared)
   const heirs = findHeirsIn(words, slide, shared)
   const places = new Map(pages.map((page, index) => [page, index]))
   const findPage = (index: number) => places.get(heirs.get(slide.projectionSlides[index])!) ?? -1
 
   const own = invert(heirs)
   const known = shared ? invert(findHeirs(shared.pages, pages)) : own
-  const gone = new Map(shared?.gone.filter(isOf(words)).map((entry) => [entry.page, entry]))
+  const gone = new Map(shared?.gone.filter(belongsTo(words)).map((entry) => [entry.page, entry]))
   const free = pages.filter((page) => !own.has(page))
   const back = new Map(
     [...findHeirs([...gone.keys()], free, 'same words')].map(([page, heir]) => [heir, page]),
@@ -112,10 +112,8 @@ function rewrite(
     return withoutMissing({ ...page, style: old.style ?? page.style, hidden })
   })
 
-  const awaited = [findAwaited(slide, shared)].flatMap((lost) =>
-    lost && isOf(words)(lost) ? [lost.page] : [],
-  )
-  const onAirAgain = findHeirs(awaited, free, 'same words').values().next().value
+  const awaited = findAwaited(slide, shared).filter(belongsTo(words))
+  const onAirAgain = findHeirs(pagesOf(awaited), free, 'same words').values().next().value
   const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
   const hasOldName =
     isOther && slide.title === parseFrontMatter(shared?.manuscript ?? slide.manuscript).meta.title
@@ -162,11 +160,15 @@ function findPlaceOnAir(
 }
 
 /** The page to go back to when its text returns. Whoever has turned a page since wants to stay there. */
-const findAwaited = (
+function findAwaited(
   { projectionSlides, currentProjectionIndex = 0 }: SermonSlide,
   shared: SharedSermon | undefined,
-): Gone | undefined =>
-  shared?.lost?.shownId === projectionSlides[currentProjectionIndex]?.id ? shared?.lost : undefined
+): readonly Gone[] {
+  const isAwaited = shared?.lost?.shownId === projectionSlides[currentProjectionIndex]?.id
+  return shared?.lost && isAwaited ? [shared.lost] : []
+}
+
+const pagesOf = (gone: readonly Gone[]) => gone.map(({ page }) => page)
 
 const invert = (heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>) =>
   new Map([...heirs].map(([page, heir]) => [heir, page]))
@@ -269,8 +271,8 @@ export function shareSermon(
   const heirs = slide ? findHeirsIn(words, slide, shared) : new Map()
   const taken = new Set(heirs.values())
   const free = pages.filter((page) => !taken.has(page))
-  const returning = shared?.gone.filter(isOf(words)).map(({ page }) => page) ?? []
-  const back = findHeirs(returning, free, 'same words')
+  const returning = shared?.gone.filter(belongsTo(words)) ?? []
+  const back = findHeirs(pagesOf(returning), free, 'same words')
   const leaving = earlier.flatMap((page, index) => {
     const looks = new Map(
       profiles.flatMap((profile) => {
@@ -286,7 +288,7 @@ export function shareSermon(
   return {
     title: words.title,
     pages,
-    manuscript: slide && isReplaced(slide, words, shared) ? words.manuscript : manuscript,
+    manuscript: slide && isAnother(slide, words, shared) ? words.manuscript : manuscript,
     gone: [...leaving, ...stillGone],
     lost: slide && findLost(slide, shared, words, heirs),
   }
@@ -300,9 +302,9 @@ function findLost(
 ): SharedSermon['lost'] {
   const { projectionSlides, currentProjectionIndex = 0, manuscript } = slide
   const pages = words.projectionSlides
-  const lost = findAwaited(slide, shared) ?? { page: projectionSlides[currentProjectionIndex], manuscript }
+  const [lost = { page: projectionSlides[currentProjectionIndex], manuscript }] = findAwaited(slide, shared)
   if (!lost.page || heirs.has(lost.page)) return undefined
-  if (isOf(words)(lost) && findHeirs([lost.page], pages, 'same words').size > 0) return undefined
+  if (belongsTo(words)(lost) && findHeirs([lost.page], pages, 'same words').size > 0) return undefined
   const findPage = (index: number) => pages.indexOf(heirs.get(projectionSlides[index])!)
   return { ...lost, shownId: pages[findPlaceOnAir(slide, findPage, pages)]?.id }
 }
