@@ -66,8 +66,8 @@ export const SENTENCES = {
     'Not everything in the file could be opened. The old file stays beside the new one: {name}',
   ],
   'their-file-kept': [
-    '打开以后，别人也保存过这个文件。那一份保留在旁边：{name}',
-    'Somebody else has saved this file since you opened it. Their version stays beside yours: {name}',
+    '打开以后，这个文件在别处改动过：可能别人也保存过，或放回了备份。那一份保留在旁边：{name}',
+    'This file has changed since you opened it: somebody else may have saved it, or a backup was put back. That version stays beside yours: {name}',
   ],
   'file-damaged-in-part': [
     '文件已部分损坏，请检查以下内容：{names}',

@@ -1,6 +1,7 @@
 import type { RequestFailure } from '../platform/failures'
 import type { Said } from '../say'
 import type { ProgramDocument } from './program'
+import type { ProgramMark } from './program-mark'
 
 export interface OpenedProgram {
   readonly program: ProgramDocument
@@ -54,6 +55,8 @@ export interface FileProgress extends Said {
 export interface PackageSaveOptions {
   /** also embed the source files of slide decks and PDFs */
   readonly includeOriginals?: boolean
+  /** of the programme that is saved */
+  readonly mark?: ProgramMark
   readonly cloudRefs?: CloudRefsOptions
 }
 
@@ -81,6 +84,8 @@ export interface PackageMeta {
   readonly createdAt: string
   readonly createdBy: string
   readonly platform: string
+  /** Whoever goes on with the programme and saves again leaves the same one, whoever opens the file another. */
+  readonly mark?: ProgramMark
   readonly includesOriginals: boolean
   readonly slideCount: number
   readonly totalAssets: number

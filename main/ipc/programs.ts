@@ -38,6 +38,7 @@ const loadProgressTo =
 /** Files on this computer always carry their media, whatever the page says of the cloud. */
 const forFile = (options: PackageSaveOptions | null | undefined): PackageOptions => ({
   includeOriginals: options?.includeOriginals ?? false,
+  mark: options?.mark,
 })
 
 export const programFileHandlers: Handlers<typeof programFiles, WebContents> = {

@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { FileProgress, Slide } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
@@ -11,10 +11,10 @@ vi.mock('../../shell', () => ({ app: { isPackaged: true, getVersion: () => '1.2.
 const { at } = setUpTestFolder()
 const news = announcement('news')
 
-async function save(path: string, program: readonly Slide[]): Promise<string[]> {
+async function save(path: string, program: readonly Slide[], mark?: string): Promise<string[]> {
   const notices: string[] = []
   const tell = ({ stage, message }: FileProgress) => stage === 'error' && notices.push(message)
-  await savePackage(programmeOf(program), path, {}, tell)
+  await savePackage(programmeOf(program), path, { mark }, tell)
   return notices
 }
 
@@ -108,4 +108,27 @@ test('so it does when unsaved work of an earlier run goes into the file', async 
   const nextRun = await import('./package-writer')
   await nextRun.savePackage(programmeOf([news]), path)
   expect(await readFile(at('later (原文件).qz'), 'utf8')).toBe('by a colleague')
+})
+
+test('of a colleague who saves in turn with us the newest words stay in one copy, which is told once', async () => {
+  const path = at('together.qz')
+  await save(path, [news], 'ours')
+  const colleague = async (title: string, mark: string) => {
+    await save(at(`${title}.colleague`), [announcement(title)], mark)
+    await copyFile(at(`${title}.colleague`), path)
+    return save(path, [news], 'ours')
+  }
+  const copies = async () => {
+    const names = (await readdir(at())).filter((name) => name.startsWith('together (')).sort()
+    return Promise.all(names.map(async (name) => (await loadPackage(at(name))).program[0].title))
+  }
+  expect(await colleague('first words', 'theirs')).toEqual([expect.stringContaining('together (原文件).qz')])
+  expect(await colleague('and more', 'theirs')).toEqual([])
+  expect(await copies()).toEqual(['and more'])
+  // Opened anew, the file has lost them.
+  expect(await colleague('begun again', 'theirs, anew')).toEqual([expect.stringContaining('(原文件 2)')])
+  // So has a backup that somebody puts back.
+  await copyFile(at('first words.colleague'), path)
+  expect(await save(path, [news], 'ours')).toEqual([expect.stringContaining('(原文件 3)')])
+  expect(await copies()).toEqual(['begun again', 'first words', 'and more'])
 })

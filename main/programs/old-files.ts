@@ -1,10 +1,14 @@
 import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, open, realpath } from 'node:fs/promises'
+import { copyFile, link, open, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
+import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
+import type { PackageMeta } from '../../bridge/records'
 import { type Said, say } from '../../bridge/say'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
 import { getUserDataPath } from '../own-folders'
+import { QZ_PACKAGE } from './package-format'
+import { readPackedText } from './zip/extract-zip'
 
 /** The latest stay. */
 const MAX_REMEMBERED = 1000
@@ -106,32 +110,52 @@ async function hasChangedSince(file: string): Promise<boolean> {
 
 /**
  * Before a save takes the place of a file that holds what nothing else does: the words of somebody else, or a part that
- * was skipped when it was opened. The old file then stays beside the new one, once. Answers what to tell of it.
+ * was skipped when it was opened. The old file then stays beside the new one. Of two people who save in turn, each keeps
+ * the other's newest words in one copy. Answers what to tell of a new one.
  */
 export async function keepOldFile(path: string): Promise<Required<Said> | undefined> {
   const file = await locate(path)
   const isTheirs = await hasChangedSince(file)
   if (!isTheirs && !readList().includes(file)) return undefined
-  const name = await copyBeside(file)
+  const copy = await copyBeside(file)
   await noteOpened(file, true)
   // A save that fails now and is tried again leaves no second one.
   await noteVersion(file)
-  return name ? say(isTheirs ? 'their-file-kept' : 'old-file-kept', { name }) : undefined
+  return copy?.isNew ? say(isTheirs ? 'their-file-kept' : 'old-file-kept', { name: copy.name }) : undefined
 }
 
-async function copyBeside(file: string): Promise<string | undefined> {
+async function readOrigin(path: string): Promise<Partial<PackageMeta>> {
+  try {
+    return JSON.parse(await readPackedText(path, QZ_PACKAGE.META_FILE, MAX_JSON_BYTES)) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** Whether somebody has gone on from what one file holds, and saved that into the other. */
+async function isOutgrown(older: string, newer: string): Promise<boolean> {
+  const [before, now] = await Promise.all([readOrigin(older), readOrigin(newer)])
+  return before.mark !== undefined && before.mark === now.mark && before.createdAt! < now.createdAt!
+}
+
+async function copyBeside(
+  file: string,
+): Promise<{ readonly name: string; readonly isNew: boolean } | undefined> {
   const ending = extname(file)
   const name = [...basename(file, ending)].slice(0, MOST_LETTERS).join('')
   for (let number = 1; ; number++) {
     const kept = `${name} (${number === 1 ? '原文件' : `原文件 ${number}`})${ending}`
     const place = join(dirname(file), kept)
+    const isNew = !(await isOutgrown(place, file))
+    // One that is held open somewhere stays, and the next number is free.
+    if (!isNew) await rm(place).catch(() => {})
     try {
       // Takes no room where the drive can give a file two names.
       await link(file, place).catch((error: NodeJS.ErrnoException) => {
         if (error.code === 'EEXIST' || error.code === 'ENOENT') throw error
         return copyFile(file, place, constants.COPYFILE_EXCL)
       })
-      return kept
+      return { name: kept, isNew }
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
       if (code === 'ENOENT') return undefined // there is nothing to lose any more

@@ -4,7 +4,13 @@ import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
 import { checkOpensAgain } from '../../bridge/checks/read-program'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
-import type { CloudResourceRef, FileProgress, PackageMeta, ProgramDocument } from '../../bridge/records'
+import type {
+  CloudResourceRef,
+  FileProgress,
+  PackageMeta,
+  ProgramDocument,
+  ProgramMark,
+} from '../../bridge/records'
 import { formatCloudRefPath, isBuiltinBackgroundPath, isCloudRefPath } from '../../bridge/resource-paths'
 import { type Said, say } from '../../bridge/say'
 import { app } from '../../shell'
@@ -34,6 +40,7 @@ import { ZipWriter } from './zip/zip-writer'
 export interface PackageOptions {
   /** also embed the source files of slide decks and PDFs */
   readonly includeOriginals?: boolean
+  readonly mark?: ProgramMark
   readonly cloudRefs?: CloudRefsConfig
 }
 
@@ -58,7 +65,7 @@ export async function buildPackageArtifacts(
   options: PackageOptions = {},
   sendProgress?: SendProgress,
 ): Promise<PackageArtifacts> {
-  const { includeOriginals = false, cloudRefs } = options
+  const { includeOriginals = false, mark, cloudRefs } = options
   sendProgress?.({ stage: 'collecting', percent: 0, ...say('collecting') })
   const programme = await replaceLostMedia(asShown, includeOriginals, cloudRefs?.spaceId)
   const collected = await collectAllResourcePaths(
@@ -101,6 +108,7 @@ export async function buildPackageArtifacts(
       createdAt: new Date().toISOString(),
       createdBy: `Selvane ${readAppVersion()}`,
       platform: process.platform,
+      ...(mark && { mark }),
       includesOriginals: includeOriginals,
       slideCount: programme.program.length,
       totalAssets: embeddedResources.length,

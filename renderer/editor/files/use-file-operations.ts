@@ -39,7 +39,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   if (useFileState.getState().saving) return
   changeState({ saving: true })
   const { currentFilePath, mark } = useProgramStore.getState()
-  const options = { includeOriginals }
+  const options = { includeOriginals, mark }
   const isAsked = kind === 'saveAs' || !currentFilePath
   const isHere = () => useProgramStore.getState().mark === mark
   let newest = await getNewestProgram(!isAsked)

@@ -181,6 +181,7 @@ async function saveIntoFile(isAsked: boolean): Promise<void> {
   const document = edit.addTo(getProgram())
   const saved = await programAPI.saveDirect(document, currentFilePath, {
     includeOriginals: includesOriginals(program),
+    mark,
   })
   if (!saved) return
   if (useProgramStore.getState().mark !== mark) await settleSetAside(mark, document)
