@@ -7,6 +7,7 @@ import { EditorPage } from './support/editor-page'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
 import { HALL, STAGE, writeSampleProgram } from './support/sample-program'
+import { ScripturePicker } from './support/scripture-picker'
 import { Selvane } from './support/selvane'
 import { StylePanel } from './support/style-panel'
 
@@ -39,6 +40,8 @@ afterAll(async () => {
 declare global {
   /** how many pages a screen was sent */
   var pagesShown: number
+  /** and what stood on them */
+  var wordsShown: string[]
 }
 
 /** Runs in the page of an output. */
@@ -205,4 +208,48 @@ test('looks, edits, tabs and styles at random never change the wall; only keys a
       await stage.settled()
     }
   }
+})
+
+/** Runs in the page of an output. */
+function noteWords(): void {
+  globalThis.wordsShown = []
+  church.onShowSlide((page) => wordsShown.push(page.content.replace(/<[^>]*>/g, '')))
+}
+
+test('what takes the place of last week’s items is seen from its beginning on every screen, and gives way to them again', async () => {
+  await Promise.all([hall, stage].map(({ page }) => page.evaluate(noteWords)))
+  /** What the screens get until they have come to rest at these words. */
+  const seesFirst = async (words: string, replace: () => Promise<unknown>) => {
+    for (const output of [hall, stage]) await output.page.evaluate(() => wordsShown.splice(0))
+    await replace()
+    for (const output of [hall, stage]) {
+      await output.shows({ text: expect.stringContaining(words) })
+      const shown = await output.page.evaluate(() => wordsShown)
+      expect(shown.filter((page) => !page.includes(words))).toEqual([])
+    }
+  }
+  await operator.choosesItem('脚前的灯')
+  await operator.press('3', 'Enter')
+  await stage.shows({ header: '脚前的灯 3 / 3' })
+  const newSong = ['耶稣爱我我知道\n因有圣书告诉我', '凡小孩子主牧养\n我虽软弱主强壮', '主耶稣爱我']
+  await seesFirst('耶稣爱我我知道', () =>
+    editor.fills('脚前的灯', { 歌曲名称: '耶稣爱我', 歌词内容: newSong.join('\n\n') }),
+  )
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '耶稣爱我 2 / 3' })
+  await seesFirst('你是灯 你是光', () => operator.press('ControlOrMeta+z'))
+
+  await operator.choosesItem('诗篇 23:1-6')
+  await hall.shows({ text: expect.stringContaining('我必不至缺乏') })
+  await operator.press('ArrowRight', 'ArrowRight')
+  await hall.shows({ text: expect.stringContaining('直到永远') })
+  await hall.shows({ text: expect.not.stringContaining('我必不至缺乏') })
+  const picker = new ScripturePicker(editor.page)
+  await seesFirst('那些在基督耶稣里的就不定罪了', async () => {
+    await operator.startsEditing('诗篇 23:1-6')
+    await picker.removes('诗篇 23:1-6')
+    await picker.choosesVersion('和合本（简体）')
+    await picker.typesReferences('罗马书 8:1-17')
+    await picker.saves()
+  })
 })
