@@ -460,6 +460,14 @@ export const SENTENCES = {
     'The update does not come from the makers of Selvane, so it was not installed',
   ],
   'update-address-insecure': ['更新地址必须使用 HTTPS', 'The address for updates is not secure'],
+  'update-not-started': [
+    '版本 {version} 没有启动成功，已换回原来的版本',
+    'Version {version} did not start, so the one before it is back',
+  ],
+  'update-cut-short': [
+    '版本 {version} 第一次启动时被中断，已换回原来的版本，可以再次更新',
+    'The first start of version {version} was cut short, so the one before it is back. You can update again',
+  ],
   'no-update': ['没有可下载的更新', 'There is no update to download'],
   'update-after-service': [
     '正在投影，请在聚会结束后安装',

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { once } from 'node:events'
 import {
@@ -17,7 +17,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { confirmVersion, installVersion } from './install'
+import { confirmVersion, findTakenBack, installVersion, markReady } from './install'
 import { isNewer, readAnnouncement } from './release'
 
 const launcher = readFileSync(new URL('../../scripts/release/selvane.sh', import.meta.url))
@@ -30,7 +30,8 @@ function install(marks: Record<string, string>, versions: Record<string, string>
   writeFileSync(join(root, 'selvane'), launcher, { mode: 0o755 })
   for (const [name, version] of Object.entries(marks)) writeFileSync(join(root, name), `${version}\n`)
   for (const [version, work] of Object.entries(versions)) {
-    mkdirSync(join(root, 'versions', version), { recursive: true })
+    mkdirSync(join(root, 'versions', version, 'dist/main'), { recursive: true })
+    writeFileSync(join(root, 'versions', version, 'dist/main/app.js'), 'a program')
     const program = join(root, 'versions', version, 'node')
     writeFileSync(program, `#!/bin/sh\necho ${version}\n${work}\n`)
     chmodSync(program, 0o755)
@@ -63,8 +64,22 @@ test.each([
     '1',
     { current: '1', previous: '1' },
   ],
+  [
+    'goes back also when the power cut has left no mark of the way',
+    { current: '', previous: '', trial: '' },
+    '1',
+    { current: '1', previous: '' },
+  ],
+  ['starts without any mark', {}, '1', {}],
+  [
+    'leaves a version that the power cut has left half written',
+    { current: 'half', next: 'half' },
+    '1',
+    { current: 'half' },
+  ],
 ])('an installed copy %s', (_name, marks, started, left) => {
-  const root = install(marks, { 1: '', 2: comesUp, 3: 'exit 1' })
+  const root = install(marks, { 1: '', 2: comesUp, 3: 'exit 1', half: '' })
+  writeFileSync(join(root, 'versions/half/dist/main/app.js'), '')
   const said = execFileSync(join(root, 'selvane'), { encoding: 'utf8' })
   expect([said.trim().replaceAll('\n', ' '), marksOf(root)]).toEqual([started, left])
 })
@@ -113,6 +128,19 @@ test('a version that has come up clears away what nobody goes back to, and never
   expect([marksOf(root).trial, readdirSync(join(root, 'versions'))]).toEqual(['4', ['1', '2', '3']])
   await confirmVersion(root, '4')
   expect(marksOf(root).trial).toBeUndefined()
+})
+
+test.each([
+  ['comes up', comesUp, undefined],
+  ['fails', 'exit 1', { version: '2', hasFailed: true }],
+  ['is cut short', 'kill -9 $$', { version: '2', hasFailed: false }],
+])('when the next version %s, the one that runs then knows what has happened', async (_name, work, known) => {
+  const root = install({ current: '1' }, { 1: '', 2: work })
+  await markReady(root, '2')
+  expect(await findTakenBack(root, '1')).toBeUndefined()
+  for (let start = 0; start < 2; start++) spawnSync(join(root, 'selvane'))
+  const { current } = marksOf(root)
+  expect([await findTakenBack(root, current), await findTakenBack(root, current)]).toEqual([known, undefined])
 })
 
 test('a second start while the program runs leaves the update to the next real start', async () => {

@@ -12,8 +12,10 @@ import { hasOpenScreens } from '../windows/output-windows'
 import { safeSendToWindow } from '../windows/safe-send'
 import {
   confirmVersion,
+  findTakenBack,
   installVersion,
   isOnTrial,
+  keepWayBack,
   markReady,
   readFailedVersion,
   readReadyVersion,
@@ -70,6 +72,12 @@ export class UpdaterService {
     const explained = explain(error, otherwise)
     this.tellFailure(explained)
     throw new KnownFailure(explained, { cause: error })
+  }
+
+  /** Whoever finds the version before again wants to know why. */
+  async tellTakenBack(): Promise<void> {
+    const back = await findTakenBack(installRoot(), runningVersion())
+    if (back) this.tellFailure(say(back.hasFailed ? 'update-not-started' : 'update-cut-short', back))
   }
 
   /** Answers what the feed has. Whether to fetch it is asked in a dialog of its own. */
@@ -239,9 +247,15 @@ export function startUpdater(mainWindow: BrowserWindow): void {
     return
   }
   mainWindow.once('ready-to-show', () => {
-    setTimeout(() => updater?.checkForUpdates().catch(() => {}), FIRST_CHECK_DELAY_MS).unref()
+    setTimeout(() => void beginUpdates(), FIRST_CHECK_DELAY_MS).unref()
   })
   setTimeout(() => void leaveWhatDoesNotStart(), LONGEST_START_MS).unref()
+  keepWayBack(installRoot(), runningVersion()).catch((error) => console.error('无法保留上一个版本:', error))
+}
+
+async function beginUpdates(): Promise<void> {
+  await updater?.tellTakenBack().catch((error) => console.error('无法说明更新结果:', error))
+  await updater?.checkForUpdates().catch(() => {})
 }
 
 let isEditorThere = false

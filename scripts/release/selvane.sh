@@ -4,16 +4,28 @@
 root=$(dirname -- "$(readlink -f -- "$0")")
 export SELVANE_INSTALL_ROOT="$root" SELVANE_PACKAGED=1 NODE_ENV=production
 
-read -r version < "$root/current"
-
+# Until then a power cut would leave the mark empty.
+flush() { sync -f "$root" || sync; }
 # Fails where nothing can be written, as on a full disk.
 mark() {
-  { printf '%s\n' "$2" > "$root/$1.new" && mv -f "$root/$1.new" "$root/$1"; } 2> /dev/null && return
+  { printf '%s\n' "$2" > "$root/$1.new" && flush && mv -f "$root/$1.new" "$root/$1"; } 2> /dev/null && return
   rm -f "$root/$1.new"
   return 1
 }
+marked() { { read -r words < "$root/$1" && printf '%s' "$words"; } 2> /dev/null; }
 node_of() { printf '%s' "$root/versions/$1/node"; }
 program_of() { printf '%s' "$root/versions/$1/dist/main/app.js"; }
+
+# What a power cut has left half written is empty.
+is_whole() { [ -n "$1" ] && [ -x "$(node_of "$1")" ] && [ -s "$(node_of "$1")" ] && [ -s "$(program_of "$1")" ]; }
+# The first of these versions that is there, else any other: whatever has become of the marks, something starts.
+find_whole() {
+  for found in "$@" $(ls "$root/versions"); do
+    is_whole "$found" && printf '%s' "$found" && return
+  done
+}
+
+version=$(find_whole "$(marked current)" "$(marked previous)")
 
 # The version that runs from this folder, if any. The folder's name may hold any sign, so it is no pattern.
 running_version() {
@@ -42,11 +54,11 @@ if [ -n "$running" ]; then
   version=$running
 elif [ -f "$root/trial" ]; then
   # The first start was cut short: by a power cut, or by somebody who ended the program.
-  read -r version < "$root/previous"
+  version=$(find_whole "$(marked previous)")
   mark current "$version" && rm -f "$root/trial"
 elif [ -f "$root/next" ]; then
-  read -r next < "$root/next"
-  if [ ! -x "$(node_of "$next")" ]; then
+  next=$(marked next)
+  if ! is_whole "$next"; then
     rm -f "$root/next"
   elif begin_trial; then
     isAsked=
