@@ -2,6 +2,7 @@ import { realpath } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { hostOf } from '../../bridge/checks/media-sources'
 import { getResourcePath, getUserDataPath } from '../own-folders'
+import { forgetReplacedMedia } from '../programs/lost-media'
 import { getCloudCachePath, getUserResourcePath } from '../resources/resource-paths'
 import { isWithin } from './is-within'
 import { readStoredJson, writeStoredJson } from './stored-json'
@@ -40,6 +41,7 @@ export function noteChosenFiles<Paths extends readonly string[]>(paths: Paths): 
     if (chosen.size <= MAX_REMEMBERED) break
     chosen.delete(oldest)
   }
+  forgetReplacedMedia(paths)
   try {
     if (paths.length > 0) writeStoredJson(listPath(), [...chosen])
   } catch (error) {

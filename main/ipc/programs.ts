@@ -81,6 +81,7 @@ export function createCloudProgramHandlers({
 }: ProgramCloudServices): Handlers<typeof cloudPrograms, WebContents> {
   const forCloud = (options: PackageSaveOptions | null | undefined): PackageOptions => ({
     includeOriginals: options?.includeOriginals ?? false,
+    mark: options?.mark,
     cloudRefs: options?.cloudRefs && { ...options.cloudRefs, ensureResourceInSpace },
   })
   let lastUploadStamp = 0

@@ -16,7 +16,6 @@ import { resolveCloudResourceFromCache } from '../resources/cloud-cache'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { EntryNames, toPortableName } from './entry-names'
 import { findWholeFile } from './huge-pictures'
-import { noteSavedMedia } from './lost-media'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 
 /** One reference of a programme to a media file. */
@@ -182,7 +181,6 @@ class AssetCollection implements CollectedResources {
   async upload(): Promise<void> {
     if (!this.cloudRefs) return
     const { spaceId, authToken, platformUrl, ensureResourceInSpace } = this.cloudRefs
-    const placed: [path: string, { placed: CloudResourceRef }][] = []
     for (const { resource, resourceType } of this.pendingCloudUploads) {
       const { absolutePath } = resource
       try {
@@ -198,7 +196,6 @@ class AssetCollection implements CollectedResources {
           () => cloudRef.size ?? 0,
         )
         this.strippedResourcesSize += size
-        placed.push([absolutePath, { placed: cloudRef }])
         await this.addResource({ ...resource, cloudRef, skipEmbed: true })
       } catch (error) {
         this.cloudUploadFailures += 1
@@ -208,7 +205,6 @@ class AssetCollection implements CollectedResources {
         await this.addResource(resource)
       }
     }
-    noteSavedMedia(placed)
     if (this.cloudUploadFailures > 0) {
       console.error(
         `[CAS] ${this.cloudUploadFailures}/${this.pendingCloudUploads.length} 个资源上传失败，已回退到嵌入模式。` +

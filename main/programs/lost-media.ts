@@ -1,10 +1,12 @@
+import { statSync } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { generateId } from '../../bridge/generate-id'
-import type { CloudResourceRef, ProgramDocument, Slide } from '../../bridge/records'
+import type { CloudResourceRef, ProgramDocument, ProgramMark, Slide } from '../../bridge/records'
 import { formatCloudRefPath } from '../../bridge/resource-paths'
 import { isWithin } from '../files/is-within'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
+import { getOpenProgram } from '../open-program'
 import { getResourcePath, getUserDataPath } from '../own-folders'
 import { getUnpackedFolder } from './unpacked-copies'
 import { extractOne, type PackedFile } from './zip/extract-zip'
@@ -13,6 +15,8 @@ import { extractOne, type PackedFile } from './zip/extract-zip'
 interface Kept {
   readonly packed?: PackedFile
   readonly placed?: CloudResourceRef
+  /** Next week another picture may come under the same name. */
+  readonly version?: string
 }
 
 /** Some services' worth of pictures; the ones saved last stay. */
@@ -23,6 +27,9 @@ const listPath = () => join(getUserDataPath(), 'saved-media.json')
 /** Read once for each data folder. It outlives a crash, as the unsaved work does that names the same files. */
 let remembered: { readonly list: string; readonly files: Map<string, Kept> } | undefined
 
+/** Each programme has its own: what another one has saved may be another file of that name. */
+const keyOf = (path: string, mark = '') => `${mark} ${path}`
+
 function savedFiles(): Map<string, Kept> {
   const list = listPath()
   if (remembered?.list !== list) {
@@ -31,27 +38,56 @@ function savedFiles(): Map<string, Kept> {
   return remembered.files
 }
 
+function readVersion(path: string): string | undefined {
+  try {
+    const { size, mtimeMs } = statSync(path)
+    return `${size} ${mtimeMs}`
+  } catch {
+    return undefined
+  }
+}
+
 /** Notes where a save has put files. The program's own folders don't go away as a memory stick does. */
-export function noteSavedMedia(saved: readonly (readonly [path: string, kept: Kept])[]): void {
+export function noteSavedMedia(
+  saved: readonly (readonly [path: string, kept: Kept])[],
+  mark?: ProgramMark,
+): void {
   const foreign = saved.filter(
     ([path]) => ![getUserDataPath(), getResourcePath()].some((folder) => isWithin(folder, path)),
   )
   if (foreign.length === 0) return
   const files = savedFiles()
   for (const [path, kept] of foreign) {
-    const others = files.get(path)
-    files.delete(path)
-    files.set(path, { ...others, ...kept })
+    const key = keyOf(path, mark)
+    const version = readVersion(path)
+    const others = files.get(key)
+    files.delete(key)
+    files.set(key, { ...(others?.version === version && others), ...kept, version })
   }
   for (const oldest of files.keys()) {
     if (files.size <= MAX_REMEMBERED) break
     files.delete(oldest)
   }
+  writeList()
+}
+
+function writeList(): void {
   try {
-    writeStoredJson(listPath(), Object.fromEntries(files))
+    writeStoredJson(listPath(), Object.fromEntries(savedFiles()))
   } catch (error) {
     console.warn('已保存的图片未能记录:', error)
   }
+}
+
+/** Somebody has chosen these for the open programme. Where one has changed since a save, that has kept another file. */
+export function forgetReplacedMedia(paths: readonly string[]): void {
+  const files = savedFiles()
+  const replaced = paths.filter((path) => {
+    const kept = files.get(keyOf(path, getOpenProgram()?.mark))
+    return kept && kept.version !== readVersion(path)
+  })
+  for (const path of replaced) files.delete(keyOf(path, getOpenProgram()?.mark))
+  if (replaced.length > 0) writeList()
 }
 
 /**
@@ -61,6 +97,7 @@ export function noteSavedMedia(saved: readonly (readonly [path: string, kept: Ke
 export async function replaceLostMedia(
   programme: ProgramDocument,
   includeOriginals: boolean,
+  mark?: ProgramMark,
   spaceId?: string,
 ): Promise<ProgramDocument> {
   const program: Slide[] = []
@@ -68,12 +105,12 @@ export async function replaceLostMedia(
     if (item.type === 'image') {
       const pages = []
       for (const page of item.pages ?? []) {
-        const found = await findAgain(page.imageUrl, spaceId)
+        const found = await findAgain(page.imageUrl, mark, spaceId)
         pages.push(found ? { ...page, imageUrl: found.path, cloudRef: found.cloudRef } : page)
       }
       program.push({ ...item, pages })
     } else if (includeOriginals && (item.type === 'ppt' || item.type === 'pdf')) {
-      const found = await findAgain(item.filePath, spaceId)
+      const found = await findAgain(item.filePath, mark, spaceId)
       program.push(found ? { ...item, filePath: found.path, fileCloudRef: found.cloudRef } : item)
     } else {
       program.push(item)
@@ -87,18 +124,19 @@ interface Found {
   readonly cloudRef?: CloudResourceRef
 }
 
-/** What has been taken out of saved programmes again, by the lost file's path. */
+/** What has been taken out of saved programmes again, by its checksum and the lost file's path. */
 const copies = new Map<string, string>()
 
 /** Nothing while the file is where it was, or when no save has kept it. */
-async function findAgain(path: string, spaceId: string | undefined): Promise<Found | undefined> {
-  const kept = savedFiles().get(path)
+async function findAgain(path: string, mark?: ProgramMark, spaceId?: string): Promise<Found | undefined> {
+  const kept = savedFiles().get(keyOf(path, mark))
   if (!kept || (await canBeRead(path))) return undefined
   const { packed, placed } = kept
   if (placed && placed.spaceId === spaceId) return { path: formatCloudRefPath(placed), cloudRef: placed }
-  const copy = copies.get(path)
-  if (copy && (await canBeRead(copy))) return { path: copy }
   if (!packed) return undefined
+  const name = `${packed.checksum} ${path}`
+  const copy = copies.get(name)
+  if (copy && (await canBeRead(copy))) return { path: copy }
   const folder = join(getUnpackedFolder(), generateId())
   const target = join(folder, basename(path))
   try {
@@ -109,7 +147,7 @@ async function findAgain(path: string, spaceId: string | undefined): Promise<Fou
     console.warn('图片未能从已保存的流程单中取回:', error)
     return undefined
   }
-  copies.set(path, target)
+  copies.set(name, target)
   return { path: target }
 }
 

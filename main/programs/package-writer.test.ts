@@ -223,6 +223,29 @@ test('what a programme holds of a memory stick stays in it when the stick is pul
   }
 })
 
+test.each([
+  ['another programme', 'last week', 'this week'],
+  ['the same one', undefined, undefined],
+])(
+  'a new poster on a stick that has gone is missing in %s, and never last week’s',
+  async (name, ...marks) => {
+    const stick = `${name}/stick`
+    const poster = await media(`${stick}/poster.jpg`)
+    const save = async (mark?: string) => {
+      const notices: string[] = []
+      const tell = ({ stage, message }: FileProgress) => stage === 'error' && notices.push(message)
+      await savePackage(programmeOf([photosOf(poster)]), at(name, 'service.qz'), { mark }, tell)
+      return notices
+    }
+    expect(await save(marks[0])).toEqual([])
+    await rm(at(stick), { recursive: true })
+    expect(await save(marks[0])).toEqual([])
+    await media(`${stick}/poster.jpg`)
+    await rm(at(stick), { recursive: true })
+    expect(await save(marks[1])).toEqual([expect.stringContaining('poster.jpg')])
+  },
+)
+
 const failing = new Set<string>()
 let placed: string[]
 const ensureResourceInSpace: EnsureResourceInSpace = async (path, spaceId) => {

@@ -67,7 +67,7 @@ export async function buildPackageArtifacts(
 ): Promise<PackageArtifacts> {
   const { includeOriginals = false, mark, cloudRefs } = options
   sendProgress?.({ stage: 'collecting', percent: 0, ...say('collecting') })
-  const programme = await replaceLostMedia(asShown, includeOriginals, cloudRefs?.spaceId)
+  const programme = await replaceLostMedia(asShown, includeOriginals, mark, cloudRefs?.spaceId)
   const collected = await collectAllResourcePaths(
     programme,
     includeOriginals,
@@ -75,6 +75,10 @@ export async function buildPackageArtifacts(
   )
 
   const { resources, cloudUploadFailures, cloudUploadError, strippedResourcesSize } = collected
+  const placed = resources.flatMap(({ absolutePath, cloudRef }) =>
+    cloudRef && !isCloudRefPath(absolutePath) ? [[absolutePath, { placed: cloudRef }] as const] : [],
+  )
+  noteSavedMedia(placed, mark)
   const embeddedResources = resources.filter(({ skipEmbed }) => !skipEmbed)
   const cloudRefCount = resources.filter(({ skipEmbed, cloudRef }) => skipEmbed && cloudRef).length
   const aliasCount = resources.length - embeddedResources.length - cloudRefCount
@@ -238,7 +242,10 @@ async function collectAndWrite(
     // A cloud file lies here only for a moment.
     if (!options.cloudRefs) await noteVersion(savePath)
     const archive = resolve(savePath)
-    noteSavedMedia(packed.map(([path, file]) => [path, { packed: { archive, ...file } }]))
+    noteSavedMedia(
+      packed.map(([path, file]) => [path, { packed: { archive, ...file } }]),
+      options.mark,
+    )
   } catch (cause) {
     const error = explainFileError(cause)
     onProgress?.({ stage: 'error', percent: 0, ...say('pack-failed', { reason: error }) })

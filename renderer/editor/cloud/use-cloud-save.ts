@@ -112,6 +112,7 @@ export function useCloudSave(closeDialog: () => void) {
     const token = await requireToken()
     setProgress(20)
     const payload = await cloudAPI.prepareCloudProgram(programme, {
+      mark: wish.mark,
       cloudRefs: { enabled: true, spaceId, authToken: token, platformUrl: platformAddress() },
     })
     if (!payload || 'error' in payload) {
