@@ -96,6 +96,9 @@ export const usePhone = create<PhoneState>()(() => ({
   choice: followEntry(readChosenEntry(), []),
 }))
 
+/** Of a phone that still shows what it had. */
+export const isLineLost = ({ connection }: PhoneState) => connection !== 'connected'
+
 /** Whether the page comes from the computer itself. It then never offers another one. */
 export const isDirectAccess = () => !['', '80', '443'].includes(location.port)
 

@@ -8,7 +8,7 @@ import { findDirection } from './display/use-swipe-gesture'
 import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
 import { usePhone } from './phone-store'
 import { findClosestProfile } from './profile-choice'
-import { holdProjection, holdVideoState, showOnPhone } from './projection'
+import { holdProjection, holdVideoState, showOnPhone, startProjection } from './projection'
 import { convertResourceUrl, getFilmUrl } from './resource-url'
 
 const ORIGIN = 'http://192.168.1.20:3456'
@@ -120,6 +120,12 @@ test('a point that is shown leaves a countdown its time, and another output brin
   const other = showOnPhone(next, points(1, white))
   expect([other.current?.id, other.background]).toEqual([1, white])
   expect(other.current?.data.widgetStates?.start).toBe(widgetStates?.start)
+
+  const readHeld = () => startProjection().current?.data.widgetStates?.start
+  holdProjection(points(0))
+  const held = readHeld()
+  holdProjection(points(1))
+  expect(readHeld()).toBe(held)
 })
 
 test('a page that is sent again does not take a film back to where it was', () => {

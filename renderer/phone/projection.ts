@@ -2,6 +2,7 @@ import type { WidgetUpdate } from '../../bridge/phones/messages'
 import type { ProjectionData } from '../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../bridge/records/program'
 import type { BackgroundConfig } from '../../bridge/records/style'
+import type { WidgetStates } from '../../bridge/records/widgets'
 import { isSameBackground } from '../slides/background'
 import {
   type ChangeDisplay,
@@ -12,6 +13,7 @@ import {
   takeVideoState,
   takeWidgetState,
 } from '../slides/live'
+import { keepKnownStates } from '../slides/widgets/known-states'
 import { countUnseen } from '../slides/widgets/use-remaining-time'
 import { usePhone } from './phone-store'
 
@@ -29,10 +31,14 @@ function tell(change: (display: Display) => Display): void {
   for (const changeDisplay of watchers) changeDisplay(change)
 }
 
+/** The last record of every countdown, by which its time is known. */
+let countdowns: WidgetStates = {}
+
 /** What a view that opens now starts with. */
 export function startProjection(): Display {
   const { projection } = usePhone.getState()
-  return projection ? showOnPhone(EMPTY_DISPLAY, projection) : EMPTY_DISPLAY
+  const empty = { ...EMPTY_DISPLAY, widgetStates: countdowns }
+  return projection ? showOnPhone(empty, projection) : empty
 }
 
 /** The last page as it was sent, without what has been changed on it since. */
@@ -43,6 +49,7 @@ export function holdProjection(projection: ProjectionData | null): void {
   const sent = JSON.stringify(projection)
   if (sent === lastSent) return
   lastSent = sent
+  countdowns = { ...countdowns, ...keepKnownStates(countdowns, projection?.widgetStates) }
   usePhone.setState({ projection })
   tell((display) => (projection ? showOnPhone(display, projection) : clearDisplay(display)))
 }
@@ -59,6 +66,7 @@ export function holdWidgetState({ widgetId, state, runningFor = 0 }: WidgetUpdat
   const { projection } = usePhone.getState()
   if (!projection) return
   if (state.isRunning) countUnseen(state, Date.now() - runningFor)
+  countdowns = { ...countdowns, [widgetId]: state }
   const widgetStates = { ...projection.widgetStates, [widgetId]: state }
   usePhone.setState({ projection: { ...projection, widgetStates } })
   tell((display) => takeWidgetState(display, widgetId, state))

@@ -77,11 +77,11 @@ function findHallPlace(
 }
 
 /** Whether people don't have the page before them yet at which that item stands. */
-export function isUnseen(state: ProgramState, { by, direction }: Press, index: number): boolean {
+export function isUnseen(state: ProgramState, { by, direction, slideId }: Press, index: number): boolean {
   const { program, hall, hasScreens, seenOutputs } = state
   const slide = program[index]
-  // Whoever turns from afar is there to see it.
-  if (!slide || !(hasScreens || by === 'hall')) return false
+  // Whoever turns from afar is there to see it, or has it in hand already.
+  if (!slide || !(hasScreens || (by === 'hall' && slideId === undefined))) return false
   const seen = hall?.slide
   if (seen?.id !== slide.id) return true
   if (isSlideOf(slide, 'bible') && isSlideOf(seen, 'bible')) {

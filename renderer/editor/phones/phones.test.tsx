@@ -171,10 +171,12 @@ test.each<[string, () => unknown, boolean]>([
     command({ ...message, slideId: 'a' })
     return buildPreviewStateForProfile(null)?.content
   }
-  expect(asks(goTo(0))).toBe(isSteered ? '1' : '2')
   if (isSteered) {
-    expect(asks({ action: 'next' })).toBe('2')
-    expect(sent.map(([, page]) => (page as ProjectionData).content)).toEqual(['1', '2'])
+    expect(asks({ action: 'next' })).toBe('3')
+    expect(asks(goTo(0))).toBe('1')
+    expect(sent.map(([, page]) => (page as ProjectionData).content)).toEqual(['3', '1'])
+  } else {
+    expect([asks(goTo(0)), sent]).toEqual(['2', []])
   }
   if (chosen?.id !== 'a') expect(held().program[held().currentIndex]).toBe(chosen)
 })
@@ -186,6 +188,16 @@ test('what a phone has asked of the item before turns nothing in the next one', 
   sent.length = 0
   for (const message of [goTo(2), { action: 'next' } as const]) command({ ...message, slideId: 'a' })
   expect([sent, getPlace(held().program[1])]).toEqual([[], 0])
+})
+
+test('while no screen is open a preacher turns the pages of the chosen sermon, from the first press', async () => {
+  useProjectorStore.setState({ isOpen: false, syncRunning: true })
+  openProgram({ program: [song('a', WORDS), sermon('b', [{ title: 'one' }, { title: 'two' }])] })
+  await show(<Phones />)
+  await projectCurrent()
+  held().setCurrentIndex(1)
+  command({ action: 'next', slideId: 'b' })
+  expect(buildPreviewStateForProfile(null)).toMatchObject({ slideId: 'b', content: 'two' })
 })
 
 test('with the last screen that closes, phones go over to the item that the operator has chosen', async () => {

@@ -1,9 +1,10 @@
 import { useTranslation } from 'react-i18next'
 import type { ViewMode } from '../../../bridge/phones/messages'
 import { chooseProfile, switchMode } from '../connection'
-import { usePhone } from '../phone-store'
+import { isLineLost, usePhone } from '../phone-store'
 import { AUTOMATIC, BUILT_IN } from '../profile-choice'
 import styles from './ControlsBar.module.css'
+import { LostLine } from './LostLine'
 import { toggleFullScreen, useFullScreen } from './use-full-screen'
 
 const MODES: readonly ViewMode[] = ['projector', 'preview']
@@ -18,8 +19,10 @@ export function ControlsBar({ isShown, isReady }: ControlsBarProps) {
   const { t } = useTranslation('sync')
   const current = usePhone((state) => state.mode)
   const isFullScreen = useFullScreen()
+  // Over the wall's picture it would hide words.
+  const saysLost = usePhone((state) => isLineLost(state) && state.mode === 'preview')
   return (
-    <footer className={styles.controls} data-shown={isShown} inert={!isReady}>
+    <footer className={styles.controls} data-shown={isShown || saysLost} inert={!isReady && !saysLost}>
       <div className={styles.modes}>
         {MODES.map((mode) => (
           <button key={mode} type="button" aria-pressed={mode === current} onClick={() => switchMode(mode)}>
@@ -27,7 +30,7 @@ export function ControlsBar({ isShown, isReady }: ControlsBarProps) {
           </button>
         ))}
       </div>
-      <ProfileChooser />
+      {saysLost ? <LostLine /> : <ProfileChooser />}
       <button type="button" className={styles.fullScreen} onClick={toggleFullScreen}>
         <svg viewBox="0 0 20 20" aria-hidden="true">
           <path

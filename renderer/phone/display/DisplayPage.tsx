@@ -1,10 +1,11 @@
 import { useTranslation } from 'react-i18next'
 import type { PreviewState } from '../../../bridge/records/sync'
-import { backToHosts, sendControl } from '../connection'
-import { isDirectAccess, usePhone } from '../phone-store'
+import { sendControl } from '../connection'
+import { isLineLost, usePhone } from '../phone-store'
 import { PreviewArea } from '../preview/PreviewArea'
 import { ControlsBar } from './ControlsBar'
 import styles from './DisplayPage.module.css'
+import { LostLine } from './LostLine'
 import { SyncSlideDisplay } from './SyncSlideDisplay'
 import { useControlsBar } from './use-controls-bar'
 import { useServedFonts } from './use-served-fonts'
@@ -13,6 +14,7 @@ import { useSwipeGesture } from './use-swipe-gesture'
 /** The running service: as on the wall, or as the operator has it before them. */
 export function DisplayPage() {
   const mode = usePhone((state) => state.mode)
+  const isLost = usePhone(isLineLost)
   useServedFonts()
   const bar = useControlsBar()
   const swipeArea = useSwipeGesture((action) => sendControl(action))
@@ -22,29 +24,10 @@ export function DisplayPage() {
         {mode === 'projector' ? <SyncSlideDisplay /> : <PreviewArea />}
       </main>
       <WaitingHint />
-      <LostLine />
+      {isLost && mode === 'projector' && <LostLine />}
       <p className={styles.turnHint}>建议横屏观看</p>
       <ControlsBar {...bar} />
     </>
-  )
-}
-
-/** The last words stay readable: it only says that nothing new comes. */
-function LostLine() {
-  const { t } = useTranslation('sync')
-  const isLost = usePhone(({ connection }) => connection !== 'connected')
-  const isReplaced = usePhone((state) => state.isReplaced)
-  const mode = usePhone((state) => state.mode)
-  if (!isLost) return null
-  return (
-    <aside className={styles.lost} data-mode={mode} role="status">
-      {t(isReplaced ? 'scanAgain' : 'disconnected')}
-      {!isDirectAccess() && (
-        <button type="button" onClick={backToHosts}>
-          {t('selectOtherHost')}
-        </button>
-      )}
-    </aside>
   )
 }
 
