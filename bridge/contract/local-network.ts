@@ -13,7 +13,7 @@ export const localNetwork = {
   updateProjectorStateForProfile: request<(profileId: string, data: ProjectionData | null) => void>(
     'SYNC_UPDATE_PROJECTOR_FOR_PROFILE',
   ),
-  /** Changes are what the output has otherwise than the operator's preview. */
+  /** Changes are what the output has otherwise than the preview for all. */
   updatePreviewStateForProfile: request<(profileId: string, news: PreviewNews) => void>(
     'SYNC_UPDATE_PREVIEW_FOR_PROFILE',
   ),

@@ -120,7 +120,7 @@ export function broadcastProjectorStateForProfile(followed: string, page: Projec
   showPageTo(shown, ({ mode, profileId }) => mode === 'projector' && profileId === followed)
 }
 
-/** What the operator has before them, and with it every output that only differs from it. */
+/** The item that phones have before them, and with it every output that only differs from it. */
 export function broadcastPreviewState(news: PreviewNews): void {
   preview.take(news)
   showPreviewsSoon()

@@ -162,6 +162,7 @@ test('a phone whose network went without a word notices, says so, and comes back
   await phone.clock.runFor(20_000)
   await phone.clock.runFor(5000)
   await phone.getByText('连接已断开').waitFor()
+  expect(await phone.getByText('你的话是我脚前的灯').isVisible()).toBe(true)
   network.isSilent = false
   await phone.clock.runFor(5000)
   await phone.getByText('照亮我今天要走的路').waitFor()

@@ -15,7 +15,7 @@ interface Parcel<Page> {
   readonly files: ReadonlyMap<string, string>
 }
 
-/** What phones are shown: a page of the projection, or the operator's preview. Null where nothing is. */
+/** What phones are shown: a page of the projection, or the preview of its item. Null where nothing is. */
 export interface ShownPage<Page = ProjectionData | PreviewState> {
   readonly page: Page | null
   /** made when the first phone needs it */
@@ -116,7 +116,7 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
   }
 }
 
-/** The operator's preview, and those of the outputs, which mostly differ from it in their looks only. */
+/** The preview for all, and those of the outputs, which mostly differ from it in their looks only. */
 export class ShownPreviews extends ShownPages<PreviewState> {
   private readonly differences = new Map<string, PreviewChanges>()
 
@@ -147,7 +147,7 @@ export class ShownPreviews extends ShownPages<PreviewState> {
 
   takeForOutput(profileId: string, news: PreviewNews): void {
     if (news && 'changes' in news) {
-      // From now on it goes along with the operator's preview.
+      // From now on it goes along with the preview for all.
       this.differences.set(profileId, news.changes)
       this.showDifferent(profileId, news.changes)
     } else {

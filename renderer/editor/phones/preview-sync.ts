@@ -58,9 +58,9 @@ async function tellProfiles(told: Told): Promise<void> {
 }
 
 /**
- * Keeps the service's copy of the preview current, whether phones are there or not. It follows at the end of
- * each step: describing a long sermon takes its time, and the wall comes first. What changes while the last state is
- * still being taken waits for that, and then only the newest one is sent.
+ * Keeps the service's copy of the preview current, whether phones are there or not. It follows at the end of each step:
+ * describing a long sermon takes its time, and the wall comes first. What changes while the last state is still being
+ * taken waits for that, and then only the newest one is sent.
  */
 export function initPreviewSync(): () => void {
   let told: Told = { differences: new Map() }

@@ -11,7 +11,7 @@ import { useControlsBar } from './use-controls-bar'
 import { useServedFonts } from './use-served-fonts'
 import { useSwipeGesture } from './use-swipe-gesture'
 
-/** The running service: as on the wall, or as the operator has it before them. */
+/** The running service: its page as on the wall, or the whole item. */
 export function DisplayPage() {
   const mode = usePhone((state) => state.mode)
   const isLost = usePhone(isLineLost)
