@@ -16,9 +16,13 @@ const FEWEST_PIECES = 3
 export function hasOtherWords(before: string, now: string): boolean {
   const texts = [before, now].map(toPlainWords)
   const piece = texts.some(({ length }) => length > LONGEST_SONG) ? LONG_PIECE : PIECE
-  const [fewer, more] = texts
-    .map((text) => new Set([...text.matchAll(piece)].map(([, letters]) => letters)))
-    .toSorted((one, other) => one.size - other.size)
-  const common = [...fewer].filter((piece) => more.has(piece))
-  return fewer.size >= FEWEST_PIECES && common.length * 4 < fewer.size
+  const [old, current] = texts.map((text) => new Set([...text.matchAll(piece)].map(([, letters]) => letters)))
+  return Math.min(old.size, current.size) >= FEWEST_PIECES && haveLittleInCommon(old, current)
+}
+
+/** One in four is enough for two to be the same, corrected; less may return each week. */
+export function haveLittleInCommon<T>(...sets: readonly [ReadonlySet<T>, ReadonlySet<T>]): boolean {
+  const [fewer, more] = sets.toSorted((one, other) => one.size - other.size)
+  const common = [...fewer].filter((entry) => more.has(entry))
+  return common.length * 4 < fewer.size
 }

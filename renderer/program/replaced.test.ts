@@ -47,6 +47,7 @@ test.each<[string, Slide, Slide, boolean]>([
   ],
   ['a picture goes', pictures('a', 'b'), pictures('b'), false],
   ['other pictures come', pictures('a', 'b'), pictures('c', 'd'), true],
+  ['they end with the one of each week', pictures(...'abcde'), pictures(...'fghie'), true],
 ])('an item is another one only when its own words have gone: %s', (_name, before, now, expected) => {
   expect(isReplaced(before, now)).toBe(expected)
 })

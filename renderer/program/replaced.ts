@@ -1,7 +1,7 @@
 import type { LyricsSlide, Slide } from '../../bridge/records/program'
 import { isOtherSermon } from '../manuscript/other-sermon'
 import { haveSameVerse, nameVerses } from './named-verses'
-import { hasOtherWords } from './other-words'
+import { hasOtherWords, haveLittleInCommon } from './other-words'
 import { numberPictures } from './same-pictures'
 import { getSectionContent } from './sections'
 
@@ -15,23 +15,17 @@ export function isReplaced(before: Slide, now: Slide): boolean {
   }
   if (before.type === 'bible' && now.type === 'bible') {
     const [old, current] = [before, now].map(({ passages }) => passages.map((passage) => nameVerses(passage)))
-    return before.passages !== now.passages && haveNothingInCommon(old, current, haveSameVerse)
+    const isLeft = old.some((one) => current.some((other) => haveSameVerse(one, other)))
+    return before.passages !== now.passages && old.length > 0 && current.length > 0 && !isLeft
   }
   if ('pages' in before && 'pages' in now) {
     const [old, current] = numberPictures(before.pages, now.pages)
-    return haveNothingInCommon(old, current, Object.is)
+    return haveLittleInCommon(new Set(old), new Set(current))
   }
   if (before.type === 'sermon' && now.type === 'sermon')
     return isOtherSermon(before.manuscript, now.manuscript)
   return before.type !== now.type
 }
-
-const haveNothingInCommon = <T>(
-  before: readonly T[],
-  now: readonly T[],
-  isSame: (one: T, other: T) => boolean,
-): boolean =>
-  before.length > 0 && now.length > 0 && !before.some((one) => now.some((other) => isSame(one, other)))
 
 /** Lines that name a part of a song, as every other song has them. */
 const HEADING =
