@@ -81,13 +81,13 @@ function writeList(): void {
 
 /** Somebody has chosen these for the open programme. Where one has changed since a save, that has kept another file. */
 export function forgetReplacedMedia(paths: readonly string[]): void {
-  const files = savedFiles()
-  const replaced = paths.filter((path) => {
-    const kept = files.get(keyOf(path, getOpenProgram()?.mark))
-    return kept && kept.version !== readVersion(path)
-  })
-  for (const path of replaced) files.delete(keyOf(path, getOpenProgram()?.mark))
-  if (replaced.length > 0) writeList()
+  for (const path of paths) {
+    const key = keyOf(path, getOpenProgram()?.mark)
+    const kept = savedFiles().get(key)
+    if (!kept || kept.version === readVersion(path)) continue
+    savedFiles().delete(key)
+    writeList()
+  }
 }
 
 /**
