@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Dice } from '../scripts/torture/dice'
 import { EditorPage } from './support/editor-page'
+import { chooseFromMenu } from './support/menu'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
 import { HALL, STAGE, writeSampleProgram } from './support/sample-program'
@@ -125,6 +126,33 @@ test('half a line that is saved stays with the operator until the edit is finish
   await operator.startsEditing('脚前的灯')
   expect(await lyrics.inputValue()).toBe(before)
   await operator.press('Escape')
+})
+
+test('looks that are chosen beside a form are for its item, and a click in its strip leaves the wall alone', async () => {
+  const panel = new StylePanel(editor.page)
+  await operator.choosesItem('脚前的灯')
+  await operator.press('1', 'Enter')
+  await hall.shows({ header: '脚前的灯 1 / 3' })
+  await operator.item('欢迎').click()
+  await editor.looksAt('主堂')
+  await nobodySees('the second screen of a reading', async () => {
+    await operator.item('诗篇 23:1-6').getByRole('button', { name: '操作' }).click()
+    await chooseFromMenu(editor.page, /^编辑/)
+    await expect.poll(() => panel.subject.textContent()).toContain('诗篇 23:1-6')
+    await editor.page
+      .getByRole('article', { name: '预览' })
+      .getByTitle('诗 23:', { exact: false })
+      .last()
+      .click()
+  })
+  expect(await operator.currentItem.textContent()).toContain('诗篇 23:1-6')
+  await operator.press('ArrowDown')
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  expect(await operator.currentItem.textContent()).toContain('诗篇 23:1-6')
+  await operator.press('F6')
+  await hall.shows({ text: expect.stringContaining('直到永远') })
+  await operator.press('Escape')
+  await editor.looksAt('默认')
 })
 
 test('a countdown that is deleted leaves every wall at once', async () => {

@@ -71,6 +71,15 @@ test('an imported font is drawn here and in the hall', async () => {
   await expect.poll(look).not.toMatchObject({ font: '"Hymn Sans"' })
 })
 
+test('a design that was left open ends with its song', async () => {
+  await panel.designsSection('你是灯')
+  await expect.poll(() => panel.subject.textContent()).toBe('分项样式 - 第 3 项')
+  await operator.item('欢迎').click()
+  await expect.poll(() => panel.subject.textContent()).toBe('正在编辑 欢迎 的样式')
+  await operator.item('脚前的灯').click()
+  await expect.poll(() => panel.subject.textContent()).toBe('正在编辑 脚前的灯 的样式')
+})
+
 test('a section keeps its own look beside the others', async () => {
   const before = await look()
   await panel.designsSection('你是灯')

@@ -35,6 +35,7 @@ import { OpenedPrograms } from './startup/opened-programs'
 import { useProjectorNavigation, useWindowWiring, useZoomLevel } from './startup/window-wiring'
 import { WorkingCopies } from './startup/working-copy'
 import { StylePane } from './style/StylePane'
+import { useDesignEnd } from './style/use-design-end'
 import { TitleBar, type ViewMode } from './title-bar/TitleBar'
 
 /** Where notices come up: the name of the file stays in sight. */
@@ -65,6 +66,7 @@ export function App() {
   const { selectedType, selectType, isEditing } = useEditorTab()
   useWindowWiring()
   useUndoKeys()
+  useDesignEnd()
   const zoomLevel = useZoomLevel()
   useProjectorNavigation()
   useSyncControl()

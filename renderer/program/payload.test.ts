@@ -180,7 +180,8 @@ test('what is typed is shown only where the outputs follow it, and no more after
   expect(shown()).toMatchObject({ title: 'Typed', content: 'new', slideIndex: 0, totalSlides: 1 })
   held().stopEditing()
   expect(shown()).toEqual(before)
+  // Whoever opens the form of another item has that one in hand.
   held().startEditing('b')
   held().updateEditingDraft({ title: 'Typed' })
-  expect(shown()).toEqual(before)
+  expect(shown()).toMatchObject({ type: 'announcement', title: 'Typed' })
 })

@@ -48,8 +48,9 @@ export function findTurn(
   const turned = isWaiting ? enterFilled(order, press) : step(state, order, press)
   if (!turned) return undefined
   const shown = turned.currentIndex
-  // The operator goes along, unless they are at something else and somebody else has turned.
-  const isTheirs = press.by === 'operator' || isBeginning || findChosen(state) === start
+  // The operator goes along, unless they are correcting an item, or are at another one and somebody else has turned.
+  const isTheirs =
+    state.editingSlideId === null && (press.by === 'operator' || isBeginning || findChosen(state) === start)
   return { program: turned.program, shown, currentIndex: isTheirs ? shown : state.currentIndex }
 }
 

@@ -27,8 +27,8 @@ function travel(step: () => void): void {
   step()
   const past = useProgramStore.getState()
   const order = keepPlace(past, now)
-  // What was left out by mistake is still on the wall: the service goes on there.
-  const place = getHallIndex(now) < 0 && returnToHall({ ...now, ...order })
+  // What was left out by mistake is still on the wall: the service goes on there, after an edit that is open.
+  const place = !now.editingSlideId && getHallIndex(now) < 0 && returnToHall({ ...now, ...order })
   useProgramStore.setState({ ...order, ...place, isDirty: true })
   // Nobody measures the verses for an output that is gone: they would all stand on one screen.
   if (past.activeProfileId !== null && !past.getActiveProfile()) past.setActiveProfile(null)

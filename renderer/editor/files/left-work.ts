@@ -1,6 +1,5 @@
-import type { WorkingCopy } from '../../../bridge/records'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
-import { projectCurrent } from '../outputs/on-air'
+import { showAgain } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useFileState } from './file-state'
 import { keepAside, setProgramAside } from './set-aside'
@@ -29,15 +28,15 @@ export async function takeBack(work: UnsavedWork): Promise<void> {
       keepUndrawn()
     }
     await takeUnsavedWork(work)
-    if (work.hasPhones && !work.hasScreens) await showToPhones(work.copy.hall)
+    if (work.hasPhones && !work.hasScreens) await showToPhones()
   }
   await decideLater()
 }
 
 /** Whoever follows on a phone alone sees the page again, without waiting for the operator's next key. */
-async function showToPhones(hall: WorkingCopy['hall']): Promise<void> {
+async function showToPhones(): Promise<void> {
   useProjectorStore.getState().setSyncRunning(true, [])
-  if (hall && !hall.isDark) await projectCurrent()
+  await showAgain()
 }
 
 /** What couldn't be drawn lies where the programme at hand is kept from now on. */

@@ -7,7 +7,7 @@ import type {
 import { readDocument } from '../../program/load'
 import { useProgramStore } from '../../program/store'
 import { programAPI } from '../../system/program'
-import { keepPageOnAir } from '../outputs/on-air'
+import { goOnAt, keepPageOnAir } from '../outputs/on-air'
 import { finishSermons, useSermonWindow } from '../sermons/sermon-saves'
 import { endOldProgram, useFileState } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
@@ -92,7 +92,11 @@ export async function bringBack(mark: ProgramMark): Promise<boolean> {
   const found = await workingCopy.findSetAside(mark)
   if (!found) return false
   const copy = found.isFromEarlierRun ? await readLeftCopy(found) : found
-  await changeProgram(() => restoreWorkingCopy(copy), copy.cloudFile)
+  const enter = () => {
+    restoreWorkingCopy(copy)
+    goOnAt(copy.document.program[copy.currentIndex]?.id)
+  }
+  await changeProgram(enter, copy.cloudFile)
   // From the menu, while it is still being offered.
   if (useFileState.getState().setAside?.mark === mark) useFileState.setState({ setAside: null })
   goOnEditing(copy)

@@ -3,7 +3,7 @@ import { toPlainWords } from '../../../bridge/plain-words'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import type { OutlineEntry } from '../../manuscript/parse-manuscript'
 import { unescapeHtml } from '../../program/scripture-html'
-import { gotoSermonPage } from '../preview/navigation'
+import { leafToSermonPage } from '../preview/navigation'
 import styles from './SermonOutline.module.css'
 
 interface SermonOutlineProps {
@@ -29,7 +29,7 @@ export function SermonOutline({ sermon, outline }: SermonOutlineProps) {
                 type="button"
                 className={styles.row}
                 aria-current={pageIndex === currentProjectionIndex || undefined}
-                onClick={() => gotoSermonPage({ id }, pageIndex)}
+                onClick={() => leafToSermonPage({ id }, pageIndex)}
               >
                 <span className={styles.number}>{pageIndex + 1}</span>
                 {text}

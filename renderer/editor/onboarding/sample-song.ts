@@ -25,9 +25,8 @@ export const getBlankOnboardingDemoItems = (
 /** Puts the sample song into its item, unless somebody's own words are there, and opens it. */
 export function showSampleSong(t: TFunction<'onboarding'>): void {
   const programme = useProgramStore.getState()
-  const found = findOnboardingLyricsSlide(programme.program)
-  if (!found) return
-  const { slide, index } = found
+  const { slide } = findOnboardingLyricsSlide(programme.program) ?? {}
+  if (!slide) return
   const draft = programme.editingSlideId === slide.id ? programme.editingDraft : null
   const hasDraft = (draft?.sections?.length ?? 0) > 0
   if (!hasDraft && isEmpty(slide)) {
@@ -40,7 +39,6 @@ export function showSampleSong(t: TFunction<'onboarding'>): void {
     // Nobody has written it.
     if (!programme.isDirty) programme.markClean()
   }
-  programme.setCurrentIndex(index)
   if (!hasDraft) programme.startEditing(slide.id)
 }
 

@@ -59,6 +59,8 @@ let unasked: ProgramMark | undefined
 let lastShown: ProgramState | undefined
 /** The programme that came back with the page, which has been on the screens all the time or wasn't meant for them yet. */
 let resumed: ProgramMark | undefined
+/** Where a programme stood that is brought back: its operator may have been correcting another item. */
+let stoodAt: string | undefined
 /** What stood in a form when its item came to the wall by a key: only what is typed from then on is seen there. */
 let halfTyped: EditingDraft | null = null
 
@@ -289,6 +291,12 @@ export async function forgetOldPage(): Promise<void> {
   if (!isProjecting() && isOtherProgram(getShown())) await clearAll()
 }
 
+/** Who has lost the page on air gets it again. */
+export async function showAgain(): Promise<void> {
+  const shown = getShown()
+  if (shown) await show(shown)
+}
+
 /** A window that has moved to another display goes on with the page on air. */
 export async function showOnMovedWindow(id: string): Promise<void> {
   const shown = getShown()
@@ -338,6 +346,11 @@ export function resumeHall(hall: Hall | null = null): void {
   programme().setHall(hall)
 }
 
+/** For a programme that is about to come back: the screens go on with this item of it. */
+export function goOnAt(slideId: string | undefined): void {
+  stoodAt = slideId
+}
+
 /** Meanwhile windows are still listed under names that they no longer have. */
 let renaming: Promise<void> | undefined
 /** By its name now: the output that a window was opened as. */
@@ -371,17 +384,18 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   if (renamed.length > 0) await rename(names)
   const { mark, profiles, program, currentIndex, hall, setHall } = programme()
   const shown = getShown()
-  const item = program[currentIndex]
+  const item = program.find(({ id }) => id === stoodAt) ?? program[currentIndex]
   const isKnown = mark === unasked || mark === resumed || mark === hall?.mark
   const isOpened = isNewProgram && !isKnown && item !== undefined && !isPlaceholder(item)
-  resumed = undefined
+  resumed = stoodAt = undefined
   if (!shown) {
     // Black stays black, and the first key shows the first page.
     if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, isDark: true })
   } else if (!isNewProgram) {
     await fillWindows(renamed, shown)
   } else if (isOpened) {
-    await projectCurrent()
+    forgetSecondLook()
+    await showItem(item.id)
   } else if (!isProjecting()) {
     await forgetOldPage()
   } else {

@@ -55,6 +55,12 @@ export function gotoSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: number
   reproject()
 }
 
+/** From the outline beside the manuscript, where a sermon is only leafed through unless people have it before them. */
+export function leafToSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: number): void {
+  programme().setSermonProjectionIndex(slide.id, pageIndex)
+  if (isOnAir(slide.id)) reproject()
+}
+
 function showInside(slide: Slide, index: number): void {
   const store = programme()
   if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, index)

@@ -8,6 +8,7 @@ import type {
 } from '../../../bridge/records'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
 import { parseFrontMatter } from '../../manuscript/manuscript'
+import { placeAfterInsertion } from '../../program/actions/running-order'
 import { isSlideOf } from '../../program/items'
 import { generateId, isPlaceholder } from '../../program/records'
 import type { ProgramState } from '../../program/state'
@@ -21,7 +22,7 @@ import { hasSavedFile, noteSavedFile, noteWriting, watchContent } from '../files
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
 import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
-import { bringUpToDate, isOnScreens, isProjecting } from '../outputs/on-air'
+import { bringUpToDate, isOnAir, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
 import { tellMissingPictures } from './missing-pictures'
 import {
@@ -104,10 +105,7 @@ function findText(mark: ProgramMark, slide: SermonSlide): string {
 }
 
 /** Somebody sees its page: on a screen, or on phones alone. */
-function isWatched(id: string): boolean {
-  const { program, currentIndex } = useProgramStore.getState()
-  return isOnScreens(id) || (isProjecting() && program[currentIndex]?.id === id)
-}
+const isWatched = (id: string) => isProjecting() && isOnAir(id)
 
 /** Puts a saved sermon into the running order; one that has no item yet, or no longer, gets one. */
 function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): void {
@@ -125,7 +123,7 @@ function takeSermon({ mark, slideId, draftId, ...words }: SermonSavePayload): vo
   bringIn(put, (state) =>
     slide
       ? followDesign(state, slide, words, known)
-      : showAdded(state, put(state).program.findIndex(hasId(id))),
+      : { currentIndex: placeAfterInsertion(state, put(state).program.findIndex(hasId(id))) },
   )
   // Before the window says that it is saved: the next key turns from the page that people see by then.
   bringUpToDate().catch((error) => console.error('[editor] the wall has its old words:', error))
@@ -150,12 +148,6 @@ function followDesign(
   const heir = findHeirsIn(words, slide, known).get(slide.projectionSlides[index])
   return { designingSectionIndex: heir ? words.projectionSlides.indexOf(heir) : null }
 }
-
-/** A new item is shown, but never in place of what is on air, before which a deleted one may have come back. */
-const showAdded = ({ currentIndex }: ProgramState, place: number): Partial<ProgramState> =>
-  isProjecting() && currentIndex >= 0
-    ? { currentIndex: place <= currentIndex ? currentIndex + 1 : currentIndex }
-    : { currentIndex: place }
 
 /** An undo goes back to the words that the window has, not behind them. */
 function keepWords(): void {

@@ -139,11 +139,11 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   },
 })
 
-/** New items are chosen, but while people watch, the one that they see stays the current one. */
-function placeAfterInsertion(
-  { program, currentIndex, isOnAir }: Pick<ProgramState, 'program' | 'currentIndex' | 'isOnAir'>,
+/** New items are chosen, but never in place of one that people see, or that is being edited. */
+export function placeAfterInsertion(
+  { program, currentIndex, isOnAir, editingSlideId }: ProgramState,
   index: number,
 ): number {
-  if (!isOnAir || !(currentIndex in program)) return index
+  if (!(isOnAir || editingSlideId) || !(currentIndex in program)) return index
   return index <= currentIndex ? currentIndex + 1 : currentIndex
 }

@@ -2,9 +2,10 @@ import type { Hall } from '../../../bridge/records/hall'
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
 import { followHall, noteFilms } from '../film'
 import { changeFrameStates } from '../frame-states'
-import { returnToHall } from '../hall'
+import { getHallIndex, returnToHall } from '../hall'
 import { findChosen } from '../items'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
+import { selectSlide } from '../navigation'
 import { clampIndex } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
@@ -35,14 +36,17 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       })
     },
 
+    /** The item is the chosen one from then on: looks, keys and buttons are meant for what the operator has in hand. */
     startEditing(id: string): void {
       change((state) => {
-        const slide = state.program.find((candidate) => candidate.id === id)
-        if (!slide) return undefined
+        const index = state.program.findIndex((slide) => slide.id === id)
+        if (index < 0) return undefined
+        // Where the operator or the hall is already, no page is turned by that.
+        const isThere = index === findChosen(state) || index === getHallIndex(state)
         return {
-          currentIndex: findChosen(state),
+          ...(isThere ? { currentIndex: index } : selectSlide(state, index)),
           editingSlideId: id,
-          editingDraft: draftOf(slide),
+          editingDraft: draftOf(state.program[index]),
           creationDraft: null,
           overviewMode: false,
         }
