@@ -409,6 +409,7 @@ const items = {
       }),
     ),
     manuscriptFilePath: v.optional(text),
+    notesAreNamed: v.optional(flag),
     projectionSlides: v.optional(v.array(sermonPage), []),
     currentProjectionIndex: cursor,
     _revealedCountByProjection: v.optional(v.record(v.string(), number)),

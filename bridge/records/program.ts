@@ -171,6 +171,8 @@ export interface SermonSlide extends SlideBase {
   readonly manuscript: string
   readonly manuscriptMeta?: SermonMeta
   readonly manuscriptFilePath?: string
+  /** Its private notes have a heading of theirs. Earlier versions took for notes whatever stood above "讲章正文". */
+  readonly notesAreNamed?: boolean
   readonly projectionSlides: readonly SermonProjectionSlide[]
   /** index into the full list, hidden pages included */
   readonly currentProjectionIndex: number

@@ -76,6 +76,8 @@ export interface SermonSavePayload {
   readonly manuscript: string
   readonly manuscriptMeta: SermonMeta | null
   readonly manuscriptFilePath: string
+  /** See `SermonSlide`. */
+  readonly notesAreNamed?: boolean
   readonly projectionSlides: readonly SermonProjectionSlide[]
   /** Nobody has written anything yet: the template may be there, but nothing for people to see. */
   readonly placeholder?: true

@@ -40,14 +40,14 @@ export function findSermonInDoc(doc: Node): number | undefined {
   return end < doc.content.size ? end : Number.POSITIVE_INFINITY
 }
 
-/** The same as its headings alone tell it. */
-export function findNamedSermon(doc: Node): number | undefined {
+/** The same as its headings alone tell it. `hasNotes`: see `findSermon`. */
+export function findNamedSermon(doc: Node, hasNotes?: boolean): number | undefined {
   const landmarks: Landmark[] = []
   doc.forEach((block, position) => {
     if (block.type.name === 'horizontalRule') landmarks.push({ at: position + block.nodeSize })
     if (block.type.name === 'heading') landmarks.push({ at: position, ...readHeading(block) })
   })
-  return findSermon(landmarks)
+  return findSermon(landmarks, hasNotes)
 }
 
 const headings = new WeakMap<Node, Omit<Landmark, 'at'>>()

@@ -1,6 +1,8 @@
+import { isBlankManuscript } from '../../bridge/blank-manuscript'
 import { toPlainWords } from '../../bridge/plain-words'
-import type { SermonProjectionSlide } from '../../bridge/records/program'
-import { NOTES_HEADINGS, SERMON_HEADINGS } from '../program/sermon-headings'
+import type { SermonProjectionSlide, SermonSlide } from '../../bridge/records/program'
+import { NOTES_HEADINGS, SERMON_HEADINGS, STEP_HEADING } from '../program/sermon-headings'
+import { parseFrontMatter } from './manuscript'
 
 /** A heading of a manuscript, or a line drawn across it, which has no level. */
 export interface Landmark {
@@ -17,6 +19,8 @@ const isHeadingOf =
 
 export const isSermonHeading = isHeadingOf(SERMON_HEADINGS)
 export const isNotesHeading = isHeadingOf(NOTES_HEADINGS)
+/** "讲章正文" alone says nothing of what stands above it: that may be the passage, or how the sermon begins. */
+const isOfNotes = (mark: Landmark) => isNotesHeading(mark) || STEP_HEADING.test(mark.words ?? '')
 
 /** What the last block of the notes has in the document once no heading tells any more where they end. */
 export const NOTES_END = 'endsNotes'
@@ -27,11 +31,12 @@ export const findNotesEnd = (lines: readonly string[]) =>
 
 /**
  * Where the sermon itself begins, and the preacher's notes end. Nothing for a manuscript without notes; Infinity for one
- * that has nothing else yet.
+ * that has nothing else yet. `hasNotes`: it is known to have some.
  */
-export function findSermon(landmarks: readonly Landmark[]): number | undefined {
-  const sermon = landmarks.find(isSermonHeading)
-  if (sermon) return sermon.at
+export function findSermon(landmarks: readonly Landmark[], hasNotes = false): number | undefined {
+  const sermon = landmarks.findIndex(isSermonHeading)
+  if (sermon >= 0)
+    return hasNotes || landmarks.slice(0, sermon).some(isOfNotes) ? landmarks[sermon].at : undefined
   // That heading may have another name by now. Then notes end where the template ended them.
   const notes = landmarks.findIndex(isNotesHeading)
   if (notes < 0) return undefined
@@ -51,18 +56,34 @@ const HEADING = /^(#{1,4})(?:\s+(.*))?$/
 /** Below a text it would make that a heading. */
 const LINE = /^-{3,}\s*$/
 
+const findLandmarks = (lines: readonly string[]): readonly Landmark[] =>
+  lines.flatMap((line, index): Landmark[] => {
+    const [, marks, text = ''] = HEADING.exec(line) ?? []
+    if (marks)
+      return [{ at: index, level: marks.length, words: toPlainWords(text.slice(0, LONGEST_HEADING)) }]
+    return LINE.test(line) && !lines[index - 1]?.trim() ? [{ at: index + 1 }] : []
+  })
+
 /** The same in the lines of a manuscript's body. */
 export function findSermonLine(lines: readonly string[]): number | undefined {
   const end = findNotesEnd(lines)
-  if (end >= 0) return end + 1
-  return findSermon(
-    lines.flatMap((line, index): Landmark[] => {
-      const [, marks, text = ''] = HEADING.exec(line) ?? []
-      if (marks)
-        return [{ at: index, level: marks.length, words: toPlainWords(text.slice(0, LONGEST_HEADING)) }]
-      return LINE.test(line) && !lines[index - 1]?.trim() ? [{ at: index + 1 }] : []
-    }),
-  )
+  return end >= 0 ? end + 1 : findSermon(findLandmarks(lines))
+}
+
+/**
+ * Earlier versions kept private whatever stood above "讲章正文", and said so. Whoever wrote notes there finds them private
+ * still: a sermon of that time says itself where they end from now on.
+ */
+export function markEarlierNotes<Sermon extends Pick<SermonSlide, 'manuscript' | 'notesAreNamed'>>(
+  sermon: Sermon,
+): Sermon {
+  if (sermon.notesAreNamed) return sermon
+  const { body, bodyStartLine } = parseFrontMatter(sermon.manuscript)
+  const lines = body.split('\n')
+  const end = findSermonLine(lines) === undefined ? findSermon(findLandmarks(lines), true) : undefined
+  if (end === undefined || isBlankManuscript(lines.slice(0, end).join('\n'))) return sermon
+  const marked = sermon.manuscript.split('\n').toSpliced(bodyStartLine + end, 0, NOTES_END_LINE, '')
+  return { ...sermon, manuscript: marked.join('\n') }
 }
 
 /** What others may read of a manuscript's body: the sermon, without the notes before it. */

@@ -1,5 +1,6 @@
 import { toPlainWords } from '../../bridge/plain-words'
 import type { ProgramDocument, SermonProjectionSlide, SermonSlide, Slide } from '../../bridge/records/program'
+import { markEarlierNotes } from '../manuscript/preparation'
 import { isSlideOf } from './items'
 import { clampIndex } from './plain-data'
 import { moveSectionOverrides } from './profiles'
@@ -12,12 +13,13 @@ type Pages = readonly SermonProjectionSlide[]
 
 /**
  * An earlier version kept what a preacher notes before the sermon among its pages, hidden. There every phone listed it,
- * and one touch put it on the wall. It leaves the programme; the manuscript still has it.
+ * and one touch put it on the wall. It leaves the programme; the manuscript still has it, and says where it ends.
  */
 export function dropNotes<T extends Required<Pick<ProgramDocument, 'program' | 'profiles'>>>(document: T): T {
   let { profiles } = document
-  const program = document.program.map((slide) => {
-    if (!isSlideOf(slide, 'sermon')) return slide
+  const program = document.program.map((stored) => {
+    if (!isSlideOf(stored, 'sermon') || stored.notesAreNamed) return stored
+    const slide = markEarlierNotes(stored)
     const isNote = findNotes(slide.projectionSlides)
     const places = slide.projectionSlides.flatMap((page, index) =>
       page.hidden && isNote(page, index) ? [] : [index],

@@ -90,6 +90,7 @@ export function describeSermon({ meta, body, manuscriptFilePath, picturesBeside 
     manuscript,
     manuscriptMeta: parseFrontMatter(manuscript).meta,
     manuscriptFilePath,
+    notesAreNamed: true,
     ...(!meta.title && isUnwritten(body, meta.preachingType) && { placeholder: true as const }),
   }
 }

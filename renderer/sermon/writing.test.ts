@@ -272,7 +272,7 @@ test.each<[name: string, replace: () => void | Promise<void>]>([
   expect(pages()).toEqual(['引言 hidden', '盼望不至于羞耻', '结论'])
 })
 
-const SERMON = '> 印象\n\n> 难点\n\n# 讲章正文\n\n# 一'
+const SERMON = `> 印象\n\n> 难点\n\n${NOTES_END_LINE}\n\n# 讲章正文\n\n# 一`
 
 test('the preparation is hidden until its pages are shown one by one, and they stay shown', () => {
   writes(SERMON, '')
@@ -285,7 +285,7 @@ test('the preparation is hidden until its pages are shown one by one, and they s
 })
 
 test('a programme without the notes brings none of them to the wall, also when they repeat the sermon', () => {
-  writes('# 一\n\n> 光\n\n# 讲章正文\n\n# 一\n\n> 光', '')
+  writes(`# 一\n\n> 光\n\n${NOTES_END_LINE}\n\n# 讲章正文\n\n# 一\n\n> 光`, '')
   const { projectionSlides, meta, body } = useSermon.getState()
   const kept = projectionSlides.filter(({ hidden }) => !hidden)
   // One of them was made in another way, and is known by less.
@@ -298,12 +298,13 @@ test('a programme without the notes brings none of them to the wall, also when t
 })
 
 test('a note that is taken into the sermon is seen, and what is taken out of it isn’t', () => {
-  writes('> 印象\n\n> 难点\n\n# 讲章正文\n\n> 一\n\n> 二', '')
+  writes('# 讲章预备\n\n> 印象\n\n> 难点\n\n# 讲章正文\n\n> 一\n\n> 二', '')
   const contents = () => {
     makePages()
     return useSermon
       .getState()
-      .projectionSlides.map((page) => page.title ?? `${page.content}${page.hidden ? '–' : ''}`)
+      .projectionSlides.slice(1)
+      .map((page) => page.title ?? `${page.content}${page.hidden ? '–' : ''}`)
   }
   expect(contents()).toEqual(['印象–', '难点–', '讲章正文', '一', '二'])
   const { from, to } = select('难点')
@@ -373,9 +374,9 @@ test('a sermon whose preparation is on the wall already keeps it there, also whe
   editor.commands.insertContentAt(0, { type: 'heading', content: [{ type: 'text', text: '零' }] })
   expect(pages()).toEqual(['零', ...before])
   editor.commands.undo()
-  file = { content: '> 悄悄话\n\n# 讲章正文', filePath: '/新.md' }
+  file = { content: '# 讲章预备\n\n> 悄悄话\n\n# 讲章正文', filePath: '/新.md' }
   await openMarkdown()
-  expect(pages()).toEqual(['hidden', '讲章正文'])
+  expect(pages()).toEqual(['讲章预备 hidden', 'hidden', '讲章正文'])
   editor.commands.undo()
   expect(pages()).toEqual(before)
 })
@@ -773,7 +774,7 @@ test('an undo brings the headings back, and a sermon without notes may lose them
   editor.commands.undo()
   expect(useSermon.getState().body).toBe(body)
   writes('# 不要怕\n\n# 讲章正文\n\n# 一', '')
-  expect(seen()).toEqual(['讲章正文', '一'])
+  expect(seen()).toEqual(['不要怕', '讲章正文', '一'])
   editor.commands.deleteRange(select('讲章正文'))
   opensAnotherDay()
   expect(seen()).toEqual(['不要怕', '一'])

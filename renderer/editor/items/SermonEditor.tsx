@@ -7,6 +7,7 @@ import { describe, say } from '../../../bridge/say'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { type ManuscriptStats, parseManuscript } from '../../manuscript/parse-manuscript'
 import { readSermon } from '../../manuscript/preparation'
+import { isSlideOf } from '../../program/items'
 import { useProgramStore } from '../../program/store'
 import { putIntoWords } from '../../texts/from-main'
 import { EmptyNotice } from '../../ui/EmptyNotice'
@@ -90,13 +91,15 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
   )
 }
 
+const openWriter = (slide: SermonSlide | null) =>
+  openSermonWindow(slide).catch((error) => console.error('The sermon window did not open:', error))
+
 /** The window for writing. It comes up with the item as soon as that is edited. */
 function useWriter(editingSlide: SermonSlide | null) {
   const isOpen = useSermonWindow(
     ({ isOpen, slideId, isNew }) => isOpen && (editingSlide ? slideId === editingSlide.id : isNew),
   )
-  const open = () =>
-    openSermonWindow(editingSlide).catch((error) => console.error('The sermon window did not open:', error))
+  const open = () => openWriter(editingSlide)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the card belongs to this one item
   useEffect(() => {
     if (editingSlide) open()
@@ -140,6 +143,28 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
   const { message } = App.useApp()
   const [isLoading, setLoading] = useState(false)
 
+  const tellLeftOut = (id: string) => {
+    const key = `notes-${id}`
+    const show = () => {
+      message.destroy(key)
+      const slide = useProgramStore.getState().program.find((item) => item.id === id)
+      if (isSlideOf(slide, 'sermon')) openWriter(slide)
+    }
+    message.open({
+      key,
+      type: 'info',
+      duration: FAILURE_SECONDS,
+      content: (
+        <>
+          {t('sermon.notesLeftOut')}{' '}
+          <Button type="link" size="small" onClick={show}>
+            {t('sermon.showNotes')}
+          </Button>
+        </>
+      ),
+    })
+  }
+
   const load = async () => {
     setLoading(true)
     try {
@@ -163,6 +188,10 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
       } else {
         addSlide({ type: 'sermon', ...sermon, title: sermon.title || t('sermon.defaultTitle') })
         message.success(t('sermon.addedToProgram'))
+      }
+      const { body } = parseFrontMatter(sermon.manuscript)
+      if (readSermon(body) !== body) {
+        tellLeftOut(editingSlide?.id ?? useProgramStore.getState().program.at(-1)!.id)
       }
       tellMissingPictures(sermon.projectionSlides)
     } catch (error) {

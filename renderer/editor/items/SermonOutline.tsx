@@ -42,16 +42,14 @@ export function SermonOutline({ sermon, outline }: SermonOutlineProps) {
   )
 }
 
-/** Which page each heading has, -1 for none. */
+/**
+ * Which page each heading has, -1 for none. They stand in the same order. Whoever reads both from their end passes over the
+ * pages of the preacher's notes.
+ */
 function findHeadingPages(
   outline: readonly OutlineEntry[],
   pages: readonly SermonProjectionSlide[],
 ): readonly number[] {
-  if (pages.every(({ pmPos }) => pmPos === undefined)) {
-    return outline.map(({ line }) => pages.findIndex(({ sourceLineStart }) => sourceLineStart === line))
-  }
-  // Pages written in the sermon window don't know their lines, but they stand in the order of the headings. Whoever reads
-  // both from their end passes over those of the preacher's notes.
   let end = pages.length
   return outline
     .toReversed()

@@ -13,6 +13,7 @@ type Manuscript = Pick<
   | 'manuscript'
   | 'manuscriptMeta'
   | 'manuscriptFilePath'
+  | 'notesAreNamed'
   | 'projectionSlides'
   | 'currentProjectionIndex'
 >
@@ -30,6 +31,7 @@ export async function openManuscript(): Promise<Manuscript | null> {
     manuscript,
     manuscriptMeta: meta,
     manuscriptFilePath: file.filePath,
+    notesAreNamed: true,
     projectionSlides: pages,
     currentProjectionIndex: findFirstPage(pages),
   }

@@ -406,7 +406,7 @@ test('a password that is typed before the service has told its own stays', async
 
 test('phones read the words of the sermon, and neither its notes nor the photos that it has inside', () => {
   const photo = `data:image/jpeg;base64,${'A'.repeat(5000)}`
-  const manuscript = `> 第一印象：\n\n# 讲章正文\n![洗礼](${photo})\n![](${photo})\n暗`
+  const manuscript = `# 讲章预备\n\n> 第一印象：\n\n# 讲章正文\n![洗礼](${photo})\n![](${photo})\n暗`
   openProgram({ program: [{ ...sermon('s', [{}]), manuscript }] })
   expect(buildPreviewStateForProfile(null)?.sermonManuscript).toBe('# 讲章正文\n洗礼\n…\n暗')
 })

@@ -9,7 +9,7 @@ import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { parseFrontMatter } from '../../manuscript/manuscript'
 import { carryOver, findHeirs, followPoints } from '../../manuscript/merge-pages'
 import { isOtherSermon } from '../../manuscript/other-sermon'
-import { isPrivate } from '../../manuscript/preparation'
+import { isPrivate, markEarlierNotes } from '../../manuscript/preparation'
 import { withoutPlace } from '../../program/cursors'
 import { isSlideOf } from '../../program/items'
 import { amend, sameJson, without, withoutMissing } from '../../program/plain-data'
@@ -369,7 +369,12 @@ export async function withLateSermons({
 }: WorkingCopy): Promise<typeof document> {
   let complete = document
   for (const sermon of sermons.filter((late) => late.mark === mark)) {
-    const { mark: _, slideId, draftId, ...words } = await completeSermon(sermon, complete.program)
+    const {
+      mark: _,
+      slideId,
+      draftId,
+      ...words
+    } = await completeSermon(markEarlierNotes(sermon), complete.program)
     const put = putSermon(slideId ?? draftId, words, undefined, complete.program)
     complete = { ...complete, ...put(complete) }
   }

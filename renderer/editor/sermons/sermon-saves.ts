@@ -156,8 +156,11 @@ function keepWords(): void {
   const slide = program.find(({ id }) => id === slideId)
   if (!isOpen || !isSlideOf(slide, 'sermon')) return
   const { title, manuscript, manuscriptMeta = null, manuscriptFilePath = '', projectionSlides } = slide
-  const placeholder = isPlaceholder(slide) || undefined
-  const words = { title, manuscript, manuscriptMeta, manuscriptFilePath, projectionSlides, placeholder }
+  const words = {
+    ...{ title, manuscript, manuscriptMeta, manuscriptFilePath, projectionSlides },
+    placeholder: isPlaceholder(slide) || undefined,
+    notesAreNamed: slide.notesAreNamed,
+  }
   const known = { title, pages: projectionSlides, gone: [] }
   bringIn(putSermon(slide.id, words, known, program, isWatched(slide.id)))
 }

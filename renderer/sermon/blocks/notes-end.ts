@@ -41,7 +41,7 @@ export const keepNotesPrivate = () =>
       init: () => false,
       apply: (tr, wereMeant, _before, state) =>
         isMarked(tr.doc) ||
-        (hasNotesHeading(tr.doc) &&
+        (findNamedSermon(tr.doc) !== undefined &&
           (wereMeant || tr.getMeta('preventUpdate') === true || !isInHeading(state))),
     },
     appendTransaction(transactions, before, state) {
@@ -57,12 +57,12 @@ export const keepNotesPrivate = () =>
         return isPart ? markEnd(state, 0) : null
       }
       const { doc } = state
-      const named = findNamedSermon(doc)
+      const named = findNamedSermon(doc, true)
       let end = followEnd(transactions, before, state)
       if (named !== undefined && isSaidAnew(named, end, before, state))
         end = Math.min(named, doc.content.size)
-      const isTold = hasNotesHeading(doc) && isSamePlace(doc, named!, end)
-      return markEnd(state, isTold ? 0 : end)
+      const told = hasNotesHeading(doc) ? findNamedSermon(doc) : undefined
+      return markEnd(state, told !== undefined && isSamePlace(doc, told, end) ? 0 : end)
     },
   })
 
