@@ -47,6 +47,16 @@ export function placeWindow(options: BrowserWindowOptions, workArea: Rectangle):
   }
 }
 
+/** Where a window comes to lie whose display has become smaller. */
+export function fitInto({ x, y, width, height }: Rectangle, workArea: Rectangle): Rectangle {
+  const size = { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) }
+  return {
+    x: Math.min(Math.max(x, workArea.x), workArea.x + workArea.width - size.width),
+    y: Math.min(Math.max(y, workArea.y), workArea.y + workArea.height - size.height),
+    ...size,
+  }
+}
+
 /** Enlarged letters make a display smaller than many a window would like to be. */
 export function minimumSize({ minWidth = 0, minHeight = 0 }: BrowserWindowOptions, workArea: Rectangle) {
   return { width: Math.min(minWidth, workArea.width), height: Math.min(minHeight, workArea.height) }

@@ -2,7 +2,15 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { browser } from './browser/browser'
 import { Emitter } from './emitter'
 import { fileAddress, type Page } from './page'
-import { contains, isSame, minimumSize, placeWindow, type WindowState, waitingBounds } from './placement'
+import {
+  contains,
+  fitInto,
+  isSame,
+  minimumSize,
+  placeWindow,
+  type WindowState,
+  waitingBounds,
+} from './placement'
 import { screen } from './screen'
 import { readPlace, setPlace } from './simulated-places'
 import { type NativeWindow, nativeWindows } from './system/native-windows'
@@ -268,18 +276,13 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     if (this.#isDestroyed) return true
     try {
       const hasTitleBar = this.#options.titleBarOverlay !== undefined && (browser.isHeadless || canDrag())
-      const { scaleFactor, workArea } = screen.getPrimaryDisplay()
-      const minimum = minimumSize(this.#options, workArea)
       const { windowId, targetId, native } = await this.#page.open({
         bounds: this.#wantedBounds,
         dress: {
           ...this.#options,
           wantsFocus: this.#wantsFocus,
           ...(hasTitleBar && { frame: false }),
-          minimum: {
-            width: Math.floor(minimum.width * scaleFactor),
-            height: Math.floor(minimum.height * scaleFactor),
-          },
+          minimum: this.#physicalMinimum,
         },
         titleBar: hasTitleBar ? this.#titleBar : undefined,
       })
@@ -335,6 +338,11 @@ export class BrowserWindow extends Emitter<WindowEvents> {
         void window.#open()
       }
     })
+    for (const change of ['display-metrics-changed', 'display-removed'] as const) {
+      screen.on(change, () => {
+        for (const window of windows) window.#fitDisplay()
+      })
+    }
     browser.on('bounds-changed', (_event, windowId) => {
       for (const window of windows) if (window.#windowId === windowId) window.#lookAtPlace()
     })
@@ -462,9 +470,27 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     this.#sizeCheck = setTimeout(() => this.#keepMinimumSize(), SIZE_CHECK_MS)
   }
 
+  get #workArea(): Rectangle {
+    return screen.getDisplayMatching(this.#currentBounds).workArea
+  }
+
+  get #physicalMinimum() {
+    const { scaleFactor, workArea } = screen.getDisplayMatching(this.#currentBounds)
+    const { width, height } = minimumSize(this.#options, workArea)
+    return { width: Math.floor(width * scaleFactor), height: Math.floor(height * scaleFactor) }
+  }
+
+  /** A projector that shows the same picture may have made the display smaller than the window. */
+  #fitDisplay(): void {
+    this.#native?.setMinimumSize(this.#physicalMinimum)
+    if (this.#isFullScreen) return
+    const fitted = fitInto(this.#bounds, this.#workArea)
+    if (!isSame(fitted, this.#bounds)) this.setBounds(fitted)
+  }
+
   /** The browser lets the user make a window as small as they like. */
   #keepMinimumSize(): void {
-    const minimum = minimumSize(this.#options, screen.getPrimaryDisplay().workArea)
+    const minimum = minimumSize(this.#options, this.#workArea)
     const { width, height } = this.#bounds
     if (this.#state !== 'normal' || (width >= minimum.width && height >= minimum.height)) return
     this.setBounds({ width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) })

@@ -9,10 +9,11 @@ const GAP_ABOVE_TASK_BAR = 12
 /** Assumed where the system doesn't tell the task bar's height. */
 const USUAL_TASK_BAR = 48
 
-const SHOWN_MS = 2500
+/** From when it can be seen: on a busy computer its window takes a while. */
+const SHOWN_MS = 5000
 const FADE_OUT_MS = 400
 /** A badge whose page never loads mustn't stay on the screen. */
-const LATEST_END_MS = 5000
+const LATEST_END_MS = 20_000
 
 /** Shows each display its number, name and size for a moment. */
 export function showDisplayBadges(): void {

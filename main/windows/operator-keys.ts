@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { KeyInput, KeyRow } from '../../shell'
+import { type BrowserWindow, type KeyInput, type KeyRow, screen } from '../../shell'
 import { getEditorWindow, pushToEditor } from './current-editor'
+import { getOperatorDisplayId } from './operator-display'
 
 /** The keys that the editor is told of, whichever window has the keyboard. */
 export const operatorKeys: readonly KeyRow[] = [
@@ -18,6 +19,10 @@ export const operatorKeys: readonly KeyRow[] = [
 /** Longer than any work that an editor does while nobody could press a key there. */
 const LONGEST_SILENCE_MS = 3000
 
+/** What stands open in the editor behind it is out of sight, and no key that is pressed here is meant for that. */
+const coversEditor = (window: BrowserWindow) =>
+  screen.getDisplayMatching(window.getBounds()).id === getOperatorDisplayId()
+
 /** One that hangs would keep the screen open for good. */
 async function doesEditorAnswer(): Promise<boolean> {
   const answer = getEditorWindow()?.webContents.executeJavaScript('true')
@@ -32,12 +37,16 @@ const EDITOR_KEYS = [
 /**
  * The keys that the editor's page takes itself, handed on by a screen that has the keyboard. Those of a remote control go
  * through the screen's own page, like a tap there. They all go one way, and arrive in the order in which they were
- * pressed: Escape takes back the digit before it, and closes the screen when there is none, or no editor.
+ * pressed: Escape takes back the digit before it, and closes the screen when there is none, or no editor in sight.
  */
-export function handOnKeys(readProfileId: () => string | null, close: () => void): KeyRow[] {
+export function handOnKeys(
+  window: BrowserWindow,
+  readProfileId: () => string | null,
+  close: () => void,
+): KeyRow[] {
   const press = ({ key, code }: KeyInput) => pushToEditor('onKey', { key, code }, readProfileId())
   const leave = async (input: KeyInput) => {
-    if (!press(input) || !(await doesEditorAnswer())) close()
+    if (coversEditor(window) || !press(input) || !(await doesEditorAnswer())) close()
   }
   return [{ key: 'Escape', press: leave }, ...EDITOR_KEYS.map((key) => ({ key, press }))]
 }

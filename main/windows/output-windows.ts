@@ -234,6 +234,7 @@ function outputKeys(output: Output, window: BrowserWindow): KeyRow[] {
     { key: 'F5', press: toggleProjector },
     ...operatorKeys,
     ...handOnKeys(
+      window,
       () => output.profileId,
       () => closeOutput(output.profileId),
     ),

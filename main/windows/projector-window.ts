@@ -131,7 +131,7 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
   window.webContents.setKeyTable([
     { key: 'F5', press: () => isProjectorNew() || closeProjectorWindow() },
     ...operatorKeys,
-    ...handOnKeys(() => null, closeProjectorWindow),
+    ...handOnKeys(window, () => null, closeProjectorWindow),
   ])
   return window
 }

@@ -6,7 +6,12 @@ export interface WindowDress extends BrowserWindowOptions {
   /** The window opens with the keyboard. */
   readonly wantsFocus: boolean
   /** Physical pixels. */
-  readonly minimum?: { readonly width: number; readonly height: number }
+  readonly minimum?: Size
+}
+
+interface Size {
+  readonly width: number
+  readonly height: number
 }
 
 /** Edges and corners, or the whole window. */
@@ -25,6 +30,8 @@ export interface NativeWindow {
   uncover(): void
   /** A window that isn't focusable leaves the keyboard where it is, whatever the browser asks for. */
   setFocusable(isFocusable: boolean): void
+  /** In physical pixels. The window manager lets nobody make the window smaller, and no display either. */
+  setMinimumSize(minimum: Size): void
   /** The window manager moves or resizes the window with the pointer, whose button is down now. */
   drag(drag: Drag): void
   /** The dialog that this process is about to open stays in front of the window. */

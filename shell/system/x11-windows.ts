@@ -41,7 +41,7 @@ export function findX11Windows(): NativeWindows {
     if (color) accepts(() => setBackground(display, window, Number.parseInt(`ff${color}`, 16)))
   }
 
-  const setMinimumSize = (window: number, { minimum }: WindowDress) => {
+  const setMinimumSize = (window: number, minimum: WindowDress['minimum']) => {
     if (!minimum) return
     const hints = Object.assign([...NO_HINTS], readNumbers(window, 'WM_NORMAL_HINTS'))
     hints[0] |= MINIMUM_SIZE_IS_SET
@@ -96,13 +96,18 @@ export function findX11Windows(): NativeWindows {
       if (laterFrame || dress.frame === false) setFrame(found, NO_FRAME)
       if (!dress.wantsFocus) setFocusable(x11, found, false)
       setStates(found, dress).catch(giveUp)
+      let { minimum } = dress
       return {
         isCovered: uncover !== undefined,
         uncover() {
           if (laterFrame) setFrame(found, laterFrame)
           uncover?.()
           // Not earlier: the browser writes such hints itself when it maps the window.
-          setMinimumSize(found, dress)
+          setMinimumSize(found, minimum)
+        },
+        setMinimumSize(size) {
+          minimum = size
+          setMinimumSize(found, size)
         },
         setFocusable: (isFocusable) => setFocusable(x11, found, isFocusable),
         drag: (drag) => void dragging.start(found, drag).catch(giveUp),
