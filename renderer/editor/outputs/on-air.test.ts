@@ -370,8 +370,10 @@ test('the single window shows what belongs on its display, whichever output the 
     profiles: [output('Stage', { canvasWidth: 1024, canvasHeight: 768 }), output('Singers')],
     activeProfileId: 'Singers',
   })
-  const display = { id: 2, logicalWidth: 1280, logicalHeight: 720 } as DisplayInfo
-  useProjectorStore.setState({ projectorPlace: 2, availableDisplays: [display] })
+  const availableDisplays = [2, 3].map(
+    (id) => ({ id, logicalWidth: 1280, logicalHeight: 720 }) as DisplayInfo,
+  )
+  useProjectorStore.setState({ projectorPlace: 2, availableDisplays })
   const canvasOf = async (displayId: number) => {
     held().updateDisplayAssignment('Stage', displayId)
     await projectCurrent()

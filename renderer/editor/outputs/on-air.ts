@@ -15,7 +15,7 @@ import type { EditingDraft, ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { syncClientAPI } from '../../system/sync-client'
-import { getOutputIds } from './placement'
+import { findOwner } from './placement'
 import { useProjectorStore } from './projector-store'
 import { findSuccessors, isPlainWindow } from './succession'
 
@@ -97,13 +97,12 @@ let orderShown: ProgramState['program'] | undefined
 export const getOrderShown = () => orderShown
 
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
-function outputOf(windowId: string | null): string {
+export function outputOf(windowId: string | null): string {
   if (windowId !== null && !isPlainWindow(windowId)) return windowId
   const { projectorPlace, places } = outputs()
   const place = windowId === null ? projectorPlace : places[windowId]
-  const plan = programme()
-  const owner = getOutputIds(plan).find((id) => plan.displayAssignments[id] === place)
-  return place === undefined ? DEFAULT_OUTPUT : (owner ?? DEFAULT_OUTPUT)
+  const owner = place === undefined ? undefined : findOwner(place, programme(), outputs())
+  return owner ?? DEFAULT_OUTPUT
 }
 
 function pageOf(hall: Hall, windowId: string | null): ProjectionData | null {

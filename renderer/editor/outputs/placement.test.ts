@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DisplayInfo } from '../../../bridge/records'
 import { output } from '../../program/samples.fixture'
-import { findPlace, recallDisplay } from './placement'
+import { findOwner, findPlace, recallDisplay } from './placement'
 import { findSuccessors } from './succession'
 
 const display = (id: number, width = 1920, height = 1080, isOperators = false) =>
@@ -37,6 +37,19 @@ test.each<[string, Record<string, number>, Record<string, number>, string[], num
   const instances = Object.fromEntries(open.map((id) => [id, true]))
   const screens = { availableDisplays: [desk, beamer, small], places, instances }
   expect(recallDisplay('hall', { profiles, displayAssignments }, screens)).toBe(expected)
+})
+
+test.each<[string, Record<string, number>, Record<string, number>, string[], string | undefined]>([
+  ['its own', { stage: 2, hall: 9 }, {}, [], 'stage'],
+  ['one that has lost its display', { __default__: 3, hall: 9 }, {}, [], 'hall'],
+  ['one that was there before, on this other computer', { hall: 9, stage: 8 }, { stage: 2 }, [], 'stage'],
+  ['none of those that are at home', { hall: 3 }, {}, [], undefined],
+  ['none that is open elsewhere', { hall: 9 }, {}, ['hall'], undefined],
+  ['none that has never had a display', {}, {}, [], undefined],
+])('the output that F5 shows on a display is %s', (_case, displayAssignments, places, open, expected) => {
+  const instances = Object.fromEntries(open.map((id) => [id, true]))
+  const screens = { availableDisplays: [desk, beamer, small], places, instances }
+  expect(findOwner(2, { profiles, displayAssignments }, screens)).toBe(expected)
 })
 
 const on = (id: string, displayId: number) => ({ id, displayId })

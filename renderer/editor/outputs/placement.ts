@@ -45,6 +45,24 @@ export function recallDisplay(
 }
 
 /**
+ * The output that belongs on a display: the one that the programme puts there, else one whose own display isn't there, as
+ * with a new projector or on another computer.
+ */
+export function findOwner(displayId: number, plan: OutputPlan, screens: Places): string | undefined {
+  const { availableDisplays, instances } = screens
+  const ids = getOutputIds(plan)
+  const own = ids.find((id) => plan.displayAssignments[id] === displayId)
+  if (own !== undefined || availableDisplays.length === 0) return own
+  const homes = new Map(ids.map((id) => [id, recallDisplay(id, plan, screens)]))
+  const isLost = (id: string) =>
+    homes.get(id) !== undefined && !availableDisplays.some((display) => display.id === homes.get(id))
+  return (
+    ids.find((id) => homes.get(id) === displayId) ??
+    plan.profiles.map(({ id }) => id).find((id) => isLost(id) && !instances[id])
+  )
+}
+
+/**
  * The display that an output opens on: its own, or in its absence a free one that fits best. Nothing when there is none
  * but the operator's: a screen that stays dark does less harm than one that shows what is meant for others.
  */

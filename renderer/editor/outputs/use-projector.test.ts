@@ -95,6 +95,18 @@ test.each<[string, () => Promise<void>, Record<string, number>]>([
     { main: 1 },
   ],
   [
+    'one whose own display isn’t there, over the single window that stands in for it',
+    async () => {
+      const { availableDisplays } = useProjectorStore.getState()
+      useProjectorStore.setState({ availableDisplays: availableDisplays.slice(1) })
+      windows.set('F5', 2)
+      setProjectorOpen(true, false, 2)
+      assign({ hall: 9 })
+      await openAllAssigned()
+    },
+    { hall: 2 },
+  ],
+  [
     'one that had to make room, and has the display again',
     async () => {
       assign({ hall: 1, stage: 2 })

@@ -6,6 +6,7 @@ import {
   clearAll,
   liveOutputs,
   logFailure,
+  outputOf,
   prepareWindow,
   projectCurrent,
   showOnMovedWindow,
@@ -51,8 +52,11 @@ export async function openAllInstead() {
 const fillNewWindows = (ids: readonly string[]) =>
   setTimeout(() => showOnNewWindows(ids).catch(logFailure), FIRST_PAGE_DELAY)
 
+/** The single window makes room for the output that it shows already. */
+const listPlacesInUse = (outputId: string) => (outputOf(null) === outputId ? [] : [outputs().projectorPlace])
+
 /** Where an output's display isn't there, another may stand in; one without any stays closed and says so. */
-async function openWindow(outputId: string, projectorPlaces = [outputs().projectorPlace]) {
+async function openWindow(outputId: string, projectorPlaces = listPlacesInUse(outputId)) {
   const displays = await projectorAPI.getDisplays()
   const others = liveOutputs().filter((id) => id !== outputId)
   const inUse = new Set([...others.map((id) => outputs().places[id]), ...projectorPlaces])
