@@ -11,6 +11,7 @@ import { readMarkdown } from './markdown/read'
 import { writeBlocks } from './markdown/write'
 import { PastedHeader } from './pasted-header'
 import { Pictures } from './pictures'
+import { PrivateNotes } from './private-notes'
 import { QuotationFolding } from './quotation-folding'
 import { readIncoming } from './replace-body'
 import { contentExtensions } from './schema'
@@ -98,6 +99,7 @@ export function createEditor(
       lastLine,
       EmptyPoint,
       QuotationFolding,
+      PrivateNotes,
       SermonBorder,
       PastedHeader,
       Pictures,

@@ -3,13 +3,11 @@ import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { findSermonInDoc } from '../../manuscript/document-pages'
 import i18n from '../../texts'
-import { keepNotesPrivate } from './notes-end'
 
 /** Shows where the preacher's notes end: what stands above is private, and what stands below is for everybody. */
 export const SermonBorder = Extension.create({
   name: 'sermonBorder',
   addProseMirrorPlugins: () => [
-    keepNotesPrivate(),
     new Plugin({
       props: {
         decorations: ({ doc }) => {
