@@ -29,7 +29,9 @@ export interface PendingPrompt {
 }
 
 interface AISermonPanelProps {
+  /** without a passage that was chosen for another sermon */
   readonly meta: SermonMeta
+  readonly oldPassage?: string
   /** the manuscript without its header, as it stood at the last pause in typing */
   readonly body: string
   readonly pendingMessage: PendingPrompt | null
@@ -42,12 +44,12 @@ let lastPrompt = 0
 
 /** The assistant's tab: a talk about the sermon that is being written. */
 export function AISermonPanel(props: AISermonPanelProps) {
-  const { meta, body, pendingMessage } = props
+  const { meta, oldPassage, body, pendingMessage } = props
   // Whatever changes there may change the provider, too.
   useSettingsStore((state) => state.preferences)
   const provider = getAIProviderForFeature('sermon')
   const surroundings = useRef<ChatSurroundings>(null!)
-  surroundings.current = { meta, body, provider: provider && describeProvider(provider) }
+  surroundings.current = { meta, oldPassage, body, provider: provider && describeProvider(provider) }
   // Kept here, since whoever changes services may be without one for a moment.
   const [conversation] = useState(() =>
     createConversation(
@@ -105,7 +107,8 @@ function describeProvider({ id: providerId, config }: ConfiguredProvider): ChatS
   }
 }
 
-function Chat({ meta, provider, conversation, pendingMessage, onPendingMessageConsumed }: ChatProps) {
+function Chat(props: ChatProps) {
+  const { meta, body, provider, conversation, pendingMessage, onPendingMessageConsumed } = props
   const { modal } = App.useApp()
   const { id: providerId, config } = provider
   const capability = getAIProviderReasoningCapability(providerId, config)
@@ -115,6 +118,8 @@ function Chat({ meta, provider, conversation, pendingMessage, onPendingMessageCo
     const { messages, restart } = conversation.getState()
     if (messages.length === 0) restart()
   }, [conversation])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the talk looks at them itself
+  useEffect(() => conversation.getState().follow(), [conversation, body, meta.scripture])
 
   // One that comes while a reply is on its way is let go: nobody would know any more what it was about.
   useEffect(() => {

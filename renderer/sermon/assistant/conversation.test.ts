@@ -24,6 +24,7 @@ beforeEach(() => {
   })
 })
 
+/** `changes` may go on changing, as a sermon does. */
 function begin(changes: Partial<ChatSurroundings> = {}) {
   const provider = { providerId: 'openai', apiKey: 'key', baseUrl: 'https://ai.example', model: 'm' }
   const conversation = createConversation('advisor', () => ({
@@ -98,6 +99,40 @@ test.each([
   else fail()
   await vi.waitFor(() => expect(conversation.getState().loading).toBe(false))
   expect(conversation.getState().messages.at(-1)?.content).toMatch(expected)
+})
+
+test('with another sermon begins another talk, and what was said of the last one is only there to be read', async () => {
+  const sermon = {
+    meta: { title: '', scripture: '约翰一书 1:5' },
+    body: '上个月停电，整栋楼的人都走到走廊里来。',
+  }
+  const conversation = begin(sermon)
+  const { send, follow } = conversation.getState()
+  const say = () => conversation.getState().messages.map(({ content }) => content)
+  send('光是什么？')
+  const { answer } = await request(1)
+  // Corrected, and then put aside for the next one while the answer is still on its way.
+  Object.assign(sermon, { body: '上个月停电，整栋楼的人都走到走廊里来，带着蜡烛。' })
+  follow()
+  expect(say()).toHaveLength(2)
+  Object.assign(sermon, {
+    body: '医院的候诊室里，每个人都在等一个名字。',
+    oldPassage: '约翰一书 1:5',
+    meta: { title: '' },
+  })
+  follow()
+  answer({ success: true, content: '神就是光。' })
+  await vi.waitFor(() =>
+    expect(say().slice(1)).toEqual([
+      '光是什么？',
+      '神就是光。',
+      expect.stringMatching(/还是 \*\*约翰一书 1:5/),
+    ]),
+  )
+  send('等待是什么？')
+  const { asked } = await request(2)
+  expect(asked.messages.map(({ role }) => role)).toEqual(['system', 'assistant', 'user'])
+  expect(asked.messages[0].content).not.toContain('约翰一书')
 })
 
 test('the model is told the last twenty messages, and the manuscript', async () => {

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand'
 import type { SermonChatRequest, SermonMeta } from '../../../bridge/records'
+import { isOtherSermon } from '../../manuscript/other-sermon'
 import { aiAPI } from '../../system/ai'
 import { type AIRoleId, getRoleGreeting } from './roles'
 import { buildSystemPrompt, describeManuscript } from './system-prompt'
@@ -16,6 +17,8 @@ export interface SermonChatMessage {
 /** What the assistant is asked about, and who answers. */
 export interface ChatSurroundings {
   readonly meta: SermonMeta
+  /** a passage that is named above the sermon still, but was chosen for the last one */
+  readonly oldPassage?: string
   readonly body: string
   readonly provider: Omit<SermonChatRequest, 'messages'> | null
 }
@@ -32,6 +35,8 @@ interface Conversation {
   /** Answers whether the text was sent: nothing is while a reply is coming, or without a provider. */
   send(text: string): boolean
   stop(): void
+  /** The sermon has changed. With another one begins another talk, and what was said before is only there to be read. */
+  follow(): void
 }
 
 export type ConversationStore = ReturnType<typeof createConversation>
@@ -47,16 +52,26 @@ const newMessage = (
   id = newMessageId(),
 ): SermonChatMessage => ({ id, timestamp: Date.now(), ...message })
 
+const askForPassage = (oldPassage: string) =>
+  `讲章换了一篇，上方的 **主题经文** 还是 **${oldPassage}**。\n\n如果这篇讲的是另一段，请先在那里改过来，也可以直接告诉我你想讲哪段经文。`
+
 const idle = { loading: false, liveAnswer: '', liveReasoning: '' }
 
 /** One talk with the assistant. `look` tells what the sermon and the settings are at that moment. */
 export function createConversation(firstRole: AIRoleId, look: () => ChatSurroundings) {
   /** The id of the reply that is still wanted. The main process works on one that was given up to its end. */
   let wanted: string | null = null
+  /** The first message that belongs to the sermon at hand, and that sermon as it was when something was said last. */
+  let start = 0
+  let sermon = look()
 
   return createStore<Conversation>()((set, get) => {
-    const greet = (roleId: AIRoleId) =>
-      newMessage({ role: 'assistant', content: getRoleGreeting(roleId, look().meta) })
+    const greet = (roleId: AIRoleId) => {
+      sermon = look()
+      const { meta, oldPassage } = sermon
+      const content = oldPassage ? askForPassage(oldPassage) : getRoleGreeting(roleId, meta)
+      return newMessage({ role: 'assistant', content })
+    }
 
     async function ask(replyId: string, conversation: SermonChatRequest): Promise<void> {
       let answer = ''
@@ -89,6 +104,7 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
         replyId,
       )
       set({ ...idle, messages: [...get().messages, message] })
+      get().follow()
     }
 
     return {
@@ -97,12 +113,14 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
       ...idle,
       restart(roleId = get().roleId) {
         wanted = null
+        start = 0
         set({ ...idle, roleId, messages: [greet(roleId)] })
       },
       send(text) {
         const { meta, body, provider } = look()
         const content = text.trim()
         if (!content || get().loading || !provider) return false
+        sermon = look()
         const messages = [...get().messages, newMessage({ role: 'user', content })]
         set({ ...idle, messages, loading: true })
         wanted = newMessageId()
@@ -111,7 +129,10 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
           ...provider,
           messages: [
             { role: 'system', content: system },
-            ...messages.slice(-MESSAGES_TO_SEND).map(({ role, content }) => ({ role, content })),
+            ...messages
+              .slice(start)
+              .slice(-MESSAGES_TO_SEND)
+              .map(({ role, content }) => ({ role, content })),
           ],
         })
         return true
@@ -119,6 +140,16 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
       stop() {
         wanted = null
         set(idle)
+      },
+      follow() {
+        const { meta, body } = look()
+        const { loading, messages, roleId, restart } = get()
+        if (loading || !isOtherSermon(sermon.body, body)) return
+        // Of the next one nothing is there yet, not even its passage.
+        if (!isOtherSermon(body, '') && meta.scripture === sermon.meta.scripture) return
+        if (messages.length <= 1) return restart()
+        start = messages.length
+        set({ messages: [...messages, greet(roleId)] })
       },
     }
   })

@@ -4,7 +4,7 @@ import { AISermonPanel } from '../assistant/AISermonPanel'
 import { BibleSearchPanel } from '../bible/BibleSearchPanel'
 import { insertVerseToEditor } from '../blocks/insert-verse'
 import { goToPage } from '../navigation'
-import { useSermon } from '../sermon-document'
+import { isLeftBehind, useSermon } from '../sermon-document'
 import { getEditor } from '../text-editor'
 import { usePageCommands } from '../use-page-commands'
 import { askAssistant, type RightPanelTab, useWindowView } from '../window-view'
@@ -54,11 +54,13 @@ function Bible() {
 
 function Assistant() {
   const meta = useSermon((state) => state.meta)
+  const isPassageOld = useSermon((state) => Boolean(state.meta.scripture) && isLeftBehind(state, 'scripture'))
   const body = useSermon((state) => state.settledBody)
   const pendingMessage = useWindowView((state) => state.pendingAIMessage)
   return (
     <AISermonPanel
-      meta={meta}
+      meta={isPassageOld ? { ...meta, scripture: undefined } : meta}
+      oldPassage={isPassageOld ? meta.scripture : undefined}
       body={body}
       pendingMessage={pendingMessage}
       onPendingMessageConsumed={() => useWindowView.setState({ pendingAIMessage: null })}
