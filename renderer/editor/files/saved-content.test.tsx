@@ -84,6 +84,11 @@ test.each<[name: string, change: () => void, isMissed: boolean]>([
   ['a film that has run', () => held().updateSlide('v', play({ currentTime: 9, duration: 60 })), false],
   ['a clock on an empty place', () => held().updateSlide('s', { widgets: [clock] }), true],
   ['a look at an empty place', () => held().updateSlide('s', { manuscript: '---\n---\n' }), false],
+  [
+    'a template chosen for an empty place',
+    () => held().updateSlide('s', { ...sermon('s', [{}]), title: '信息', placeholder: true }),
+    false,
+  ],
   ['a window opened for a new sermon', newSermon({}), false],
   ['a new place for a sermon', newSermon({ placeholder: true }), true],
   ['a new sermon with a name', newSermon({ title: '王弟兄分享' }), true],

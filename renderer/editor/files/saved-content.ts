@@ -4,6 +4,7 @@ import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { findChosenSettings } from '../../program/film'
 import { undoStateEquals } from '../../program/history'
 import { sameJson } from '../../program/plain-data'
+import { isPlaceholder } from '../../program/records'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 
@@ -77,8 +78,11 @@ const UNNAMED = '讲章'
 function withoutEmptySermons(program: readonly Slide[], places: readonly Slide[]): readonly Slide[] {
   const known = new Set(places.map(({ id }) => id))
   return program.flatMap((slide) => {
-    if (slide.type !== 'sermon' || !isBlankManuscript(slide.manuscript)) return [slide]
-    const { id, type, title, style, widgets = [], projectionSlides, placeholder } = slide
+    // A template that somebody has only chosen makes pages.
+    const isEmpty = slide.type === 'sermon' && (isPlaceholder(slide) || isBlankManuscript(slide.manuscript))
+    if (!isEmpty) return [slide]
+    const { id, type, title, style, widgets = [], placeholder } = slide
+    const projectionSlides = placeholder ? [] : slide.projectionSlides
     const isUntouched = title === UNNAMED && !style && widgets.length + projectionSlides.length === 0
     if (!known.has(id) && isUntouched && !placeholder) return []
     return [{ id, type, title, style, widgets, projectionSlides, manuscript: '', currentProjectionIndex: 0 }]

@@ -114,9 +114,9 @@ function rewrite(
 
   const awaited = findAwaited(slide, shared).filter(belongsTo(words))
   const onAirAgain = findHeirs(pagesOf(awaited), free, 'same words').values().next().value
-  const isNamedThere = Boolean(words.manuscriptMeta?.title) && words.title !== shared?.title
-  const hasOldName =
-    isOther && slide.title === parseFrontMatter(shared?.manuscript ?? slide.manuscript).meta.title
+  const isNamedThere = words.manuscriptMeta?.title
+    ? words.title !== shared?.title
+    : hasNameOfLast(slide, words, shared)
   const revealed = Object.entries(slide._revealedCountByProjection ?? {}).flatMap(([index, count]) => {
     const place = findPage(Number(index))
     const points = slide.projectionSlides[Number(index)]?.items
@@ -125,7 +125,7 @@ function rewrite(
   return {
     slide: amend(slide, {
       ...words,
-      title: isNamedThere || hasOldName || !slide.title ? words.title : slide.title,
+      title: isNamedThere || !slide.title ? words.title : slide.title,
       manuscriptMeta: words.manuscriptMeta ?? undefined,
       projectionSlides,
       placeholder: words.placeholder,
@@ -140,6 +140,13 @@ function rewrite(
     findPage,
     returned: new Map([...back].map(([page, old]) => [places.get(page)!, gone.get(old)!])),
   }
+}
+
+/** Without a title a sermon keeps the name that its item has, but for that of a sermon which has gone from there. */
+function hasNameOfLast(slide: SermonSlide, words: SermonWords, shared: SharedSermon | undefined): boolean {
+  const titles = [slide.manuscript, shared?.manuscript ?? ''].map((text) => parseFrontMatter(text).meta.title)
+  const hasGone = () => isAnother(slide, words, shared) || !isOtherSermon(slide.manuscript, '')
+  return titles.includes(slide.title) && hasGone()
 }
 
 const isTurned = ({ projectionSlides, currentProjectionIndex: current = 0 }: SermonSlide) =>

@@ -464,6 +464,14 @@ describe('next week, another sermon in its place', () => {
       },
     ],
     ['without a name', () => write(HOPE.replace('title: 盼望', ''), hope, ''), '讲章'],
+    [
+      'without a name, after that was deleted below its own',
+      async () => {
+        await write('---\ntitle: 在光中行走\n---\n', [], '在光中行走')
+        await write(HOPE.replace('title: 盼望', ''), hope, '')
+      },
+      '讲章',
+    ],
   ])('it begins as if it were new, %s', async (_name, replace, title = '盼望') => {
     openProgram({ program: [preached, song('b', ['1'])], profiles: [hall] })
     await openSermonWindow(preached)
