@@ -169,6 +169,38 @@ test('a pinned paragraph stays on the wall while it is corrected', async () => {
   await hall.shows({ text: '在光中行走\n神爱世人' })
 })
 
+test('next week’s sermon is seen from its first page, and after an undo the last one where it was', async () => {
+  const [light, hope] = [
+    ['神就是光', '上个月停电，整栋楼的人都走到走廊里来。', '光显出真相', '愿光照着你们回家的路。'],
+    [
+      '盼望不至于羞耻',
+      '医院的候诊室里，每个人都在等一个名字。',
+      '患难生忍耐',
+      '愿赐盼望的神使你们大有盼望。',
+    ],
+  ].map(([heading, story, point, end]) => `# ${heading}\n\n${story}\n\n- ${point}\n\n# 结论\n\n${end}`)
+  const puts = async (text: string) => {
+    await writer.text.press('ControlOrMeta+a')
+    await writer.text.evaluate((element, text) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', text)
+      element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    }, text)
+    await writer.isSaved()
+  }
+  await puts(light)
+  await reads('神就是光', '', '光显出真相', '结论')
+  await puts(hope)
+  await hall.shows({ text: expect.stringMatching(/^在光中行走/) })
+  await writer.text.press('ControlOrMeta+z')
+  await writer.isSaved()
+  await hall.shows({ text: '结论' })
+  await writer.text.press('ControlOrMeta+Shift+z')
+  await writer.isSaved()
+  await hall.shows({ text: expect.stringMatching(/^在光中行走/) })
+  await reads('盼望不至于羞耻', '', '患难生忍耐', '结论')
+})
+
 test('a manuscript that goes to another folder leaves its pictures on the wall', async () => {
   const [home, stick] = ['讲章', 'U盘'].map((name) => join(app.userData, name))
   await Promise.all([home, stick].map((folder) => mkdir(folder)))

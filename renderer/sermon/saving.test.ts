@@ -2,10 +2,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { SermonProjectionSlide } from '../../bridge/records/program'
 import { loadSermon } from './opening'
+import { SERMON_TEMPLATES } from './preaching/sermon-templates'
 import { listenForItems } from './save-queue'
 import { finishSermon, save } from './saving'
 import { isChanged, useSermon } from './sermon-document'
-import { changeBody, changeMeta, toggleHidden, togglePinned } from './writing'
+import { beginWith, changeBody, changeMeta, toggleHidden, togglePinned } from './writing'
 
 /** What the editor window holds: it takes saves in and answers a moment later, unless it has gone. */
 let program: Map<string, SermonSavePayload>
@@ -91,6 +92,24 @@ test('what is typed is saved three seconds later, and not before', async () => {
   await wait(200)
   expect(text('a')).toBe('# One!!')
   expect(isDirty()).toBe(false)
+})
+
+test('nothing is written yet while a template stands there alone, and again when all is deleted', async () => {
+  loadSermon(data('a'))
+  const changes = [
+    () => beginWith(SERMON_TEMPLATES.at(-1)!),
+    () => changeMeta({ ...useSermon.getState().meta, title: '在光中行走' }),
+    () => changeMeta({ ...useSermon.getState().meta, title: '' }),
+    () => changeBody('神就是光'),
+    () => changeBody(''),
+  ]
+  const places = []
+  for (const change of changes) {
+    change()
+    await wait(4000)
+    places.push(program.get('a')?.placeholder)
+  }
+  expect(places).toEqual([true, undefined, true, undefined, true])
 })
 
 test('a new sermon becomes one item, however often it is saved', async () => {
