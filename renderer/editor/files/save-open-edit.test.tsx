@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ProgramDocument } from '../../../bridge/records'
-import { held, notice, openProgram } from '../../program/samples.fixture'
+import { held, notice, openProgram, song } from '../../program/samples.fixture'
 import { closeEditor, press, show } from '../../ui/form.fixture'
 import { changeDraft, endEdit, noteContent } from '../items/form-drafts'
 import { readWorkingCopy } from './unsaved-work'
@@ -37,6 +37,19 @@ test.each<[name: string, saved: string | false, meanwhile: () => void, isMissed:
   await press('Save as')
   expect(saveProgramAs.mock.lastCall?.[0].program).toMatchObject([{ content: 'half' }])
   expect(readWorkingCopy()).toMatchObject({ hasLooseWords: isMissed, isDirty })
+})
+
+test('another song that is being put into an item begins at its first page in the file, too', async () => {
+  const saveProgramAs = vi.fn(async (_programme: ProgramDocument) => file)
+  vi.stubGlobal('church', { saveProgramAs, addRecentFile: async () => {}, onEscape: () => {} })
+  openProgram({ program: [song('a', ['奇异恩典 何等甘甜', '我罪已得赦免'], 1)], editingSlideId: 'a' })
+  const sections = ['耶和华是我的牧者', '我必不至缺乏']
+  noteContent('a', { sections })
+  changeDraft('a', () => ({ fields: { lyrics: sections.join('\n\n') } }))
+  await show(<SaveAs />)
+  await press('Save as')
+  expect(saveProgramAs.mock.lastCall?.[0].program).toMatchObject([{ sections, currentSection: 0 }])
+  expect(held().program).toMatchObject([{ currentSection: 1 }])
 })
 
 function type(content: string): void {

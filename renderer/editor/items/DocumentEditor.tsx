@@ -147,15 +147,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
   useFileItemDraft(item, form)
   const finishEdit = useEditContent(
     editingSlide,
-    item && {
-      title,
-      filePath,
-      fileCloudRef,
-      pages,
-      // A save in the midst of the service leaves the page that is on.
-      ...(pages !== editingSlide?.pages && { currentPage: 0 }),
-      style: unlessEmpty(style),
-    },
+    item && { title, filePath, fileCloudRef, pages, style: unlessEmpty(style) },
   )
 
   const finish = () => {

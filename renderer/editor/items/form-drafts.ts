@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import type { FormDraft, FormDrafts, ProgramMark } from '../../../bridge/records'
 import type { ProgramDocument, Slide, SlideType } from '../../../bridge/records/program'
 import { changeSlide } from '../../program/items'
+import { followSectionLooks, keepShownWords } from '../../program/keep-place'
 import { amend } from '../../program/plain-data'
 import type { SlideChanges } from '../../program/records'
 import { useProgramStore } from '../../program/store'
@@ -114,10 +115,16 @@ export function takeOpenEdit(): OpenEdit {
   const { id } = slide
   const [draft, place] = [findDraft(id), placeOf(id)]
   return {
-    addTo: (document) => ({
-      ...document,
-      program: changeSlide(document.program, id, (item) => amend(item, content as Partial<Slide>)),
-    }),
+    addTo: (document) => {
+      const item = document.program.find((candidate) => candidate.id === id)
+      if (!item) return document
+      const now = keepShownWords(amend(item, content as Partial<Slide>), item)
+      return {
+        ...document,
+        program: changeSlide(document.program, id, () => now),
+        profiles: followSectionLooks(document.profiles, item, now),
+      }
+    },
     noteSaved() {
       if (placeOf(id) !== place) return
       written.add(place)
