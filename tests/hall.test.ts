@@ -130,6 +130,7 @@ test('half a line that is saved stays with the operator until the edit is finish
 
 test('looks that are chosen beside a form are for its item, and a click in its strip leaves the wall alone', async () => {
   const panel = new StylePanel(editor.page)
+  const screens = editor.page.getByRole('article', { name: '预览' }).getByTitle('诗 23:')
   await operator.choosesItem('脚前的灯')
   await operator.press('1', 'Enter')
   await hall.shows({ header: '脚前的灯 1 / 3' })
@@ -139,11 +140,7 @@ test('looks that are chosen beside a form are for its item, and a click in its s
     await operator.item('诗篇 23:1-6').getByRole('button', { name: '操作' }).click()
     await chooseFromMenu(editor.page, /^编辑/)
     await expect.poll(() => panel.subject.textContent()).toContain('诗篇 23:1-6')
-    await editor.page
-      .getByRole('article', { name: '预览' })
-      .getByTitle('诗 23:', { exact: false })
-      .last()
-      .click()
+    await screens.last().click()
   })
   expect(await operator.currentItem.textContent()).toContain('诗篇 23:1-6')
   await operator.press('ArrowDown')
@@ -151,6 +148,8 @@ test('looks that are chosen beside a form are for its item, and a click in its s
   expect(await operator.currentItem.textContent()).toContain('诗篇 23:1-6')
   await operator.press('F6')
   await hall.shows({ text: expect.stringContaining('直到永远') })
+  await screens.first().click()
+  await hall.shows({ text: expect.stringContaining('我必不至缺乏') })
   await operator.press('Escape')
   await editor.looksAt('默认')
 })
