@@ -23,6 +23,8 @@ interface CanvasLayersProps {
   readonly contentStyle?: CSSProperties
   /** Where the canvas isn't shrunk as a whole, the widgets are: they take as much of it as of the screen. */
   readonly widgetScale?: number
+  /** The page of the current card has them, as on the wall. */
+  readonly hasWidgetsOnCard?: boolean
   readonly children: ReactNode
 }
 
@@ -33,16 +35,18 @@ export function getBaseColor(background: BackgroundConfig | null): string {
 
 /** What lies on the background, from bottom to top: the content, the guide for the text and the widgets. */
 export function CanvasLayers(props: CanvasLayersProps) {
-  const { paddings, contentStyle, widgetScale = 1, children } = props
+  const { paddings, contentStyle, widgetScale = 1, hasWidgetsOnCard, children } = props
   return (
     <>
       <div className={styles.content} style={contentStyle}>
         {children}
       </div>
       <SafeZone {...paddings} />
-      <div className={styles.widgets} style={{ zoom: widgetScale }}>
-        <PreviewWidgets />
-      </div>
+      {!hasWidgetsOnCard && (
+        <div className={styles.widgets} style={{ zoom: widgetScale }}>
+          <PreviewWidgets />
+        </div>
+      )}
     </>
   )
 }
@@ -78,7 +82,7 @@ export function usePreviewWidgets(): readonly Widget[] {
   return useMemo(() => [...globalWidgets, ...(ownWidgets ?? [])], [globalWidgets, ownWidgets])
 }
 
-function PreviewWidgets() {
+export function PreviewWidgets() {
   const widgets = usePreviewWidgets()
   const widgetStates = useProgramStore((state) => state.widgetStates)
   return <WidgetOverlay widgets={widgets} widgetStates={widgetStates} />

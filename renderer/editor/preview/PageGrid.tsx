@@ -1,6 +1,6 @@
 import { FileUnknownOutlined } from '@ant-design/icons'
 import { Empty } from 'antd'
-import { memo, type ReactNode, useEffect, useState } from 'react'
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_STYLE } from '../../../bridge/records/defaults'
 import { getPlace } from '../../program/cursors'
@@ -8,12 +8,16 @@ import { useProgramStore } from '../../program/store'
 import { useFileUrl } from '../../system/resource-folders'
 import { useSmallPicture } from '../../system/small-picture'
 import { isProjecting } from '../outputs/on-air'
+import { PreviewWidgets } from './CanvasLayers'
 import { CardGrid } from './CardGrid'
 import card from './card.module.css'
+import { fitCanvas } from './DesignCanvas'
+import { useCanvasSize } from './displayed'
 import { EmptyPage } from './EmptyPage'
 import { NumberHint } from './NumberHint'
 import { gotoPage, type PagedSlide } from './navigation'
 import styles from './PageGrid.module.css'
+import { useContentSize } from './use-content-size'
 import { useKeptInView } from './use-kept-in-view'
 
 /** What differs between slide decks, PDF files and picture sets. */
@@ -111,9 +115,25 @@ const PageThumbnail = memo(function PageThumbnail({
         {index + 1}
       </span>
       <PagePicture path={path} name={`${pageName} ${index + 1}`} />
+      {isCurrent && <WidgetsOnCard />}
     </button>
   )
 })
+
+/** A picture fills the screen, so on its card they stand where people see them. */
+function WidgetsOnCard() {
+  const card = useRef<HTMLSpanElement>(null)
+  const canvas = useCanvasSize()
+  const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(canvas, useContentSize(card))
+  const place = { left: canvasOffsetX, top: canvasOffsetY, ...canvas, zoom: canvasScale || 1 }
+  return (
+    <span ref={card} className={styles.widgets} inert>
+      <span style={place}>
+        <PreviewWidgets />
+      </span>
+    </span>
+  )
+}
 
 interface PagePictureProps {
   readonly path: string

@@ -98,7 +98,7 @@ function drawSlide(slide: Slide) {
     case 'pdf':
     case 'image':
       return (
-        <ZoomedSurface>
+        <ZoomedSurface hasWidgetsOnCard>
           <PageGrid slide={slide} />
         </ZoomedSurface>
       )

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import type { LayoutStyle } from '../../../bridge/records/style'
 import { getLayoutStyles } from '../../slides'
 import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
@@ -9,7 +9,10 @@ import { useContentSize } from './use-content-size'
 import styles from './ZoomedSurface.module.css'
 
 /** The ground of songs, documents and videos, whose cards the operator makes as large as wanted. */
-export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
+export function ZoomedSurface({
+  children,
+  ...widgets
+}: Pick<ComponentProps<typeof CanvasLayers>, 'children' | 'hasWidgetsOnCard'>) {
   const { background, layout } = useCanvasLook()
   const zoom = usePreviewScale((state) => state.previewScale)
   const surface = useRef<HTMLDivElement>(null)
@@ -19,6 +22,7 @@ export function ZoomedSurface({ children }: { readonly children: ReactNode }) {
     <div ref={surface} className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>
       <BackgroundLayers background={background} />
       <CanvasLayers
+        {...widgets}
         widgetScale={canvasScale || 1}
         paddings={paddings}
         contentStyle={{
