@@ -15,13 +15,15 @@ const STEPS = 20
 const COPY_MS = 20_000
 const SERMON = '讲道'
 
+const FIRST_WORDS = '起初'
+
 const ITEMS: readonly Slide[] = [
   { type: 'lyrics', id: 'song', title: '诗歌', sections: ['一'], currentSection: 0 },
   {
     type: 'sermon',
     id: 'sermon',
     title: SERMON,
-    manuscript: '---\n---\n\n起初',
+    manuscript: `---\n---\n\n${FIRST_WORDS}`,
     projectionSlides: [],
     currentProjectionIndex: 0,
   },
@@ -41,7 +43,7 @@ export async function writesNextDoor(desk: Desk, folder: string, dice: Dice): Pr
   })
   // As "save as" makes it: its items have the same ids.
   await copyFile(files[0], files[1])
-  const written = new Map(files.map((file) => [file, '起初']))
+  const written = new Map(files.map((file) => [file, FIRST_WORDS]))
 
   let file = files[0]
   let writer: SermonPage | undefined
@@ -50,6 +52,8 @@ export async function writesNextDoor(desk: Desk, folder: string, dice: Dice): Pr
   const word = () => `词${dice.below(1000)}`
   const opens = async (path: string) => {
     await form.areThere()
+    // What nobody saves is offered back, and isn't in the file.
+    if (written.get(file) !== FIRST_WORDS) await desk.saves()
     await desk.opens(path)
     // An editor that crashes before it has drawn a programme comes back with the one before.
     const isTrusted = async () => (await readCopy(desk))?.filePath === path
