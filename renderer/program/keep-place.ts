@@ -39,7 +39,7 @@ export function keepShownWords(slide: Slide, shown: Slide): Slide {
   return isOther ? rewindPages(slide) : keepPage(slide, shown)
 }
 
-/** The looks that outputs have for single sections go where these are after their song was rewritten. */
+/** The looks that outputs have for single sections go where these are after their song was rewritten, or with their sermon. */
 export function followSectionLooks(
   profiles: readonly ProjectionProfile[],
   before: Slide,
@@ -51,6 +51,7 @@ export function followSectionLooks(
 
 /** Where the sections of a song stand after it was rewritten; -1 for those that went. Nothing when all are in place. */
 function followSections(before: Slide, now: Slide): ((index: number) => number) | undefined {
+  if (before.type === 'sermon' && isReplaced(before, now)) return () => -1
   if (before.type !== 'lyrics' || now.type !== 'lyrics' || before.sections === now.sections) return undefined
   const [old, current] = [before, now].map(({ sections }) => sections.map(getSectionContent))
   if (sameJson(old, current)) return undefined

@@ -5,7 +5,7 @@ import type { SermonWindowData } from '../../../bridge/records'
 import type { SermonSlide } from '../../../bridge/records/program'
 import { readDocument } from '../../program/load'
 import { createPlaceholderSlide } from '../../program/records'
-import { held, openProgram, sermon, song } from '../../program/samples.fixture'
+import { held, openProgram, output, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { useSermonSaves } from '../sermons/sermon-saves'
@@ -151,6 +151,30 @@ test('a manuscript without a title keeps the item’s, and a new item gets the u
   await act(async () => held().startEditing('a'))
   await press('Load Sermon')
   expect(held().program.map(({ title }) => title)).toEqual(['Sermon a', 'Sermon'])
+})
+
+test('a manuscript in the place of last week’s has neither its name nor the looks of its pages', async () => {
+  const manuscript = '---\ntitle: Light\n---\n\nThe lights went out, and everybody stood in the corridor.'
+  const looks = { slideOverrides: { a: { sectionOverrides: { 1: { text: { color: '#ff0000' } } } } } }
+  openProgram({
+    program: [{ ...sermon('a', [{}, {}]), title: 'Light', manuscript }],
+    profiles: [output('hall', { styleOverrides: looks })],
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('church', { ...church, openSermonWindow: () => Promise.reject(new Error('No page')) })
+  await show(
+    <Editor>
+      <Sermons />
+    </Editor>,
+  )
+  await act(async () => held().startEditing('a'))
+  file = {
+    content: '# One\n\n# Two\n\nIn the waiting room each of us listens for a name.',
+    filePath: '/one.md',
+  }
+  await press('Load Sermon')
+  expect(held().program[0].title).toBe('Sermon')
+  expect(held().profiles[0].styleOverrides?.slideOverrides?.a?.sectionOverrides ?? {}).toEqual({})
 })
 
 test.each([

@@ -13,6 +13,7 @@ import { putIntoWords } from '../../texts/from-main'
 import { EmptyNotice } from '../../ui/EmptyNotice'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { tellMissingPictures } from '../sermons/missing-pictures'
+import { hasNameOfLast } from '../sermons/put-sermon'
 import { openSermonWindow, useSermonWindow } from '../sermons/sermon-saves'
 import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
@@ -174,10 +175,12 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
         message.info(t('sermon.picturesWait'), FAILURE_SECONDS)
       }
       const { addSlide, updateSlide } = useProgramStore.getState()
+      const ownName = editingSlide && !hasNameOfLast(editingSlide, sermon) && editingSlide.title
+      const title = sermon.title || ownName || t('sermon.defaultTitle')
       if (editingSlide) {
         updateSlide(editingSlide.id, {
           ...sermon,
-          title: sermon.title || editingSlide.title,
+          title,
           placeholder: false,
           // The points revealed so far were those of other pages.
           _revealedCountByProjection: undefined,
@@ -186,7 +189,7 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
         onSaved()
         message.success(t('sermon.updated'))
       } else {
-        addSlide({ type: 'sermon', ...sermon, title: sermon.title || t('sermon.defaultTitle') })
+        addSlide({ type: 'sermon', ...sermon, title })
         message.success(t('sermon.addedToProgram'))
       }
       const { body } = parseFrontMatter(sermon.manuscript)

@@ -55,8 +55,10 @@ interface Rewritten {
   readonly returned: ReadonlyMap<number, GonePage>
 }
 
+type Text = Pick<SermonWords, 'manuscript'>
+
 /** Whether another sermon takes the place of the item's, at once or bit by bit since its pages got their looks. */
-const isAnother = (slide: SermonSlide, { manuscript }: SermonWords, shared: SharedSermon | undefined) =>
+const isAnother = (slide: SermonSlide, { manuscript }: Text, shared: SharedSermon | undefined) =>
   isOtherSermon(slide.manuscript, manuscript) || isOtherSermon(shared?.manuscript ?? '', manuscript)
 
 /** Which of the pages that come in each of the item's is now. Those of another sermon have nothing from it. */
@@ -143,7 +145,7 @@ function rewrite(
 }
 
 /** Without a title a sermon keeps the name that its item has, but for that of a sermon which has gone from there. */
-function hasNameOfLast(slide: SermonSlide, words: SermonWords, shared: SharedSermon | undefined): boolean {
+export function hasNameOfLast(slide: SermonSlide, words: Text, shared?: SharedSermon): boolean {
   const titles = [slide.manuscript, shared?.manuscript ?? ''].map((text) => parseFrontMatter(text).meta.title)
   const hasGone = () => isAnother(slide, words, shared) || !isOtherSermon(slide.manuscript, '')
   return titles.includes(slide.title) && hasGone()
