@@ -2,7 +2,6 @@ import { RobotOutlined } from '@ant-design/icons'
 import { App, Button } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import type { SermonMeta } from '../../../bridge/records/program'
 import {
   type ConfiguredProvider,
   getAIProviderForFeature,
@@ -28,10 +27,7 @@ export interface PendingPrompt {
   readonly text: string
 }
 
-interface AISermonPanelProps {
-  /** without a passage that was chosen for another sermon */
-  readonly meta: SermonMeta
-  readonly oldPassage?: string
+interface AISermonPanelProps extends Pick<ChatSurroundings, 'meta' | 'oldPassage'> {
   /** the manuscript without its header, as it stood at the last pause in typing */
   readonly body: string
   readonly pendingMessage: PendingPrompt | null

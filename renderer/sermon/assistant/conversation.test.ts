@@ -132,7 +132,7 @@ test('with another sermon begins another talk, and what was said of the last one
   send('等待是什么？')
   const { asked } = await request(2)
   expect(asked.messages.map(({ role }) => role)).toEqual(['system', 'assistant', 'user'])
-  expect(asked.messages[0].content).not.toContain('约翰一书')
+  expect(asked.messages[0].content).toMatch(/\*\*约翰一书 1:5\*\*，但正文后来换了/)
 })
 
 test('the model is told the last twenty messages, and the manuscript', async () => {

@@ -16,8 +16,9 @@ export interface SermonChatMessage {
 
 /** What the assistant is asked about, and who answers. */
 export interface ChatSurroundings {
+  /** without the passage when that may be old */
   readonly meta: SermonMeta
-  /** a passage that is named above the sermon still, but was chosen for the last one */
+  /** The passage that stands above the sermon was chosen for another one. Whether it is that of this one, nobody has said. */
   readonly oldPassage?: string
   readonly body: string
   readonly provider: Omit<SermonChatRequest, 'messages'> | null
@@ -52,8 +53,10 @@ const newMessage = (
   id = newMessageId(),
 ): SermonChatMessage => ({ id, timestamp: Date.now(), ...message })
 
+const passageOf = ({ meta, oldPassage }: ChatSurroundings) => meta.scripture || oldPassage
+
 const askForPassage = (oldPassage: string) =>
-  `讲章换了一篇，上方的 **主题经文** 还是 **${oldPassage}**。\n\n如果这篇讲的是另一段，请先在那里改过来，也可以直接告诉我你想讲哪段经文。`
+  `讲章的正文换了，上方的 **主题经文** 还是 **${oldPassage}**。\n\n如果现在讲的是另一段，请先在那里改过来；如果还是这一段，我们就从它开始。`
 
 const idle = { loading: false, liveAnswer: '', liveReasoning: '' }
 
@@ -117,14 +120,15 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
         set({ ...idle, roleId, messages: [greet(roleId)] })
       },
       send(text) {
-        const { meta, body, provider } = look()
+        const now = look()
+        const { meta, oldPassage, body, provider } = now
         const content = text.trim()
         if (!content || get().loading || !provider) return false
-        sermon = look()
+        sermon = now
         const messages = [...get().messages, newMessage({ role: 'user', content })]
         set({ ...idle, messages, loading: true })
         wanted = newMessageId()
-        const system = buildSystemPrompt(get().roleId, meta) + describeManuscript(body)
+        const system = buildSystemPrompt(get().roleId, meta, oldPassage) + describeManuscript(body)
         void ask(wanted, {
           ...provider,
           messages: [
@@ -142,11 +146,11 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
         set(idle)
       },
       follow() {
-        const { meta, body } = look()
+        const now = look()
         const { loading, messages, roleId, restart } = get()
-        if (loading || !isOtherSermon(sermon.body, body)) return
+        if (loading || !isOtherSermon(sermon.body, now.body)) return
         // Of the next one nothing is there yet, not even its passage.
-        if (!isOtherSermon(body, '') && meta.scripture === sermon.meta.scripture) return
+        if (!isOtherSermon(now.body, '') && passageOf(now) === passageOf(sermon)) return
         if (messages.length <= 1) return restart()
         start = messages.length
         set({ messages: [...messages, greet(roleId)] })

@@ -10,6 +10,7 @@ const LONGEST_EXCERPT = 800
 export function buildSystemPrompt(
   roleId: string,
   { scripture, preachingType }: Pick<SermonMeta, 'scripture' | 'preachingType'>,
+  oldPassage?: string,
 ): string {
   const parts = [getAIRole(roleId).systemPrompt]
   const type = getPreachingTypeInfo(preachingType)
@@ -22,6 +23,11 @@ export function buildSystemPrompt(
   }
   if (scripture) {
     parts.push(`\n## 当前经文\n\n讲员选定的经文是 **${scripture}**，请围绕这段经文来帮助他。`)
+  }
+  if (oldPassage) {
+    parts.push(
+      `\n## 上方的经文\n\n讲章上方写着 **${oldPassage}**，但正文后来换了，它可能还是上一篇的经文。先从草稿看这篇讲的是哪一段；看不出来就问讲员，不要当作已经选定。`,
+    )
   }
   return parts.join('\n')
 }
