@@ -133,7 +133,7 @@ test('what looks like markup is read, saved and opened again letter by letter', 
   }
 })
 
-test('a file that was opened without a part of it outlives the preacher’s first word', async () => {
+test('a file that was opened without a part of it outlives the preacher’s first save', async () => {
   const sermon = { type: 'sermon', id: 's', title: '讲章', manuscript: '光', projectionSlides: [] }
   const notice = { type: 'announcement', id: 'a', title: '报告', content: { zh: '周三祷告会' } }
   await writePackage(at('part.qz'), manifest({ program: [notice, sermon] }))
@@ -143,6 +143,7 @@ test('a file that was opened without a part of it outlives the preacher’s firs
   await editor.rows.filter({ hasText: '讲章' }).dblclick()
   const writer = await SermonPage.of(app)
   await writer.writes('世上的盐')
+  await writer.page.keyboard.press('ControlOrMeta+s')
   await editor.hears('原来的文件保留在旁边：part (原文件).qz')
   expect(await readFile(at('part (原文件).qz'))).toEqual(old)
   await writer.closes()
