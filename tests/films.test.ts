@@ -377,3 +377,25 @@ test('with the last screen the sound goes, too, and the preview has it from then
   await operator.startsFilm()
   await expect.poll(isHeard).toBe(true)
 })
+
+test('a film that was tried in a rehearsal, or without any screen, waits at its beginning in the service', async () => {
+  const showsAnew = async (first: string) => {
+    await operator.item(first).click()
+    await operator.opensOutput('主堂', 'Hall')
+    hall = await operator.output(HALL, hall)
+    stage = undefined
+    if (first !== '见证') await operator.choosesItem('见证')
+    await expectInStep({ runs: false, second: 0 })
+  }
+  await until('a film in the preview', async () => (await readFilm(operator.editor, IN_PREVIEW))?.runs)
+  await showsAnew('欢迎')
+  await bringTo('running')
+  await operator.press('ArrowDown')
+  await hall.shows({ text: '一' })
+  const panel = await operator.opensOutputPanel()
+  await panel.getByRole('button', { name: '主堂: 关闭' }).click()
+  await operator.closesOutputPanel()
+  // A screen that is only moved comes back sooner.
+  await rest(2000)
+  await showsAnew('见证')
+})

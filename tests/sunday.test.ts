@@ -104,13 +104,13 @@ test('the service is prepared from a template, pasted songs and files that peopl
   await editor.addsOutput('领唱返送', { teleprompter: true })
 })
 
-test('the service runs to its end with one key, on the hall’s screen and on the stage’s', async () => {
+test('the service runs to its end with one key, on two screens, and once more after this rehearsal', async () => {
   const operator = await Operator.sitsDownAt(app)
   await operator.choosesItem('诗篇 100:1-2')
   await operator.opensOutput('主堂', 'Hall')
   await operator.opensOutput('领唱返送', 'Stage')
-  const hall = await outputOfWidth(1920)
-  const stage = await outputOfWidth(1024)
+  let hall = await outputOfWidth(1920)
+  let stage = await outputOfWidth(1024)
   // Whatever was clicked last, the keys belong to the service.
   await editor.looksAt('领唱返送')
 
@@ -136,14 +136,30 @@ test('the service runs to its end with one key, on the hall’s screen and on th
     { picture: { text: '', header: '周报 1 / 2' } },
     { picture: { text: '', header: '周报 2 / 2' } },
   ]
-  for (const [index, { picture, ...page }] of service.entries()) {
-    if (index > 0) await operator.press('ArrowDown')
-    const expected = { ...picture, text: expect.stringMatching(picture.text) }
-    await hall.shows(expected)
-    await stage.shows({ ...expected, next: 'next' in page ? page.next : undefined })
-    expect(await hall.hasBrokenPictures()).toBe(false)
+  const runs = async () => {
+    for (const [index, { picture, ...page }] of service.entries()) {
+      if (index > 0) await operator.press('ArrowDown')
+      const expected = { ...picture, text: expect.stringMatching(picture.text) }
+      await hall.shows(expected)
+      await stage.shows({ ...expected, next: 'next' in page ? page.next : undefined })
+      expect(await hall.hasBrokenPictures()).toBe(false)
+    }
+    expect(await hall.page.textContent('.widget-countdown-time')).toBe('05:00')
   }
-  expect(await hall.page.textContent('.widget-countdown-time')).toBe('05:00')
+  await runs()
+
+  const outputs = await operator.opensOutputPanel()
+  for (const output of ['主堂', '领唱返送'])
+    await outputs.getByRole('button', { name: `${output}: 关闭` }).click()
+  await until('the end of both windows', () => hall.page.isClosed() && stage.page.isClosed())
+  await operator.closesOutputPanel()
+  await operator.press('Home')
+  await operator.opensOutputPanel()
+  await outputs.getByRole('button', { name: '打开所有投影' }).click()
+  hall = await outputOfWidth(1920)
+  stage = await outputOfWidth(1024)
+  await operator.closesOutputPanel()
+  await runs()
 })
 
 test('the next start knows the user, the file and where the service stopped', async () => {

@@ -170,6 +170,43 @@ test('a cheap presenter at the screen leads through the whole service and back, 
   expect((await hall.settled()).text).toBe('晨歌第三节')
 })
 
+const SECOND_TIME = [
+  ...['晨歌第一节', '晨歌第二节', '晨歌第三节'],
+  ...['天还未亮 我来到你面前', '求你使我清晨得听慈爱'],
+  ...['群山围绕 你的百姓', '从今时直到永远'],
+  ...['终曲第一节', '终曲第二节', '终曲第三节'],
+]
+
+test('after a rehearsal the service begins with first pages, also of what is new in it', async () => {
+  await begin()
+  for (let page = 0; page < 8; page++) await operator.press('PageDown')
+  await hall.shows({ text: '终曲第三节' })
+  const panel = await operator.opensOutputPanel()
+  await panel.getByRole('button', { name: '主堂: 关闭' }).click()
+  await operator.closesOutputPanel()
+  await editor.fills('待定', { 歌词内容: SECOND_TIME.slice(3, 5).join('\n\n') })
+  await editor.fills('夜歌', { 歌词内容: SECOND_TIME.slice(5, 7).join('\n\n') })
+  await look('晨歌')
+  await operator.opensOutput('主堂', 'Hall')
+  hall = await operator.output(HALL, hall)
+  for (const [page, text] of SECOND_TIME.entries()) {
+    if (page > 0) await operator.press('PageDown')
+    await hall.shows({ text })
+  }
+
+  for (const turn of Object.values({ ...OPERATOR, ...AUDIENCE })) {
+    await operator.editor.getByRole('button', { name: '从头播放' }).click()
+    const question = operator.editor.getByRole('tooltip')
+    await question.getByRole('button', { name: /^确\s?[定认]$/ }).click()
+    await question.waitFor({ state: 'hidden' })
+    await hall.shows({ text: '终曲第三节' })
+    await turn()
+    await hall.shows({ text: '晨歌第一节' })
+    await operator.choosesItem('终曲')
+    await operator.press('3', 'Enter')
+  }
+})
+
 /** Pressed by hand right before something unforeseen: the hall is at the second page, and the operator looks further. */
 const isAtSecondPage = async () => {
   await begin()

@@ -22,4 +22,9 @@ export interface Hall extends Looks {
   readonly profiles: readonly ProjectionProfile[]
   /** The screens were cleared. The service still stands here. */
   readonly isDark: boolean
+  /**
+   * Nobody goes on from here: the service begins anew, or the last screen was closed. Whoever still sees the page keeps it
+   * until the next press, which shows what is chosen.
+   */
+  readonly isOver?: boolean
 }

@@ -24,7 +24,7 @@ import { DEFAULT_OUTPUT } from '../../bridge/records/program'
 import { logDetail } from '../log-detail'
 import { pushToEditor } from '../windows/current-editor'
 import { noteFilm, notePageOfFilm, readFilmOnAir } from '../windows/film-on-air'
-import { getRunningCountdowns } from '../windows/running-countdowns'
+import { getRunningCountdowns, notePageOfCountdowns } from '../windows/running-countdowns'
 import { changePassword, getPassword, judgePassword, type Verdict } from './password'
 import { nameMediaOfPage, type ShownPage, ShownPages, ShownPreviews } from './shown-pages'
 import { keepPace, thinOut } from './thin-out'
@@ -107,15 +107,20 @@ export const getTrustedConnections = (): ReadonlySet<Socket> =>
     [...phones.values()].filter(({ authenticated }) => authenticated).map(({ connection }) => connection),
   )
 
+function notePage(page: ProjectionData | null): void {
+  notePageOfFilm(page)
+  if (page) notePageOfCountdowns(page)
+}
+
 /** What the editor shows now, for phones that follow no profile. */
 export function broadcastProjectorState(page: ProjectionData | null): void {
-  notePageOfFilm(page)
+  notePage(page)
   projector.show(null, page)
   showProjectionSoon()
 }
 
 export function broadcastProjectorStateForProfile(followed: string, page: ProjectionData | null): void {
-  notePageOfFilm(page)
+  notePage(page)
   const shown = projector.show(followed, page)
   showPageTo(shown, ({ mode, profileId }) => mode === 'projector' && profileId === followed)
 }

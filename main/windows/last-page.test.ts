@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData, VideoPlaybackState } from '../../bridge/records'
 import { LastPage } from './last-page'
-import { getRunningCountdowns, noteWidgetState } from './running-countdowns'
+import { getRunningCountdowns, notePageOfCountdowns, noteWidgetState } from './running-countdowns'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -37,6 +37,17 @@ test('a countdown started after its page was projected runs in a window that ret
   last.clear()
   last.takeWidgetState('start', running)
   expect(last.read()).toBeUndefined()
+})
+
+test('a countdown runs on while others come, and no longer when a page shows it waiting', () => {
+  const widgets = [{ type: 'countdown', id: 'start' }] as unknown as ProjectionData['widgets']
+  const runs = () => getRunningCountdowns().some(({ widgetId }) => widgetId === 'start')
+  noteWidgetState('start', { isRunning: true, remainingTime: 600 })
+  notePageOfCountdowns(page({ widgets: [], widgetStates: {} }))
+  notePageOfCountdowns(page({ widgets, widgetStates: { start: { isRunning: true, remainingTime: 600 } } }))
+  expect(runs()).toBe(true)
+  notePageOfCountdowns(page({ widgets, widgetStates: {} }))
+  expect(runs()).toBe(false)
 })
 
 test('a clock that is set in the middle of a service moves no film and no countdown', () => {

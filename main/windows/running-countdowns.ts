@@ -1,4 +1,4 @@
-import type { RunningCountdown, WidgetRuntimeState } from '../../bridge/records'
+import type { ProjectionData, RunningCountdown, WidgetRuntimeState } from '../../bridge/records'
 
 interface Running {
   readonly state: WidgetRuntimeState
@@ -12,6 +12,11 @@ const running = new Map<string, Running>()
 export function noteWidgetState(widgetId: string, state: WidgetRuntimeState, startedAt = Date.now()): void {
   if (state.isRunning) running.set(widgetId, { state, since: performance.now() - (Date.now() - startedAt) })
   else running.delete(widgetId)
+}
+
+/** What a page shows waiting was taken back to its beginning since, with the whole service perhaps. */
+export function notePageOfCountdowns({ widgets = [], widgetStates = {} }: ProjectionData): void {
+  for (const { id } of widgets) if (!widgetStates[id]?.isRunning) running.delete(id)
 }
 
 /** For windows that open later: payloads only tell where a countdown started, not when. */

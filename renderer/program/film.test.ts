@@ -7,6 +7,7 @@ import {
   readFilm,
   rewindFilms,
   steerFilm,
+  stopFilms,
   takeSettings,
   unpackFilms,
   withFilm,
@@ -63,6 +64,22 @@ test('left by the hall it stands, and goes on when it is shown again, but not wh
   const sought = steerFilm(left, MARK, film, { currentTime: 20 }, 20_000)
   expect(look(followHall(sought, song, inHall, 30_000), 35)).toMatchObject({
     currentTime: 20,
+    isPlaying: false,
+  })
+})
+
+test('one that has run out is at its beginning when it is shown again', () => {
+  const left = followHall(play([[0, { isPlaying: true }]]), inHall, song, 70_000)
+  expect(look(followHall(left, song, inHall, 80_000), 85)).toMatchObject({ currentTime: 0, isPlaying: false })
+})
+
+test('when the screens close, the film on the wall stands there, and all that were tried wait at their beginning', () => {
+  const running = play([[0, { isPlaying: true }]])
+  expect(look(stopFilms(running, inHall, 10_000), 30)).toMatchObject({ currentTime: 10, isPlaying: false })
+  const interrupted = followHall(running, inHall, song, 10_000)
+  const closed = stopFilms(interrupted, song, 20_000)
+  expect(look(followHall(closed, song, inHall, 30_000), 35)).toMatchObject({
+    currentTime: 0,
     isPlaying: false,
   })
 })

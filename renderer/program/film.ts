@@ -87,21 +87,25 @@ export function withFilm<Hall extends Seen>(hall: Hall, films: Films, now: numbe
 const goOn = (film: Film, now: number): Film =>
   film.isInterrupted ? steer(film, { isPlaying: true }, now) : film
 
-/** The hall turns from one item to another: a film stands meanwhile, and goes on when it is shown again. */
+/**
+ * The hall turns from one item to another: a film stands meanwhile, and goes on when it is shown again. One that has run
+ * out is at its beginning then.
+ */
 export function followHall(films: Films, before: Seen | null, hall: Seen | null, now: number): Films {
   const isSame = before?.mark === hall?.mark && before?.slide?.id === hall?.slide?.id
   const left = isSame ? undefined : findFilmOnAir(films, before)
   const shown = findFilmOnAir(films, hall)
   if (!left && !shown) return films
   const next = { ...films }
-  if (before?.slide && left && readFilm(left, now).isPlaying) {
-    next[keyOf(before.mark, before.slide)] = {
-      ...steer(left, { isPlaying: false }, now),
-      isInterrupted: true,
-    }
-  }
+  if (before?.slide && left) next[keyOf(before.mark, before.slide)] = leaveFilm(left, now)
   if (hall?.slide && shown) next[keyOf(hall.mark, hall.slide)] = goOn(shown, now)
   return next
+}
+
+function leaveFilm(film: Film, now: number): Film {
+  const { isPlaying, currentTime, duration } = readFilm(film, now)
+  if (duration > 0 && currentTime >= duration) return steer(film, BEGINNING, now)
+  return isPlaying ? { ...steer(film, { isPlaying: false }, now), isInterrupted: true } : film
 }
 
 // ---- In the programme ----
@@ -129,21 +133,30 @@ export function withFilmState(
 const changeFilms = (films: Films, change: (film: Film) => Film): Films =>
   Object.fromEntries(Object.entries(films).map(([key, film]) => [key, change(film)]))
 
-/** The items with their films where they are by now: as they are saved, and found again after the power has gone. */
-export const noteFilms = (program: readonly Slide[], mark: ProgramMark, films: Films, now: number) =>
-  mapList(program, (slide) => {
+/** Also the items have their films where they are by now: as they are saved, and found again after the power has gone. */
+export const noteFilms = (
+  { program, mark }: { readonly program: readonly Slide[]; readonly mark: ProgramMark },
+  films: Films,
+  now: number,
+) => ({
+  films,
+  program: mapList(program, (slide) => {
     if (slide.type !== 'video' || !films[keyOf(mark, slide)]) return slide
     const playbackState = layOver(slide.playbackState, readFilm(findFilm(films, mark, slide), now))
     return playbackState === slide.playbackState ? slide : withFilmState(slide, playbackState)
-  })
-
-/** Nobody watches any more. */
-export const stopFilms = (films: Films, now: number): Films =>
-  changeFilms(films, (film) =>
-    readFilm(film, now).isPlaying ? steer(film, { isPlaying: false }, now) : film,
-  )
+  }),
+})
 
 const BEGINNING = { isPlaying: false, currentTime: 0 } as const
+
+/**
+ * Nobody watches any more. The film that people had before them stands there, for screens that were closed by mistake. All
+ * others were tried, and wait at their beginning.
+ */
+export const stopFilms = (films: Films, hall: Seen | null, now: number): Films =>
+  changeFilms(films, (film) =>
+    steer(film, film === findFilmOnAir(films, hall) ? { isPlaying: false } : BEGINNING, now),
+  )
 
 /** A film as it is stored, at its beginning. */
 export const rewindFilm = (slide: Slide): Slide =>

@@ -5,8 +5,8 @@ import type { Widget } from '../../bridge/records/widgets'
 import { getPlace, withoutPlace } from './cursors'
 import { withFilm } from './film'
 import { hasSameScreens, takeNewScreens } from './frame-states'
-import { type Chosen, findChosen, findFilled, isSlideOf } from './items'
-import { followSectionLooks } from './keep-place'
+import { type Chosen, changeSlide, findChosen, findFilled, isSlideOf } from './items'
+import { followPlace, followSectionLooks } from './keep-place'
 import { buildPage, getItemOnAir } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
 import { isPlaceholder } from './records'
@@ -61,10 +61,10 @@ export const getHallIndex = ({ program, mark, hall }: Omit<Place, 'currentIndex'
 export const getIdOnScreens = ({ hall, hasScreens, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
   hasScreens && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
 
-/** After a look at something else the running order stands where the service stands. */
+/** After a look at something else the running order stands where the service stands: at its start, when that begins anew. */
 export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> => {
   const index = state.hasScreens ? getHallIndex(state) : -1
-  return { currentIndex: index < 0 ? state.currentIndex : index }
+  return { currentIndex: index < 0 ? state.currentIndex : state.hall?.isOver ? 0 : index }
 }
 
 /** Where the service goes on while no item is chosen. What was left out on the wall leaves its place to the next. */
@@ -76,12 +76,13 @@ export const findStart = (state: Place & Chosen): number =>
  * filled yet, the page stays that people have before them; where they have none, it is the next that can be shown.
  */
 export function hallAtChosen(state: ProgramState): Hall | undefined {
-  const { program, currentIndex, hall } = state
+  const { program, currentIndex } = state
+  const hall = state.hall?.isOver ? null : state.hall
   const isShowable = (index: number) => index in program && !isPlaceholder(program[index])
   if (isShowable(currentIndex)) return hallAt(state)
   if (hall?.slide && !hall.isDark)
     return state.isFollowed ? followChanges(hall, state) : takeFinishedEdit(hall, state)
-  const place = getHallIndex(state)
+  const place = getHallIndex({ ...state, hall })
   // Nobody has seen what became of it meanwhile.
   if (place >= 0) return hallAt({ ...state, currentIndex: place })
   const chosen = Math.max(findChosen(state), 0)
@@ -90,6 +91,15 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
 }
 
 // ---- What of an edit reaches it ----
+
+/** The programme with the item on the wall at the page that people still see there, while the service begins anew. */
+export function withSeenPage<State extends ProgramState>(state: State): State {
+  const { mark, hall } = state
+  const seen = hall?.slide
+  if (!seen || !hall.isOver || hall.mark !== mark) return state
+  const program = changeSlide(state.program, seen.id, (item) => followPlace(item, seen))
+  return { ...state, program, widgetStates: hall.widgetStates }
+}
 
 /** The hall as it follows the operator's every change of what it sees; the same one when nothing has changed for it. */
 export function followChanges(hall: Hall, state: ProgramState): Hall {

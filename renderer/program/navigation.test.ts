@@ -1,7 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { SermonSlide, Slide } from '../../bridge/records/program'
+import { getPlace } from './cursors'
+import { hallAt } from './hall'
 import { bible, deck, held, notice, openProgram, screens, sermon, song } from './samples.fixture'
 import { useProgramStore } from './store'
+import { performUndo } from './undo'
 
 /** Where the programme stands: the item, and the place inside it. */
 function position(): string {
@@ -78,6 +81,79 @@ describe('stepping on to the end and back', () => {
     expect(walk(navigatePrev)).toEqual(back)
     expect(held().isDirty).toBe(false)
     expect(useProgramStore.temporal.getState().pastStates).toHaveLength(0)
+  })
+})
+
+describe('what people have seen', () => {
+  const showChosen = () => held().setHall(hallAt(held()))
+  const begin = (slide: Slide, hasScreens = true) => {
+    openProgram({ program: [notice('n'), slide, notice('m')], currentIndex: 1, hasScreens })
+    showChosen()
+    held().setCurrentIndex(2)
+  }
+
+  test.each<[string, Slide, string]>([
+    ['a song', song('a', ['1', '2', '3'], 2), '1:0'],
+    ['a deck', deck('a', 3, 2), '1:0'],
+    ['a reading', bible('a', { wide: screens(2, 1), narrow: screens(3, 2) }), '1:0/0'],
+    [
+      'a sermon',
+      {
+        ...sermon('a', [{ hidden: true }, {}, points, { hidden: true }]),
+        ...{ currentProjectionIndex: 2, _revealedCountByProjection: { 2: 3 } },
+      },
+      '1:1+-',
+    ],
+  ])('%s begins anew after its end, but not before their eyes, nor by a step back', (_name, slide, first) => {
+    begin(slide)
+    held().setCurrentIndex(1)
+    expect(getPlace(held().program[1])).toBe(getPlace(slide))
+    held().setCurrentIndex(2)
+    showChosen()
+    held().navigatePrev()
+    expect(getPlace(held().program[1])).toBe(getPlace(slide))
+    held().setCurrentIndex(0)
+    held().navigateNext()
+    expect(position()).toBe(first)
+  })
+
+  test.each<[string, Slide, boolean, () => void, string]>([
+    ['left half-way, it goes on there', song('a', ['1', '2', '3'], 1), true, () => {}, '1:1'],
+    ['nobody was there to see it', song('a', ['1', '2'], 1), false, () => {}, '1:1'],
+    [
+      'it got another verse since',
+      song('a', ['1', '2'], 1),
+      true,
+      () => held().updateSlide('a', { sections: ['1', '2', '3'] }),
+      '1:0',
+    ],
+    [
+      'it was left out and is back',
+      song('a', ['1', '2'], 1),
+      true,
+      () => {
+        held().removeSlide('a')
+        performUndo()
+      },
+      '1:0',
+    ],
+    [
+      'it comes after a place that isn’t filled',
+      song('a', ['1', '2'], 1),
+      true,
+      () => {
+        useProgramStore.setState({ program: held().program.with(0, notice('n', { placeholder: true })) })
+        held().setCurrentIndex(0)
+        useProgramStore.setState({ currentIndex: 1 })
+      },
+      '1:0',
+    ],
+  ])('%s', (_name, slide, hasScreens, change, expected) => {
+    begin(slide, hasScreens)
+    showChosen()
+    change()
+    if (held().currentIndex !== 1) held().setCurrentIndex(1)
+    expect(position()).toBe(expected)
   })
 })
 

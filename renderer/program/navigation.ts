@@ -1,7 +1,9 @@
 import { DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
-import { countPlaces, getPlace, setPlace } from './cursors'
-import { isSlideOf, type RunningOrder } from './items'
+import { countPlaces, getPlace, rewindPages, setPlace } from './cursors'
+import { findFilled, isSlideOf, type RunningOrder } from './items'
+import { isPlaceholder } from './records'
 import { enterSermon, stepSermon } from './sermon'
+import type { ProgramState } from './state'
 
 interface SubPagePosition {
   readonly current: number
@@ -64,27 +66,77 @@ export function stepInside(
   return setPlace(slide, target, outputKeys)
 }
 
+/** Where a step leads. */
+export interface Step extends RunningOrder {
+  /** when it has changed what is remembered there */
+  readonly seenToEnd?: ProgramState['seenToEnd']
+}
+
+type Run = RunningOrder & Pick<ProgramState, 'seenToEnd' | 'hall' | 'mark'>
+
 /**
- * Makes an item the current one. It shows the page it was left at, but a page of points starts anew, and a sermon isn't
- * entered at a page that is hidden from the screens.
+ * Makes an item the current one. It shows the page it was left at, or its first when people have seen it to its end; a step
+ * back shows them that end again. A page of points starts anew, and a sermon isn't entered at a page that is hidden from
+ * the screens.
  */
-export function selectSlide({ program, currentIndex }: RunningOrder, index: number): RunningOrder {
+export function selectSlide(run: Run, index: number, direction: 1 | -1 = 1): Step {
+  const { program, seenToEnd } = direction === 1 ? beginAnew(run, index) : run
   const slide = program[index]
-  const entered = isSlideOf(slide, 'sermon') ? enterSermon(slide, index !== currentIndex) : slide
-  return { program: entered === slide ? program : program.with(index, entered), currentIndex: index }
+  const entered = isSlideOf(slide, 'sermon') ? enterSermon(slide, index !== run.currentIndex) : slide
+  return {
+    program: entered === slide ? program : program.with(index, entered),
+    currentIndex: index,
+    seenToEnd,
+  }
 }
 
 /** One step through the programme: inside the current item, else to its neighbour; nothing at either end. */
 export function stepProgram(
-  order: RunningOrder,
+  run: Run & Pick<ProgramState, 'seenOutputs'>,
   direction: 1 | -1,
-  outputKeys?: readonly string[],
-): RunningOrder | undefined {
-  const { program, currentIndex } = order
+): Step | undefined {
+  const { program, currentIndex, seenOutputs } = run
   const slide = program[currentIndex]
   if (!slide) return undefined
-  const moved = stepInside(slide, direction, outputKeys)
+  const moved = stepInside(slide, direction, seenOutputs)
   if (moved) return { program: program.with(currentIndex, moved), currentIndex }
   const neighbour = currentIndex + direction
-  return neighbour in program ? selectSlide(order, neighbour) : undefined
+  return neighbour in program ? selectSlide(run, neighbour, direction) : undefined
+}
+
+// ---- What people have seen to its end ----
+
+/** `hall`: what they see from now on. */
+export function noteEnd(
+  { mark, hasScreens, seenOutputs, seenToEnd }: ProgramState,
+  hall: ProgramState['hall'],
+): ProgramState['seenToEnd'] {
+  const slide = hasScreens && hall?.mark === mark && !hall.isDark ? hall.slide : undefined
+  if (!slide || seenToEnd.includes(slide.id) || !isAtEnd(slide, seenOutputs)) return seenToEnd
+  return [...seenToEnd, slide.id]
+}
+
+function isAtEnd(slide: Slide, outputKeys: readonly string[]): boolean {
+  // Films keep their own time, and the verses of a reading may still have to be parted into screens.
+  const isUnknown = slide.type === 'video' || (slide.type === 'bible' && countPlaces(slide, outputKeys) === 0)
+  return !isUnknown && !stepInside(slide, 1, outputKeys)
+}
+
+/**
+ * An item that people have seen to its end is at its beginning again, unless it is the one that they have before them, or
+ * had when the screens were closed. A place that isn't filled yet stands for the next one that is.
+ */
+export function beginAnew(
+  { program, mark, hall, seenToEnd }: Omit<Run, 'currentIndex'>,
+  index: number,
+): Pick<Run, 'program' | 'seenToEnd'> {
+  const chosen = program[index]
+  const shown = chosen && isPlaceholder(chosen) ? findFilled(program, index, 1) : index
+  const slide = program[shown]
+  const isInHall = hall?.mark === mark && hall.slide?.id === slide?.id
+  if (!slide || isInHall || !seenToEnd.includes(slide.id)) return { program, seenToEnd }
+  return {
+    program: program.with(shown, rewindPages(slide)),
+    seenToEnd: seenToEnd.filter((id) => id !== slide.id),
+  }
 }

@@ -24,6 +24,11 @@ export interface ProgramState extends LayoutFlags, Looks {
 
   /** Where the service stands for those who watch; null until something is shown to them. */
   readonly hall: Hall | null
+  /**
+   * The items that people have seen to their end, by id. They begin anew the next time: it is remembered apart from the
+   * page, since a song may get another verse meanwhile.
+   */
+  readonly seenToEnd: readonly string[]
   /** Where films stand, by a clock of their own: the hall's goes on whatever the operator looks at. */
   readonly films: Films
   /** Some screen is open, or about to return, or a phone shows what one would. */
@@ -68,6 +73,7 @@ export const EMPTY_PROGRAM = {
   defaultStyle: DEFAULT_STYLE,
   globalWidgets: [],
   widgetStates: {},
+  seenToEnd: [],
   currentFilePath: null,
   isDirty: false,
   profiles: [],

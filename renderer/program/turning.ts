@@ -2,8 +2,8 @@ import type { Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace } from './cursors'
 import { hasUnseenVerses, isAtSameVerse } from './frame-states'
 import { findStart, getHallIndex } from './hall'
-import { findChosen, findFilled, isSlideOf, type RunningOrder } from './items'
-import { selectSlide, stepInside } from './navigation'
+import { findChosen, findFilled, isSlideOf } from './items'
+import { beginAnew, type Step, selectSlide, stepInside } from './navigation'
 import { isPlaceholder } from './records'
 import type { ProgramState } from './state'
 
@@ -20,7 +20,7 @@ export interface Press {
 }
 
 /** Where a press leads while people watch. */
-export interface Turn extends RunningOrder {
+export interface Turn extends Step {
   /** the item that they see from then on */
   readonly shown: number
 }
@@ -35,23 +35,23 @@ export function findTurn(
   orderShown: readonly Slide[] = state.program,
 ): Turn | undefined {
   const { program, hall } = state
-  const seen = press.by === 'hall' && !hall?.isDark ? hall?.slide : undefined
+  const seen = press.by === 'hall' && !hall?.isDark && !hall?.isOver ? hall?.slide : undefined
   const isBeginning = !seen && isBeforeStart(state)
   // Only a walk through the overview begins at either end.
   const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
-  const inHand = program.findIndex(({ id }) => id === press.slideId)
+  const inHand = hall?.isOver ? -1 : program.findIndex(({ id }) => id === press.slideId)
   const findPlace = () =>
     seen ? findHallPlace(state, seen, press, orderShown) : isBeginning ? first : findOperatorsPlace(state)
   const start = inHand < 0 ? findPlace() : inHand
-  const order = { program, currentIndex: start }
+  const there = { ...state, currentIndex: start }
   const isWaiting = isBeginning || isUnseen(state, press, start)
-  const turned = isWaiting ? enterFilled(order, press) : step(state, order, press)
+  const turned = isWaiting ? enterFilled(there, press) : step(there, press)
   if (!turned) return undefined
   const shown = turned.currentIndex
   // The operator goes along, unless they are correcting an item, or are at another one and somebody else has turned.
   const isTheirs =
     state.editingSlideId === null && (press.by === 'operator' || isBeginning || findChosen(state) === start)
-  return { program: turned.program, shown, currentIndex: isTheirs ? shown : state.currentIndex }
+  return { ...turned, shown, currentIndex: isTheirs ? shown : state.currentIndex }
 }
 
 /** The item that a key of the operator's turns. A correction is a look aside: after it they are where the hall is. */
@@ -83,35 +83,40 @@ export function isUnseen(state: ProgramState, { by, direction, slideId }: Press,
   const slide = program[index]
   // Whoever turns from afar is there to see it, or has it in hand already.
   if (!slide || !(hasScreens || (by === 'hall' && slideId === undefined))) return false
-  const seen = hall?.slide
+  const seen = hall?.isOver && hall.isDark ? undefined : hall?.slide
+  const isChosen = by === 'operator' || hall?.isOver === true
   if (seen?.id !== slide.id) return true
   if (isSlideOf(slide, 'bible') && isSlideOf(seen, 'bible')) {
-    const isElsewhere = by === 'operator' && !isAtSameVerse(slide, seen)
+    const isElsewhere = isChosen && !isAtSameVerse(slide, seen)
     return isElsewhere || hasUnseenVerses(slide, seen, direction, seenOutputs)
   }
-  return by === 'operator' && getPlace(slide) !== getPlace(seen)
+  return isChosen && getPlace(slide) !== getPlace(seen)
 }
 
-function step(state: ProgramState, order: RunningOrder, press: Press): RunningOrder | undefined {
-  const { program, currentIndex } = order
+function step(state: ProgramState, press: Press): Step | undefined {
+  const { program, currentIndex, seenOutputs, overviewMode } = state
   const slide = program[currentIndex]
   if (!slide) return undefined
-  const moved = stepInside(slide, press.direction, state.seenOutputs)
+  const moved = stepInside(slide, press.direction, seenOutputs)
   if (moved) return { program: program.with(currentIndex, moved), currentIndex }
-  const leadsOn = !press.staysInside || state.overviewMode || slide.type === 'sermon'
-  if (leadsOn) return enterNeighbour(order, press)
+  const leadsOn = !press.staysInside || overviewMode || slide.type === 'sermon'
+  if (leadsOn) return enterNeighbour(state, press)
   // Pages are sent again at an item's end, too; a song that stands still sends nothing.
   const isSentAgain = countPlaces(slide) > 0 && slide.type !== 'lyrics'
-  return isSentAgain ? order : undefined
+  return isSentAgain ? { program, currentIndex } : undefined
 }
 
 /** The item itself, where it was left, or the next one in the place of one that isn't filled yet. */
-function enterFilled(order: RunningOrder, press: Press): RunningOrder | undefined {
-  const slide = order.program[order.currentIndex]
-  return slide && isPlaceholder(slide) ? enterNeighbour(order, press) : slide && order
+function enterFilled(state: ProgramState, press: Press): Step | undefined {
+  const { program, currentIndex } = state
+  const slide = program[currentIndex]
+  if (!slide) return undefined
+  if (isPlaceholder(slide)) return enterNeighbour(state, press)
+  // What has come to this place without being chosen, as after an item that was left out.
+  return { program, currentIndex, ...(press.direction === 1 && beginAnew(state, currentIndex)) }
 }
 
-function enterNeighbour(order: RunningOrder, { direction }: Press): RunningOrder | undefined {
-  const neighbour = findFilled(order.program, order.currentIndex, direction)
-  return neighbour < 0 ? undefined : selectSlide(order, neighbour)
+function enterNeighbour(state: ProgramState, { direction }: Press): Step | undefined {
+  const neighbour = findFilled(state.program, state.currentIndex, direction)
+  return neighbour < 0 ? undefined : selectSlide(state, neighbour, direction)
 }

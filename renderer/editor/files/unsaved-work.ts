@@ -41,6 +41,7 @@ export function readWorkingCopy(): WorkingCopy {
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
     currentIndex,
     hall: state.hall,
+    seenToEnd: state.seenToEnd,
     activeProfileId: state.activeProfileId,
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,
@@ -81,6 +82,7 @@ export function restoreWorkingCopy(copy: RecoveredCopy): void {
     activeProfileId,
     isDirty,
     widgetStates: { ...copy.widgetStates, ...joinCountdowns(copy.countdowns) },
+    seenToEnd: copy.seenToEnd ?? [],
     currentFilePath: filePath,
   })
   restoreDrafts(copy.drafts)

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../../bridge/records'
 import type { BibleFrame, BibleSlide, Slide } from '../../../bridge/records/program'
 import { Dice } from '../../../scripts/torture/dice'
-import { countPlaces, getPlace, setPlace } from '../../program/cursors'
+import { countPlaces, getPlace } from '../../program/cursors'
 import { isSlideOf } from '../../program/items'
 import { generateId } from '../../program/records'
 import { bible, held, notice, openProgram, output, passage, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
-import type { Turner } from '../../program/turning'
+import type { Press, Turner } from '../../program/turning'
 import { keepOutputsInPlace } from './keep-in-place'
 import { projectCurrent, projectSoon, resumeHall } from './on-air'
 import { useProjectorStore } from './projector-store'
@@ -76,6 +76,22 @@ async function settle(): Promise<void> {
   await vi.runAllTimersAsync()
 }
 
+/** Right after the last one, which may have been a rehearsal. */
+async function beginNextService(how: 'from the start' | 'by a click'): Promise<void> {
+  if (how === 'from the start') {
+    held().resetToStart()
+    projectSoon()
+  } else {
+    const { instances } = useProjectorStore.getState()
+    useProjectorStore.setState({ instances: {} })
+    held().leaveHall()
+    held().setCurrentIndex(0)
+    useProjectorStore.setState({ instances })
+    await projectCurrent()
+  }
+  await settle()
+}
+
 const versesOn = (id: string) => [...wall[id].content.matchAll(/verse 3:(\d+)/g)].map(([, verse]) => +verse)
 const pages = () => OUTPUTS.map((id) => wall[id].content)
 
@@ -118,11 +134,13 @@ test.each([1, 2, 3, 4, 5])(
       turnPage({ by: 'hall', direction: 1 })
       await settle()
       const isTurned = held().hall !== place
-      if (!isTurned) {
-        held().resetToStart()
-        projectSoon()
-        await settle()
-      }
+      if (!isTurned) await beginNextService(dice.pick(['from the start', 'by a click']))
+      const now = held().hall?.slide
+      if (now?.type === 'bible' && now.id !== shown?.id)
+        expect(
+          OUTPUTS.map((id) => versesOn(id)[0]),
+          story,
+        ).toEqual([1, 1, 1])
       if (shown?.type !== 'bible') continue
       const isOver = !isTurned || held().hall?.slide?.id !== shown.id
       for (const [index, id] of OUTPUTS.entries()) {
@@ -133,30 +151,78 @@ test.each([1, 2, 3, 4, 5])(
   },
 )
 
-/** What stands on the wall after a press, by the rules that people are told. */
-function foretell(by: Turner): string | undefined {
-  const { program, currentIndex, hall, mark } = held()
-  const seen = hall?.slide
-  if (hall && hall.mark !== mark) return seenNow()
-  const filled = (from: number) => program.findIndex((slide, index) => index >= from && !slide.placeholder)
-  const at = (index: number) => (index < 0 ? undefined : nameOf(program[index]))
-  const place = program.findIndex(({ id }) => id === seen?.id)
-  const isTheirs = by === 'hall' && !hall?.isDark
-  if (!isTheirs && currentIndex !== place) return at(filled(currentIndex)) ?? seenNow()
-  const slide = program[place]
-  const next = getPlace(slide) + 1
-  if (next < countPlaces(slide)) return nameOf(setPlace(slide, next))
-  return at(filled(place + 1)) ?? seenNow()
+/** The service as people are told that it goes: which page of each item comes next, and what they have seen. */
+class Guide {
+  private readonly places = new Map<string, number>()
+  private readonly seenToEnd = new Set<string>()
+  /** The service begins anew: the next press shows what is chosen. */
+  isOver = false
+
+  /** The page that comes when an item is chosen, or reached by a step forward. A place that isn't filled gives way. */
+  enter(index: number): string | undefined {
+    const slide = this.findFilled(index, 1)
+    if (!slide) return undefined
+    if (this.seenToEnd.has(slide.id) && slide.id !== held().hall?.slide?.id) {
+      this.seenToEnd.delete(slide.id)
+      this.places.delete(slide.id)
+    }
+    return this.nameOf(slide)
+  }
+
+  note(): void {
+    const { hall, mark } = held()
+    if (!hall?.slide || hall.isDark || hall.mark !== mark) return
+    const { id } = hall.slide
+    this.places.set(id, getPlace(hall.slide))
+    if (getPlace(hall.slide) >= countPlaces(hall.slide) - 1) this.seenToEnd.add(id)
+  }
+
+  beginAnew(): void {
+    this.places.clear()
+    this.seenToEnd.clear()
+    this.isOver = true
+  }
+
+  /** What stands on the wall after a press. */
+  foretell({ by, direction }: Press): string | undefined {
+    const { program, currentIndex, hall, mark } = held()
+    if (hall && hall.mark !== mark) return seenNow()
+    const place = program.findIndex(({ id }) => id === hall?.slide?.id)
+    const isTheirs = by === 'hall' && !hall?.isDark && !this.isOver
+    const isUnseen = currentIndex !== place || (this.isOver && (hall?.isDark || getPlace(hall!.slide!) > 0))
+    if (!isTheirs && isUnseen) return this.step(currentIndex, direction)
+    const slide = program[place]
+    const next = getPlace(slide) + direction
+    if (next >= 0 && next < countPlaces(slide)) return `${slide.id}${next}`
+    return this.step(place + direction, direction)
+  }
+
+  private step(index: number, direction: 1 | -1): string | undefined {
+    const found = direction === 1 ? this.enter(index) : this.nameOf(this.findFilled(index, -1))
+    return found ?? seenNow()
+  }
+
+  private readonly nameOf = (slide: Slide | undefined) =>
+    slide && `${slide.id}${this.places.get(slide.id) ?? 0}`
+
+  private findFilled(from: number, direction: 1 | -1): Slide | undefined {
+    const { program } = held()
+    const rest = direction === 1 ? program.slice(from) : program.slice(0, from + 1).toReversed()
+    return rest.find((slide) => !slide.placeholder)
+  }
 }
 
-const nameOf = (slide: Slide | undefined) => slide && `${slide.id}${getPlace(slide)}`
-const seenNow = () => (held().hall?.isDark ? 'black' : nameOf(held().hall?.slide))
+const seenNow = () => {
+  const { hall } = held()
+  return hall?.isDark ? 'black' : hall?.slide && `${hall.slide.id}${getPlace(hall.slide)}`
+}
 
 test.each([1, 2, 3, 4, 5])(
   'whoever turns the page, in whatever state, everybody sees what they expect (game %i)',
   async (seed) => {
     const dice = new Dice(seed)
     const service = () => [
+      { ...notice('o'), placeholder: true },
       song('a', ['a1', 'a2', 'a3']),
       { ...song('b', []), placeholder: true },
       notice('c'),
@@ -165,23 +231,53 @@ test.each([1, 2, 3, 4, 5])(
       song('f', ['f1', 'f2']),
     ]
     openProgram({ program: service() })
-    useProjectorStore.setState({ isOpen: true })
-    vi.stubGlobal('church', { projectSlide: async () => {}, projectSlideTo: async () => {}, clear: () => {} })
+    useProjectorStore.setState({ isOpen: true, instances: {} })
+    vi.stubGlobal('church', {
+      projectSlide: async () => {},
+      projectSlideTo: async () => {},
+      clearProjector: async () => {},
+    })
     await settle()
     await projectCurrent()
-    let another: Partial<ReturnType<typeof held>> | undefined
+    let guide = new Guide()
+    guide.note()
+    const played: string[] = []
+    const expectSeen = (expected: string | undefined) =>
+      expect(seenNow(), `${seed}: ${played.slice(-8).join(', then ')}`).toBe(expected)
+    const press = async (press: Press) => {
+      const { hall } = held()
+      const expected = guide.foretell(press)
+      turnPage(press)
+      await settle()
+      expectSeen(expected)
+      if (held().hall === hall) return
+      guide.isOver = false
+      guide.note()
+    }
+    const look = () => {
+      const index = dice.below(held().program.length)
+      held().setCurrentIndex(index)
+      guide.enter(index)
+      return index
+    }
+    let another: (Partial<ReturnType<typeof held>> & { guide: Guide }) | undefined
     const events: Record<string, () => unknown> = {
-      'a look': () => held().setCurrentIndex(dice.below(held().program.length)),
+      'a look': look,
       black: () => held().setHall({ ...held().hall!, isDark: true }),
       'another programme and back': () => {
-        const { mark, program, currentIndex } = held()
-        const next = another ?? { mark: generateId(), currentIndex: 1, program: service().slice(0, 2) }
-        another = another ? undefined : { mark, program, currentIndex }
-        useProgramStore.setState(next)
+        const { mark, program, currentIndex, seenToEnd } = held()
+        const program2 = service().slice(0, 3)
+        const next = another ?? {
+          ...{ mark: generateId(), currentIndex: 2, program: program2, seenToEnd: [], guide: new Guide() },
+        }
+        another = another ? undefined : { mark, program, currentIndex, seenToEnd, guide }
+        const { guide: other, ...state } = next
+        guide = other
+        useProgramStore.setState(state)
       },
       'a page that starts anew': () => {
-        const { hall, mark, program, currentIndex } = structuredClone({ ...pickPlain(held()) })
-        openProgram({ program, currentIndex })
+        const { hall, mark, program, currentIndex, seenToEnd } = structuredClone({ ...pickPlain(held()) })
+        openProgram({ program, currentIndex, seenToEnd })
         useProgramStore.setState({ mark })
         // The main process reports the screens.
         useProjectorStore.setState({ isOpen: true })
@@ -192,26 +288,42 @@ test.each([1, 2, 3, 4, 5])(
         held().startEditing('f')
         held().cancelEditing()
       },
+      'the end and the next service': async () => {
+        if (another) return
+        useProjectorStore.setState({ isOpen: false })
+        held().leaveHall()
+        const expected = guide.enter(look()) ?? ''
+        useProjectorStore.setState({ isOpen: true })
+        await projectCurrent()
+        // Behind the last item there is nothing to show.
+        if (expected) expectSeen(expected)
+        guide.isOver = false
+        guide.note()
+      },
+      'from the start': () => {
+        if (another) return
+        held().resetToStart()
+        guide.beginAnew()
+      },
     }
-    const played: string[] = []
+    // It was rehearsed before.
+    for (let page = 0; page < 9; page++) await press({ by: 'hall', direction: 1 })
     for (let step = 0; step < 300; step++) {
       if (dice.below(2) > 0) {
         const [what, happen] = dice.pick(Object.entries(events))
         played.push(what)
-        happen()
+        await happen()
         await settle()
-        continue
+      } else {
+        const by = dice.pick<Turner>(['operator', 'hall'])
+        const direction = dice.pick([1, 1, 1, -1] as const)
+        played.push(`${by} ${direction}`)
+        await press({ by, direction })
       }
-      const by = dice.pick<Turner>(['operator', 'hall'])
-      const expected = foretell(by)
-      played.push(by)
-      turnPage({ by, direction: 1 })
-      await settle()
-      expect(seenNow(), `${seed}: ${played.slice(-8).join(', then ')}`).toBe(expected)
     }
   },
 )
 
-const pickPlain = ({ hall, mark, program, currentIndex }: ReturnType<typeof held>) => ({
-  ...{ hall, mark, program, currentIndex },
+const pickPlain = ({ hall, mark, program, currentIndex, seenToEnd }: ReturnType<typeof held>) => ({
+  ...{ hall, mark, program, currentIndex, seenToEnd },
 })

@@ -157,6 +157,25 @@ describe('the hall stays where the service stands', () => {
     expect(await shownAfter(turn)).toEqual(pages)
   })
 
+  test.each<[string, () => void]>([
+    ['the operator’s keys', turn],
+    ['a remote control or a phone', turnFromAfar],
+  ])('from the start again, people keep their page until the next press: of %s', async (_who, press) => {
+    expect(await shownAfter(() => held().resetToStart())).toEqual([])
+    expect(await shownAfter(() => held().updateSectionContent('a', 1, 'a2!'))).toEqual(['a2!'])
+    held().startEditing('c')
+    held().cancelEditing()
+    vi.clearAllMocks()
+    await shownAfter(press)
+    expect(await shownAfter(press)).toEqual(['a1', 'a2!'])
+    // With its first page before them, nobody presses in vain.
+    held().resetToStart()
+    await shownAfter(press)
+    held().resetToStart()
+    vi.clearAllMocks()
+    expect(await shownAfter(press)).toEqual(['a2!'])
+  })
+
   test('quick presses follow each other, and a black wall stays black', async () => {
     for (let press = 0; press < 3; press++) turn()
     const pages = await shownAfter(() => {})

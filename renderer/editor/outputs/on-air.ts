@@ -9,6 +9,7 @@ import {
   hallAt,
   hallAtChosen,
   takeFinishedEdit,
+  withSeenPage,
 } from '../../program/hall'
 import { isPlaceholder } from '../../program/records'
 import type { EditingDraft, ProgramState } from '../../program/state'
@@ -105,12 +106,8 @@ export function outputOf(windowId: string | null): string {
   return owner ?? DEFAULT_OUTPUT
 }
 
-function pageOf(hall: Hall, windowId: string | null): ProjectionData | null {
-  const { mark, widgetStates } = programme()
-  // Countdowns run on since the page was put on air.
-  const now = hall.mark === mark ? { ...hall, widgetStates } : hall
-  return buildHallPage(now, outputOf(windowId), programme())
-}
+const pageOf = (hall: Hall, windowId: string | null): ProjectionData | null =>
+  buildHallPage(hall, outputOf(windowId), programme())
 
 /** Windows that have shown an output with a canvas of its own: they keep that shape. */
 const shaped = new Set<string | null>()
@@ -315,7 +312,7 @@ export async function showOnMovedProjector(): Promise<void> {
  */
 export async function bringUpToDate(): Promise<void> {
   const shown = getShown()
-  const now = programme()
+  const now = withSeenPage(programme())
   if (getHallIndex(now) >= 0) orderShown = now.program
   if (!shown) return
   if (!isProjecting()) {
@@ -324,7 +321,7 @@ export async function bringUpToDate(): Promise<void> {
     return
   }
   const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
-  if (next !== shown) await show(next)
+  if (next !== shown) await show({ ...next, isOver: shown.isOver })
 }
 
 /** A countdown that has just been started is seen, also when it was made since the last step. */

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { ProjectorOptions } from '../../../bridge/records'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
+import { beginRun } from '../preview/films-on-air'
 import {
   clearAll,
   liveOutputs,
@@ -71,6 +72,7 @@ async function openWindow(outputId: string, projectorPlaces = listPlacesInUse(ou
     outputs().reportNoDisplay(outputId)
     return
   }
+  beginRun()
   await prepareWindow(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
   clearDisplayFor(outputId, displayId).catch(logFailure)

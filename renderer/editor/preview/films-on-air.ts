@@ -3,8 +3,10 @@ import type { VideoSlide } from '../../../bridge/records/program'
 import type { ProgramMark } from '../../../bridge/records/program-mark'
 import { tellFilm } from '../../../bridge/running-film'
 import { findFilm, findFilmOnAir, packFilms, readFilm, unpackFilms } from '../../program/film'
+import { hallAtChosen } from '../../program/hall'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+import { hasRunOut } from '../../slides'
 import { projectorAPI } from '../../system/projector'
 import { hasScreens, isProjecting, logFailure } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -75,17 +77,29 @@ function keepForNextPage(): () => void {
   })
 }
 
+/**
+ * For the first screen, before anybody sees it: what was tried in a rehearsal, or while there was none, waits at its
+ * beginning.
+ */
+export function beginRun(): void {
+  if (useRoomSound.getState().isInRoom) return
+  const { widgetStates, rewindTried } = programme()
+  const ended = Object.keys(widgetStates).filter((id) => hasRunOut(widgetStates[id]))
+  rewindTried(hallAtChosen(programme())?.slide, ended)
+}
+
 /** With the last screen a film goes: its sound must not jump to the preview. */
 function followScreens(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const leave = () => {
-    programme().stopFilms()
+    programme().leaveHall()
     useRoomSound.setState({ isInRoom: false })
   }
   const look = () => {
     if (hasScreens()) {
       clearTimeout(timer)
       timer = undefined
+      beginRun()
       useRoomSound.setState({ isInRoom: true })
     } else if (useRoomSound.getState().isInRoom) {
       timer ??= setTimeout(leave, CLOSED_AFTER_MS)

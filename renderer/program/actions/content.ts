@@ -8,7 +8,7 @@ import type {
 } from '../../../bridge/records/program'
 import type { ProgramMark } from '../../../bridge/records/program-mark'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { noteFilms, steerFilm, stopFilms } from '../film'
+import { noteFilms, steerFilm } from '../film'
 import { changeSlideOf, followMove, isSlideOf } from '../items'
 import { keepShownWords } from '../keep-place'
 import { clamp, mapList } from '../plain-data'
@@ -43,8 +43,7 @@ export const createContentActions = ({ get, change, edit }: Access) => {
   const changeFilms = (update: (state: ProgramState, now: number) => Films) =>
     change((state) => {
       const now = performance.now()
-      const films = update(state, now)
-      return { films, program: noteFilms(state.program, state.mark, films, now) }
+      return noteFilms(state, update(state, now), now)
     })
 
   const steer = (mark: ProgramMark, film: VideoSlide, wish: Partial<VideoPlaybackState>) =>
@@ -110,8 +109,6 @@ export const createContentActions = ({ get, change, edit }: Access) => {
 
     /** Also one that isn't in the programme: the hall may still watch that of another. */
     steerFilm: steer,
-    /** Nobody watches any more. */
-    stopFilms: (): void => changeFilms(({ films }, now) => stopFilms(films, now)),
     /** For whoever saves the programme, or finds it after the power has gone. */
     noteFilms: (): void => changeFilms(({ films }) => films),
 

@@ -1,8 +1,8 @@
 import type { BibleFrame, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
-import { changeSlideOf, type RunningOrder } from '../items'
-import { stepInside, stepProgram } from '../navigation'
+import { changeSlideOf } from '../items'
+import { type Step, stepInside, stepProgram } from '../navigation'
 import { revealPoints, showSermonPage } from '../sermon'
 import type { Access } from '../state'
 
@@ -24,8 +24,7 @@ export const createCursorActions = ({ get, change }: Access) => {
     })
 
   const navigate = (direction: 1 | -1): boolean => {
-    const { program, currentIndex, seenOutputs } = get()
-    const step = stepProgram({ program, currentIndex }, direction, seenOutputs)
+    const step = stepProgram(get(), direction)
     change(() => step)
     return step !== undefined
   }
@@ -36,7 +35,8 @@ export const createCursorActions = ({ get, change }: Access) => {
     navigatePrev: (): boolean => navigate(-1),
 
     /** Where a step has led. */
-    goTo: ({ program, currentIndex }: RunningOrder): void => change(() => ({ program, currentIndex })),
+    goTo: ({ program, currentIndex, seenToEnd }: Step): void =>
+      change((state) => ({ program, currentIndex, seenToEnd: seenToEnd ?? state.seenToEnd })),
 
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
     setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),

@@ -1,6 +1,6 @@
 import { generateId } from '../../../bridge/generate-id'
 import type { ProgramDocument } from '../../../bridge/records/program'
-import { setPlace } from '../cursors'
+import { rewindPages } from '../cursors'
 import { rewindFilm, rewindFilms } from '../film'
 import { readDocument } from '../load'
 import type { Access } from '../state'
@@ -19,6 +19,7 @@ export const createDocumentActions = ({ get, change }: Access) => ({
       mark: generateId(),
       currentIndex: loaded.program.length > 0 ? 0 : -1,
       widgetStates: {},
+      seenToEnd: [],
       activeProfileId: null,
       isDirty: false,
     }))
@@ -37,17 +38,23 @@ export const createDocumentActions = ({ get, change }: Access) => ({
 
   /**
    * Puts every item back to its beginning and shows the first. Films wait there: one that was tried before the service
-   * would begin by itself in it. The points revealed so far stay as they are, and what is still to be saved stays so.
+   * would begin by itself in it. People keep their page until the next press, and what is still to be saved stays so.
    */
   resetToStart(): void {
-    change(({ program, mark, films }) => ({
-      program: program.map((slide) => setPlace(rewindFilm(slide), 0)),
-      films: rewindFilms(films, mark, program, performance.now()),
-      currentIndex: program.length > 0 ? 0 : -1,
-      widgetStates: {},
-      activeProfileId: null,
-      overviewMode: false,
-    }))
+    change((state) => {
+      const { mark, films, hall } = state
+      const program = state.program.map((slide) => rewindPages(rewindFilm(slide)))
+      return {
+        program,
+        films: rewindFilms(films, mark, program, performance.now()),
+        currentIndex: program.length > 0 ? 0 : -1,
+        widgetStates: {},
+        seenToEnd: [],
+        hall: hall?.mark === mark ? { ...hall, isOver: true } : hall,
+        activeProfileId: null,
+        overviewMode: false,
+      }
+    })
   },
 
   setCurrentFilePath: (currentFilePath: string | null): void => change(() => ({ currentFilePath })),

@@ -13,7 +13,7 @@ import {
   withTextStyle,
 } from '../items'
 import { followSectionLooks, keepShownWords } from '../keep-place'
-import { selectSlide } from '../navigation'
+import { beginAnew, selectSlide } from '../navigation'
 import { amend, mapList, unlessEmpty, withoutMissing } from '../plain-data'
 import { clearSlideOverride, copySlideOverride } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
@@ -66,10 +66,15 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   },
 
   removeSlide(id: string): void {
-    edit((state) => ({
-      ...removeSlide(state, id),
-      profiles: mapList(state.profiles, (profile) => clearSlideOverride(profile, id)),
-    }))
+    edit((state) => {
+      const order = removeSlide(state, id)
+      return {
+        ...order,
+        // What comes to its place is chosen from now on.
+        ...beginAnew({ ...state, ...order }, order.currentIndex),
+        profiles: mapList(state.profiles, (profile) => clearSlideOverride(profile, id)),
+      }
+    })
   },
 
   /** Puts a copy right after the item, with the looks the outputs have for it. */

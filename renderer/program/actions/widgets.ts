@@ -57,7 +57,11 @@ export const createWidgetActions = ({ get, change, edit }: Access) => {
 
     /** Starts, stops or sets a countdown; the outputs tick on by themselves from there. */
     setWidgetState(id: string, state: WidgetRuntimeState): void {
-      change(({ widgetStates }) => ({ widgetStates: { ...widgetStates, [id]: state } }))
+      change(({ widgetStates, hall, mark }) => ({
+        widgetStates: { ...widgetStates, [id]: state },
+        // Screens that join later have to show it as the others do, whatever the programme has become by then.
+        hall: hall?.mark === mark ? { ...hall, widgetStates: { ...hall.widgetStates, [id]: state } } : hall,
+      }))
     },
 
     getWidgetState: (id: string): WidgetRuntimeState | undefined => get().widgetStates[id],

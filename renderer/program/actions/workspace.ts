@@ -1,12 +1,12 @@
 import type { Hall } from '../../../bridge/records/hall'
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
-import { followHall, noteFilms } from '../film'
+import { followHall, noteFilms, rewindFilms, stopFilms } from '../film'
 import { changeFrameStates } from '../frame-states'
 import { getHallIndex, returnToHall } from '../hall'
 import { findChosen } from '../items'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
-import { selectSlide } from '../navigation'
-import { clampIndex } from '../plain-data'
+import { noteEnd, selectSlide } from '../navigation'
+import { clampIndex, without } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
 /** Some editors keep a draft beside the item. Left for a moment longer, it would pass for another item. */
@@ -32,7 +32,34 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       change((state) => {
         const now = performance.now()
         const films = followHall(state.films, state.hall, hall, now)
-        return { hall, films, program: noteFilms(state.program, state.mark, films, now) }
+        return { ...noteFilms(state, films, now), hall, seenToEnd: noteEnd(state, hall) }
+      })
+    },
+
+    /** The last screen was closed. Phones may still follow. */
+    leaveHall(): void {
+      change((state) => {
+        const { films, hall, hasScreens } = state
+        const now = performance.now()
+        return {
+          ...noteFilms(state, stopFilms(films, hall, now), now),
+          hall: hall && !hasScreens ? { ...hall, isOver: true } : hall,
+        }
+      })
+    },
+
+    /**
+     * People come, and see `first`. All other films wait at their beginning, wherever somebody has tried them, and so do
+     * the countdowns that have `ended`.
+     */
+    rewindTried(first: Slide | undefined, ended: readonly string[]): void {
+      change((state) => {
+        const now = performance.now()
+        const others = state.program.filter(({ id }) => id !== first?.id)
+        return {
+          ...noteFilms(state, rewindFilms(state.films, state.mark, others, now), now),
+          widgetStates: without(state.widgetStates, ...ended),
+        }
       })
     },
 

@@ -12,6 +12,12 @@ export function countUnseen(state: WidgetRuntimeState, startedAt = Date.now()): 
   if (!startTimes.has(state)) startTimes.set(state, performance.now() - (Date.now() - startedAt))
 }
 
+/** Whether a countdown that was started here, or that this page has joined, is at its end. */
+export function hasRunOut(state: WidgetRuntimeState): boolean {
+  const startedAt = startTimes.get(state)
+  return state.isRunning && startedAt !== undefined && remainingTime(state, startedAt) === 0
+}
+
 /** For a page that starts while countdowns run. */
 export function joinCountdowns(countdowns: readonly RunningCountdown[]): WidgetStates {
   for (const { state, startedAt } of countdowns) countUnseen(state, startedAt)
