@@ -5,6 +5,7 @@ import { findStart, getHallIndex } from './hall'
 import { findChosen, findFilled, isSlideOf } from './items'
 import { beginAnew, type Step, selectSlide, stepInside } from './navigation'
 import { isPlaceholder } from './records'
+import { isReplaced } from './replaced'
 import type { ProgramState } from './state'
 
 /** Who turns the page. The operator has the running order in view; whoever holds a remote control or a phone sees the hall alone. */
@@ -85,7 +86,7 @@ export function isUnseen(state: ProgramState, { by, direction, slideId }: Press,
   if (!slide || !(hasScreens || (by === 'hall' && slideId === undefined))) return false
   const seen = hall?.isOver && hall.isDark ? undefined : hall?.slide
   const isChosen = by === 'operator' || hall?.isOver === true
-  if (seen?.id !== slide.id) return true
+  if (seen?.id !== slide.id || isReplaced(seen, slide)) return true
   if (isSlideOf(slide, 'bible') && isSlideOf(seen, 'bible')) {
     const isElsewhere = isChosen && !isAtSameVerse(slide, seen)
     return isElsewhere || hasUnseenVerses(slide, seen, direction, seenOutputs)

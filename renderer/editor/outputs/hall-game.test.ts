@@ -157,14 +157,15 @@ class Guide {
   private readonly seenToEnd = new Set<string>()
   /** The service begins anew: the next press shows what is chosen. */
   isOver = false
+  /** Behind the black wall another item has come to the place of the one that was there. */
+  isOther = false
 
   /** The page that comes when an item is chosen, or reached by a step forward. A place that isn't filled gives way. */
   enter(index: number): string | undefined {
     const slide = this.findFilled(index, 1)
     if (!slide) return undefined
     if (this.seenToEnd.has(slide.id) && slide.id !== held().hall?.slide?.id) {
-      this.seenToEnd.delete(slide.id)
-      this.places.delete(slide.id)
+      this.forget(slide.id)
     }
     return this.nameOf(slide)
   }
@@ -175,6 +176,12 @@ class Guide {
     const { id } = hall.slide
     this.places.set(id, getPlace(hall.slide))
     if (getPlace(hall.slide) >= countPlaces(hall.slide) - 1) this.seenToEnd.add(id)
+  }
+
+  /** Another item stands in its place. */
+  forget(id: string): void {
+    this.places.delete(id)
+    this.seenToEnd.delete(id)
   }
 
   beginAnew(): void {
@@ -189,7 +196,8 @@ class Guide {
     if (hall && hall.mark !== mark) return seenNow()
     const place = program.findIndex(({ id }) => id === hall?.slide?.id)
     const isTheirs = by === 'hall' && !hall?.isDark && !this.isOver
-    const isUnseen = currentIndex !== place || (this.isOver && (hall?.isDark || getPlace(hall!.slide!) > 0))
+    const isUnseen =
+      currentIndex !== place || this.isOther || (this.isOver && (hall?.isDark || getPlace(hall!.slide!) > 0))
     if (!isTheirs && isUnseen) return this.step(currentIndex, direction)
     const slide = program[place]
     const next = getPlace(slide) + direction
@@ -221,14 +229,15 @@ test.each([1, 2, 3, 4, 5])(
   'whoever turns the page, in whatever state, everybody sees what they expect (game %i)',
   async (seed) => {
     const dice = new Dice(seed)
+    const write = (verses: number) => Array.from({ length: verses }, () => dice.roll().toString(36).repeat(2))
     const service = () => [
       { ...notice('o'), placeholder: true },
-      song('a', ['a1', 'a2', 'a3']),
+      song('a', write(3)),
       { ...song('b', []), placeholder: true },
       notice('c'),
-      song('d', ['d1', 'd2']),
+      song('d', write(2)),
       { ...notice('e'), placeholder: true },
-      song('f', ['f1', 'f2']),
+      song('f', write(2)),
     ]
     openProgram({ program: service() })
     useProjectorStore.setState({ isOpen: true, instances: {} })
@@ -251,7 +260,7 @@ test.each([1, 2, 3, 4, 5])(
       await settle()
       expectSeen(expected)
       if (held().hall === hall) return
-      guide.isOver = false
+      guide.isOver = guide.isOther = false
       guide.note()
     }
     const look = () => {
@@ -288,6 +297,13 @@ test.each([1, 2, 3, 4, 5])(
         held().startEditing('f')
         held().cancelEditing()
       },
+      'another song in the place of one, or in an empty one': () => {
+        if (another) return
+        const id = dice.pick(['a', 'b', 'd', 'f'])
+        held().updateSlide(id, { sections: write(3), placeholder: undefined })
+        guide.forget(id)
+        guide.isOther ||= held().hall?.isDark === true && held().hall?.slide?.id === id
+      },
       'the end and the next service': async () => {
         if (another) return
         useProjectorStore.setState({ isOpen: false })
@@ -297,7 +313,7 @@ test.each([1, 2, 3, 4, 5])(
         await projectCurrent()
         // Behind the last item there is nothing to show.
         if (expected) expectSeen(expected)
-        guide.isOver = false
+        guide.isOver = guide.isOther = false
         guide.note()
       },
       'from the start': () => {

@@ -48,8 +48,8 @@ async function seenAfter(act: () => unknown): Promise<string | undefined> {
 }
 
 const put = (id: string) => async () => {
-  held().setCurrentSection('song', 1)
   held().setCurrentIndex(place(id))
+  held().setCurrentSection('song', 1)
   await projectCurrent()
 }
 const WALLS = {

@@ -17,6 +17,7 @@ import { beginAnew, selectSlide } from '../navigation'
 import { amend, mapList, unlessEmpty, withoutMissing } from '../plain-data'
 import { clearSlideOverride, copySlideOverride } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
+import { isReplaced } from '../replaced'
 import type { Access, ProgramState } from '../state'
 
 export interface TemplateEntry {
@@ -94,7 +95,7 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
     edit((state) => {
-      const { program, profiles, mark, films, isOnAir } = state
+      const { program, profiles, mark, films, isOnAir, seenToEnd } = state
       const before = program.find((slide) => slide.id === id)
       if (!before) return { program }
       const changed = amend(before, { ...changes, id })
@@ -105,6 +106,7 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
         program: changeSlide(program, id, () => now),
         films: takeSettings(films, mark, before, now, performance.now()),
         profiles: followSectionLooks(profiles, before, now),
+        seenToEnd: isReplaced(before, now) ? seenToEnd.filter((seen) => seen !== id) : seenToEnd,
       }
     })
   },
