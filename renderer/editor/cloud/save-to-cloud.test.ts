@@ -160,18 +160,17 @@ test('whoever tries a new file again after a lost answer has made one, under its
 })
 
 test.each([
-  ['a programme of the cloud goes on in its new file', true, null, 'new1'],
-  ['so does one that was never saved', false, null, 'new1'],
-  ['one with a file on this computer goes on in that', false, '/church/sunday.qz', undefined],
-])('%s', async (_name, isInCloud, currentFilePath, expected) => {
+  ['of the cloud', true, null],
+  ['that was never saved', false, null],
+  ['with a file on this computer', false, '/church/last sunday.qz'],
+])('a programme %s goes on in its new file', async (_name, isInCloud, currentFilePath) => {
   if (!isInCloud) useCloudFileStore.getState().setCurrentCloudFile(null)
   useProgramStore.setState({ currentFilePath })
   await saveAsNewFile('own', 'mine.qz', begin('mine', 'save-as-new'))
-  expect(useCloudFileStore.getState().currentCloudFile?.fileId).toBe(expected)
-  if (expected) await save('next')
-  expect(contents('new1')).toEqual(expected ? ['next', 'mine'] : ['mine'])
+  expect(useProgramStore.getState().currentFilePath).toBeNull()
+  await save('next')
+  expect(contents('new1')).toEqual(['next', 'mine'])
   expect(contents('service')).toEqual(['as it was'])
-  useProgramStore.setState({ currentFilePath: null })
 })
 
 test('a save that ends after its programme has gone leaves the next one alone', async () => {

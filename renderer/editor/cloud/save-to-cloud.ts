@@ -154,10 +154,7 @@ interface DoubtfulFile {
 /** The last new file that got no answer to its first version. Whoever tries again gets that one, and no second. */
 let doubtful: DoubtfulFile | null = null
 
-/**
- * The editor goes on with the new file, and leaves the one that it had in the cloud as it is. To a programme with a file
- * on this computer it is a copy for others.
- */
+/** The editor goes on with the new file, as after every save under another name, and leaves the one that it had as it is. */
 export async function saveAsNewFile(spaceId: string, name: string, saving: Saving): Promise<void> {
   const { token, id, mark } = saving
   const { size, portableSize } = saving.payload
@@ -179,10 +176,10 @@ export async function saveAsNewFile(spaceId: string, name: string, saving: Savin
     throw error
   })
   doubtful = null
-  noteStored(saving.mark, saving.programme)
-  const { mark: open, currentFilePath } = useProgramStore.getState()
-  if (open !== mark || currentFilePath) return
-
+  const { mark: open, setCurrentFilePath } = useProgramStore.getState()
+  if (open === mark) setCurrentFilePath(null)
+  noteStored(mark, saving.programme)
+  if (open !== mark) return
   const file = { spaceId, fileId, fileName: name, ...saved, versionId: saved.lineage?.[0], lock: null }
   useCloudFileStore.getState().setCurrentCloudFile(file)
   void reclaimLock(file)
