@@ -71,8 +71,10 @@ test('a second person joins from another computer, with a password of their own'
 test('a service that one has saved opens at the other with every picture and film', async () => {
   await lydia.savesAsNew(TEAM, '主日崇拜')
   await lydia.editor.hears('已保存到云端')
-  await ben.visits(TEAM)
-  await ben.opens('主日崇拜.qz')
+  // She has gone on in the new file.
+  await lydia.badge.waitFor()
+  await lydia.editor.choosesInFileMenu('新建')
+  await ben.opensWhenFree(TEAM, '主日崇拜.qz')
   await ben.badge.waitFor()
 
   const { program, defaultStyle } = await until('the programme with its media', async () => {

@@ -68,15 +68,7 @@ export class CloudView {
     return this.page.getByRole('dialog', { name: '保存到云端' })
   }
 
-  /** A notice stays under the pointer. The next one with the same words would change nothing that can be heard. */
-  private async lastNoticeIsGone(): Promise<void> {
-    await this.page.mouse.move(0, 0)
-    const notices = this.page.locator('.ant-message-notice').filter({ hasText: /^已保存/ })
-    await until('the end of the last notice', async () => (await notices.count()) === 0)
-  }
-
   async savesAsNew(space: string, name: string): Promise<void> {
-    await this.lastNoticeIsGone()
     await this.editor.choosesInFileMenu('保存到云端...')
     await this.saveDialog.getByLabel('目标空间').click()
     await this.page.locator('.ant-select-dropdown:visible').getByTitle(space).click()
@@ -85,7 +77,6 @@ export class CloudView {
   }
 
   async savesNextVersion(comment: string): Promise<void> {
-    await this.lastNoticeIsGone()
     await this.editor.choosesInFileMenu('保存到云端...')
     await this.saveDialog.getByLabel('版本备注').fill(comment)
     await this.saveDialog.getByRole('button', { name: '保存新版本' }).click()
