@@ -20,7 +20,7 @@ import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/navigation'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
-import { clearAll, isForLater, isOnScreens, keepPageOnAir, prepareWindow, projectCurrent } from './on-air'
+import { clearAll, isForLater, isOnAir, keepPageOnAir, prepareWindow, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { turnPage } from './turn-page'
 import { moveOutput } from './use-projector'
@@ -209,7 +209,7 @@ describe('the hall stays where the service stands', () => {
     const copy = held().program[1].id
     await shownAfter(() => held().removeSlide('a'))
     await shownAfter(turnFromAfar)
-    expect(isOnScreens(copy)).toBe(true)
+    expect(isOnAir(copy)).toBe(true)
   })
 
   test('a passage that is being made or corrected is leafed through without the hall', async () => {
@@ -496,7 +496,7 @@ test('a programme that nobody here has asked for stays off the screen until some
   }
   expect(await shownAfter(arrive)).toEqual([])
   // Nor does a film in it steer the one that is running there.
-  expect(isOnScreens('a')).toBe(false)
+  expect(isOnAir('a')).toBe(false)
   // Taken back, the old one is where it was for the hall, whatever the operator was looking at.
   const takeBack = () => replaceProgram({ mark, program, currentIndex: 1 })
   expect(await shownAfter(takeBack)).toEqual([])

@@ -77,9 +77,6 @@ export const isOnAir = (slideId: string) => {
   return shown?.mark === programme().mark && shown.slide?.id === slideId
 }
 
-/** Whether a screen in the room shows this item. */
-export const isOnScreens = (slideId: string) => hasScreens() && isOnAir(slideId)
-
 /** Whether the programme at hand came from a phone, and nobody here has shown anything of it yet. */
 export const isUnasked = () => programme().mark === unasked
 
