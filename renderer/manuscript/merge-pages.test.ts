@@ -56,6 +56,12 @@ test.each<[name: string, before: SermonProjectionSlide[], after: SermonProjectio
     [page('A', 1), page('新的', 9), page('神是光', 14), page('C', 25)],
     '神是光',
   ],
+  [
+    'a word above them and another heading in their place',
+    [page('A', 1), page('神就是光', 9, { hidden: true }), page('C', 20)],
+    [page('A', 1), page('承认', 12), page('C', 21)],
+    '承认',
+  ],
   ['their end', [page('A', 1), page('B', 9, { hidden: true })], [page('A', 1)], ''],
 ])('pages stay hidden through %s', (_name, before, after, hidden) => {
   const merged = carryOver(after, before)

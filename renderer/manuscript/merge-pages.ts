@@ -116,7 +116,27 @@ export function findHeirs(
     if (kept >= 0.5 && !heirs.has(page) && !taken.has(heir)) pair(page, heir)
   }
   pairAlike(placeOf)
+  if (!isEdited) return heirs
+  // One that was written anew stands alone between the same two as before, wherever that is after other edits.
+  const stretches = findNew(newPages.filter(isOfText), (page) => (taken.has(page) ? page : undefined))
+  for (const [last, [page, ...others]] of findNew(earlierPages.filter(isOfText), (page) => heirs.get(page))) {
+    const [heir, ...further] = stretches.get(last) ?? []
+    const isAlone = others.length + further.length === 0
+    if (isAlone && heir?.projectionType === page.projectionType) pair(page, heir)
+  }
   return heirs
+}
+
+/** The pages that nobody knows, by the last one before them that is known. */
+function findNew(pages: Pages, findHeir: (page: SermonProjectionSlide) => SermonProjectionSlide | undefined) {
+  const found = new Map<SermonProjectionSlide | undefined, SermonProjectionSlide[]>()
+  let last: SermonProjectionSlide | undefined
+  for (const page of pages) {
+    const heir = findHeir(page)
+    if (heir) last = heir
+    else if (!found.get(last)?.push(page)) found.set(last, [page])
+  }
+  return found
 }
 
 /**

@@ -32,14 +32,21 @@ export interface SharedSermon {
   readonly looks?: readonly unknown[]
   /** pages with a look of their own whose text has gone, for the moment when it comes back */
   readonly gone: readonly GonePage[]
-  /** the page that was on air when its text went, and which one has been shown since */
-  readonly lost?: Gone & { readonly shownId: string | undefined }
+  readonly lost?: LostPage
 }
 
 interface Gone {
   readonly page: SermonProjectionSlide
   /** the sermon that it belongs to */
   readonly manuscript: string
+}
+
+/** The page that was on air when its text went. */
+interface LostPage extends Gone {
+  /** how many of its points people saw */
+  readonly revealed: number | undefined
+  /** the page that has been shown since */
+  readonly shownId: string | undefined
 }
 
 interface GonePage extends Gone {
@@ -124,6 +131,10 @@ function rewrite(
     const points = slide.projectionSlides[Number(index)]?.items
     return place < 0 ? [] : [[place, followPoints(count, points, pages[place].items)]]
   })
+  if (onAirAgain?.items) {
+    const [{ page, revealed: count = 0 }] = awaited
+    revealed.push([places.get(onAirAgain)!, followPoints(count, page.items, onAirAgain.items)])
+  }
   return {
     slide: amend(slide, {
       ...words,
@@ -172,7 +183,7 @@ function findPlaceOnAir(
 function findAwaited(
   { projectionSlides, currentProjectionIndex = 0 }: SermonSlide,
   shared: SharedSermon | undefined,
-): readonly Gone[] {
+): readonly LostPage[] {
   const isAwaited = shared?.lost?.shownId === projectionSlides[currentProjectionIndex]?.id
   return shared?.lost && isAwaited ? [shared.lost] : []
 }
@@ -309,9 +320,10 @@ function findLost(
   words: SermonWords,
   heirs: ReadonlyMap<SermonProjectionSlide, SermonProjectionSlide>,
 ): SharedSermon['lost'] {
-  const { projectionSlides, currentProjectionIndex = 0, manuscript } = slide
+  const { projectionSlides, currentProjectionIndex: current = 0, manuscript } = slide
   const pages = words.projectionSlides
-  const [lost = { page: projectionSlides[currentProjectionIndex], manuscript }] = findAwaited(slide, shared)
+  const revealed = slide._revealedCountByProjection?.[current]
+  const [lost = { page: projectionSlides[current], manuscript, revealed }] = findAwaited(slide, shared)
   if (!lost.page || heirs.has(lost.page)) return undefined
   if (belongsTo(words)(lost) && findHeirs([lost.page], pages, 'same words').size > 0) return undefined
   const findPage = (index: number) => pages.indexOf(heirs.get(projectionSlides[index])!)

@@ -380,6 +380,25 @@ test('the service is back on its page when the text of that returns, unless some
   expect(await places(moved)).toEqual([1])
 })
 
+test('points that were open when their text was cut out are open again where it is put in', async () => {
+  const points = { ...page('要点', 5), projectionType: 'points', items: ['光', '盐', '城'] } as const
+  const item = {
+    ...sermon('a', []),
+    projectionSlides: [page('一', 0), points, page('二', 9)],
+    currentProjectionIndex: 1,
+    _revealedCountByProjection: { 1: 2 },
+  } as SermonSlide
+  openProgram({ program: [item] })
+  await save(payload({ slideId: 'a', projectionSlides: [page('一', 0), page('二', 5)] }))
+  expect(held().program[0]).toMatchObject({ currentProjectionIndex: 0 })
+  const moved = { ...points, id: points.id.replace('_5_', '_9_'), pmPos: 9 }
+  await save(payload({ slideId: 'a', projectionSlides: [page('一', 0), page('二', 5), moved] }))
+  expect(held().program[0]).toMatchObject({
+    currentProjectionIndex: 2,
+    _revealedCountByProjection: { 2: 2 },
+  })
+})
+
 test('when the text on air has gone, nobody sees a hidden page in its place', async () => {
   const [title, note, first] = [page('题目', 0), page('预备', 5, { hidden: true }), page('一', 9)]
   openProgram({
