@@ -33,6 +33,10 @@ test('no sermon passes for the last one, whatever headings and guiding lines the
 test.each<[string, (sermon: string) => string]>([
   ['with a word corrected in each paragraph', (sermon) => sermon.replace(/^(.{6})../gm, '$1')],
   ['with half of it written anew', (sermon) => sermon.slice(0, 2000) + sermons[0].slice(2000)],
+  [
+    'with every fifth letter another one, as an assistant polishes it',
+    (sermon) => sermon.replace(/(.{4})./g, '$1美'),
+  ],
   ['shortened to its first paragraphs', (sermon) => sermon.slice(0, 200)],
   ['in the other script', toTraditional],
   ['put into a template', fillIn],

@@ -15,14 +15,17 @@ const FEWEST_PIECES = 3
  */
 export function hasOtherWords(before: string, now: string): boolean {
   const texts = [before, now].map(toPlainWords)
-  const piece = texts.some(({ length }) => length > LONGEST_SONG) ? LONG_PIECE : PIECE
+  const isLong = ({ length }: string) => length > LONGEST_SONG
+  const piece = texts.some(isLong) ? LONG_PIECE : PIECE
   const [old, current] = texts.map((text) => new Set([...text.matchAll(piece)].map(([, letters]) => letters)))
-  return Math.min(old.size, current.size) >= FEWEST_PIECES && haveLittleInCommon(old, current)
+  if (Math.min(old.size, current.size) < FEWEST_PIECES) return false
+  // A sermon that was polished from its first sentence to its last keeps one long piece in six.
+  return haveLittleInCommon(old, current, texts.every(isLong) ? 8 : 4)
 }
 
 /** One in four is enough for two to be the same, corrected; less may return each week. */
-export function haveLittleInCommon<T>(...sets: readonly [ReadonlySet<T>, ReadonlySet<T>]): boolean {
-  const [fewer, more] = sets.toSorted((one, other) => one.size - other.size)
+export function haveLittleInCommon<T>(one: ReadonlySet<T>, other: ReadonlySet<T>, oneIn = 4): boolean {
+  const [fewer, more] = [one, other].toSorted((a, b) => a.size - b.size)
   const common = [...fewer].filter((entry) => more.has(entry))
-  return common.length * 4 < fewer.size
+  return common.length * oneIn < fewer.size
 }

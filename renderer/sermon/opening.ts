@@ -7,7 +7,7 @@ import { leftSermons } from './left-sermons'
 import { forgetPages, settle } from './page-making'
 import type { SermonItem } from './save-queue'
 import { leaveSermon } from './saving'
-import { describeSermon, isChanged, NO_STATS, useSermon } from './sermon-document'
+import { decideFor, describeSermon, isChanged, NO_STATS, useSermon } from './sermon-document'
 import { isPinned } from './sermon-pages'
 import { change } from './writing'
 
@@ -48,7 +48,7 @@ export function followItem({ slideId, isInProgram, projectionSlides, toggled }: 
   )
   set({
     isInProgram,
-    ...(news.size > 0 && { decidedFor: state.body }),
+    ...(news.size > 0 && { decidedFor: decideFor(state) }),
     projectionSlides: state.projectionSlides.map((page) =>
       news.has(page) ? { ...page, hidden: news.get(page) } : page,
     ),

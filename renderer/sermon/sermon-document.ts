@@ -1,6 +1,7 @@
 import { create } from 'zustand'
 import type { SermonMeta } from '../../bridge/records/program'
 import { combineMarkdown, parseFrontMatter } from '../manuscript/manuscript'
+import { isOtherSermon } from '../manuscript/other-sermon'
 import type { ManuscriptStats } from '../manuscript/parse-manuscript'
 import type { OutlineEntry } from './blocks/outline'
 import { nameWholeAddresses } from './blocks/whole-addresses'
@@ -74,6 +75,13 @@ export const useSermon = create<SermonState>(() => ({
   revision: 0,
   savedRevision: 0,
 }))
+
+/**
+ * The text for which somebody has just decided about a page. A sermon that was begun here has taken no other one's place:
+ * however often its first words are written anew, it stays the same.
+ */
+export const decideFor = ({ decidedFor, body, otherSermons }: SermonState): string =>
+  otherSermons.length === 0 && !isOtherSermon(decidedFor, '') ? decidedFor : body
 
 /** Whether a field above the text still says what it said of the sermon that stood here before. */
 export const isLeftBehind = ({ meta, otherSermons }: SermonState, field: keyof SermonMeta): boolean =>

@@ -272,6 +272,22 @@ test.each<[name: string, replace: () => void | Promise<void>]>([
   expect(pages()).toEqual(['引言 hidden', '盼望不至于羞耻', '结论'])
 })
 
+test('what is hidden in the first minutes stays so, however often the first words are written anew', () => {
+  writes('', '')
+  editor.commands.insertContent('上个月停电，整栋楼的人都走到走廊里来。')
+  editor.view.dispatch(
+    editor.state.tr.insert(0, editor.schema.node('heading', { level: 1 }, editor.schema.text('讲章正文'))),
+  )
+  expect(pages()).toEqual(['讲章正文'])
+  toggleHidden(0)
+  const { to } = select('讲章正文')
+  editor.commands.insertContentAt(
+    { from: to + 1, to: editor.state.doc.content.size - 1 },
+    '你有没有在黑暗里等过一个人？',
+  )
+  expect(pages()).toEqual(['讲章正文 hidden'])
+})
+
 const SERMON = `> 印象\n\n> 难点\n\n${NOTES_END_LINE}\n\n# 讲章正文\n\n# 一`
 
 test('the preparation is hidden until its pages are shown one by one, and they stay shown', () => {

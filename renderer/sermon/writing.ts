@@ -9,7 +9,7 @@ import { beginWriting } from './first-words'
 import { finishPages, makePages, makePagesSoon } from './page-making'
 import { today } from './preaching/preaching-types'
 import { saveSoon } from './saving'
-import { isLeftBehind, type SermonState, useSermon } from './sermon-document'
+import { decideFor, isLeftBehind, type SermonState, useSermon } from './sermon-document'
 import { describePinned, isPinned, type Pages } from './sermon-pages'
 import { getEditor } from './text-editor'
 
@@ -109,7 +109,7 @@ export const NO_HEADING: SermonMeta = {
 // ---- Pages ----
 
 /** It counts for the sermon whose text stands there now. */
-const decide = (projectionSlides: Pages) => change({ projectionSlides, decidedFor: get().body })
+const decide = (projectionSlides: Pages) => change({ projectionSlides, decidedFor: decideFor(get()) })
 
 /** Makes a block a page of its own, or takes that page away again. */
 export function togglePinned(position: number, text: string): 'pinned' | 'unpinned' {
