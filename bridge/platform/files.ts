@@ -74,6 +74,9 @@ export interface TransferResult extends Partial<Refused> {
 const FILES = '/api/spaces/:spaceId/files'
 const FILE = `${FILES}/:fileId` as const
 
+/** More versions than any restore takes back. */
+export const LONGEST_LINEAGE = 1000
+
 /**
  * What words have grown from, as their program knows it: the ids of versions, the newest first. Whoever has no id gives
  * the number at least.

@@ -1,3 +1,4 @@
+import { createLane } from '../../bridge/lanes'
 import { accounts } from '../../bridge/platform/accounts'
 import { ask, type PlatformFailure } from '../../bridge/platform/ask'
 import type { PlaceOf, ReplyOf, Route, Sending } from '../../bridge/platform/route'
@@ -29,7 +30,7 @@ let refusedDevice: string | undefined
 
 let firstRead: Promise<void> | undefined
 let wasRead = false
-let lastWrite: Promise<void> = Promise.resolve()
+const inLine = createLane(1)
 
 /**
  * Brings back the sign-in of the last run, and asks the platform about it when that is due. Without a stored
@@ -232,13 +233,10 @@ async function forgetSession(): Promise<void> {
 }
 
 /** Writes follow one another, each with the session of its moment, so the file ends up with the latest. */
-function storeCurrentSession(): Promise<void> {
-  lastWrite = lastWrite
-    .then(() => (currentAuth ? saveAuth(currentAuth) : clearAuth()))
+const storeCurrentSession = (): Promise<void> =>
+  inLine(async () => (currentAuth ? saveAuth(currentAuth) : clearAuth()))
     // The sign-in works without the file, for this run.
     .catch((error) => console.error('[auth] 无法保存登录信息:', error))
-  return lastWrite
-}
 
 function notifyStateChange(): void {
   const state = describeState()

@@ -3,6 +3,7 @@ import { mkdirSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { createLane } from '../../bridge/lanes'
 import { KnownFailure, type Said, say } from '../../bridge/say'
 import { endWithApp } from '../end-with-app'
 import { getUserDataPath } from '../own-folders'
@@ -200,14 +201,8 @@ function createRunner(settings: RunnerSettings) {
   return { findLibreOffice, runLibreOffice, runLibreOfficeSpawn, cleanupLibreOfficeProfileLocks }
 }
 
-let lastRun: Promise<unknown> = Promise.resolve()
-
 /** Every run of the suite takes its turn, whoever asks: they share one profile, which admits one at a time. */
-export function enqueueLibreOffice<T>(task: () => Promise<T>): Promise<T> {
-  const run = lastRun.then(task)
-  lastRun = run.catch(() => {})
-  return run
-}
+export const enqueueLibreOffice = createLane(1)
 
 /** A profile of our own, so that the user's open documents and settings stay untouched. */
 export function getLibreOfficeUserInstallationUrl(): string {

@@ -3,6 +3,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PICTURE_PIXELS } from '../../bridge/checks/limits'
+import { createLane } from '../../bridge/lanes'
 import { checkIsFile } from '../files/check-file'
 import { calculateFileHash } from '../files/file-hash'
 import { getUserDataPath } from '../own-folders'
@@ -27,7 +28,7 @@ const worker = new QueryWorker<SmallPictureQuery, string>(
   true,
 )
 /** One after another: each takes hundreds of megabytes while it is read. */
-let turn: Promise<unknown> = Promise.resolve()
+const inLine = createLane(1)
 let waiting = 0
 const drawing = new Map<string, Promise<string>>()
 
@@ -97,10 +98,8 @@ function drawNextCopy(): void {
 
 async function inTurn(query: SmallPictureQuery): Promise<string> {
   waiting += 1
-  const drawn = turn.then(() => worker.ask(query))
-  turn = drawn.catch(() => {})
   try {
-    return (await drawn)[0]
+    return (await inLine(() => worker.ask(query)))[0]
   } finally {
     waiting -= 1
     if (waiting === 0) {

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Request, Response } from 'express'
 import { onlyBrought } from '../../bridge/checks/media-sources'
+import { createLane } from '../../bridge/lanes'
 import { messageOf } from '../../bridge/message-of'
 import { REFUSALS, UPLOAD_TYPE, type UploadAnswer, type UploadQuery } from '../../bridge/phones/requests'
 import type { FileProgress } from '../../bridge/records'
@@ -18,7 +19,7 @@ import { isFromOwnPage } from './visitors'
 const keepsPace = keepPace({ burst: 3, everyMs: 3000 })
 const MOST_WAITING = 3
 let waiting = 0
-let turn: Promise<unknown> = Promise.resolve()
+const inLine = createLane(1)
 
 /** Takes a programme file from a phone and opens it in the editor. */
 export async function receiveProgram(request: Request, response: Response): Promise<void> {
@@ -38,11 +39,10 @@ export async function receiveProgram(request: Request, response: Response): Prom
 
 async function inTurn<Result>(open: () => Promise<Result>): Promise<Result> {
   waiting++
-  const opened = turn.then(async () => {
+  const opened = inLine(async () => {
     while (!keepsPace()) await wait(500, null, { ref: false })
     return open()
   })
-  turn = opened.catch(() => {})
   return opened.finally(() => waiting--)
 }
 

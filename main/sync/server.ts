@@ -1,6 +1,7 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
+import { PHONE_PORT } from '../../bridge/phones/requests'
 import type { SyncServerStatus } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
 import { logDetail } from '../log-detail'
@@ -17,7 +18,6 @@ import { changePassword, getPassword, networkOf } from './password'
 import { createRoutes } from './routes'
 import { isFromThisNetwork } from './visitors'
 
-const DEFAULT_PORT = 3456
 const CALL_INTERVAL_MS = 30_000
 /** Phones only send short commands. */
 const LONGEST_MESSAGE_BYTES = 16 * 1024
@@ -33,7 +33,7 @@ const MOST_UNANSWERED = 3
 
 /** There from the start until the server has closed: while it is, the service runs. */
 let httpServer: Server | null = null
-let currentPort = DEFAULT_PORT
+let currentPort = PHONE_PORT
 
 export function getStatus(): SyncServerStatus {
   return {
@@ -48,7 +48,7 @@ export function getStatus(): SyncServerStatus {
 }
 
 /** Lets phones in. Fails when the service runs already, or with the system's reason when the port can't be had. */
-export async function startSyncServer(port = DEFAULT_PORT, password = ''): Promise<SyncServerStatus> {
+export async function startSyncServer(port = PHONE_PORT, password = ''): Promise<SyncServerStatus> {
   if (httpServer) throw new KnownFailure(say('phone-service-runs'))
   currentPort = port
   changePassword(password)

@@ -1,3 +1,4 @@
+import { createLane } from '../../bridge/lanes'
 import type {
   SermonItemNews,
   SermonSavePayload,
@@ -37,7 +38,7 @@ let unansweredCloseGens: number[] = []
 let afterClosing: (() => void) | null = null
 
 /** Whoever wants the newest words waits for those before: the page's answer doesn't say whom it is for. */
-let lastSave: Promise<void> = Promise.resolve()
+const inLine = createLane(1)
 
 /** Opens a sermon; an open window takes it over, even when it was about to close. */
 export function createSermonWindow(slideData: SermonWindowData): void {
@@ -153,19 +154,17 @@ export async function finishSermonWindow(): Promise<void> {
 
 /** Lets the page save, and leaves its window open. For one that hangs, what it told last is saved here. */
 export function saveSermonWindow(): Promise<void> {
-  const save = () =>
-    new Promise<void>((resolve) => {
-      // Before it has its sermon, nobody has typed anything there.
-      const page = wasFilled ? sermonWindow?.webContents : undefined
-      if (page) expectEdits(page)
-      const goOn = (isHandedOver: boolean) => {
-        if (!isHandedOver) rescueDrafts()
-        resolve()
-      }
-      if (!page || !collectLastEdit(page, goOn)) resolve()
-    })
-  lastSave = lastSave.then(save)
-  return lastSave
+  const save = (resolve: () => void) => {
+    // Before it has its sermon, nobody has typed anything there.
+    const page = wasFilled ? sermonWindow?.webContents : undefined
+    if (page) expectEdits(page)
+    const goOn = (isHandedOver: boolean) => {
+      if (!isHandedOver) rescueDrafts()
+      resolve()
+    }
+    if (!page || !collectLastEdit(page, goOn)) resolve()
+  }
+  return inLine(() => new Promise(save))
 }
 
 /** Lets the page save before `next` happens. False when there is no sermon open, and nothing to wait for. */

@@ -5,6 +5,7 @@ import {
   KEY_HEADER,
   NAME_HEADER,
   PHONE_PATHS,
+  PHONE_PORT,
   REFUSALS,
 } from '../../bridge/phones/requests'
 import { hmac, toHex } from './hmac'
@@ -14,7 +15,6 @@ import { AUTOMATIC, followEntry, rememberChosenEntry } from './profile-choice'
 import { holdProjection, holdVideoState, holdWidgetState } from './projection'
 import { t } from './texts'
 
-const DEFAULT_PORT = 3456
 const CONNECT_TIMEOUT_MS = 5000
 const RECONNECT_AFTER_MS = 5000
 const PROBE_TIMEOUT_MS = 3000
@@ -94,7 +94,7 @@ function probeLatestHost(): void {
 export function enterHost(text: string): void {
   const host = text.trim()
   if (!host) change({ error: t('enterHostAddress') })
-  else chooseHost(host.includes(':') ? host : `${host}:${DEFAULT_PORT}`)
+  else chooseHost(host.includes(':') ? host : `${host}:${PHONE_PORT}`)
 }
 
 export function chooseHost(host: string): void {

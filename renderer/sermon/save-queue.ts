@@ -1,3 +1,4 @@
+import { createLane } from '../../bridge/lanes'
 import type { ProgramMark, SermonSavePayload } from '../../bridge/records'
 import { sermonAPI } from '../system/sermon'
 
@@ -14,7 +15,7 @@ export interface SermonItem {
 }
 
 const answers = new Map<string, (slideId: string) => void>()
-let lastSave: Promise<unknown> = Promise.resolve()
+const inLine = createLane(1)
 
 /** Hears which item each saved sermon has become. */
 export function listenForItems(): () => void {
@@ -30,7 +31,7 @@ export function saveInTurn(
   compose: () => Promise<Omit<SermonSavePayload, keyof SermonItem>>,
   isAsked: boolean,
 ): Promise<void> {
-  const save = lastSave.then(async () => {
+  return inLine(async () => {
     const payload = { ...(await compose()), ...item }
     const answer = waitForItem(item)
     // The request may fail first, and nobody waits for the answer then.
@@ -38,8 +39,6 @@ export function saveInTurn(
     await sermonAPI.saveToProgram(payload, isAsked)
     await answer
   })
-  lastSave = save.catch(() => {})
-  return save
 }
 
 const waitForItem = (item: SermonItem) =>
@@ -54,4 +53,4 @@ const waitForItem = (item: SermonItem) =>
   })
 
 /** Ends when everything handed over so far has been answered, or given up. */
-export const allSaved = () => lastSave
+export const allSaved = () => inLine(async () => {})

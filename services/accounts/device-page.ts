@@ -1,6 +1,6 @@
 import express, { type ErrorRequestHandler, type Request, Router } from 'express'
+import { createLanes } from '../../bridge/lanes'
 import { Refusal } from '../http'
-import { createLanes } from '../lanes'
 import { sendPage } from '../page'
 import type { Platform } from '../platform'
 import { inLanguageOf, inReadersLanguage } from '../readers-language'

@@ -1,6 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import { createLane } from '../../bridge/lanes'
 import type { PlatformDatabase } from '../database'
-import { createLane } from '../lanes'
 import type { Platform } from '../platform'
 import { signOutEverywhere } from './devices'
 

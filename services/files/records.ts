@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { extname } from 'node:path'
 import type { Response } from 'express'
 import type { Role } from '../../bridge/platform/fields'
-import type { FileType } from '../../bridge/platform/files'
+import { type FileType, LONGEST_LINEAGE } from '../../bridge/platform/files'
 import { say } from '../../bridge/say'
 import { accessSpace, type SpaceAccess } from '../access'
 import { Refusal } from '../http'
@@ -237,9 +237,6 @@ export const findNumber = ({ database }: Platform, fileId: string, id: string) =
     .prepare('SELECT version FROM file_versions WHERE file_id = ? AND id = ?')
     .pluck()
     .get(fileId, id) as number | undefined
-
-/** More versions than any restore takes back. */
-const LONGEST_LINEAGE = 1000
 
 /** The ids of a version and of all before it, the newest first. */
 export const findLineage = ({ database }: Platform, fileId: string, version: number) =>

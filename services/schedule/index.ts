@@ -10,7 +10,7 @@ import { Refusal } from '../http'
 import { JsonText } from '../json-text'
 import type { Domain, Platform } from '../platform'
 import { serve } from '../serve'
-import { requireFewAssignments, requireMembers } from '../teams/service-roles'
+import { assignRoles } from '../teams/service-roles'
 import { addDays, daysBetween, repetitions } from './repetitions'
 
 /** When a team serves, who is to serve, and who can't. */
@@ -181,25 +181,7 @@ function routes(platform: Platform): Router {
   serve(router, rows.assign, ({ params, body: { assignments } }, response) => {
     const space = accessSchedule(response, params.spaceId, 'editor')
     const event = findEvent(space.id, params.eventId)
-    const assigned = database
-      .prepare('SELECT user_id FROM event_service_roles WHERE event_id = ?')
-      .pluck()
-      .all(event.id)
-    requireMembers(platform, space.teamId, assignments, assigned)
-    const others = database
-      .prepare(
-        `SELECT count(*) FROM service_events JOIN event_service_roles ON event_id = service_events.id
-         WHERE space_id = ? AND service_events.id <> ?`,
-      )
-      .pluck()
-      .get(space.id, event.id)
-    requireFewAssignments(others, assignments)
-    database.transaction(() => {
-      database.prepare('DELETE FROM event_service_roles WHERE event_id = ?').run(event.id)
-      const add = database.prepare('INSERT OR IGNORE INTO event_service_roles VALUES (?, ?, ?, ?)')
-      for (const [place, { userId, roleId }] of assignments.entries())
-        add.run(event.id, userId, roleId, place)
-    })()
+    assignRoles(platform, space, { type: 'event', id: event.id }, assignments)
     const from = event.day
     const days = repetitions(event.event_date, event.recurrence, { from, to: addDays(from, WARNED_DAYS) })
     const absent = database.prepare(

@@ -1,9 +1,9 @@
+import { createLanes } from '../../bridge/lanes'
 import { say } from '../../bridge/say'
 import type { SpaceAccess } from '../access'
 import { addVersion, createFile, reserveVersion, reuseMedium } from '../files/records'
 import { requireRoom } from '../files/room'
 import { Refusal } from '../http'
-import { createLanes } from '../lanes'
 import type { Platform } from '../platform'
 import {
   findObject,

@@ -46,13 +46,8 @@ const COLORS = ['gold', 'lime', 'cyan', 'purple', 'volcano', 'blue']
 /** A large choir, three times a week, for many years. */
 const MOST_ASSIGNMENTS = 300_000
 
-/** Refuses more than a space has room for. `others` counts those of its other files or services. */
-export function requireFewAssignments(others: unknown, assignments: readonly RoleAssignment[]): void {
-  if (Number(others) + assignments.length > MOST_ASSIGNMENTS) throw tooMuchKept()
-}
-
 /** Only members of the team can be asked to serve, and whoever is assigned already and has left it since. */
-export function requireMembers(
+function requireMembers(
   platform: Platform,
   teamId: string,
   assignments: readonly RoleAssignment[],
@@ -63,6 +58,39 @@ export function requireMembers(
   const isKnown = (userId: string) => known.has(userId) || isMember.get(teamId, userId)
   const people = new Set(assignments.map(({ userId }) => userId))
   if (![...people].every(isKnown)) throw new Refusal(400, say('members-only'))
+}
+
+/** What people serve at: a programme, or a service in the calendar. */
+const OCCASIONS = {
+  file: { table: 'files', roles: 'file_service_roles', id: 'file_id' },
+  event: { table: 'service_events', roles: 'event_service_roles', id: 'event_id' },
+} as const
+
+/** Writes anew who serves there, and in which role. */
+export function assignRoles(
+  platform: Platform,
+  space: { readonly id: string; readonly teamId: string },
+  occasion: { readonly type: keyof typeof OCCASIONS; readonly id: string },
+  assignments: readonly RoleAssignment[],
+): void {
+  const { database } = platform
+  const { table, roles, id } = OCCASIONS[occasion.type]
+  const assigned = database.prepare(`SELECT user_id FROM ${roles} WHERE ${id} = ?`).pluck().all(occasion.id)
+  requireMembers(platform, space.teamId, assignments, assigned)
+  const others = database
+    .prepare(
+      `SELECT count(*) FROM ${table} JOIN ${roles} ON ${id} = ${table}.id
+       WHERE space_id = ? AND ${table}.id <> ?`,
+    )
+    .pluck()
+    .get(space.id, occasion.id)
+  if (Number(others) + assignments.length > MOST_ASSIGNMENTS) throw tooMuchKept()
+  database.transaction(() => {
+    database.prepare(`DELETE FROM ${roles} WHERE ${id} = ?`).run(occasion.id)
+    const add = database.prepare(`INSERT OR IGNORE INTO ${roles} VALUES (?, ?, ?, ?)`)
+    for (const [place, { userId, roleId }] of assignments.entries())
+      add.run(occasion.id, userId, roleId, place)
+  })()
 }
 
 function routes(platform: Platform): Router {
@@ -146,24 +174,7 @@ function routes(platform: Platform): Router {
   serve(router, rows.setForFile, ({ params, body: { assignments } }, response) => {
     const { file, space } = accessFile(platform, response, params, 'editor')
     if (!space.teamId) throw new Refusal(400, say('roles-need-team'))
-    const assigned = database
-      .prepare('SELECT user_id FROM file_service_roles WHERE file_id = ?')
-      .pluck()
-      .all(file.id)
-    requireMembers(platform, space.teamId, assignments, assigned)
-    const others = database
-      .prepare(
-        `SELECT count(*) FROM files JOIN file_service_roles ON file_id = files.id
-         WHERE space_id = ? AND files.id <> ?`,
-      )
-      .pluck()
-      .get(space.id, file.id)
-    requireFewAssignments(others, assignments)
-    database.transaction(() => {
-      database.prepare('DELETE FROM file_service_roles WHERE file_id = ?').run(file.id)
-      const add = database.prepare('INSERT OR IGNORE INTO file_service_roles VALUES (?, ?, ?, ?)')
-      for (const [place, { userId, roleId }] of assignments.entries()) add.run(file.id, userId, roleId, place)
-    })()
+    assignRoles(platform, { ...space, teamId: space.teamId }, { type: 'file', id: file.id }, assignments)
     return {}
   })
 

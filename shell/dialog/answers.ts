@@ -1,5 +1,6 @@
 import { appendFileSync, closeSync, existsSync, openSync, readFileSync, writeSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
+import { createLane } from '../../bridge/lanes'
 import { settings } from '../settings'
 
 /** Long enough for whatever a test does on a busy machine while the dialog is open. */
@@ -13,7 +14,7 @@ interface GivenAnswer {
 }
 
 /** Dialogs get their answers in the order in which they were opened. */
-let previous: Promise<unknown> = Promise.resolve()
+const inLine = createLane(1)
 
 /**
  * For tests. SELVANE_DIALOGS names a file with one JSON text a line, each the answer to one dialog in order:
@@ -27,9 +28,7 @@ export async function takeGivenAnswer(asked: object): Promise<GivenAnswer | unde
   if (!file) return undefined
   const question = JSON.stringify(asked)
   appendFileSync(`${file}.asked`, `${question}\n`)
-  const answer = previous.then(() => waitForAnswer(file, question))
-  previous = answer.catch(() => {})
-  return answer
+  return inLine(() => waitForAnswer(file, question))
 }
 
 async function waitForAnswer(file: string, question: string): Promise<GivenAnswer> {

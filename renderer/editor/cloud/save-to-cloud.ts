@@ -1,5 +1,6 @@
+import { createLane, type Lane } from '../../../bridge/lanes'
 import { failureCodeOf } from '../../../bridge/platform/ask'
-import { files } from '../../../bridge/platform/files'
+import { files, LONGEST_LINEAGE } from '../../../bridge/platform/files'
 import type {
   CloudFileSession,
   CloudProgramPayload,
@@ -33,17 +34,13 @@ interface Saving extends SaveWish {
   readonly comment: string
 }
 
-let lastSave: Promise<unknown> = Promise.resolve()
+const inLine = createLane(1)
 
 /**
  * Whoever closes the dialog over a slow save may begin the next one: they follow each other. The window's end waits a
  * moment for them.
  */
-export function afterLastSave<Result>(save: () => Promise<Result>): Promise<Result> {
-  const next = noteSave(lastSave.then(save))
-  lastSave = next.catch(() => {})
-  return next
-}
+export const afterLastSave: Lane = (save) => noteSave(inLine(save))
 
 /**
  * From here on the programme grows from the version that this save makes, whatever becomes of it: should its answer get
@@ -119,9 +116,6 @@ export async function saveNextVersion(
   }
   return isOlder(lineage?.[1], file)
 }
-
-/** More versions than any restore takes back, and fewer than a platform refuses to read. */
-const LONGEST_LINEAGE = 1000
 
 function noteVersion(saving: Saving, version: number, lineage?: readonly string[]): void {
   const opened = findFileOf(saving)

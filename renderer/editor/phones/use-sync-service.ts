@@ -2,10 +2,10 @@ import { App } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
+import { PHONE_PORT } from '../../../bridge/phones/requests'
 import type { SyncServerStatus } from '../../../bridge/records'
 import { syncClientAPI } from '../../system/sync-client'
 
-const PORT = 3456
 const POLL_MS = 3000
 
 export type SyncService = ReturnType<typeof useSyncService>
@@ -49,7 +49,7 @@ export function useSyncService(isWatching: boolean) {
       message.success(success)
     } catch (error) {
       const isPortTaken = (error as { readonly code?: string }).code === 'EADDRINUSE'
-      const reason = isPortTaken ? t('syncPanel.portTaken', { port: PORT }) : messageOf(error)
+      const reason = isPortTaken ? t('syncPanel.portTaken', { port: PHONE_PORT }) : messageOf(error)
       message.error(`${failure}: ${reason}`)
     } finally {
       setBusy(false)
@@ -69,7 +69,7 @@ export function useSyncService(isWatching: boolean) {
     start: () =>
       whileBusy(
         async () => {
-          const started = await syncClientAPI.start(PORT, passwordInput)
+          const started = await syncClientAPI.start(PHONE_PORT, passwordInput)
           setStatus(started)
           setPassword(started.password)
         },

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import { createLane } from '../../../bridge/lanes'
 import type {
   ProgramDocument,
   ProgramMark,
@@ -187,7 +188,8 @@ async function saveIntoFile(isAsked: boolean): Promise<void> {
 // ---- Another programme ----
 
 /** What came in from the window until now, in its turn. */
-let lastTake: Promise<void> = Promise.resolve()
+const inLine = createLane(1)
+const allTaken = () => inLine(async () => {})
 let isLeaving = false
 
 /** Longer than most files take. The next programme doesn't wait for a slow disk. */
@@ -195,7 +197,7 @@ const FILE_PATIENCE_MS = 1000
 
 /** After a crash this page is nobody's programme until it has the one of the page before it. */
 export function takeSermonsAfter(recovery: Promise<void>): void {
-  lastTake = recovery
+  void inLine(() => recovery).catch(() => {})
 }
 
 /** Before another programme takes the place, the window hands its words to the one at hand, and closes with it. */
@@ -203,7 +205,7 @@ export async function finishSermons(): Promise<void> {
   isLeaving = true
   // Whatever happens to that window, the operator gets the programme that was asked for.
   await workingCopy.finishSermon().catch((error) => console.error('[editor] the sermon window:', error))
-  await lastTake
+  await allTaken()
   // Else the programme would be offered back for words that are in its file a moment later.
   await Promise.race([savesToEnd(), new Promise((resolve) => setTimeout(resolve, FILE_PATIENCE_MS))])
   isLeaving = false
@@ -218,7 +220,7 @@ export async function takeNewestWords(): Promise<boolean> {
   if (useSermonWindow.getState().isOpen) {
     await workingCopy.saveSermon().catch((error) => console.error('[editor] the sermon window:', error))
   }
-  await lastTake
+  await allTaken()
   return useProgramStore.getState().mark === mark
 }
 
@@ -275,8 +277,7 @@ async function receive(payload: SermonSavePayload, isAsked = false): Promise<voi
     takeSermon(sermon)
     if (filesToCome === 0) saving = noteSave(saveIntoFile(isAsked))
   }
-  lastTake = lastTake.then(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
-  await lastTake
+  await inLine(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
   await saving
 }
 

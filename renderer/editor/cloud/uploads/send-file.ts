@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next'
+import { createLane } from '../../../../bridge/lanes'
 import { files } from '../../../../bridge/platform/files'
 import type { UploadFileType } from '../../../../bridge/records'
 import { askWithToken } from '../../../cloud/ask-platform'
@@ -22,7 +23,7 @@ interface Destination {
 const READ_IN_PLACE_FROM = 64 * 1024 * 1024
 
 /** Files are read and handed over one after the other: a hundred photos at once would hold up the window. */
-let lastHandOver: Promise<unknown> = Promise.resolve()
+const inLine = createLane(1)
 
 /** Answers when the queue has everything it needs, or has refused it. */
 function untilQueued(taskId: string, upload: Promise<unknown>): Promise<void> {
@@ -75,7 +76,7 @@ export async function sendFile(
     retryCount: 0,
   })
   unread.add(fileId)
-  const handOver = lastHandOver.then(async () => {
+  const { upload } = await inLine(async () => {
     if (!unread.delete(fileId)) throw new UploadError('', 'cancelled')
     const data = await readFile(file, t).catch((error) => {
       dropRows(fileId)
@@ -100,8 +101,7 @@ export async function sendFile(
     await untilQueued(fileId, upload)
     return { upload }
   })
-  lastHandOver = handOver.catch(() => {})
-  const { ok, error, code, debug } = await (await handOver).upload
+  const { ok, error, code, debug } = await upload
   if (!ok) throw new UploadError([error || t('fileList.uploadFailed'), ...debug].join('\n'), code)
   dropRows(fileId)
 }

@@ -1,4 +1,5 @@
-type Lane = <Result>(work: () => Promise<Result>) => Promise<Result>
+/** Takes work in, and answers with its result. */
+export type Lane = <Result>(work: () => Promise<Result>) => Promise<Result>
 
 /** Does so many things at a time. What comes after them waits in line. */
 export function createLane(most: number): Lane {
