@@ -14,9 +14,15 @@ vi.mock('./cloud/auth', () => ({
 let userData: string
 
 beforeEach(async () => {
+  // Nobody leaves two programmes in the same moment.
+  let now = Date.now()
+  vi.spyOn(Date, 'now').mockImplementation(() => now++)
   userData = await mkdtemp(join(tmpdir(), 'set-aside-'))
 })
-afterEach(() => rm(userData, { recursive: true }))
+afterEach(() => {
+  vi.restoreAllMocks()
+  return rm(userData, { recursive: true })
+})
 
 async function startAs(user: string | null) {
   signIn.user = user === null ? null : { id: user }

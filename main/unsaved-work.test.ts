@@ -144,11 +144,10 @@ test('a programme that was back for a moment on a slow disk is kept, there and i
   const left = leaves(advent)
   keepUnsavedWork(easter)
   void giveUpSetAside(easter.mark)
-  const isKept = async () => {
-    const files = ['unsaved-work.json', 'set-aside/easter.json'].map((name) => join(userData, name))
-    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')))
-    return texts.some((text) => text.includes('"easter"'))
-  }
+  const holdsEaster = async (name: string) =>
+    (await readFile(join(userData, name), 'utf8').catch(() => '')).includes('"easter"')
+  // It may move from the one to the other between two looks.
+  const isKept = async () => (await holdsEaster('set-aside/easter.json')) || holdsEaster('unsaved-work.json')
   await left
   for (let look = 0; look < 20; look++) {
     expect(await isKept()).toBe(true)
