@@ -157,6 +157,35 @@ describe('the hall stays where the service stands', () => {
     expect(await shownAfter(turn)).toEqual(pages)
   })
 
+  test('no key shows what is half typed, also where the screens follow the typing; what comes after it is seen', async () => {
+    held().setWatchers({ isFollowed: true })
+    held().setCurrentIndex(1)
+    held().startEditing('b')
+    held().updateEditingDraft({ title: 'Song b', sections: ['b1 ha', 'b2'] })
+    await shownAfter(turn)
+    expect((await shownAfter(turn)).at(-1)).toBe('b1')
+    const type = () => held().updateEditingDraft({ title: 'Song b', sections: ['b1 hallelujah', 'b2'] })
+    expect((await shownAfter(type)).at(-1)).toBe('b1 hallelujah')
+  })
+
+  test('a reading that is corrected leaves the looks that are only tried with the operator', async () => {
+    const psalm = bible('p', { [DEFAULT_OUTPUT]: screens(3) })
+    openProgram({ program: [psalm] })
+    held().setWatchers({ isOnAir: true, hasScreens: true })
+    await projectCurrent()
+    const shown = () => projectSlide.mock.lastCall?.[0]
+    const before = shown()?.style?.text?.fontSize
+    held().updateSlideStyle('p', { text: { fontSize: 99 } })
+    const [passage] = psalm.passages
+    const verses = passage.verses.with(0, { ...passage.verses[0], Scripture: 'corrected' })
+    await shownAfter(() => {
+      held().updateSlide('p', { passages: [{ ...passage, verses }] })
+      held().initBibleFrames('p', DEFAULT_OUTPUT, screens(3).frames)
+    })
+    expect(shown()?.content).toContain('corrected')
+    expect([before, shown()?.style?.text?.fontSize]).toEqual([before, before])
+  })
+
   test.each<[string, () => void]>([
     ['the operator’s keys', turn],
     ['a remote control or a phone', turnFromAfar],
