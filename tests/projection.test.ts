@@ -355,6 +355,9 @@ test('after F5 the hall’s window has the keyboard, and every key still does wh
   await keys.press('Home')
   await projector.shows({ text: '欢迎\n崇拜十点开始\n请把手机调成静音' })
   await keys.press('End')
+  // People have seen it to its end before.
+  await projector.shows({ header: '短宣照片 1 / 2' })
+  await keys.press('ArrowDown')
   await projector.shows({ header: '短宣照片 2 / 2' })
   await keys.press('ArrowUp')
   await projector.shows({ header: '短宣照片 1 / 2' })

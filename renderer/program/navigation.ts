@@ -116,7 +116,7 @@ export function noteEnd(
   return [...seenToEnd, slide.id]
 }
 
-function isAtEnd(slide: Slide, outputKeys: readonly string[]): boolean {
+export function isAtEnd(slide: Slide, outputKeys?: readonly string[]): boolean {
   // Films keep their own time, and the verses of a reading may still have to be parted into screens.
   const isUnknown = slide.type === 'video' || (slide.type === 'bible' && countPlaces(slide, outputKeys) === 0)
   return !isUnknown && !stepInside(slide, 1, outputKeys)

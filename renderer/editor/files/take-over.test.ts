@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { held, notice, openProgram } from '../../program/samples.fixture'
+import { getPlace } from '../../program/cursors'
+import { held, notice, openProgram, song } from '../../program/samples.fixture'
 import { takeOver } from './take-over'
 
 const sermon = vi.hoisted(() => ({ isOpen: true, close: () => {} }))
@@ -24,4 +25,17 @@ test('of two files opened in a hurry the later one stays, however long a sermon 
   sermon.close()
   await Promise.all(both)
   expect(held()).toMatchObject({ program: [{ id: 'second' }], currentFilePath: '/church/second.qz' })
+})
+
+test('a service that goes on stands where it was; songs that were over begin anew when they are chosen', async () => {
+  const program = [
+    song('over', ['1', '2'], 1),
+    song('half-way', ['1', '2', '3'], 1),
+    song('now', ['1', '2'], 1),
+  ]
+  await takeOver({ program: { ...held(), program }, filePath: null }, 2)
+  const places = () => held().program.map((slide) => getPlace(slide))
+  expect([held().currentIndex, places()]).toEqual([2, [1, 1, 1]])
+  for (const index of [0, 1, 2]) held().setCurrentIndex(index)
+  expect(places()).toEqual([0, 1, 1])
 })

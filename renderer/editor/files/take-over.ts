@@ -77,7 +77,10 @@ function enterProgram(
   return changeProgram(
     () => {
       const programme = useProgramStore.getState()
-      programme.loadProgram(resumeIndex === undefined ? makeProgramFromStart(document) : document)
+      programme.loadProgram(
+        resumeIndex === undefined ? makeProgramFromStart(document) : document,
+        resumeIndex,
+      )
       programme.setCurrentFilePath(filePath)
       if (document.program.length > 0) programme.setCurrentIndex(resumeIndex ?? 0)
       if (isFromPhone) keepPageOnAir()

@@ -2,7 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../../../bridge/records'
 import type { Slide } from '../../../bridge/records/program'
-import { notice, openProgram } from '../../program/samples.fixture'
+import { getPlace } from '../../program/cursors'
+import { notice, openProgram, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { changeDraft } from '../items/form-drafts'
 import { dropUnsavedWork, isWorthAsking, readWorkingCopy, takeUnsavedWork } from './unsaved-work'
@@ -35,6 +36,17 @@ test('the editor knows of the countdowns that go on with the screens after a cra
   const copy = { ...readWorkingCopy(), widgetStates, countdowns }
   await takeUnsavedWork({ copy, savedAt: 0, isLeft: true, hasScreens: true })
   expect(useProgramStore.getState().widgetStates).toEqual({ 'until-ten': running })
+})
+
+test('at the next start songs that were over begin anew, and others go on where they were', async () => {
+  const program = [song('over', ['1', '2'], 1), song('half-way', ['1', '2', '3'], 1), notice('now')]
+  openProgram({ program, seenToEnd: ['over'], currentIndex: 2 })
+  const copy = JSON.parse(JSON.stringify(readWorkingCopy()))
+  openProgram({})
+  await takeUnsavedWork({ copy, savedAt: 0, isLeft: true })
+  const { setCurrentIndex } = useProgramStore.getState()
+  for (const index of [0, 1]) setCurrentIndex(index)
+  expect(useProgramStore.getState().program.map((slide) => getPlace(slide))).toEqual([0, 1, 0])
 })
 
 const verse = { reference: '约翰福音 3:16', verses: [] }

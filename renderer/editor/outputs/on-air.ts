@@ -335,8 +335,10 @@ export function keepPageOnAir(): void {
 
 /** The page has started anew with a programme that it had before: the hall is where it was, whatever that shows. */
 export function resumeHall(hall: Hall | null = null): void {
-  resumed = programme().mark
-  programme().setHall(hall)
+  const { mark, widgetStates, setHall } = programme()
+  resumed = mark
+  // Countdowns have run on meanwhile, and some have run out.
+  setHall(hall?.mark === mark ? { ...hall, widgetStates } : hall)
 }
 
 /** For a programme that is about to come back: the screens go on with this item of it. */

@@ -3,6 +3,7 @@ import type { ProgramDocument } from '../../../bridge/records/program'
 import { rewindPages } from '../cursors'
 import { rewindFilm, rewindFilms } from '../film'
 import { readDocument } from '../load'
+import { isAtEnd } from '../navigation'
 import type { Access } from '../state'
 import { EMPTY_PROGRAM } from '../state'
 
@@ -11,15 +12,19 @@ import { EMPTY_PROGRAM } from '../state'
  * operator had in hand: both stay as they are here.
  */
 export const createDocumentActions = ({ get, change }: Access) => ({
-  /** Replaces the programme. Throws on a damaged document and keeps the programme at hand. */
-  loadProgram(document: ProgramDocument): void {
+  /**
+   * Replaces the programme. Throws on a damaged document and keeps the programme at hand. `resumeIndex`: the item at which
+   * a service goes on. Of the others, those that were left at their end are over.
+   */
+  loadProgram(document: ProgramDocument, resumeIndex?: number): void {
     const loaded = readDocument(document)
+    const others = resumeIndex === undefined ? [] : loaded.program.toSpliced(resumeIndex, 1)
     change(() => ({
       ...loaded,
       mark: generateId(),
       currentIndex: loaded.program.length > 0 ? 0 : -1,
       widgetStates: {},
-      seenToEnd: [],
+      seenToEnd: others.filter((slide) => isAtEnd(slide)).map(({ id }) => id),
       activeProfileId: null,
       isDirty: false,
     }))
