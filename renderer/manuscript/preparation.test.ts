@@ -65,6 +65,12 @@ test.each([
     '#\n\n## 不要怕',
   ],
   ['while nothing else is written', `# 讲章预备\n\n${NOTE}`, [true, true], ''],
+  [
+    'that stands below them, and not by that of an empty template above',
+    `# 讲章正文\n\n# 讲章预备\n\n${NOTE}\n\n# 讲章正文\n\n# 一`,
+    [true, true, true, undefined, undefined],
+    '# 讲章正文\n\n# 一',
+  ],
   ['that has none', `${NOTE}\n\n# 一`, [undefined, undefined], `${NOTE}\n\n# 一`],
   [
     'that begins with its passage',

@@ -34,9 +34,11 @@ export const findNotesEnd = (lines: readonly string[]) =>
  * that has nothing else yet. `hasNotes`: it is known to have some.
  */
 export function findSermon(landmarks: readonly Landmark[], hasNotes = false): number | undefined {
-  const sermon = landmarks.findIndex(isSermonHeading)
-  if (sermon >= 0)
-    return hasNotes || landmarks.slice(0, sermon).some(isOfNotes) ? landmarks[sermon].at : undefined
+  if (landmarks.some(isSermonHeading)) {
+    // The first one may be that of an empty template, into which a whole manuscript was put.
+    const first = hasNotes ? 0 : landmarks.findIndex(isOfNotes)
+    return landmarks.find((mark, index) => first >= 0 && index >= first && isSermonHeading(mark))?.at
+  }
   // That heading may have another name by now. Then notes end where the template ended them.
   const notes = landmarks.findIndex(isNotesHeading)
   if (notes < 0) return undefined

@@ -35,14 +35,20 @@ function findFirstLine(doc: Node): Selection {
 
 /**
  * Whoever chooses a template and puts the whole sermon in has the cursor in the notes, where nobody would see it. Answers
- * the place below the sermon's own heading; nothing for any other text, or once somebody has begun to write.
+ * what it takes the place of: the gap below the sermon's own heading, and the whole template when it brings notes of its
+ * own. Nothing for any other text, or once somebody has begun to write.
  */
-export function findPlaceForSermon({ doc, selection }: EditorState, { content }: Slice): number | undefined {
+export function findPlaceForSermon(
+  { doc, selection }: EditorState,
+  { content }: Slice,
+): Pick<Selection, 'from' | 'to'> | undefined {
+  const hasLines = content.textBetween(0, content.size, '\n', '\n').trim().includes('\n')
+  if (!hasLines || hasOwnText()) return undefined
+  const ownStart = findSermonInDoc(doc.copy(content))
+  // Notes alone are wanted where the cursor is.
+  if (ownStart !== undefined) return ownStart < content.size ? { from: 0, to: doc.content.size } : undefined
   const start = findSermonInDoc(doc)
   const heading = start && start < doc.content.size ? doc.nodeAt(start) : null
-  const hasLines = content.textBetween(0, content.size, '\n', '\n').trim().includes('\n')
-  if (!start || !heading || !hasLines || hasOwnText() || !selection.eq(findFirstLine(doc))) return undefined
-  // It brings its own notes.
-  if (findSermonInDoc(doc.copy(content)) !== undefined) return undefined
-  return start + heading.nodeSize
+  if (!start || !heading || !selection.eq(findFirstLine(doc))) return undefined
+  return { from: start + heading.nodeSize, to: start + heading.nodeSize }
 }

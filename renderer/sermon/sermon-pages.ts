@@ -90,7 +90,8 @@ export function renewPages(
   const gone = projectionSlides.filter((page) => isDecided(page) && (!isHere(page) || isReworded(page)))
   const stillGone = gonePages.filter((page) => !back.includes(page) && !gone.some(({ id }) => id === page.id))
   const notes = [...heirs].flatMap(([page, heir]) => (heir.isNote ? [decide(page, heir)] : []))
-  const begun = isOtherText ? made : followShownNotes(made, notes)
+  // What the congregation sees above a manuscript that was put in with its notes says nothing of these.
+  const begun = isOtherText || hadNotes === false ? made : followShownNotes(made, notes)
   return {
     projectionSlides: mergeSlideUserState(begun, [...projectionSlides, ...back].flatMap(follow)),
     gonePages: [...gone, ...stillGone],

@@ -347,6 +347,32 @@ test('a sermon that is put in right after its template was chosen lands below it
   expect(visible().slice(0, 2)).toEqual(['讲章正文', '引言'])
 })
 
+test.each<[name: string, begin: () => void, rest?: string[]]>([
+  ['a template with notes of its own', () => beginWith(SERMON_TEMPLATES[0])],
+  ['the blank one', () => beginWith(SERMON_TEMPLATES.at(-1)!)],
+  [
+    'the blank one, in which somebody has begun',
+    () => {
+      writes('# 讲章正文\n\n平安。', '')
+      editor.commands.focus('end')
+      editor.commands.splitBlock()
+    },
+    ['讲章正文'],
+  ],
+])('a manuscript that is put into %s is seen whole, and its notes by nobody', (_name, begin, rest = []) => {
+  writes('', '')
+  begin()
+  makePages()
+  editor.view.pasteText('# 讲章预备\n\n> 王姊妹\n\n# 讲章正文\n\n# 神就是光')
+  const visible = () => pages().filter((page) => !page.endsWith('hidden'))
+  expect(visible()).toEqual([...rest, '讲章正文', '神就是光'])
+  // Whatever its headings are called from then on.
+  editor.commands.insertContentAt(select('讲章预备').from + 1, '我的')
+  editor.commands.insertContentAt(select('讲章正文').to - 1, '：不要怕')
+  expect(visible()).toEqual([...rest, '讲章正文：不要怕', '神就是光'])
+  expect(readSermon(useSermon.getState().body)).toBe('# 讲章正文：不要怕\n\n# 神就是光')
+})
+
 test('the letters of an input method are nobody else’s until they are a word', async () => {
   const types = (type: string) => editor.view.dom.dispatchEvent(new Event(type))
   writes('# 直到永', '')

@@ -70,8 +70,8 @@ function pasteSermon(view: EditorView, sermon: Slice): boolean {
   const { state } = view
   const place = findPlaceForSermon(state, sermon)
   if (place === undefined) return false
-  const tr = state.tr.insert(place, state.schema.node('paragraph'))
-  tr.setSelection(TextSelection.create(tr.doc, place + 1)).replaceSelection(sermon)
+  const tr = state.tr.replaceWith(place.from, place.to, state.schema.node('paragraph'))
+  tr.setSelection(TextSelection.create(tr.doc, place.from + 1)).replaceSelection(sermon)
   view.dispatch(closeHistory(tr).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
 }

@@ -26,8 +26,7 @@ const keepNotesPrivate = () =>
       init: () => false,
       apply: (tr, wereMeant, _before, state) =>
         isMarked(tr.doc) ||
-        (findNamedSermon(tr.doc) !== undefined &&
-          (wereMeant || tr.getMeta('preventUpdate') === true || !isInHeading(state))),
+        (findNamedSermon(tr.doc) !== undefined && (wereMeant || isPutIn(tr) || !isInHeading(state))),
     },
     appendTransaction(transactions, before, state) {
       const isEdit =
@@ -51,6 +50,8 @@ const keepNotesPrivate = () =>
     },
   })
 
+const isPutIn = (tr: Transaction) =>
+  tr.getMeta('preventUpdate') === true || tr.getMeta('uiEvent') !== undefined
 const isMarked = (doc: Node) => doc.children.some(({ attrs }) => attrs[NOTES_END])
 const hasNotesHeading = (doc: Node) => doc.children.some((block) => isNotesHeading(readHeading(block)))
 const isInHeading = ({ selection }: EditorState) => selection.$head.parent.type.name === 'heading'
