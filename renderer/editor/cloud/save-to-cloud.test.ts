@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudProgramPayload } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
+import { notice } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { savesToEnd } from '../files/running-saves'
+import { readWorkingCopy } from '../files/unsaved-work'
 import { afterLastSave, beginSave, saveAsNewFile, saveNextVersion } from './save-to-cloud'
 
 interface Version {
@@ -172,6 +174,24 @@ test.each([
   expect(contents('new1')).toEqual(['next', 'mine'])
   expect(contents('service')).toEqual(['as it was'])
 })
+
+test.each([
+  ['its own name', '/church/sunday.qz', { currentFilePath: null, isDirty: true }],
+  ['another name', '/church/next sunday.qz', { currentFilePath: '/church/next sunday.qz', isDirty: false }],
+])(
+  'what is saved under %s on this computer during the upload isn’t lost sight of',
+  async (_name, path, expected) => {
+    useCloudFileStore.getState().setCurrentCloudFile(null)
+    useProgramStore.setState({ currentFilePath: '/church/sunday.qz', isDirty: false })
+    const saving = begin('mine', 'save-as-new')
+    useProgramStore.getState().addSlide(notice('late'))
+    useProgramStore.setState({ currentFilePath: path, isDirty: false })
+    await saveAsNewFile('own', 'mine.qz', saving)
+    expect(useProgramStore.getState()).toMatchObject(expected)
+    expect(readWorkingCopy().isDirty).toBe(expected.isDirty)
+    useProgramStore.getState().clearProgram()
+  },
+)
 
 test('a save that ends after its programme has gone leaves the next one alone', async () => {
   const saving = begin('late')

@@ -12,8 +12,9 @@ import { groundOf, useCloudFileStore } from '../../cloud/cloud-file'
 import { sameJson } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { noteSave } from '../files/running-saves'
+import { noteUnsaved } from '../files/saved-content'
 import { reclaimLock } from './reclaim-lock'
-import { noteStored, noteStoring } from './stored-content'
+import { isStoredInCloud, noteStored, noteStoring } from './stored-content'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
 
@@ -25,6 +26,8 @@ export interface SaveWish {
   readonly mark: ProgramMark
   /** its cloud file at that moment */
   readonly file: CloudFileSession | null
+  /** its file on this computer then */
+  readonly path: string | null
 }
 
 interface Saving extends SaveWish {
@@ -54,7 +57,8 @@ export function beginSave(mode: SaveTargetMode): SaveWish {
     updateCurrentCloudFile({ lineage: [id, ...(file.lineage ?? [])] })
     noteStoring()
   }
-  return { id, file, mark: useProgramStore.getState().mark }
+  const { mark, currentFilePath: path } = useProgramStore.getState()
+  return { id, file, mark, path }
 }
 
 /** The programme's cloud file as it is known by now, unless another programme has taken the place. */
@@ -148,7 +152,10 @@ interface DoubtfulFile {
 /** The last new file that got no answer to its first version. Whoever tries again gets that one, and no second. */
 let doubtful: DoubtfulFile | null = null
 
-/** The editor goes on with the new file, as after every save under another name, and leaves the one that it had as it is. */
+/**
+ * The editor goes on with the new file, as after every save under another name, and leaves the one that it had as it is.
+ * Whoever has saved the programme under a name on this computer meanwhile goes on there.
+ */
 export async function saveAsNewFile(spaceId: string, name: string, saving: Saving): Promise<void> {
   const { token, id, mark } = saving
   const { size, portableSize } = saving.payload
@@ -170,10 +177,13 @@ export async function saveAsNewFile(spaceId: string, name: string, saving: Savin
     throw error
   })
   doubtful = null
-  const { mark: open, setCurrentFilePath } = useProgramStore.getState()
-  if (open === mark) setCurrentFilePath(null)
+  const { mark: open, currentFilePath, setCurrentFilePath } = useProgramStore.getState()
+  const isHere = open === mark && (currentFilePath === null || currentFilePath === saving.path)
+  if (isHere) setCurrentFilePath(null)
   noteStored(mark, saving.programme)
-  if (open !== mark) return
+  if (!isHere) return
+  // What the file on this computer got during a long upload isn't in the new one.
+  if (!isStoredInCloud()) noteUnsaved()
   const file = { spaceId, fileId, fileName: name, ...saved, versionId: saved.lineage?.[0], lock: null }
   useCloudFileStore.getState().setCurrentCloudFile(file)
   void reclaimLock(file)

@@ -40,6 +40,12 @@ export function forgetSafeContent(): void {
   safe = undefined
 }
 
+/** The programme's file lacks something that is in the programme, however saved that looked before. */
+export function noteUnsaved(): void {
+  useProgramStore.setState({ isDirty: true })
+  forgetSafeContent()
+}
+
 /** The programme's own file is about to get the words at hand. Should they change meanwhile, it has others than before. */
 export function noteWriting(): void {
   if (!isAsSafe()) forgetSafeContent()

@@ -6,7 +6,7 @@ import { followSectionLooks, keepShownWords } from '../../program/keep-place'
 import { amend } from '../../program/plain-data'
 import type { SlideChanges } from '../../program/records'
 import { useProgramStore } from '../../program/store'
-import { forgetSafeContent } from '../files/saved-content'
+import { noteUnsaved } from '../files/saved-content'
 
 interface HeldDrafts {
   /** the programme that they belong to: in the forms of the next one they are not seen */
@@ -143,8 +143,7 @@ export function keepWrittenEdit(): OpenEdit {
 /** An edit has ended. Its file may hold other words than its item now, and loses them with the next save. */
 export function endEdit(id: string): void {
   if (!written.delete(placeOf(id))) return
-  useProgramStore.setState({ isDirty: true })
-  forgetSafeContent()
+  noteUnsaved()
   changeDraft(id, ({ isKept: _, ...typed }) => typed)
 }
 

@@ -180,8 +180,10 @@ async function saveIntoFile(isAsked: boolean): Promise<void> {
     mark,
   })
   if (!saved) return
-  if (useProgramStore.getState().mark !== mark) await settleSetAside(mark, document)
-  else if (isUnchanged()) markClean()
+  const now = useProgramStore.getState()
+  if (now.mark !== mark) await settleSetAside(mark, document)
+  // It may have gone on in another file meanwhile, which hasn't got these words.
+  else if (now.currentFilePath === currentFilePath && isUnchanged()) markClean()
   edit.noteSaved()
 }
 
