@@ -55,8 +55,15 @@ export async function finishWriting(): Promise<void> {
   while (running.size > 0) await Promise.allSettled(running.values())
 }
 
-/** `replaceSafely` for a caller that has taken its turn already. */
-export async function writeBeside<T>(path: string, write: (file: FileHandle) => Promise<T>): Promise<T> {
+/**
+ * `replaceSafely` for a caller that has taken its turn already. `beforeReplacing` sees the old file for the last time: a
+ * long write leaves others time to change it.
+ */
+export async function writeBeside<T>(
+  path: string,
+  write: (file: FileHandle) => Promise<T>,
+  beforeReplacing?: () => Promise<void>,
+): Promise<T> {
   // A link stays a link, and what it points to is replaced.
   const target = await realpath(path).catch(() => path)
   const old = await stat(target).catch(() => undefined)
@@ -81,6 +88,7 @@ export async function writeBeside<T>(path: string, write: (file: FileHandle) => 
     } finally {
       await file.close()
     }
+    await beforeReplacing?.()
     await renamePatiently(unfinished, target)
     if (!old) void flush(target)
     return result

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { FileProgress, Slide } from '../../bridge/records'
@@ -96,6 +97,18 @@ test('what another computer has saved into the file meanwhile stays beside it', 
   expect(await save(path, program)).toEqual([expect.stringMatching(/别人也保存过.*shared \(原文件\)\.qz/)])
   expect(await readFile(at('shared (原文件).qz'))).toEqual(await readFile(theirs))
   expect(await save(path, program)).toEqual([])
+})
+
+test('so it does when they save while we do', async () => {
+  const path = at('at once.qz')
+  await save(path, [news])
+  const notices: string[] = []
+  await savePackage(programmeOf([news]), path, {}, ({ stage, message }) => {
+    if (stage === 'writing') writeFileSync(path, 'by a colleague')
+    if (stage === 'error') notices.push(message)
+  })
+  expect(await readFile(at('at once (原文件).qz'), 'utf8')).toBe('by a colleague')
+  expect(notices).toEqual([expect.stringContaining('at once (原文件).qz')])
 })
 
 test('so it does when unsaved work of an earlier run goes into the file', async () => {

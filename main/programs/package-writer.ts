@@ -237,8 +237,13 @@ async function collectAndWrite(
   onProgress?.({ stage: 'packing', percent: 20, ...say('packing'), totalFiles, processedFiles: 0 })
   let keptBeside: Required<Said> | undefined
   try {
-    keptBeside = await keepOldFile(savePath)
-    const packed = await writeBeside(savePath, (file) => writeArchive(file, artifacts, onProgress))
+    const packed = await writeBeside(
+      savePath,
+      (file) => writeArchive(file, artifacts, onProgress),
+      async () => {
+        keptBeside = await keepOldFile(savePath)
+      },
+    )
     // A cloud file lies here only for a moment.
     if (!options.cloudRefs) await noteVersion(savePath)
     const archive = resolve(savePath)
@@ -251,7 +256,7 @@ async function collectAndWrite(
     onProgress?.({ stage: 'error', percent: 0, ...say('pack-failed', { reason: error }) })
     throw error
   } finally {
-    // Once, also when there was no room for the new one yet.
+    // Once, also when the new one couldn't take its place yet.
     if (keptBeside) onProgress?.({ stage: 'error', percent: 90, ...keptBeside })
   }
   tellOfGaps(artifacts, onProgress)
