@@ -349,11 +349,7 @@ test('whoever steers a film, from whatever state, two screens follow in step', a
 })
 
 test('from the start again, all films wait at their beginning', async () => {
-  await operator.editor.getByRole('button', { name: '从头播放' }).click()
-  await operator.editor
-    .getByRole('tooltip')
-    .getByRole('button', { name: /^确\s?[定认]$/ })
-    .click()
+  await operator.beginsAnew()
   await operator.item('欢迎').and(operator.currentItem).waitFor()
   const seen = await watchFilm(hall.page)
   await operator.choosesItem('诗歌')

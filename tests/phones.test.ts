@@ -116,7 +116,7 @@ test('every page of the service looks the same on a phone as on the wall', async
   }
 })
 
-test('a film runs in step on phones, silently, and a countdown goes on', async () => {
+test('a film runs in step on phones, silently, and a countdown goes on until the next service', async () => {
   await operator.choosesItem('山上的清晨')
   await reader.shows({ page: 'film.mp4' })
   const player = await reader.marks('.video-layer video')
@@ -160,6 +160,16 @@ test('a film runs in step on phones, silently, and a countdown goes on', async (
   await singer.switchesTo('预览')
   await singer.switchesTo('投影')
   await expect.poll(async () => (await readTime(singer)) === (await readTime(wall))).toBe(true)
+
+  // In the next service it waits to be started, also for whoever comes late.
+  await operator.beginsAnew()
+  await operator.press('PageDown')
+  await wall.shows({ text: WELCOME })
+  await singer.switchesTo('预览')
+  await singer.switchesTo('投影')
+  await singer.shows({ text: WELCOME })
+  await new Promise((resolve) => setTimeout(resolve, 1200))
+  expect([await readTime(wall), await readTime(singer)]).toEqual(['10:00', '10:00'])
 })
 
 test('the preacher reads the manuscript and turns the pages under the thumb', async () => {

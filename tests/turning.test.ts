@@ -195,10 +195,7 @@ test('after a rehearsal the service begins with first pages, also of what is new
   }
 
   for (const turn of Object.values({ ...OPERATOR, ...AUDIENCE })) {
-    await operator.editor.getByRole('button', { name: '从头播放' }).click()
-    const question = operator.editor.getByRole('tooltip')
-    await question.getByRole('button', { name: /^确\s?[定认]$/ }).click()
-    await question.waitFor({ state: 'hidden' })
+    await operator.beginsAnew()
     await hall.shows({ text: '终曲第三节' })
     await turn()
     await hall.shows({ text: '晨歌第一节' })

@@ -38,6 +38,14 @@ export class Operator {
     await this.item(title).getByRole('button', { name: '投影' }).click()
   }
 
+  /** Takes the whole service back to its first page, which the next press shows. */
+  async beginsAnew(): Promise<void> {
+    await this.editor.getByRole('button', { name: '从头播放' }).click()
+    const question = this.editor.getByRole('tooltip')
+    await question.getByRole('button', { name: /^确\s?[定认]$/ }).click()
+    await question.waitFor({ state: 'hidden' })
+  }
+
   async renames(title: string, newTitle: string): Promise<void> {
     await this.item(title).press('F2')
     await this.editor.keyboard.insertText(newTitle)
