@@ -3,6 +3,7 @@ import type { Handlers, Sender } from '../../bridge/handlers'
 import type { RecoveredCopy, WorkingCopy } from '../../bridge/records'
 import { noteHeldFile } from '../cloud/open-file-lock'
 import { noteOpenProgram } from '../open-program'
+import { noteOrigin } from '../programs/old-files'
 import { tellMissingMedia } from '../programs/package-reader'
 import { findSetAside, listSetAside } from '../set-aside'
 import {
@@ -43,6 +44,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
     noteOpenProgram(copy)
     noteHeldFile(copy.cloudFile)
     noteOwner(copy)
+    void noteOrigin(copy)
     if (!copy.isUnasked || !hasOwnWork(copies.get(sender))) copies.set(sender, copy)
     if (!copy.isUnasked) keepUnsavedWork(copy)
   },

@@ -56,7 +56,7 @@ async function askAndSave(
   const choice = await dialog.showSaveDialog(parentWindow, { title, defaultPath, filters: PROGRAM_FILES })
   if (choice.canceled || !choice.filePath) return false
   // Whoever has chosen another file to be replaced was asked about it, whoever has saved it last.
-  if (choice.filePath !== defaultPath) await noteVersion(choice.filePath)
+  if (choice.filePath !== defaultPath) await noteVersion(choice.filePath, options.mark)
   return saveProgramDirect(programme, choice.filePath, options, onProgress)
 }
 

@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
-import type { FileProgress, Slide } from '../../bridge/records'
+import type { FileProgress, Slide, WorkingCopy } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
+import { noteOrigin } from './old-files'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
 import { announcement, programmeOf, setUpTestFolder } from './programme.fixture'
@@ -121,6 +122,21 @@ test('so it does when unsaved work of an earlier run goes into the file', async 
   const nextRun = await import('./package-writer')
   await nextRun.savePackage(programmeOf([news]), path)
   expect(await readFile(at('later (原文件).qz'), 'utf8')).toBe('by a colleague')
+})
+
+test('so it does when unsaved work comes back after its file was opened anew, and saved there', async () => {
+  const path = at('again.qz')
+  await save(path, [news])
+  const opens = async (mark: string) => {
+    await loadPackage(path)
+    await noteOrigin({ mark, filePath: path } as WorkingCopy)
+  }
+  await opens('set aside')
+  await opens('opened anew')
+  expect(await save(path, [announcement('saved since')], 'opened anew')).toEqual([])
+  expect(await save(path, [news], 'set aside')).toEqual([expect.stringContaining('again (原文件).qz')])
+  expect((await loadPackage(at('again (原文件).qz'))).program[0].title).toBe('saved since')
+  expect(await save(path, [news], 'set aside')).toEqual([])
 })
 
 test('of a colleague who saves in turn with us the newest words stay in one copy, which is told once', async () => {

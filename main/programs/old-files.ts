@@ -3,7 +3,7 @@ import { constants } from 'node:fs'
 import { copyFile, link, open, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
-import type { PackageMeta } from '../../bridge/records'
+import type { PackageMeta, ProgramMark, WorkingCopy } from '../../bridge/records'
 import { type Said, say } from '../../bridge/say'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
 import { getUserDataPath } from '../own-folders'
@@ -86,14 +86,33 @@ async function readVersion(path: string): Promise<string | undefined> {
   }
 }
 
-/** After each opening and each save. */
-export async function noteVersion(path: string): Promise<void> {
+/** Names what one programme has grown from, among all that have this file. */
+const originKey = (mark: ProgramMark, path: string) => `${mark} ${path}`
+
+/** After each opening and each save, the latter by the programme of this mark. */
+export async function noteVersion(path: string, mark?: ProgramMark): Promise<void> {
   const file = await locate(path)
-  const version = await readVersion(file)
+  remember(await readVersion(file), mark ? [file, originKey(mark, path)] : [file])
+}
+
+/**
+ * For the programme at hand. It may be left or set aside, and come back when its file has been opened anew and holds what
+ * somebody has saved since.
+ */
+export async function noteOrigin({ mark, filePath }: WorkingCopy): Promise<void> {
+  if (!filePath || readVersions().has(originKey(mark, filePath))) return
+  const file = await locate(filePath)
+  remember(readVersions().get(file), [originKey(mark, filePath)])
+}
+
+function remember(version: string | undefined, keys: readonly string[]): void {
   const versions = readVersions()
-  if (versions.get(file) === version) return
-  versions.delete(file)
-  if (version) versions.set(file, version)
+  const news = keys.filter((key) => versions.get(key) !== version)
+  if (news.length === 0) return
+  for (const key of news) {
+    versions.delete(key)
+    if (version) versions.set(key, version)
+  }
   try {
     writeStoredJson(versionsPath(), [...versions].slice(-MAX_REMEMBERED))
   } catch (error) {
@@ -102,8 +121,8 @@ export async function noteVersion(path: string): Promise<void> {
 }
 
 /** In a folder that two computers share, somebody else may have saved into it since. */
-async function hasChangedSince(file: string): Promise<boolean> {
-  const before = readVersions().get(file)
+async function hasChangedSince(file: string, origin: string): Promise<boolean> {
+  const before = readVersions().get(origin) ?? readVersions().get(file)
   const now = before && (await readVersion(file))
   return Boolean(now) && now !== before
 }
@@ -113,14 +132,14 @@ async function hasChangedSince(file: string): Promise<boolean> {
  * was skipped when it was opened. The old file then stays beside the new one. Of two people who save in turn, each keeps
  * the other's newest words in one copy. Answers what to tell of a new one.
  */
-export async function keepOldFile(path: string): Promise<Required<Said> | undefined> {
+export async function keepOldFile(path: string, mark?: ProgramMark): Promise<Required<Said> | undefined> {
   const file = await locate(path)
-  const isTheirs = await hasChangedSince(file)
+  const isTheirs = await hasChangedSince(file, mark ? originKey(mark, path) : file)
   if (!isTheirs && !readList().includes(file)) return undefined
   const copy = await copyBeside(file)
   await noteOpened(file, true)
   // A save that fails now and is tried again leaves no second one.
-  await noteVersion(file)
+  await noteVersion(path, mark)
   return copy?.isNew ? say(isTheirs ? 'their-file-kept' : 'old-file-kept', { name: copy.name }) : undefined
 }
 

@@ -241,11 +241,11 @@ async function collectAndWrite(
       savePath,
       (file) => writeArchive(file, artifacts, onProgress),
       async () => {
-        keptBeside = await keepOldFile(savePath)
+        keptBeside = await keepOldFile(savePath, options.mark)
       },
     )
     // A cloud file lies here only for a moment.
-    if (!options.cloudRefs) await noteVersion(savePath)
+    if (!options.cloudRefs) await noteVersion(savePath, options.mark)
     const archive = resolve(savePath)
     noteSavedMedia(
       packed.map(([path, file]) => [path, { packed: { archive, ...file } }]),
