@@ -11,7 +11,7 @@ import {
 } from './records'
 import type { ProgramState } from './state'
 
-/** The items of the programme and the one that is on show; -1 for none. */
+/** The items of the programme and the one that the operator has chosen; -1 for none. */
 export interface RunningOrder {
   readonly program: readonly Slide[]
   readonly currentIndex: number

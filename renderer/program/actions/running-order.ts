@@ -26,7 +26,7 @@ export interface TemplateEntry {
 }
 
 export const createRunningOrderActions = ({ change, edit }: Access) => ({
-  /** Appends an item and shows it, unless that would move a service that is on air. */
+  /** Appends an item and chooses it, unless that would move a service that is on air. */
   addSlide(slide: NewSlide): void {
     edit((state) => ({
       program: [...state.program, alignBibleSlide(withNewId(slide))],
