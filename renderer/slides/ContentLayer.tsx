@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, type TransitionEventHandler, useContext, useRef } from 'react'
 import { CanvasContext, LineLengthContext } from './canvas'
-import { useFittedText } from './fit-text'
+import { useFittedText } from './fitting/fit-text'
 import './slide.css'
 
 export interface LayerProps {
