@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DisplayInfo } from '../../../bridge/records'
 import { output } from '../../program/samples.fixture'
+import { DEFAULT_TELEPROMPTER_CONFIG } from '../../program/style'
 import { findOwner, findPlace, recallDisplay } from './placement'
 import { findSuccessors } from './succession'
 
@@ -39,17 +40,21 @@ test.each<[string, Record<string, number>, Record<string, number>, string[], num
   expect(recallDisplay('hall', { profiles, displayAssignments }, screens)).toBe(expected)
 })
 
-test.each<[string, Record<string, number>, Record<string, number>, string[], string | undefined]>([
-  ['its own', { stage: 2, hall: 9 }, {}, [], 'stage'],
-  ['one that has lost its display', { __default__: 3, hall: 9 }, {}, [], 'hall'],
-  ['one that was there before, on this other computer', { hall: 9, stage: 8 }, { stage: 2 }, [], 'stage'],
-  ['none of those that are at home', { hall: 3 }, {}, [], undefined],
-  ['none that is open elsewhere', { hall: 9 }, {}, ['hall'], undefined],
-  ['none that has never had a display', {}, {}, [], undefined],
-])('the output that F5 shows on a display is %s', (_case, displayAssignments, places, open, expected) => {
-  const instances = Object.fromEntries(open.map((id) => [id, true]))
-  const screens = { availableDisplays: [desk, beamer, small], places, instances }
-  expect(findOwner(2, { profiles, displayAssignments }, screens)).toBe(expected)
+const singers = output('singers', { teleprompterConfig: { ...DEFAULT_TELEPROMPTER_CONFIG, enabled: true } })
+
+test.each<[string, Record<string, number>, Record<string, number>, string | undefined]>([
+  ['its own', { stage: 2, hall: 9 }, {}, 'stage'],
+  ['one that has lost its display', { __default__: 3, hall: 9 }, {}, 'hall'],
+  ['the built-in one, when that has lost it, too', { __default__: 8, hall: 9 }, {}, '__default__'],
+  ['one that was there before, on this other computer', { hall: 9, stage: 8 }, { stage: 2 }, 'stage'],
+  ['none of those that are at home', { hall: 3 }, {}, undefined],
+  ['none whose display was in use here before it went', { hall: 9 }, { hall: 9 }, undefined],
+  ['none that only singers read', { singers: 9 }, {}, undefined],
+  ['none that has never had a display', {}, {}, undefined],
+])('the output that F5 shows on a display is %s', (_case, displayAssignments, places, expected) => {
+  const screens = { availableDisplays: [desk, beamer, small], places, instances: {} }
+  const plan = { profiles: [singers, ...profiles], displayAssignments }
+  expect(findOwner(2, plan, screens)).toBe(expected)
 })
 
 const on = (id: string, displayId: number) => ({ id, displayId })

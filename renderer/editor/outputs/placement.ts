@@ -44,21 +44,28 @@ export function recallDisplay(
   return isPromised || isInUse ? own : last
 }
 
+/** What singers and preachers read is for nobody else. */
+export const isTeleprompter = (outputId: string, { profiles }: OutputPlan) =>
+  profiles.some(({ id, teleprompterConfig }) => id === outputId && teleprompterConfig?.enabled)
+
 /**
  * The output that belongs on a display: the one that the programme puts there, else one whose own display isn't there, as
  * with a new projector or on another computer.
  */
 export function findOwner(displayId: number, plan: OutputPlan, screens: Places): string | undefined {
-  const { availableDisplays, instances } = screens
+  const { availableDisplays, places } = screens
   const ids = getOutputIds(plan)
   const own = ids.find((id) => plan.displayAssignments[id] === displayId)
   if (own !== undefined || availableDisplays.length === 0) return own
-  const homes = new Map(ids.map((id) => [id, recallDisplay(id, plan, screens)]))
-  const isLost = (id: string) =>
-    homes.get(id) !== undefined && !availableDisplays.some((display) => display.id === homes.get(id))
+  const isThere = (home: number) => availableDisplays.some(({ id }) => id === home)
+  // The display of one that has been seen here is only switched off, or has lost its cable.
+  const isLost = (id: string) => {
+    const { [id]: home } = plan.displayAssignments
+    return home !== undefined && !isThere(home) && places[id] === undefined
+  }
   return (
-    ids.find((id) => homes.get(id) === displayId) ??
-    plan.profiles.map(({ id }) => id).find((id) => isLost(id) && !instances[id])
+    ids.find((id) => recallDisplay(id, plan, screens) === displayId) ??
+    ids.find((id) => isLost(id) && !isTeleprompter(id, plan))
   )
 }
 

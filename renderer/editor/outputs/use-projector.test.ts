@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openProgram, output, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
+import { DEFAULT_TELEPROMPTER_CONFIG } from '../../program/style'
 import { useProjectorStore } from './projector-store'
 import { closeAll, moveOutput, openAllAssigned, openAllInstead } from './use-projector'
 
@@ -32,12 +33,18 @@ const moves = async (id: string, displayId: number) => {
   if (windows.has(id)) await moveOutput(id, displayId)
 }
 
+const bounds = { x: 0, y: 0, width: 1920, height: 1080 }
+const setDisplays = (ids: readonly number[]) =>
+  useProjectorStore.setState({
+    availableDisplays: ids.map((id) => ({ id, bounds, isOperators: false }) as never),
+  })
+const singers = output('singers', { teleprompterConfig: { ...DEFAULT_TELEPROMPTER_CONFIG, enabled: true } })
+
 beforeEach(() => {
   vi.useFakeTimers()
   windows.clear()
-  const bounds = { x: 0, y: 0, width: 1920, height: 1080 }
-  const availableDisplays = [1, 2].map((id) => ({ id, bounds, isOperators: false }) as never)
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), availableDisplays }, true)
+  useProjectorStore.setState(useProjectorStore.getInitialState(), true)
+  setDisplays([1, 2])
   openProgram({ program: [song('a', ['one'])], profiles: [output('hall'), output('stage')] })
 })
 afterEach(async () => {
@@ -97,14 +104,35 @@ test.each<[string, () => Promise<void>, Record<string, number>]>([
   [
     'one whose own display isn’t there, over the single window that stands in for it',
     async () => {
-      const { availableDisplays } = useProjectorStore.getState()
-      useProjectorStore.setState({ availableDisplays: availableDisplays.slice(1) })
+      setDisplays([2])
       windows.set('F5', 2)
       setProjectorOpen(true, false, 2)
       assign({ hall: 9 })
       await openAllAssigned()
     },
     { hall: 2 },
+  ],
+  [
+    'the hall’s, where the singers’ stands before it in the list and there is only one',
+    async () => {
+      setDisplays([2])
+      useProgramStore.setState({ profiles: [singers, output('hall')] })
+      assign({ singers: 8, hall: 9 })
+      await openAllAssigned()
+    },
+    { hall: 2 },
+  ],
+  [
+    'the single window, where only the singers’ display is missing',
+    async () => {
+      setDisplays([2])
+      windows.set('F5', 2)
+      setProjectorOpen(true, false, 2)
+      useProgramStore.setState({ profiles: [singers] })
+      assign({ singers: 8 })
+      await openAllInstead()
+    },
+    { F5: 2 },
   ],
   [
     'one that had to make room, and has the display again',

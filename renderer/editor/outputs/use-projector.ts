@@ -13,7 +13,7 @@ import {
   showOnMovedWindow,
   showOnNewWindows,
 } from './on-air'
-import { findPlace, getOutputIds, recallDisplay } from './placement'
+import { findPlace, getOutputIds, isTeleprompter, recallDisplay } from './placement'
 import { useProjectorStore } from './projector-store'
 import { isPlainWindow } from './succession'
 
@@ -43,7 +43,7 @@ async function closeProjector() {
 /** In place of the single window, which F5 opens, the programme's own outputs. It stays where one of them can't open. */
 export async function openAllInstead() {
   const assigned = getAssignedOutputs()
-  for (const id of assigned) await openWindow(id, [])
+  for (const id of assigned) await openWindow(id)
   fillNewWindows(assigned)
   if (outputs().isOpen && assigned.every((id) => outputs().instances[id])) {
     await replaceProjector(assigned)
@@ -53,14 +53,14 @@ export async function openAllInstead() {
 const fillNewWindows = (ids: readonly string[]) =>
   setTimeout(() => showOnNewWindows(ids).catch(logFailure), FIRST_PAGE_DELAY)
 
-/** The single window makes room for the output that it shows already. */
-const listPlacesInUse = (outputId: string) => (outputOf(null) === outputId ? [] : [outputs().projectorPlace])
-
 /** Where an output's display isn't there, another may stand in; one without any stays closed and says so. */
-async function openWindow(outputId: string, projectorPlaces = listPlacesInUse(outputId)) {
+async function openWindow(outputId: string) {
   const displays = await projectorAPI.getDisplays()
   const others = liveOutputs().filter((id) => id !== outputId)
-  const inUse = new Set([...others.map((id) => outputs().places[id]), ...projectorPlaces])
+  const inUse = new Set(others.map((id) => outputs().places[id]))
+  // The single window makes room for the output that it shows already.
+  const { projectorPlace } = outputs()
+  if (projectorPlace !== undefined && outputOf(null) !== outputId) inUse.add(projectorPlace)
   const programme = useProgramStore.getState()
   const own = recallDisplay(outputId, programme, outputs())
   const plan =
@@ -124,10 +124,13 @@ async function openProfileProjector(profileId: string, autoProject = true) {
   if (autoProject) fillNewWindows([profileId])
 }
 
-/** The outputs that the programme has put on a display. */
+/** The outputs that the programme has put on a display. Where there are too few displays, the singers come last. */
 export function getAssignedOutputs(): string[] {
   const programme = useProgramStore.getState()
-  return getOutputIds(programme).filter((id) => programme.displayAssignments[id] !== undefined)
+  const isLast = (id: string) => Number(isTeleprompter(id, programme))
+  return getOutputIds(programme)
+    .filter((id) => programme.displayAssignments[id] !== undefined)
+    .toSorted((one, other) => isLast(one) - isLast(other))
 }
 
 export async function openAllAssigned(autoProject = true) {
