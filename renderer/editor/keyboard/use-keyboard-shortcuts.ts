@@ -6,7 +6,7 @@ import {
   getGlobalNumberBuffer,
   onNumberBufferChanged,
 } from '../../ui/input/digit-buffer'
-import { isKeyTaken } from '../../ui/input/key-owner'
+import { isFromScreen, isKeyTaken } from '../../ui/input/key-owner'
 import { isProjecting } from '../outputs/on-air'
 
 interface KeyboardShortcuts {
@@ -16,7 +16,7 @@ interface KeyboardShortcuts {
   onArrowLeft?(): void
   onArrowRight?(): void
   /** Without it digits and Enter are left to others. */
-  onNumberEnter?(number: number): void
+  onNumberEnter?(number: number, isAtScreen: boolean): void
   /** the highest number that can be entered; absent or 0: any */
   maxNumber?: number
 }
@@ -47,7 +47,7 @@ function findAction(event: KeyboardEvent, shortcuts: KeyboardShortcuts): (() => 
   return () => {
     event.stopPropagation()
     const number = Number.parseInt(typed, 10)
-    if (number > 0 && (!maxNumber || number <= maxNumber)) onNumberEnter(number)
+    if (number > 0 && (!maxNumber || number <= maxNumber)) onNumberEnter(number, isFromScreen(event))
     clearGlobalNumberBuffer()
   }
 }

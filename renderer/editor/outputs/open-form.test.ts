@@ -5,7 +5,7 @@ import { generateId } from '../../program/records'
 import { bible, held, notice, openProgram, screens, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { performUndo } from '../../program/undo'
-import { gotoBibleFrame, leafToSermonPage } from '../preview/navigation'
+import { gotoBibleFrame, jumpTo, leafToSermonPage } from '../preview/navigation'
 import { routeStyle, shownStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, goOnAt, projectCurrent } from './on-air'
@@ -85,6 +85,12 @@ test.each<[string, string, () => unknown, Partial<Record<Wall, string>>]>([
     'sermon',
     turn('hall'),
     { 'another item': 'three', 'the item itself': 'Life', black: 'three' },
+  ],
+  [
+    'a number that is typed at a screen',
+    'reading',
+    () => jumpTo(3, true),
+    { 'another item': 'three', 'the item itself': '3', black: 'three' },
   ],
   ['F6', 'reading', projectCurrent, { 'another item': '1', 'the item itself': '1', black: '1' }],
 ])('with a form open and %s', async (_what, form, act, expected) => {

@@ -9,12 +9,13 @@ import {
 } from '../../../bridge/records/program'
 import { countPlaces } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
+import { getHallIndex } from '../../program/hall'
 import { getSubPageNav } from '../../program/navigation'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { findOperatorsPlace } from '../../program/turning'
-import { isForLater, isOnAir, isProjecting, projectSoon } from '../outputs/on-air'
-import { turnPage } from '../outputs/turn-page'
+import { isForLater, isOnAir, isProjecting, projectSoon, showSoon } from '../outputs/on-air'
+import { keepSongOnAir, turnPage } from '../outputs/turn-page'
 
 export type PagedSlide = DocumentSlide | ImageSlide
 
@@ -80,14 +81,21 @@ export function stepSermon(): void {
   if (state.program[findOperatorsPlace(state)]?.type === 'sermon') stepSideways(1)
 }
 
-/** Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. */
-export function jumpTo(number: number): void {
-  const { editingSlideId, program, currentIndex, activeProfileId } = programme()
-  const slide = program[currentIndex]
+/**
+ * Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. While a
+ * form is open the numbers wait, except at a screen: whoever types there means what stands on it.
+ */
+export function jumpTo(number: number, isAtScreen = false): void {
+  if (programme().editingSlideId && !isAtScreen) return
+  keepSongOnAir()
+  const state = programme()
+  const { editingSlideId, program, currentIndex, activeProfileId } = state
+  const slide = program[editingSlideId ? getHallIndex(state) : currentIndex]
   // The numbers are those that stand in the preview.
-  if (editingSlideId || !slide || number > countPlaces(slide, [activeProfileId ?? DEFAULT_OUTPUT])) return
+  if (!slide || number > countPlaces(slide, [activeProfileId ?? DEFAULT_OUTPUT])) return
   showInside(slide, number - 1)
-  reproject()
+  if (editingSlideId) showSoon(slide.id)
+  else reproject()
 }
 
 /** Puts an item on air from the overview, at one of its sections, pages or screens when that was clicked. */
