@@ -197,6 +197,16 @@ test('a manuscript that is pasted over last week’s says what stands above it, 
   expect(useSermon.getState().meta).toMatchObject({ title: '在光中行走', scripture: '罗马书 5:1-5' })
 })
 
+test('the heading that only parts notes and sermon stays hidden next week, and hides no other', () => {
+  writes(`# 讲章正文\n\n${LIGHT}`, '')
+  toggleHidden(0)
+  loadSermonAgain()
+  paste(`# 讲章正文\n\n${HOPE}`)
+  expect(pages()).toEqual(['讲章正文 hidden', '引言', '盼望不至于羞耻', '结论'])
+  paste(LIGHT)
+  expect(pages()).toEqual(['引言', '神就是光', '结论'])
+})
+
 /** As its window has it next week, when nobody has decided about anything yet. */
 function loadSermonAgain(): void {
   const { projectionSlides, meta, body } = useSermon.getState()
