@@ -104,7 +104,7 @@ test.each([
 test('with another sermon begins another talk, and what was said of the last one is only there to be read', async () => {
   const sermon = {
     meta: { title: '', scripture: '约翰一书 1:5' },
-    body: '上个月停电，整栋楼的人都走到走廊里来。',
+    body: '上个月停电，整栋楼的人都走到走廊里来。'.repeat(6),
   }
   const conversation = begin(sermon)
   const { send, follow } = conversation.getState()
@@ -112,7 +112,7 @@ test('with another sermon begins another talk, and what was said of the last one
   send('光是什么？')
   const { answer } = await request(1)
   // Corrected, and then put aside for the next one while the answer is still on its way.
-  Object.assign(sermon, { body: '上个月停电，整栋楼的人都走到走廊里来，带着蜡烛。' })
+  Object.assign(sermon, { body: `${sermon.body}有人带着蜡烛。` })
   follow()
   expect(say()).toHaveLength(2)
   Object.assign(sermon, {
@@ -133,6 +133,18 @@ test('with another sermon begins another talk, and what was said of the last one
   const { asked } = await request(2)
   expect(asked.messages.map(({ role }) => role)).toEqual(['system', 'assistant', 'user'])
   expect(asked.messages[0].content).toMatch(/\*\*约翰一书 1:5\*\*，但正文后来换了/)
+})
+
+test('a talk goes on while the first words of a sermon are written anew', async () => {
+  const sermon = { body: '上个月停电，整栋楼的人都走到走廊里来。' }
+  const conversation = begin(sermon)
+  conversation.getState().send('这个开头好吗？')
+  const { answer } = await request(1)
+  answer({ success: true, content: '试试：你有没有在黑暗里等过一个人？' })
+  await vi.waitFor(() => expect(conversation.getState().loading).toBe(false))
+  sermon.body = '你有没有在黑暗里等过一个人？'
+  conversation.getState().follow()
+  expect(conversation.getState().messages).toHaveLength(3)
 })
 
 test('the model is told the last twenty messages, and the manuscript', async () => {

@@ -148,7 +148,8 @@ export function createConversation(firstRole: AIRoleId, look: () => ChatSurround
       follow() {
         const now = look()
         const { loading, messages, roleId, restart } = get()
-        if (loading || !isOtherSermon(sermon.body, now.body)) return
+        // Of a few first words the assistant was told nothing, and helps to find better ones.
+        if (loading || !describeManuscript(sermon.body) || !isOtherSermon(sermon.body, now.body)) return
         // Of the next one nothing is there yet, not even its passage.
         if (!isOtherSermon(now.body, '') && passageOf(now) === passageOf(sermon)) return
         if (messages.length <= 1) return restart()
