@@ -21,12 +21,13 @@ import type {
   WidgetRuntimeState,
 } from '../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../bridge/records/program'
+import { nameMediaOfPage } from '../../bridge/shown-files'
 import { logDetail } from '../log-detail'
 import { pushToEditor } from '../windows/current-editor'
 import { noteFilm, notePageOfFilm, readFilmOnAir } from '../windows/film-on-air'
 import { getRunningCountdowns, notePageOfCountdowns } from '../windows/running-countdowns'
 import { changePassword, getPassword, judgePassword, type Verdict } from './password'
-import { nameMediaOfPage, type ShownPage, ShownPages, ShownPreviews } from './shown-pages'
+import { type ShownPage, ShownPages, ShownPreviews } from './shown-pages'
 import { keepPace, thinOut } from './thin-out'
 
 /** One open connection. What it follows starts as the projection without a profile. */

@@ -5,8 +5,8 @@ import {
   type PreviewChanges,
   type PreviewNews,
 } from '../../bridge/phones/preview-changes'
-import { isMediaBackground } from '../../bridge/program-media'
-import type { PreviewState, ProjectionData, SlideStyle, SlideType } from '../../bridge/records'
+import type { PreviewState, ProjectionData } from '../../bridge/records'
+import { isPicture, type NameFile, nameBackground } from '../../bridge/shown-files'
 import { findFile, getNaming, nameFile, referenceTo } from './media-names'
 
 /** A page as it goes to phones: with names of its own for the files that it shows. */
@@ -167,23 +167,7 @@ export class ShownPreviews extends ShownPages<PreviewState> {
   }
 }
 
-type Name = (reference: string) => string
-
-const isPicture = (type: SlideType) => type === 'ppt' || type === 'pdf' || type === 'image'
-
-export function nameMediaOfPage(page: ProjectionData, name: Name): ProjectionData {
-  const { type, style, content, imageUrl, videoUrl, sermonImagePath } = page
-  return {
-    ...page,
-    ...nameBackground(style, name),
-    ...(content && (isPicture(type) || type === 'video') && { content: name(content) }),
-    ...(imageUrl && { imageUrl: name(imageUrl) }),
-    ...(videoUrl && { videoUrl: name(videoUrl) }),
-    ...(sermonImagePath && { sermonImagePath: name(sermonImagePath) }),
-  }
-}
-
-function nameMediaOfPreview(preview: PreviewState, name: Name): PreviewState {
+function nameMediaOfPreview(preview: PreviewState, name: NameFile): PreviewState {
   const { slideType, style, content, items } = preview
   return {
     ...preview,
@@ -194,10 +178,4 @@ function nameMediaOfPreview(preview: PreviewState, name: Name): PreviewState {
       items: items?.map((item) => ({ ...item, content: name(item.content) })),
     }),
   }
-}
-
-function nameBackground(style: SlideStyle | undefined, name: Name): { style?: SlideStyle } {
-  const background = style?.background
-  if (!style || !isMediaBackground(background)) return {}
-  return { style: { ...style, background: { ...background, path: name(background.path) } } }
 }
