@@ -135,4 +135,5 @@ function filesShownIn(item: Slide): readonly string[] {
   return item.type === 'sermon' ? item.projectionSlides.map(({ imagePath = '' }) => imagePath) : []
 }
 
-const isFromAfar = (path: string) => isCloudRefPath(path) || /^(https?|data|blob):/i.test(path)
+/** Whether it is no path of this computer. */
+export const isFromAfar = (path: string) => isCloudRefPath(path) || /^(https?|data|blob):/i.test(path)

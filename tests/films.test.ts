@@ -348,6 +348,29 @@ test('whoever steers a film, from whatever state, two screens follow in step', a
   expect(await steerFrom(STATES)).toEqual([])
 })
 
+test('a film that was corrected after the rehearsal is the one that the service sees', async () => {
+  await operator.choosesItem('宣教')
+  const lengths = () =>
+    Promise.all(
+      [hall.page.locator('.current video'), operator.editor.locator(IN_PREVIEW)].map((film) =>
+        film.evaluate((player) => Math.round((player as HTMLVideoElement).duration)),
+      ),
+    )
+  await expect.poll(lengths).toEqual([LENGTH, LENGTH])
+  await makeCountingFilm(join(folder, 'mission.mp4'), 30)
+  await operator.comesBack()
+  await expect.poll(lengths).toEqual([LENGTH, 30])
+  await operator.startsFilm()
+  await expect.poll(lengths).toEqual([30, 30])
+  // It runs on, whoever comes back and whatever is projected once more.
+  const player = await hall.marks('.current video')
+  const second = await player.position()
+  await operator.comesBack()
+  await operator.press('F6')
+  await expect.poll(() => player.position()).toBeGreaterThan(second + 1)
+  expect(await player.isStillThere()).toBe(true)
+})
+
 test('from the start again, all films wait at their beginning', async () => {
   await operator.beginsAnew()
   await operator.item('欢迎').and(operator.currentItem).waitFor()

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { lookAt } from '../main/programs/import/documents.fixture'
 import { EditorPage } from './support/editor-page'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
@@ -227,6 +228,30 @@ test('a manuscript that goes to another folder leaves its pictures on the wall',
   await writer.isSaved()
   await hall.shows({ page: '灯 1.svg' })
   expect(await hall.page.evaluate(showsPicture)).toBe(true)
+})
+
+test('a picture that was corrected after the rehearsal is the one that the service sees', async () => {
+  const paint = (colour: string) =>
+    writeFile(
+      join(app.userData, '讲章', '灯 1.svg'),
+      `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path fill="${colour}" d="M0 0h9v9H0z"/></svg>`,
+    )
+  const pictures = [hall.page.locator('.current'), editor.page.getByRole('article', { name: '预览' })].map(
+    (place) => place.locator('.sermon-image-bg').first(),
+  )
+  const look = () =>
+    Promise.all(
+      pictures.map(async (picture) => (await lookAt(await picture.screenshot(), [0.5, 0.5])).colours[0]),
+    )
+  const [red, blue] = ['255,0,0/255', '0,0,255/255']
+  await paint('red')
+  await operator.press('F6')
+  await expect.poll(look).toEqual([red, red])
+  await paint('blue')
+  await operator.comesBack()
+  await expect.poll(look).toEqual([red, blue])
+  await operator.press('F6')
+  await expect.poll(look).toEqual([blue, blue])
 })
 
 /** Runs in the page: whether the picture behind the page is there. */

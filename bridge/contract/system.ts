@@ -52,6 +52,9 @@ export const givenFiles = {
   getPathOf: request<(globalName: string) => string | null>('GET_GIVEN_FILE_PATH'),
   /** where a small copy of the picture at this `file:` address lies; null when it is small itself */
   getSmallPicture: request<(address: string) => string | null>('GET_SMALL_PICTURE'),
+  /** by their `file:` addresses, the new ones of files that were replaced since somebody first asked about them */
+  findNewAddresses:
+    request<(addresses: readonly string[]) => Readonly<Record<string, string>>>('FIND_NEW_ADDRESSES'),
   /** the same for files that hold the same; null for what can't be read */
   getDigests: request<(paths: readonly string[]) => readonly (string | null)[]>('GET_DIGESTS'),
 }

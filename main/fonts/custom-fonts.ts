@@ -73,7 +73,8 @@ export function customFontFaces(
   return entries
     .filter((entry) => existsSync(customFontPath(entry)))
     .map((entry) => {
-      const address = toUrl(entry).replaceAll("'", '%27')
+      // A font that was deleted may have come back in another version, and pages keep what they have read.
+      const address = `${toUrl(entry).replaceAll("'", '%27')}?v=${entry.addedAt}`
       return `@font-face { font-family: '${escapeText(entry.family)}'; src: url('${address}'); }`
     })
 }

@@ -66,14 +66,21 @@ test('an imported font is copied, listed and drawn, until it is deleted', async 
   })
   expect(await readFile(stored)).toEqual(await readFile(file))
   expect(await importCustomFont(file)).toMatchObject({ success: false, error: '同名字体文件已存在' })
-  expect(await getCustomFontFaces()).toEqual([
-    `@font-face { font-family: 'O\\27 Hara Serif Bold'; src: url('file:///${stored.replace("'", '%27')}'); }`,
+  const [rule, ...others] = await getCustomFontFaces()
+  const address = `file:///${stored.replace("'", '%27')}`
+  expect([rule.replace(/\?v=\d+/, ''), others]).toEqual([
+    `@font-face { font-family: 'O\\27 Hara Serif Bold'; src: url('${address}'); }`,
+    [],
   ])
 
   expect(deleteCustomFont("o'hara serif bold")).toBe(false)
   expect(deleteCustomFont("O'Hara Serif Bold")).toBe(true)
   expect(existsSync(stored)).toBe(false)
   expect([getCustomFonts(), await getCustomFontFaces()]).toEqual([[], []])
+  // It may come back in another version, and pages keep what they have read from an address.
+  await importCustomFont(file)
+  expect(await getCustomFontFaces()).not.toContain(rule)
+  deleteCustomFont("O'Hara Serif Bold")
 })
 
 test('fonts of one family go together, with all their files', async () => {

@@ -13,6 +13,7 @@ import { analyzeBackground } from '../ai/background-analysis'
 import { getAIConfig, setAIConfig } from '../ai/image-analysis-config'
 import { getKnownHosts, noteChosenFiles } from '../files/chosen-files'
 import { readDigests } from '../files/file-hash'
+import { findNewAddresses } from '../files/file-versions'
 import { getResourcePath } from '../own-folders'
 import {
   deleteUserResource,
@@ -89,6 +90,7 @@ export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
     return path ? noteChosenFiles([path])[0] : null
   },
   getSmallPicture: (_page, address) => getSmallPicture(address),
+  findNewAddresses: (_page, addresses) => findNewAddresses(addresses),
   getDigests: (_page, paths) => readDigests(paths),
 }
 

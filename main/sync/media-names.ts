@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { basename, normalize } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { isCloudRefPath } from '../../bridge/resource-paths'
+import { getNewVersion, readFileUrl } from '../files/file-versions'
 import { toAbsolutePath } from '../resources/resource-paths'
 
 /** The secret part of each file's name. */
@@ -28,8 +28,14 @@ export function nameFile(path: string): NamedFile {
   return { secret, path }
 }
 
-/** What a page says in place of the file's path. The plain name stands last, for people who keep a picture. */
-export const referenceTo = ({ secret, path }: NamedFile) => `resources/${secret}/${basename(path)}`
+/**
+ * What a page says in place of the file's path. Phones keep what they have got under a name, so a replaced file has another
+ * one. The plain name stands last, for people who keep a picture.
+ */
+export function referenceTo({ secret, path }: NamedFile): string {
+  const version = getNewVersion(path)
+  return `resources/${secret}/${version && `${version}/`}${basename(path)}`
+}
 
 /** By reference: a long deck is looked through again with every page that is turned, and for every output. */
 const paths = new Map<string, string>()
@@ -43,11 +49,5 @@ export function findFile(reference: string): string | undefined {
 }
 
 function readPath(reference: string): string | undefined {
-  if (!reference.startsWith('file:')) return normalize(toAbsolutePath(reference))
-  try {
-    return normalize(fileURLToPath(reference))
-  } catch {
-    // An address of another system.
-    return undefined
-  }
+  return reference.startsWith('file:') ? readFileUrl(reference) : normalize(toAbsolutePath(reference))
 }

@@ -1,6 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { appendFile, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { Agent, request } from 'node:http'
 import { connect, createServer } from 'node:net'
 import { basename, extname } from 'node:path'
@@ -9,6 +9,7 @@ import { WebSocket } from 'ws'
 import { toFileUrl } from '../../bridge/file-url'
 import { KEY_HEADER } from '../../bridge/phones/requests'
 import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
+import { findNewAddresses } from '../files/file-versions'
 import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
 import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
@@ -426,6 +427,13 @@ test('a phone gets the pictures of its page by names that nobody can guess', asy
   broadcastProjectorStateForProfile('hall', page(''))
   expect([(await ask(second)).status, (await ask(first)).status]).toEqual([200, 404])
   expect(await address(toFileUrl(chosen))).toBe(first)
+  // Nor is a corrected one the same, and phones keep what they have got under a name.
+  await findNewAddresses([toFileUrl(chosen)])
+  await appendFile(chosen, ' and Ann')
+  await findNewAddresses([toFileUrl(chosen)])
+  const corrected = await address(chosen)
+  expect(corrected).not.toBe(first)
+  expect(await (await ask(corrected)).text()).toMatch(/ and Ann$/)
 
   // What an old password has shown stays behind with it, but nobody loses a picture when one is taken away.
   setPassword('lamp')

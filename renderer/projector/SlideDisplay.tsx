@@ -1,13 +1,13 @@
 import { useMemo } from 'react'
 import { useFontFaces } from '../fonts/font-faces'
 import { type Display, LastGoodDisplay, LiveCanvas } from '../slides/live'
-import { useFileUrl, useLoadedResourceFolders } from '../system/resource-folders'
+import { useFirstUrl, useLoadedResourceFolders } from '../system/resource-folders'
 import { useProjection } from './use-projection'
 import { useProjectorTurns } from './use-projector-keys'
 
 export function SlideDisplay() {
   const { display, onEntered, onExited } = useProjection()
-  const toUrl = useFileUrl()
+  const toUrl = useFirstUrl()
   const addresses = useMemo(() => ({ toUrl }), [toUrl])
   useLoadedResourceFolders()
   useProjectorTurns()

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
+import { lookAgainOnReturn } from '../system/new-addresses'
 import { sermonAPI } from '../system/sermon'
 import { followItem, loadSermon } from './opening'
 import { listenForItems } from './save-queue'
@@ -19,6 +20,7 @@ export function SermonWriterApp() {
       sermonAPI.onWindowBeforeClose(() => finishSermon().finally(sermonAPI.windowCloseReady)),
       workingCopy.onLastEditWanted(() => saveChanges().finally(workingCopy.confirmLastEdit)),
       listenForItems(),
+      lookAgainOnReturn(),
       sermonDesk.onItemChanged(followItem),
     ]
     // Drawn anew after a fault, the window has its sermon already.

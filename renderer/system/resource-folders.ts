@@ -1,5 +1,6 @@
 import { useCallback, useEffect } from 'react'
 import { create } from 'zustand'
+import { useNewestAddress } from './new-addresses'
 import { pathToUrl } from './path-to-url'
 import { resourcesAPI } from './resources'
 
@@ -16,14 +17,24 @@ export function useLoadedResourceFolders(): void {
   }, [])
 }
 
-/** Gives a stored path the address under which this page can show it; empty when it has none. */
+/** The address under which pages first get a file that has this path; empty when it has none. */
+export function findFileUrl(
+  path: string | null | undefined,
+  folders = useResourceFolders.getState(),
+): string {
+  if (!path || path.startsWith('file://')) return path ?? ''
+  return pathToUrl(path, folders.resources, folders.userResources)
+}
+
+/** For screens, which are told when a file is another one. */
+export function useFirstUrl(): (path: string) => string {
+  const folders = useResourceFolders()
+  return useCallback((path) => findFileUrl(path, folders), [folders])
+}
+
+/** Gives a stored path the address under which this page can show what the file holds by now; empty when it has none. */
 export function useFileUrl(): (path: string | null | undefined) => string {
-  const { resources, userResources } = useResourceFolders()
-  return useCallback(
-    (path) => {
-      if (!path || path.startsWith('file://')) return path ?? ''
-      return pathToUrl(path, resources, userResources)
-    },
-    [resources, userResources],
-  )
+  const folders = useResourceFolders()
+  const toNewest = useNewestAddress()
+  return useCallback((path) => toNewest(findFileUrl(path, folders)), [folders, toNewest])
 }

@@ -25,6 +25,11 @@ export class Operator {
     return this.runningOrder.locator('[aria-current]')
   }
 
+  /** From another program, in which a film or a picture may have been corrected. */
+  async comesBack(): Promise<void> {
+    await this.editor.evaluate(() => void dispatchEvent(new Event('focus')))
+  }
+
   item(title: string): Locator {
     return this.runningOrder.getByRole('listitem').filter({ hasText: title })
   }

@@ -106,7 +106,7 @@ function makePicture(number: number, width = 1280, height = 720): Buffer {
 }
 
 /** The size of a picture and its colour at places given as fractions of it. */
-export async function lookAt(file: string, ...places: readonly (readonly [x: number, y: number])[]) {
+export async function lookAt(file: string | Buffer, ...places: readonly (readonly [x: number, y: number])[]) {
   const picture = await loadImage(file)
   const context = createCanvas(picture.width, picture.height).getContext('2d')
   context.drawImage(picture, 0, 0)

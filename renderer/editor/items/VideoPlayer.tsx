@@ -72,6 +72,8 @@ export function VideoPlayer(props: VideoPlayerProps) {
         onPlay={() => setPlaying(true)}
         onPause={() => setPlaying(false)}
         onEnded={() => setPlaying(false)}
+        // Another film has come under the same name.
+        onEmptied={() => setPlaying(false)}
       />
       {!hasPicture && (
         <div className={styles.noPicture}>

@@ -14,8 +14,10 @@ import {
 import { isPlaceholder } from '../../program/records'
 import type { EditingDraft, ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+import { lookAtFiles, useNewAddresses } from '../../system/new-addresses'
 import { projectorAPI } from '../../system/projector'
 import { syncClientAPI } from '../../system/sync-client'
+import { addressFiles, listFiles, withNewestFiles } from './files-on-air'
 import { findOwner } from './placement'
 import { useProjectorStore } from './projector-store'
 import { findSuccessors, isPlainWindow } from './succession'
@@ -103,8 +105,10 @@ export function outputOf(windowId: string | null): string {
   return owner ?? DEFAULT_OUTPUT
 }
 
-const pageOf = (hall: Hall, windowId: string | null): ProjectionData | null =>
-  buildHallPage(hall, outputOf(windowId), programme())
+function pageOf(hall: Hall, windowId: string | null): ProjectionData | null {
+  const page = buildHallPage(hall, outputOf(windowId), programme())
+  return page && addressFiles(page, hall)
+}
 
 /** Windows that have shown an output with a canvas of its own: they keep that shape. */
 const shaped = new Set<string | null>()
@@ -156,14 +160,19 @@ function feedPhonesOfOutputs(hall: Hall) {
   }
 }
 
-/** The screens come first, then this window draws itself anew. */
 async function show(hall: Hall): Promise<void> {
   unasked = undefined
+  const sent = send(hall)
+  lastShown = programme()
+  orderShown = lastShown.program
+  await sent
+}
+
+/** The screens come first, then this window draws itself anew. */
+async function send(hall: Hall): Promise<void> {
   const filled = fillScreens(hall)
   if (outputs().syncRunning) feedPhones(hall)
   programme().setHall(hall)
-  lastShown = programme()
-  orderShown = lastShown.program
   await filled
 }
 
@@ -174,7 +183,27 @@ export async function projectCurrent(): Promise<void> {
   const { program, currentIndex } = programme()
   if (program[currentIndex] && isPlaceholder(program[currentIndex])) outputs().reportEmpty()
   // Where there is nothing to show yet, the screens belong to this programme from now on all the same.
-  await show(hallAtChosen(programme()) ?? { ...hallAt(programme()), slide: undefined })
+  const shown = show(findHallAtChosen() ?? { ...hallAt(programme()), slide: undefined })
+  showNewFiles().catch(logFailure)
+  await shown
+}
+
+const findHallAtChosen = (): Hall | undefined => {
+  const hall = hallAtChosen(programme())
+  return hall && withNewestFiles(hall)
+}
+
+/**
+ * Somebody may have replaced a film or a picture while this window had the keyboard all the time. Nobody waits for the
+ * disk: what has changed is shown as soon as that is known.
+ */
+export async function showNewFiles(): Promise<void> {
+  const hall = getShown()
+  if (!hall) return
+  const pages = [null, ...liveOutputs()].map((id) => buildHallPage(hall, outputOf(id), programme()))
+  await lookAtFiles(pages.flatMap(listFiles))
+  const shown = getShown()
+  if (shown && shown.newAddresses !== useNewAddresses.getState()) await send(withNewestFiles(shown))
 }
 
 /** For the end of a click or a choice: whoever is watching sees what is chosen now. */
@@ -232,7 +261,10 @@ async function showItem(slideId: string): Promise<void> {
   if (currentIndex < 0) return
   // With the live switch on, the wall follows the words of what it shows; a key brings none that are half typed.
   if (state.editingSlideId === slideId && !isOnAir(slideId)) halfTyped = state.editingDraft
-  await show(hallAt({ ...state, currentIndex, isFollowed: isFollowed(state) }))
+  const isAnother = !isOnAir(slideId)
+  const shown = show(withNewestFiles(hallAt({ ...state, currentIndex, isFollowed: isFollowed(state) })))
+  if (isAnother) showNewFiles().catch(logFailure)
+  await shown
 }
 
 const isFollowed = (state: ProgramState) =>
@@ -242,7 +274,7 @@ const isFollowed = (state: ProgramState) =>
 function findPageToJoin(areOthersOpen: boolean): Hall | undefined {
   const { hall } = programme()
   if (areOthersOpen && hall) return hall.isDark ? undefined : hall
-  return hallAtChosen(programme())
+  return findHallAtChosen()
 }
 
 /** An output that is about to open starts with its page, and not with black. */
@@ -318,7 +350,9 @@ export async function bringUpToDate(): Promise<void> {
     return
   }
   const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
-  if (next !== shown) await show({ ...next, isOver: shown.isOver })
+  // An edit brings no other film.
+  const { isOver, newAddresses } = shown
+  if (next !== shown) await show({ ...next, isOver, newAddresses })
 }
 
 /** A countdown that has just been started is seen, also when it was made since the last step. */

@@ -4,12 +4,12 @@ import { useTranslation } from 'react-i18next'
 import type { SermonProjectionSlide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
 import { useProgramStore } from '../../program/store'
-import { SermonSlideRenderer } from '../../slides'
 import { CanvasContext } from '../../slides/canvas'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
 import { useCanvasSize } from './displayed'
 import { gotoSermonPage } from './navigation'
+import { SermonPage } from './SermonPage'
 import styles from './SermonPageCard.module.css'
 import { layerSectionStyles } from './section-style'
 import { getSermonProjectionMeta } from './sermon-meta'
@@ -132,7 +132,7 @@ function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: Se
         style={{ width, height, transform: `scale(${CARD_WIDTH / width}) translateY(-50%)` }}
       >
         <CanvasContext value={canvas}>
-          <SermonSlideRenderer data={data} />
+          <SermonPage data={data} />
         </CanvasContext>
       </span>
     </span>

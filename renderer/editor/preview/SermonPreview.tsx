@@ -4,12 +4,12 @@ import type { SermonSlide } from '../../../bridge/records/program'
 import { getPlace } from '../../program/cursors'
 import { getSermonRevealCountClamped } from '../../program/sermon'
 import { useProgramStore } from '../../program/store'
-import { SermonSlideRenderer } from '../../slides'
 import { turnPage } from '../outputs/turn-page'
 import { DesignCanvas } from './DesignCanvas'
 import { useActiveProfile, useDisplayedStyle } from './displayed'
 import { EmptyCanvas } from './EmptyCanvas'
 import { NumberHint } from './NumberHint'
+import { SermonPage } from './SermonPage'
 import { SermonPageCard } from './SermonPageCard'
 import styles from './SermonPreview.module.css'
 import { getEffectiveSermonProjStyle, getSectionOverride } from './section-style'
@@ -66,7 +66,7 @@ function CurrentPage({ slide, index }: { readonly slide: SermonSlide; readonly i
       }),
     [page, slide, index, profile, baseStyle, revealedCount],
   )
-  return <SermonSlideRenderer data={data} />
+  return <SermonPage data={data} />
 }
 
 function PageStrip({ slide, current }: { readonly slide: SermonSlide; readonly current: number }) {

@@ -25,7 +25,10 @@ export function VideoPreview({ slide }: { readonly slide: VideoSlide }) {
   const player = useVideoPlayer(slide)
   const { isPlaying, muted } = player.state
   const isHeardInRoom = useRoomSound(({ isInRoom }) => isInRoom)
-  const url = useFileUrl()(slide.filePath)
+  const newestUrl = useFileUrl()(slide.filePath)
+  const [url, setUrl] = useState(newestUrl)
+  // One that runs stays what the screens show, also when its file is replaced meanwhile.
+  if (url !== newestUrl && !isPlaying) setUrl(newestUrl)
   const [failedUrl, setFailedUrl] = useState<string>()
   const isCurrent = useProgramStore(
     (state) =>

@@ -8,7 +8,7 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { hasRunOut } from '../../slides'
 import { projectorAPI } from '../../system/projector'
-import { hasScreens, isProjecting, logFailure } from '../outputs/on-air'
+import { hasScreens, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 
 const programme = () => useProgramStore.getState()
@@ -38,9 +38,13 @@ function tellOfFilm(): () => void {
     // A page brings along where its film is.
     const isNewPage = now.hall?.slide?.id !== before.hall?.slide?.id || now.hall?.mark !== before.hall?.mark
     if (now.films === before.films || isNewPage || !isProjecting()) return
-    const film = read(now)
-    if (film && film !== read(before))
-      projectorAPI.broadcastVideoState(tellFilm(readFilm(film, performance.now())))
+    const [film, last] = [read(now), read(before)]
+    if (!film || film === last) return
+    const state = readFilm(film, performance.now())
+    projectorAPI.broadcastVideoState(tellFilm(state))
+    // It may have been replaced while it stood on the wall, and the operator starts the one in the preview.
+    const hasRun = last && readFilm(last, performance.now()).isPlaying
+    if (state.isPlaying && !hasRun) showNewFiles().catch(logFailure)
   })
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useNetworkStore } from '../../system/network-store'
+import { lookAgainOnReturn } from '../../system/new-addresses'
 import { projectorAPI } from '../../system/projector'
 import { systemAPI } from '../../system/system'
 import { keepOutputsInPlace } from '../outputs/keep-in-place'
@@ -20,6 +21,7 @@ export function useWindowWiring(): void {
       takeScreenKeys(),
       followPhoneService(),
       initPreviewSync(),
+      lookAgainOnReturn(),
       useNetworkStore.getState().init(),
     ]
     return () => {

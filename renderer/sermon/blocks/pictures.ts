@@ -3,6 +3,7 @@ import type { Fragment, Node } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView, NodeView } from '@tiptap/pm/view'
 import { decodeAddress } from '../../manuscript/pictures'
+import { findNewestAddress, useNewAddresses } from '../../system/new-addresses'
 import { fetchPicture, findPicture, isHeld, releasePictures } from '../picture-files'
 import { change } from '../writing'
 
@@ -47,6 +48,7 @@ class Picture implements NodeView {
   private readonly picture = document.createElement('img')
   private bringWanted = () => {}
   private isGone = false
+  private readonly stopFollowing: () => void
 
   constructor({ attrs }: Node) {
     const src = attrs.src ?? ''
@@ -54,6 +56,7 @@ class Picture implements NodeView {
     this.picture.alt = attrs.alt ?? ''
     this.picture.addEventListener('error', () => this.tellMissing(src))
     this.dom.append(this.picture)
+    this.stopFollowing = useNewAddresses.subscribe(() => this.show(src))
     if (!this.show(src)) void this.bring(src)
   }
 
@@ -88,6 +91,7 @@ class Picture implements NodeView {
 
   destroy(): void {
     this.isGone = true
+    this.stopFollowing()
     waiting.delete(this.bringWanted)
   }
 
@@ -95,7 +99,12 @@ class Picture implements NodeView {
   private show(address: string): boolean {
     const place = findPicture(address)
     if (!place || /^https?:/i.test(place)) return false
-    this.picture.src = place
+    const newest = findNewestAddress(place)
+    if (this.picture.src === newest) return true
+    this.picture.src = newest
+    // It may have been missing until now.
+    delete this.dom.dataset.missing
+    this.dom.replaceChildren(this.picture)
     return true
   }
 
