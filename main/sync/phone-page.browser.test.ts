@@ -313,13 +313,9 @@ test('a preacher is at their place again after a film, a turn of the phone and a
     { length: 90 },
     (_, index) => `第 ${index + 1} 段。${'神就是光，'.repeat(12)}`,
   )
-  const sermon = {
-    slideType: 'sermon',
-    slideId: 's',
-    slideTitle: '光',
-    sermonManuscript: manuscript.join('\n'),
-  }
-  const showSermon = () => broadcastPreviewState(sermon as PreviewState)
+  const sermon = { slideType: 'sermon', slideId: 's', slideTitle: '光' }
+  const showSermon = (lines: readonly string[] = manuscript) =>
+    broadcastPreviewState({ ...sermon, sermonManuscript: lines.join('\n') } as PreviewState)
   showSermon()
   const phone = await open(ownAddress())
   await phone.getByRole('button', { name: '预览' }).click()
@@ -341,6 +337,15 @@ test('a preacher is at their place again after a film, a turn of the phone and a
   await expect.poll(isAtPlace).toBe(true)
   await phone.reload()
   await expect.poll(isAtPlace).toBe(true)
+
+  // Somebody adds to the sermon above, and corrects the very line.
+  showSermon([...Array<string>(9).fill('又及'), ...manuscript.with(39, '第 40 段，改过。')])
+  await phone.getByText('改过').waitFor()
+  await expect.poll(isAtPlace).toBe(true)
+  // Next Sunday's stands in the same place of the programme.
+  showSermon(manuscript.map((line) => line.replace('段', '节')))
+  await phone.getByText('第 40 节').waitFor()
+  expect(await phone.getByRole('article').evaluate((text) => text.parentElement!.scrollTop)).toBe(0)
 })
 
 test('a phrase of a reading stays in one line on an upright phone, as on the wall', async () => {

@@ -14,6 +14,8 @@ export type Tab = 'manuscript' | 'outline' | 'thumbnails'
 /** The line of a text that stands at the upper edge, and how much of it has gone up already, from 0 to 1. */
 export interface ReadingPlace {
   readonly line: number
+  /** it and the next ones, by which it is known again */
+  readonly words: readonly string[]
   readonly passed: number
 }
 

@@ -14,7 +14,7 @@ export const Manuscript = ({ slideId = '', text }: ManuscriptProps) =>
 
 function Words({ slideId, text }: Required<ManuscriptProps>) {
   const articleRef = useRef<HTMLElement>(null)
-  useReadingPlace(articleRef, slideId)
+  useReadingPlace(articleRef, slideId, text)
   return (
     <article ref={articleRef} className={styles.manuscript}>
       {text.split('\n').map((line, index) => (

@@ -3,41 +3,55 @@ import { type ReadingPlace, usePhone } from '../phone-store'
 
 /**
  * Keeps the line at the upper edge of a text there: after a film in the middle of the sermon, a look at its pages, a phone
- * that was turned or has slept. The text lies in a box that scrolls, with one element for each line.
+ * that was turned or has slept, and while somebody corrects the text. It lies in a box that scrolls, with one element for
+ * each line.
  */
-export function useReadingPlace(textRef: RefObject<HTMLElement | null>, slideId: string): void {
+export function useReadingPlace(textRef: RefObject<HTMLElement | null>, slideId: string, text: string): void {
   useLayoutEffect(() => {
-    const text = textRef.current
-    const box = text?.parentElement
-    if (!text || !box) return
+    const article = textRef.current
+    const box = article?.parentElement
+    if (!article || !box) return
+    const lines = text.split('\n')
     let width = 0
     const goBack = () => {
-      width = text.clientWidth
-      goTo(box, text, usePhone.getState().places[slideId])
+      width = article.clientWidth
+      goTo(box, article, findAgain(usePhone.getState().places[slideId] ?? START, lines))
     }
     const note = () => {
       // The box has moved by itself, since the phone was turned.
-      if (text.clientWidth !== width) return
-      const place = findPlace(box, text)
+      if (article.clientWidth !== width) return
+      const place = findPlace(box, article, lines)
       usePhone.setState(({ places }) => ({ places: { ...places, [slideId]: place } }))
     }
     goBack()
     const observer = new ResizeObserver(goBack)
-    observer.observe(text)
+    observer.observe(article)
     box.addEventListener('scroll', note, { passive: true })
     return () => {
       observer.disconnect()
       box.removeEventListener('scroll', note)
     }
-  }, [textRef, slideId])
+  }, [textRef, slideId, text])
 }
 
-function goTo(
-  box: HTMLElement,
-  text: HTMLElement,
-  { line = 0, passed = 0 }: Partial<ReadingPlace> = {},
-): void {
-  const place = text.children[line]?.getBoundingClientRect()
+type Position = Pick<ReadingPlace, 'line' | 'passed'>
+
+const START: ReadingPlace = { line: 0, words: [], passed: 0 }
+
+/** A place belongs to words. Where none of them are left, it is another sermon, which is read from its start. */
+function findAgain({ line: before, words, passed }: ReadingPlace, lines: readonly string[]): Position {
+  for (const [offset, known] of words.entries()) {
+    const distance = (line: number) => Math.abs(line - offset - before)
+    const [found = -1] = [...lines.keys()]
+      .filter((line) => known.trim() && lines[line] === known)
+      .toSorted((one, other) => distance(one) - distance(other))
+    if (found >= offset) return { line: found - offset, passed }
+  }
+  return START
+}
+
+function goTo(box: HTMLElement, article: HTMLElement, { line, passed }: Position): void {
+  const place = article.children[line]?.getBoundingClientRect()
   const isAtStart = !place || (line === 0 && passed === 0)
   const moved = isAtStart
     ? -box.scrollTop
@@ -45,13 +59,20 @@ function goTo(
   box.scrollTop += moved
 }
 
-function findPlace(box: HTMLElement, text: HTMLElement): ReadingPlace {
+/** Of the lines on the screen: the one that is being read may just be corrected. */
+const KNOWN_LINES = 5
+
+function findPlace(box: HTMLElement, article: HTMLElement, lines: readonly string[]): ReadingPlace {
   const edge = box.getBoundingClientRect().top
-  const lines = [...text.children].map((line) => line.getBoundingClientRect())
+  const places = [...article.children].map((line) => line.getBoundingClientRect())
   const line = Math.max(
     0,
-    lines.findIndex(({ bottom }) => bottom > edge),
+    places.findIndex(({ bottom }) => bottom > edge),
   )
-  const { top, height } = lines[line]
-  return { line, passed: Math.max(0, (edge - top) / height) }
+  const { top, height } = places[line]
+  return {
+    line,
+    words: lines.slice(line, line + KNOWN_LINES),
+    passed: Math.max(0, (edge - top) / height),
+  }
 }
