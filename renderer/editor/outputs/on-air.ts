@@ -411,7 +411,7 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
   if (renamed.length > 0) await rename(names)
-  const { mark, profiles, program, currentIndex, hall, setHall } = programme()
+  const { mark, program, currentIndex, hall, setHall } = programme()
   const shown = getShown()
   const item = program.find(({ id }) => id === stoodAt) ?? program[currentIndex]
   const isKnown = mark === unasked || mark === resumed || mark === hall?.mark
@@ -425,14 +425,9 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   } else if (isOpened) {
     forgetSecondLook()
     await showItem(item.id)
-  } else if (!isProjecting()) {
-    await forgetOldPage()
   } else {
-    // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. The
-    // windows keep what they show, also a film that runs. Phones may have to follow outputs that are new to them.
-    const known = new Set(shown.profiles.map(({ id }) => id))
-    setHall({ ...shown, profiles })
-    if (outputs().syncRunning)
-      feedPhonesOfOutputs({ ...shown, profiles: profiles.filter(({ id }) => !known.has(id)) })
+    // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. Whoever
+    // watches keeps what they see, also a film that runs.
+    await forgetOldPage()
   }
 }

@@ -1,7 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ProjectionData, Slide, SyncControlMessage, SyncServerStatus } from '../../../bridge/records'
+import type {
+  ProjectionData,
+  ProjectionProfile,
+  Slide,
+  SyncControlMessage,
+  SyncServerStatus,
+} from '../../../bridge/records'
 import { getPlace } from '../../program/cursors'
 import {
   bible,
@@ -216,6 +222,23 @@ test('with the last screen that closes, phones go over to the item that the oper
   expect(await told()).toMatchObject({ changes: { slideId: 'b' } })
   stop()
   vi.useRealTimers()
+})
+
+test('phones keep their outputs while another service is prepared, until people see that one', async () => {
+  openProgram({ program: [notice('a')], profiles: [output('hall'), output('stage')] })
+  await projectCurrent()
+  const stop = initPreviewSync()
+  const told = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 0))
+    const lists = sent.splice(0).filter(([name]) => name === 'profiles')
+    return lists.map(([, profiles]) => (profiles as ProjectionProfile[]).map(({ id }) => id))
+  }
+  expect(await told()).toEqual([['hall', 'stage']])
+  openProgram({ program: [notice('b')], profiles: [output('chapel')], hall: held().hall })
+  expect(await told()).toEqual([])
+  await projectCurrent()
+  expect(await told()).toEqual([['chapel']])
+  stop()
 })
 
 test('a phone that touches words of a song that is being rewritten gets these', async () => {

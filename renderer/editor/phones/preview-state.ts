@@ -7,6 +7,7 @@ import {
   type ImagePage,
   type LyricsSection,
   type LyricsSlide,
+  type ProjectionProfile,
   type SermonProjectionSlide,
   type SermonSlide,
   type Slide,
@@ -34,6 +35,7 @@ import {
 } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { describeVerses, stepSermon } from '../../program/sermon'
+import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { verseLabel } from '../../program/verse-numbers'
 import { hasScreens } from '../outputs/on-air'
@@ -51,6 +53,10 @@ export function getHallOfPhones(): Hall {
   const hasBegun = hall && (hall.slide || hall.mark !== mark)
   return hasBegun && hasScreens() ? hall : hallAt({ ...state, isFollowed: true })
 }
+
+/** The outputs that phones may follow. While another programme is prepared, they stay those of the one on show. */
+export const getOfferedOutputs = ({ hall, mark, profiles }: ProgramState): readonly ProjectionProfile[] =>
+  hall?.slide && !hall.isDark && hall.mark !== mark ? hall.profiles : profiles
 
 /** Whose screens of a reading a phone counts. One that follows no output sees what the room does, or the operator. */
 export function getOutputOfPhone(profileId: string | null | undefined): string {

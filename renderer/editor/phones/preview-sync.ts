@@ -6,7 +6,7 @@ import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
 import { hasScreens } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
-import { buildPreviewStateForProfile } from './preview-state'
+import { buildPreviewStateForProfile, getOfferedOutputs } from './preview-state'
 
 const WATCHED = [
   'hall',
@@ -36,7 +36,7 @@ async function tellPreviews(told: Told): Promise<void> {
     parcels.push(syncClientAPI.updatePreviewState({ changes }))
   }
   told.preview = preview
-  for (const { id } of useProgramStore.getState().profiles) {
+  for (const { id } of getOfferedOutputs(useProgramStore.getState())) {
     const changes = findChanges(preview, buildPreviewStateForProfile(id), sameJson) ?? {}
     const differences = JSON.stringify(changes)
     if (told.differences.get(id) === differences) continue
@@ -47,7 +47,7 @@ async function tellPreviews(told: Told): Promise<void> {
 }
 
 async function tellProfiles(told: Told): Promise<void> {
-  const { profiles } = useProgramStore.getState()
+  const profiles = getOfferedOutputs(useProgramStore.getState())
   // The service forgets outputs that are gone, and they may return.
   for (const id of told.differences.keys()) {
     if (!profiles.some((profile) => profile.id === id)) told.differences.delete(id)
@@ -91,7 +91,7 @@ export function initPreviewSync(): () => void {
     followScreens(() => follow('previews')),
     useProgramStore.subscribe((state, previous) => {
       if (WATCHED.some((field) => state[field] !== previous[field])) follow('previews')
-      if (state.profiles !== previous.profiles) follow('profiles')
+      if (getOfferedOutputs(state) !== getOfferedOutputs(previous)) follow('profiles')
     }),
   ]
   return () => {
