@@ -14,7 +14,7 @@ import { isReplaced } from './replaced'
 import { getSectionContent, getSectionLabel, getSectionStyle } from './sections'
 import type { ProgramState } from './state'
 
-type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | 'hasScreens'>
+type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | 'hasViewers'>
 
 /** The hall as it sees the current item, with what is being typed there when the outputs follow that. */
 export function hallAt(state: ProgramState): Hall {
@@ -58,12 +58,12 @@ export const getHallIndex = ({ program, mark, hall }: Omit<Place, 'currentIndex'
   hall?.mark === mark ? program.findIndex(({ id }) => id === hall.slide?.id) : -1
 
 /** The item that people see on a screen. */
-export const getIdOnScreens = ({ hall, hasScreens, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
-  hasScreens && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
+export const getIdOnScreens = ({ hall, hasViewers, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
+  hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
 
 /** After a look at something else the running order stands where the service stands: at its start, when that begins anew. */
 export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> => {
-  const index = state.hasScreens ? getHallIndex(state) : -1
+  const index = state.hasViewers ? getHallIndex(state) : -1
   return { currentIndex: index < 0 ? state.currentIndex : state.hall?.isOver ? 0 : index }
 }
 
@@ -136,10 +136,10 @@ function hasSameContent(hall: Hall, now: Hall): boolean {
   if (!shown || !slide || shown === slide) return shown === slide
   const hasSameWords = sameJson(wordsOf(shown), wordsOf(slide))
   if (!isSlideOf(shown, 'bible') || !isSlideOf(slide, 'bible')) return hasSameWords
-  const hasScreens = hasSameScreens(shown, slide, [DEFAULT_OUTPUT, ...now.profiles.map(({ id }) => id)])
+  const isPartedAlike = hasSameScreens(shown, slide, [DEFAULT_OUTPUT, ...now.profiles.map(({ id }) => id)])
   // Verses that are still to be parted into screens are shown when that has happened. They are parted anew when a font
   // has come, but also for looks that are only being tried.
-  return hasScreens === undefined || (hasSameWords && (hasScreens || !hasSameLooks(hall, now)))
+  return isPartedAlike === undefined || (hasSameWords && (isPartedAlike || !hasSameLooks(hall, now)))
 }
 
 /** What stands on the pages of an item, however it looks. */

@@ -40,7 +40,7 @@ test.each([
 ])('the section on the screens stays there when %s', (_name, before, shown, sections, place) => {
   const store = openProgram({ program: [song('s', before, shown)] })
   const words = () => held().getCurrentProjectionData()?.content
-  store.setWatchers({ isOnAir: true, isFollowed: true })
+  store.setWatchers({ isProjecting: true, isFollowed: true })
   store.startEditing('s')
   store.updateEditingDraft({ title: 'Song s', sections })
   expect(words()).toBe(sections[place])
@@ -130,7 +130,7 @@ test.each<[string, Slide, SlideChanges, string]>([
   'what people see stays before them when %s, and when that is undone',
   async (_name, item, changes, shown) => {
     openProgram({ program: [item] })
-    held().setWatchers({ isOnAir: true })
+    held().setWatchers({ isProjecting: true })
     held().setHall(hallAt(held()))
     held().updateSlide('i', changes)
     expect(shownNow()).toContain(shown)
@@ -141,7 +141,7 @@ test.each<[string, Slide, SlideChanges, string]>([
 
 test('the section stays while the whole song is cut out and typed anew', () => {
   const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
-  store.setWatchers({ isOnAir: true, isFollowed: true })
+  store.setWatchers({ isProjecting: true, isFollowed: true })
   store.startEditing('s')
   store.updateEditingDraft({ title: 'Song s', sections: [] })
   expect(held().getCurrentProjectionData()?.content).toBe('2')
@@ -149,7 +149,7 @@ test('the section stays while the whole song is cut out and typed anew', () => {
 
 test('a verse that is to be sung twice turns no page on the screens', () => {
   const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
-  store.setWatchers({ isOnAir: true })
+  store.setWatchers({ isProjecting: true })
   store.duplicateSection('s', 0)
   expect(held().program).toMatchObject([{ sections: ['1', '1', '2'], currentSection: 2 }])
 })

@@ -86,8 +86,8 @@ describe('stepping on to the end and back', () => {
 
 describe('what people have seen', () => {
   const showChosen = () => held().setHall(hallAt(held()))
-  const begin = (slide: Slide, hasScreens = true) => {
-    openProgram({ program: [notice('n'), slide, notice('m')], currentIndex: 1, hasScreens })
+  const begin = (slide: Slide, hasViewers = true) => {
+    openProgram({ program: [notice('n'), slide, notice('m')], currentIndex: 1, hasViewers })
     showChosen()
     held().setCurrentIndex(2)
   }
@@ -148,8 +148,8 @@ describe('what people have seen', () => {
       },
       '1:0',
     ],
-  ])('%s', (_name, slide, hasScreens, change, expected) => {
-    begin(slide, hasScreens)
+  ])('%s', (_name, slide, hasViewers, change, expected) => {
+    begin(slide, hasViewers)
     showChosen()
     change()
     if (held().currentIndex !== 1) held().setCurrentIndex(1)

@@ -108,10 +108,10 @@ export function stepProgram(
 
 /** `hall`: what they see from now on. */
 export function noteEnd(
-  { mark, hasScreens, seenOutputs, seenToEnd }: ProgramState,
+  { mark, hasViewers, seenOutputs, seenToEnd }: ProgramState,
   hall: ProgramState['hall'],
 ): ProgramState['seenToEnd'] {
-  const slide = hasScreens && hall?.mark === mark && !hall.isDark ? hall.slide : undefined
+  const slide = hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide : undefined
   if (!slide || seenToEnd.includes(slide.id) || !isAtEnd(slide, seenOutputs)) return seenToEnd
   return [...seenToEnd, slide.id]
 }

@@ -176,7 +176,7 @@ test('what is typed is shown only where the outputs follow it, and no more after
   expect(shown()).toEqual(before)
   held().updateEditingDraft({ title: 'Typed', sections: ['new'] })
   expect(shown()).toEqual(before)
-  held().setWatchers({ isOnAir: true, isFollowed: true })
+  held().setWatchers({ isProjecting: true, isFollowed: true })
   expect(shown()).toMatchObject({ title: 'Typed', content: 'new', slideIndex: 0, totalSlides: 1 })
   held().stopEditing()
   expect(shown()).toEqual(before)

@@ -31,12 +31,12 @@ export interface ProgramState extends LayoutFlags, Looks {
   readonly seenToEnd: readonly string[]
   /** Where films stand, by a clock of their own: the hall's goes on whatever the operator looks at. */
   readonly films: Films
-  /** Some screen is open, or about to return, or a phone shows what one would. */
-  readonly hasScreens: boolean
+  /** Somebody sees the page: a window is open, or about to return, or a phone shows what one would. */
+  readonly hasViewers: boolean
   /** The outputs that somebody sees: their pages are counted, and turned together. */
   readonly seenOutputs: readonly string[]
-  /** People watch: what the operator prepares meanwhile must not take the place of what is shown. */
-  readonly isOnAir: boolean
+  /** People may watch, also on phones that are still to come: what the operator prepares must not take the place of what is shown. */
+  readonly isProjecting: boolean
   /** The outputs follow what is being typed, also before it is saved. */
   readonly isFollowed: boolean
 
@@ -88,9 +88,9 @@ export function createInitialState(): ProgramState {
     ...readLayoutFlags(),
     hall: null,
     films: {},
-    hasScreens: false,
+    hasViewers: false,
     seenOutputs: [],
-    isOnAir: false,
+    isProjecting: false,
     isFollowed: false,
     editingSlideId: null,
     editingDraft: null,

@@ -101,12 +101,12 @@ describe('the running order', () => {
       program: notices('ab'),
       currentIndex: 1,
     })
-    setWatchers({ isOnAir: true })
+    setWatchers({ isProjecting: true })
     addSlide(notice('c'))
     insertPlaceholderSlide('video', 'Opening', 0)
     loadTemplate([{ type: 'lyrics', title: 'Praise' }], false)
     expect(held().program[held().currentIndex].id).toBe('b')
-    openProgram({ program: [] }).setWatchers({ isOnAir: true })
+    openProgram({ program: [] }).setWatchers({ isProjecting: true })
     addSlide(notice('a'))
     expect(held().currentIndex).toBe(0)
   })

@@ -60,8 +60,8 @@ export const findOperatorsPlace = (state: ProgramState): number =>
   state.editingSlideId === null && state.currentIndex in state.program ? state.currentIndex : findStart(state)
 
 /** Nobody sees anything and no item is chosen. */
-const isBeforeStart = ({ program, currentIndex, hall, hasScreens }: ProgramState) =>
-  !(currentIndex in program) && !(hasScreens && hall?.slide)
+const isBeforeStart = ({ program, currentIndex, hall, hasViewers }: ProgramState) =>
+  !(currentIndex in program) && !(hasViewers && hall?.slide)
 
 /** What was left out on the wall gives way to its neighbour there, and not to what the operator looks at. */
 function findHallPlace(
@@ -80,10 +80,10 @@ function findHallPlace(
 
 /** Whether people don't have the page before them yet at which that item stands. */
 export function isUnseen(state: ProgramState, { by, direction, slideId }: Press, index: number): boolean {
-  const { program, hall, hasScreens, seenOutputs } = state
+  const { program, hall, hasViewers, seenOutputs } = state
   const slide = program[index]
   // Whoever turns from afar is there to see it, or has it in hand already.
-  if (!slide || !(hasScreens || (by === 'hall' && slideId === undefined))) return false
+  if (!slide || !(hasViewers || (by === 'hall' && slideId === undefined))) return false
   const seen = hall?.isOver && hall.isDark ? undefined : hall?.slide
   const isChosen = by === 'operator' || hall?.isOver === true
   if (seen?.id !== slide.id || isReplaced(seen, slide)) return true

@@ -126,10 +126,10 @@ test('a thumbnail that is clicked in the form turns no page before people', asyn
     return (held().program[0] as ImageSlide).currentPage
   }
   await show(<Pictures />)
-  held().setWatchers({ isOnAir: true })
+  held().setWatchers({ isProjecting: true })
   held().setHall(hallAt(held()))
   expect(await finishAtFirst()).toBe(1)
-  held().setWatchers({ isOnAir: false })
+  held().setWatchers({ isProjecting: false })
   expect(await finishAtFirst()).toBe(0)
 })
 

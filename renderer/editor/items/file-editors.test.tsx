@@ -156,7 +156,7 @@ test('people go on seeing their page of a deck when its form is finished, also w
   const getDigests = async (paths: readonly string[]) => contents.slice(0, paths.length)
   vi.stubGlobal('files', { getDigests })
   openProgram({ program: [old] })
-  held().setWatchers({ isOnAir: true })
+  held().setWatchers({ isProjecting: true })
   held().setHall(hallAt(held()))
   await show(<Decks />)
   await act(async () => held().startEditing('a'))

@@ -1,7 +1,7 @@
 import { useProgramStore } from '../../program/store'
 import { ESCAPE_PRIORITY, useEscapeHandler } from '../../ui/escape-chain'
 import { layNewItemsAside } from '../items/form-drafts'
-import { hasScreens, logFailure } from '../outputs/on-air'
+import { hasWindows, logFailure } from '../outputs/on-air'
 import { closeAll } from '../outputs/use-projector'
 
 /** Above every dialog, below the edit it belongs to. */
@@ -61,7 +61,7 @@ export function useEscapeLayers(): void {
   useEscapeHandler(
     'close-projector',
     () => {
-      if (!hasScreens()) return false
+      if (!hasWindows()) return false
       closeAll().catch(logFailure)
       return true
     },

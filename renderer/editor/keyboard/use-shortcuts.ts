@@ -4,7 +4,7 @@ import { systemAPI } from '../../system/system'
 import { useNewest } from '../../ui/use-newest'
 import { startNewProgram } from '../files/new-program'
 import { useFileOperations } from '../files/use-file-operations'
-import { clearAll, hasScreens, isProjecting, logFailure, projectCurrent } from '../outputs/on-air'
+import { clearAll, hasWindows, isProjecting, logFailure, projectCurrent } from '../outputs/on-air'
 
 /** The keys that the main process takes for the editor, wherever the focus is. */
 export function useShortcuts(isInCloud: boolean, toggleCloud: () => void): void {
@@ -33,7 +33,7 @@ export function useShortcuts(isInCloud: boolean, toggleCloud: () => void): void 
       systemAPI.onShortcutToggleCloud(() => newest.current.toggleCloud()),
       // Also for a small group that follows on phones alone.
       systemAPI.onShortcutProjectCurrent(() => isProjecting() && doNow(projectCurrent)),
-      systemAPI.onShortcutClearProjector(() => hasScreens() && doNow(clearAll)),
+      systemAPI.onShortcutClearProjector(() => hasWindows() && doNow(clearAll)),
     ]
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe()

@@ -45,7 +45,7 @@ describe.each([true, false])('noticed before: %s', (isNoticed) => {
     vi.useFakeTimers()
     useNewAddresses.setState({}, true)
     useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
-    openProgram({ program: [witness, notice('b')], hasScreens: true, isOnAir: true })
+    openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
     const stops = [keepOutputsInPlace(), keepFilmsOnAir()]
     findNewAddresses.mockResolvedValue({})
     await projectCurrent()

@@ -6,7 +6,7 @@ import {
   bringUpToDate,
   forgetOldPage,
   handOverWindows,
-  hasScreens,
+  hasWindows,
   isProjecting,
   listSeenOutputs,
   liveOutputs,
@@ -80,10 +80,10 @@ function tellWhoWatches(): () => void {
     const seen = listSeenOutputs()
     const { syncEnabled, phoneOutputs } = useProjectorStore.getState()
     setWatchers({
-      isOnAir: isProjecting(),
+      isProjecting: isProjecting(),
       isFollowed: syncEnabled,
       // A small group may follow on phones alone.
-      hasScreens: hasScreens() || phoneOutputs.length > 0,
+      hasViewers: hasWindows() || phoneOutputs.length > 0,
       seenOutputs: sameJson(seen, seenOutputs) ? seenOutputs : seen,
     })
   }

@@ -103,7 +103,7 @@ describe('the hall stays where the service stands', () => {
   const songs = [song('a', ['a1', 'a2', 'a3'], 1), song('b', ['b1', 'b2']), song('c', ['c1', 'c2'])]
   beforeEach(async () => {
     openProgram({ program: songs })
-    held().setWatchers({ isOnAir: true, hasScreens: true })
+    held().setWatchers({ isProjecting: true, hasViewers: true })
     await projectCurrent()
     vi.clearAllMocks()
   })
@@ -171,7 +171,7 @@ describe('the hall stays where the service stands', () => {
   test('a reading that is corrected leaves the looks that are only tried with the operator', async () => {
     const psalm = bible('p', { [DEFAULT_OUTPUT]: screens(3) })
     openProgram({ program: [psalm] })
-    held().setWatchers({ isOnAir: true, hasScreens: true })
+    held().setWatchers({ isProjecting: true, hasViewers: true })
     await projectCurrent()
     const shown = () => projectSlide.mock.lastCall?.[0]
     const before = shown()?.style?.text?.fontSize
@@ -219,7 +219,7 @@ describe('the hall stays where the service stands', () => {
     openProgram({
       program: [song('a', ['a1']), bible('p', { [DEFAULT_OUTPUT]: screens(2) }), whole, songs[1]],
     })
-    held().setWatchers({ isOnAir: true, hasScreens: true, seenOutputs: [DEFAULT_OUTPUT] })
+    held().setWatchers({ isProjecting: true, hasViewers: true, seenOutputs: [DEFAULT_OUTPUT] })
     await shownAfter(projectCurrent)
     const seen = async (...presses: (1 | -1)[]) => {
       await shownAfter(() => {
@@ -256,7 +256,7 @@ describe('the hall stays where the service stands', () => {
 
   test('a passage that was chosen is shown by the next key, whatever has changed on the wall meanwhile', async () => {
     openProgram({ program: [...songs, bible('p', { [DEFAULT_OUTPUT]: screens(3) })] })
-    held().setWatchers({ isOnAir: true, hasScreens: true })
+    held().setWatchers({ isProjecting: true, hasViewers: true })
     held().addGlobalWidget({ type: 'countdown' } as never)
     await shownAfter(projectCurrent)
     held().setCurrentIndex(3)
@@ -294,7 +294,7 @@ describe('the hall stays where the service stands', () => {
       }))
     openProgram({ program: [bible('p')] })
     held().initBibleFrames('p', DEFAULT_OUTPUT, partedBy(1))
-    held().setWatchers({ isOnAir: true, hasScreens: true, seenOutputs: [DEFAULT_OUTPUT] })
+    held().setWatchers({ isProjecting: true, hasViewers: true, seenOutputs: [DEFAULT_OUTPUT] })
     await shownAfter(projectCurrent)
     vi.clearAllMocks()
     const versesAfter = async (step: () => void) =>
@@ -323,7 +323,7 @@ describe('the hall stays where the service stands', () => {
   test('points that people see don’t begin anew when their page is chosen again', async () => {
     const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
     openProgram({ program: [sermon('s', [points]), notice('n')] })
-    held().setWatchers({ isOnAir: true, hasScreens: true })
+    held().setWatchers({ isProjecting: true, hasViewers: true })
     // Nobody has seen anything yet: the first key shows the page.
     await shownAfter(turn)
     expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(0)
@@ -465,7 +465,7 @@ test.each(['before', 'after'])(
 
 test('screens that were opened over an empty programme begin with its first page', async () => {
   openProgram({ program: [] })
-  held().setWatchers({ isOnAir: true, hasScreens: true })
+  held().setWatchers({ isProjecting: true, hasViewers: true })
   await shownAfter(projectCurrent)
   held().addSlide(song('a', ['one', 'two']))
   expect(await shownAfter(turn)).toEqual(['one'])

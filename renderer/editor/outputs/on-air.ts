@@ -37,9 +37,9 @@ export function liveOutputs(): string[] {
 }
 
 /** Some projector window is open, or about to return. */
-export const hasScreens = () => outputs().isOpen || liveOutputs().length > 0
+export const hasWindows = () => outputs().isOpen || liveOutputs().length > 0
 
-export const isProjecting = () => hasScreens() || outputs().syncRunning
+export const isProjecting = () => hasWindows() || outputs().syncRunning
 
 /** The outputs whose pages people see: on screens and phones, else the one in the preview. */
 export function listSeenOutputs(): string[] {
@@ -86,7 +86,7 @@ export const isUnasked = () => programme().mark === unasked
  * Whether people see another programme than the one at hand, which is prepared meanwhile: it reaches the wall when the
  * operator projects it, and by no key that turns pages.
  */
-export const isForLater = () => isUnasked() || (programme().hasScreens && isOtherProgram(programme().hall))
+export const isForLater = () => isUnasked() || (programme().hasViewers && isOtherProgram(programme().hall))
 
 /** Black counts, too: somebody has cleared the screens, and no key lights them up with what is only prepared. */
 const isOtherProgram = (hall: Hall | null | undefined) =>
@@ -148,7 +148,7 @@ const ignoreFailure = () => {}
 
 /** Phones get what no projector window has passed on already. */
 function feedPhones(hall: Hall) {
-  const page = hasScreens() ? null : pageOf(hall, null)
+  const page = hasWindows() ? null : pageOf(hall, null)
   if (page) syncClientAPI.updateProjectorState(page).catch(ignoreFailure)
   feedPhonesOfOutputs(hall)
 }
@@ -280,7 +280,7 @@ function findPageToJoin(areOthersOpen: boolean): Hall | undefined {
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
   origins.delete(id)
-  const hall = findPageToJoin(hasScreens())
+  const hall = findPageToJoin(hasWindows())
   if (hall) await fillWindows([id], hall)
 }
 
@@ -306,7 +306,7 @@ export async function clearAll(): Promise<void> {
 /** Phones that find a service under way see its page at once, not only with the next step. */
 export function showPageToNewPhones(): void {
   const shown = getShown()
-  if (shown && hasScreens()) feedPhonesOfOutputs(shown)
+  if (shown && hasWindows()) feedPhonesOfOutputs(shown)
 }
 
 // ---- What happens to it meanwhile ----

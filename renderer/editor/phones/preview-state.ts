@@ -38,7 +38,7 @@ import { describeVerses, stepSermon } from '../../program/sermon'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { verseLabel } from '../../program/verse-numbers'
-import { hasScreens } from '../outputs/on-air'
+import { hasWindows } from '../outputs/on-air'
 import { getFrameLabel } from '../preview/bible-frame-label'
 
 const EXCERPT_LENGTH = 80
@@ -51,7 +51,7 @@ export function getHallOfPhones(): Hall {
   const state = useProgramStore.getState()
   const { hall, mark } = state
   const hasBegun = hall && (hall.slide || hall.mark !== mark)
-  return hasBegun && hasScreens() ? hall : hallAt({ ...state, isFollowed: true })
+  return hasBegun && hasWindows() ? hall : hallAt({ ...state, isFollowed: true })
 }
 
 /** The outputs that phones may follow. While another programme is prepared, they stay those of the one on show. */
@@ -61,7 +61,7 @@ export const getOfferedOutputs = ({ hall, mark, profiles }: ProgramState): reado
 /** Whose screens of a reading a phone counts. One that follows no output sees what the room does, or the operator. */
 export function getOutputOfPhone(profileId: string | null | undefined): string {
   const { seenOutputs, activeProfileId } = useProgramStore.getState()
-  return profileId ?? (hasScreens() ? seenOutputs[0] : activeProfileId) ?? DEFAULT_OUTPUT
+  return profileId ?? (hasWindows() ? seenOutputs[0] : activeProfileId) ?? DEFAULT_OUTPUT
 }
 
 /** That item for one output; null without one. No profile: the built-in output. */

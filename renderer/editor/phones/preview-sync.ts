@@ -4,7 +4,7 @@ import { sameJson } from '../../program/plain-data'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { syncClientAPI } from '../../system/sync-client'
-import { hasScreens } from '../outputs/on-air'
+import { hasWindows } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { buildPreviewStateForProfile, getOfferedOutputs } from './preview-state'
 
@@ -105,10 +105,10 @@ const SETTLED_MS = 1000
 /** With the first screen that opens and the last one that closes, phones have another item before them. */
 function followScreens(tell: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
-  let hadScreens = hasScreens()
+  let hadWindows = hasWindows()
   const unsubscribe = useProjectorStore.subscribe(() => {
-    if (hasScreens() === hadScreens) return
-    hadScreens = !hadScreens
+    if (hasWindows() === hadWindows) return
+    hadWindows = !hadWindows
     clearTimeout(timer)
     timer = setTimeout(tell, SETTLED_MS)
   })

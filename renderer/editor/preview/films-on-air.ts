@@ -8,7 +8,7 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { hasRunOut } from '../../slides'
 import { projectorAPI } from '../../system/projector'
-import { hasScreens, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
+import { hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 
 const programme = () => useProgramStore.getState()
@@ -100,7 +100,7 @@ function followScreens(): () => void {
     useRoomSound.setState({ isInRoom: false })
   }
   const look = () => {
-    if (hasScreens()) {
+    if (hasWindows()) {
       clearTimeout(timer)
       timer = undefined
       beginRun()

@@ -6,7 +6,7 @@ import { programAPI } from '../../system/program'
 import { putIntoWords } from '../../texts/from-main'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { takeOver } from '../files/take-over'
-import { hasScreens } from '../outputs/on-air'
+import { hasWindows } from '../outputs/on-air'
 import { useReceivedProgram } from '../phones/use-received-program'
 
 /** Programme files that come from outside: with the start, from a second launch, from the system. */
@@ -35,7 +35,7 @@ export function OpenedPrograms(): null {
   useEffect(
     () =>
       programAPI.onFileOpened((opened) => {
-        if (opened.sentAs !== undefined && hasScreens()) holdBack(opened, opened.sentAs)
+        if (opened.sentAs !== undefined && hasWindows()) holdBack(opened, opened.sentAs)
         else open(opened)
       }),
     [open, holdBack],

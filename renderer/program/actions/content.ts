@@ -35,7 +35,7 @@ export const createContentActions = ({ get, change, edit }: Access) => {
 
   /** The number of the current section stays. While people watch, its words do. */
   const keepForHall = (song: LyricsSlide, before: LyricsSlide) =>
-    get().isOnAir ? (keepShownWords(song, before) as LyricsSlide) : song
+    get().isProjecting ? (keepShownWords(song, before) as LyricsSlide) : song
 
   const editSermon = (id: string, update: (slide: SermonSlide) => SermonSlide) =>
     edit(({ program }) => ({ program: changeSlideOf(program, id, 'sermon', update) }))

@@ -95,12 +95,12 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
     edit((state) => {
-      const { program, profiles, mark, films, isOnAir, seenToEnd } = state
+      const { program, profiles, mark, films, isProjecting, seenToEnd } = state
       const before = program.find((slide) => slide.id === id)
       if (!before) return { program }
       const changed = amend(before, { ...changes, id })
       // A form says which page comes first, but not to people who have one before them.
-      const isOnWall = isOnAir && before === program[getHallIndex(state)]
+      const isOnWall = isProjecting && before === program[getHallIndex(state)]
       const now = 'currentPage' in changes && !isOnWall ? changed : keepShownWords(changed, before)
       return {
         program: changeSlide(program, id, () => now),
@@ -148,9 +148,9 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
 /** New items are chosen, but never in place of one that people see, or that is being edited. */
 export function placeAfterInsertion(
-  { program, currentIndex, isOnAir, editingSlideId }: ProgramState,
+  { program, currentIndex, isProjecting, editingSlideId }: ProgramState,
   index: number,
 ): number {
-  if (!(isOnAir || editingSlideId) || !(currentIndex in program)) return index
+  if (!(isProjecting || editingSlideId) || !(currentIndex in program)) return index
   return index <= currentIndex ? currentIndex + 1 : currentIndex
 }

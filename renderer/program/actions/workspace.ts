@@ -12,7 +12,7 @@ import type { Access, EditingDraft, ProgramState } from '../state'
 /** Some editors keep a draft beside the item. Left for a moment longer, it would pass for another item. */
 const NOT_EDITING = { editingSlideId: null, editingDraft: null, creationDraft: null } as const
 
-type Watchers = Pick<ProgramState, 'isOnAir' | 'isFollowed' | 'hasScreens' | 'seenOutputs'>
+type Watchers = Pick<ProgramState, 'isProjecting' | 'isFollowed' | 'hasViewers' | 'seenOutputs'>
 
 /** What the operator is in the middle of. None of it is saved or undone. */
 export const createWorkspaceActions = ({ get, change }: Access) => {
@@ -39,11 +39,11 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
     /** The last screen was closed. Phones may still follow. */
     leaveHall(): void {
       change((state) => {
-        const { films, hall, hasScreens } = state
+        const { films, hall, hasViewers } = state
         const now = performance.now()
         return {
           ...noteFilms(state, stopFilms(films, hall, now), now),
-          hall: hall && !hasScreens ? { ...hall, isOver: true } : hall,
+          hall: hall && !hasViewers ? { ...hall, isOver: true } : hall,
         }
       })
     },
