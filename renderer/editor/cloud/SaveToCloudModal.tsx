@@ -58,6 +58,7 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
   const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
   // What was open when the dialog opened; a save changes its version.
   const [file] = useState(() => useCloudFileStore.getState().currentCloudFile)
+  const [isOnComputer] = useState(() => useProgramStore.getState().currentFilePath !== null)
   const [mode, setMode] = useState<SaveTargetMode>(file ? 'update-current' : 'save-as-new')
   const { progress, save, tellThatItGoesOn } = useCloudSave(onClose)
   const isSaving = progress !== null
@@ -120,22 +121,22 @@ export function SaveToCloudModal({ onClose }: { readonly onClose: () => void }) 
       onOk={submit}
       onCancel={close}
     >
+      {(file || isOnComputer) && (
+        <Notice tone={mode === 'rename-current' ? 'warning' : 'info'} title={t(texts[mode].hint)}>
+          {t(texts[mode].description, { fileName: file?.fileName })}
+        </Notice>
+      )}
       {file && (
-        <>
-          <Notice tone={mode === 'rename-current' ? 'warning' : 'info'} title={t(texts[mode].hint)}>
-            {t(texts[mode].description, { fileName: file.fileName })}
-          </Notice>
-          <fieldset className={styles.modes}>
-            <legend>{t('saveToCloud.saveMode')}</legend>
-            <Radio.Group
-              vertical
-              value={mode}
-              disabled={isSaving}
-              options={MODES.map((value) => ({ value, label: t(texts[value].mode) }))}
-              onChange={(event) => changeMode(event.target.value)}
-            />
-          </fieldset>
-        </>
+        <fieldset className={styles.modes}>
+          <legend>{t('saveToCloud.saveMode')}</legend>
+          <Radio.Group
+            vertical
+            value={mode}
+            disabled={isSaving}
+            options={MODES.map((value) => ({ value, label: t(texts[value].mode) }))}
+            onChange={(event) => changeMode(event.target.value)}
+          />
+        </fieldset>
       )}
       <Form
         form={form}

@@ -298,7 +298,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     writeNextVersion: 'Will write the next version of {{fileName}}.',
     renameFileIdDesc:
       'Will rename the current cloud file to a new name, and continue writing to the same fileId.',
-    saveAsNewDesc: 'Will create a new cloud file and go on in it. The cloud file before stays as it is.',
+    saveAsNewDesc: 'Will create a new cloud file and go on in it. The file before stays as it is.',
     saveMode: 'Save Mode',
     modeUpdateCurrent: 'Save as new version of current cloud file',
     modeRenameCurrent: 'Rename current cloud file and save new version',

@@ -283,7 +283,7 @@ export const zhCNCommon = {
     saveAsNewHint: '当前将另存为新的云端文件',
     writeNextVersion: '将写入 {{fileName}} 的下一个版本。',
     renameFileIdDesc: '将把当前云端文件重命名为新的文件名，并继续写入同一个 fileId。',
-    saveAsNewDesc: '将创建一个新的云端文件，之后在其中继续编辑。原来的云端文件保持不变。',
+    saveAsNewDesc: '将创建一个新的云端文件，之后在其中继续编辑。原来的文件保持不变。',
     saveMode: '保存方式',
     modeUpdateCurrent: '保存为当前云端文件的新版本',
     modeRenameCurrent: '重命名当前云端文件，并保存新版本',
