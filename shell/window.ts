@@ -21,6 +21,8 @@ import { WebContents } from './web-contents'
 type WindowEvents = {
   /** Once, when the first page has loaded. */
   'ready-to-show': []
+  /** People see it now, in its place and with a picture. Once more after the browser was lost. */
+  seen: []
   /** The window is about to close; `preventDefault()` keeps it open. Not raised by `destroy()`. */
   close: []
   closed: []
@@ -87,8 +89,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   #isDestroyed = false
   #windowId?: number
   #native?: NativeWindow
-  /** Nobody can see it yet, though it has its place and is painted. */
-  #isCovered = false
+  #isSeen = false
   #hasPicture = false
   #isUncovering = false
   #loadPatience?: NodeJS.Timeout
@@ -292,7 +293,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       }
       this.#windowId = windowId
       this.#native = native
-      this.#isCovered = native?.isCovered ?? false
+      this.#isSeen = false
       this.#arrange()
       this.#loadPatience = setTimeout(() => this.#takePicture(), LOAD_PATIENCE_MS).unref()
       return true
@@ -326,7 +327,6 @@ export class BrowserWindow extends Emitter<WindowEvents> {
       for (const window of windows) {
         window.#windowId = undefined
         window.#native = undefined
-        window.#isCovered = false
         window.#hasPicture = false
         clearTimeout(window.#loadPatience)
         window.#page.lose()
@@ -363,7 +363,8 @@ export class BrowserWindow extends Emitter<WindowEvents> {
   // ---- Place on the screen ----
 
   get #state(): WindowState {
-    if (!this.#isShown && !this.#isCovered) return 'normal'
+    // A covered window takes its place before anybody sees it.
+    if (!this.#isShown && !this.#native?.isCovered) return 'normal'
     if (this.#isMinimized) return 'minimized'
     if (this.#isFullScreen) return 'fullscreen'
     return this.#isMaximized ? 'maximized' : 'normal'
@@ -428,7 +429,7 @@ export class BrowserWindow extends Emitter<WindowEvents> {
 
   /** The window appears when it has its place and its page a picture: a white one would light up the church. */
   async #uncover(): Promise<void> {
-    const isReady = () => this.#isCovered && this.#isShown && this.#hasPicture
+    const isReady = () => !this.#isSeen && this.#isShown && this.#hasPicture
     if (!isReady() || this.#isUncovering) return
     this.#isUncovering = true
     do {
@@ -437,8 +438,9 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     } while (this.#arranging)
     this.#isUncovering = false
     if (!isReady()) return
-    this.#isCovered = false
+    this.#isSeen = true
     this.#native?.uncover()
+    this.emit('seen')
   }
 
   #takePicture(): void {

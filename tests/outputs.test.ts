@@ -117,6 +117,18 @@ test('an output that was put there by mistake gives the display back', async () 
   for (const screen of [hall, stage]) await screen.shows({ header: '脚前的灯 2 / 3' })
 })
 
+test('after F5 the programme’s own outputs take the place of the single window', async () => {
+  await operator.press('F5')
+  await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
+  await operator.press('F5')
+  const single = await operator.output()
+  await operator.editor.getByRole('button', { name: '打开所有投影' }).click()
+  hall = await operator.output(HALL, hall)
+  stage = await operator.output(STAGE, stage)
+  await expect.poll(() => single.page.isClosed()).toBe(true)
+  for (const screen of [hall, stage]) await screen.shows({ header: '脚前的灯 2 / 3' })
+})
+
 test('the first Escape in a window that covers the editor closes that window, and nothing behind it', async () => {
   await operator.press('F5')
   await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)

@@ -5,6 +5,8 @@ import { message, push, request } from './rows'
 export const openOutputs = {
   /** Another programme has come: each window goes on as one of its outputs. From old to new profile id. */
   rename: request<(names: Readonly<Record<string, string>>) => void>('RENAME_OPEN_OUTPUTS'),
+  /** The single projector window goes when people see all of these outputs. */
+  replaceProjector: request<(profileIds: readonly string[]) => void>('REPLACE_PROJECTOR'),
   /** Where films stand, for the editor's next page: this one may be lost, and the hall's film runs on. */
   keepFilms: message<(films: Films) => void>('KEEP_FILMS'),
   recoverFilms: request<() => RecoveredFilms>('RECOVER_FILMS'),

@@ -31,6 +31,8 @@ export interface ProjectorInstanceStatus {
   readonly unresponsive?: boolean
   /** The window returns with its display. */
   readonly displayDisconnected?: boolean
+  /** It was closed, since another output is in its place. */
+  readonly displayTaken?: boolean
   /** the display that the window fills, or would fill if it were there */
   readonly displayId?: number
 }

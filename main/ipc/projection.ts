@@ -13,6 +13,7 @@ import {
   getOutputWindow,
   getOutputWindows,
   renameOutputs,
+  replaceProjector,
   showOnOutput,
 } from '../windows/output-windows'
 import {
@@ -104,6 +105,7 @@ export const projectionHandlers: Handlers<typeof projection> = {
 
 export const openOutputHandlers: Handlers<typeof openOutputs> = {
   rename: (_page, names) => renameOutputs(names),
+  replaceProjector: (_page, profileIds) => replaceProjector(profileIds),
   keepFilms: (_page, films) => keepFilms(films),
   recoverFilms,
 }

@@ -43,7 +43,32 @@ export function createProjectorOnDisplay(profileId: string, displayId: number): 
   if (findDisplay(displayId)) openOutput(output)
   else reportOutput(output)
   outputs.set(profileId, output)
+  void clearDisplayFor(output)
 }
+
+/** A display shows one window at a time. What filled it before goes when people see the new one in its place. */
+async function clearDisplayFor(output: Output): Promise<void> {
+  const { displayId, life } = output
+  const before = listOutputsOn(displayId).filter((other) => other !== output)
+  const isOverProjector = isProjectorOn(displayId)
+  await life?.settled
+  if (!isListed(output)) return
+  for (const other of before) if (isListed(other)) closeOutput(other.profileId, true)
+  if (isOverProjector && isProjectorOn(displayId)) closeProjectorWindow()
+}
+
+/** The single window goes when people see all of these. It stays where one can't open, or is closed at once. */
+export async function replaceProjector(profileIds: readonly string[]): Promise<void> {
+  const successors = profileIds.map((profileId) => outputs.get(profileId))
+  await Promise.all(successors.map((output) => output?.life?.settled))
+  const isThere = (output?: Output) => output && listOutputsOn(output.displayId).length > 0
+  if (successors.length > 0 && successors.every(isThere)) closeProjectorWindow()
+}
+
+const isListed = (output: Output) => outputs.get(output.profileId) === output
+const listOutputsOn = (displayId: number) =>
+  [...outputs.values()].filter((output) => output.displayId === displayId)
+const isProjectorOn = (displayId: number) => isProjectorOpen() && getProjectorPlace() === displayId
 
 const findDisplay = (displayId: number) => screen.getAllDisplays().find(({ id }) => id === displayId)
 
@@ -60,13 +85,13 @@ function openOutput(output: Output): void {
   })
 }
 
-/** Closes an output and forgets what it showed. */
-export function closeOutput(profileId: string): void {
+/** Closes an output and forgets what it showed. `displayTaken`: another one is in its place. */
+export function closeOutput(profileId: string, displayTaken?: boolean): void {
   const output = outputs.get(profileId)
   if (!output) return
   outputs.delete(profileId)
   lastPages.delete(profileId)
-  pushStatus({ profileId, isOpen: false })
+  pushStatus({ profileId, isOpen: false, displayTaken })
   output.life?.close()
 }
 
@@ -188,10 +213,7 @@ export function toggleProjector(): void {
 
 /** Whether another window is on that display. */
 const isFilled = (displayId: number, newcomer: Output) =>
-  (isProjectorOpen() && getProjectorPlace() === displayId) ||
-  [...outputs.values()].some(
-    (output) => output !== newcomer && output.displayId === displayId && output.life !== undefined,
-  )
+  isProjectorOn(displayId) || listOutputsOn(displayId).some((output) => output !== newcomer && output.life)
 
 const titleOf = (profileId: string) => `投影 - ${profileId}`
 

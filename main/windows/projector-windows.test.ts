@@ -9,6 +9,7 @@ import {
   followOutputDisplay,
   leaveOutputDisplay,
   renameOutputs,
+  replaceProjector,
   showOnOutput,
   takeOutputDisplay,
   toggleProjector,
@@ -45,6 +46,12 @@ const reports = () => editor.webContents.received.splice(0).map(([, ...report]) 
 function load(window: BrowserWindow): void {
   window.webContents.emit('did-finish-load')
   vi.advanceTimersByTime(150)
+}
+
+/** People have had the window before them for a while. */
+async function settles(window: BrowserWindow): Promise<void> {
+  window.emit('seen')
+  await vi.advanceTimersByTimeAsync(1000)
 }
 
 beforeEach(() => {
@@ -111,6 +118,141 @@ test('an output that takes the place of the single projector covers it with its 
   expect([hall.shown, stage.shown]).toEqual([[], isShown])
   hall.webContents.emit('appeared')
   await vi.waitFor(() => expect(hall.shown).toEqual(isShown))
+})
+
+const others = {
+  'another output': () => createProjectorOnDisplay('hall', 1),
+  'the single window': () => createProjectorWindow({ displayId: 1 }),
+}
+const cases: [string, (newcomer: BrowserWindow) => unknown, 'both' | 'newcomer' | 'other'][] = [
+  ['is seen there', settles, 'newcomer'],
+  ['never shows anything', () => vi.advanceTimersByTimeAsync(60_000), 'both'],
+  [
+    'is closed at once',
+    async (newcomer) => {
+      newcomer.emit('seen')
+      await vi.advanceTimersByTimeAsync(900)
+      closeOutput('stage')
+    },
+    'other',
+  ],
+  [
+    'crashes as soon as it is seen',
+    async (newcomer) => {
+      newcomer.emit('seen')
+      newcomer.webContents.crash()
+      await vi.advanceTimersByTimeAsync(5000)
+    },
+    'both',
+  ],
+  [
+    'crashes, and is seen when it is back',
+    async (newcomer) => {
+      newcomer.webContents.crash()
+      await vi.advanceTimersByTimeAsync(1000)
+      await settles(projectors()[1])
+    },
+    'newcomer',
+  ],
+  [
+    'goes on with another programme',
+    async (newcomer) => {
+      renameOutputs({ stage: 'hall', hall: 'foyer' })
+      await settles(newcomer)
+    },
+    'newcomer',
+  ],
+  [
+    'loses the display, and has it again',
+    async () => {
+      leaveOutputDisplay(1)
+      leaveDisplay(1)
+      await vi.advanceTimersByTimeAsync(0)
+      takeDisplay(displays[1])
+      takeOutputDisplay(1)
+    },
+    'newcomer',
+  ],
+  [
+    'is closed with everything before F5 opens the next',
+    async (newcomer) => {
+      vi.advanceTimersByTime(500)
+      newcomer.emit('seen')
+      toggleProjector()
+      toggleProjector()
+      await vi.advanceTimersByTimeAsync(5000)
+    },
+    'newcomer',
+  ],
+]
+test.each(
+  cases.flatMap(([name, act, expected]) =>
+    Object.entries(others).map(([other, open]) => [other, name, open, act, expected] as const),
+  ),
+)('who is on the display when an output opens over %s and %s', async (_other, _name, open, act, expected) => {
+  open()
+  const [other] = projectors()
+  createProjectorOnDisplay('stage', 1)
+  await act(projectors()[1])
+  const left = projectors().map((window) => (window === other ? 'other' : 'newcomer'))
+  expect(left).toEqual(expected === 'both' ? ['other', 'newcomer'] : [expected])
+})
+
+test('the editor is told which output had to make room', async () => {
+  createProjectorOnDisplay('hall', 1)
+  createProjectorOnDisplay('stage', 1)
+  news()
+  await settles(projectors()[1])
+  expect(news()).toEqual([{ profileId: 'hall', isOpen: false, displayTaken: true }])
+})
+
+test('an output that has moved to another display meanwhile stays there', async () => {
+  createProjectorOnDisplay('hall', 1)
+  createProjectorOnDisplay('stage', 1)
+  const [, stage] = projectors()
+  closeOutput('hall')
+  createProjectorOnDisplay('hall', 2)
+  await settles(stage)
+  expect(projectors()).toHaveLength(2)
+})
+
+test.each<[string, () => unknown, boolean]>([
+  ['all are seen', () => Promise.all(projectors().slice(1).map(settles)), false],
+  ['one isn’t seen yet', () => settles(projectors()[1]), true],
+  [
+    'one is closed at once',
+    async () => {
+      await settles(projectors()[1])
+      closeOutput('stage')
+    },
+    true,
+  ],
+  [
+    'one takes the place of another',
+    async () => {
+      createProjectorOnDisplay('foyer', 2)
+      await Promise.all([projectors()[1], projectors()[3]].map(settles))
+    },
+    false,
+  ],
+])('the single window makes room for the programme’s own outputs when %s', async (_name, act, isLeft) => {
+  displays.push(display(3))
+  createProjectorWindow({ displayId: 3 })
+  const [single] = projectors()
+  createProjectorOnDisplay('hall', 1)
+  createProjectorOnDisplay('stage', 2)
+  void replaceProjector(['hall', 'stage'])
+  await act()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(projectors().includes(single)).toBe(isLeft)
+})
+
+test('the single window stays when one of the programme’s own outputs found no display', async () => {
+  createProjectorWindow({ displayId: 2 })
+  createProjectorOnDisplay('hall', 1)
+  void replaceProjector(['hall', 'stage'])
+  await settles(projectors()[1])
+  expect(projectors()).toHaveLength(2)
 })
 
 test('an open output stays where it is', () => {

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { ProjectionData } from '../../bridge/records'
 import type { BrowserWindow, Rectangle } from '../../shell'
 import { CrashPause } from './crash-pause'
@@ -9,8 +8,11 @@ import { safeSendToWindow } from './safe-send'
 /** How long a window stays away after a crash, for the browser to clear up. */
 const REOPEN_DELAY_MS = 1000
 
-/** A page that doesn't appear holds up nobody for longer. */
+/** A page without a picture, like a film that can't be played, holds up nobody for longer. */
 const LONGEST_ENTRANCE_MS = 5000
+
+/** Whoever closes a window sooner has opened it by a slip of the hand, and sees again what lies under it. */
+const SLIP_MS = 1000
 
 interface ScreenOpening {
   /** after a crash */
@@ -37,16 +39,27 @@ interface ScreenOwner {
 export class ScreenWindow {
   /** null for the moment between a crash and the return */
   window: BrowserWindow | null = null
+  /** Settles when people have had the window before them for a moment, or when it is closed before that. */
+  readonly settled: Promise<void>
+  private settle = () => {}
   private reopening?: NodeJS.Timeout
   private readonly crashPause = new CrashPause()
 
   constructor(private readonly owner: ScreenOwner) {
+    this.settled = new Promise((settle) => {
+      this.settle = settle
+    })
     this.open({ isReturning: false, takesFocus: true })
   }
 
   /** Projector pages have nothing to save, so nobody asks them: one that hangs must go as well. */
   close(): void {
     clearTimeout(this.reopening)
+    this.leave()
+    this.settle()
+  }
+
+  private leave(): void {
     const { window } = this
     this.window = null
     window?.destroy()
@@ -55,6 +68,9 @@ export class ScreenWindow {
   private open(opening: ScreenOpening): void {
     const window = this.owner.open(opening)
     this.window = window
+    window.on('seen', () => {
+      setTimeout(() => this.window === window && this.settle(), SLIP_MS)
+    })
     window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
       console.warn(
         `投影窗口渲染进程结束${this.owner.describe?.() ?? ''}，reason=${reason}，exitCode=${exitCode}`,
@@ -71,7 +87,7 @@ export class ScreenWindow {
 
   private recover(): void {
     const takesFocus = this.window?.isFocused() ?? false
-    this.close()
+    this.leave()
     this.owner.crashed?.()
     const pause = REOPEN_DELAY_MS + this.crashPause.next()
     this.reopening = setTimeout(() => this.open({ isReturning: true, takesFocus }), pause)
@@ -108,7 +124,8 @@ export function openScreen({ placement, profileId, takesFocus, ...screen }: Scre
     profileId === undefined ? undefined : { profileId },
   )
   window.once('ready-to-show', async () => {
-    if (screen.coversScreen?.()) await pageAppears(window)
+    // A page that ends meanwhile returns with a window of its own.
+    if (screen.coversScreen?.()) await window.webContents.executeJavaScript(appearance).catch(() => {})
     if (window.isDestroyed()) return
     if (!windowed) window.setFullScreen(true)
     if (takesFocus) window.show()
@@ -129,8 +146,9 @@ export function fillDisplay(window: BrowserWindow | null | undefined, bounds: Re
   window?.setFullScreen(true)
 }
 
-/** Runs in the page, which fades in with its first picture. */
+/** Runs in the page, which fades in with its first picture. One that hangs stays out of sight until it answers. */
 const appearance = `new Promise((appeared) => {
+  setTimeout(appeared, ${LONGEST_ENTRANCE_MS})
   const isSeen = (part) => part && getComputedStyle(part).opacity === '1'
   const look = () => {
     const parts = ['.slide-display.visible', '.slide-content-layer.current']
@@ -140,10 +158,3 @@ const appearance = `new Promise((appeared) => {
   }
   look()
 })`
-
-/** Settles when the window has something to show in the place of what it covers. */
-async function pageAppears(window: BrowserWindow): Promise<void> {
-  const appeared = window.webContents.executeJavaScript(appearance)
-  // A page that ends meanwhile returns with a window of its own.
-  await Promise.race([appeared, wait(LONGEST_ENTRANCE_MS, undefined, { ref: false })]).catch(() => {})
-}

@@ -58,8 +58,6 @@ interface ProjectorActions {
   forgetPlace(profileId: string): void
   /** An output stays closed, since there is no display for it. */
   reportNoDisplay(profileId: string): void
-  /** Another output is being shown on its display. */
-  reportTaken(profileId: string): void
   /** The chosen place has nothing to show yet. */
   reportEmpty(): void
   isAnyOpen(): boolean
@@ -111,8 +109,10 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   clearInstanceWarning: (profileId) =>
     set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [profileId]: null } })),
   forgetPlace: (profileId) => set(({ places }) => ({ places: without(places, profileId) })),
-  reportNoDisplay: (profileId) => set(warnOf(profileId, 'noDisplay')),
-  reportTaken: (profileId) => set(warnOf(profileId, 'displayTaken')),
+  reportNoDisplay: (profileId) =>
+    set(({ instanceWarnings }) => ({
+      instanceWarnings: { ...instanceWarnings, [profileId]: { type: 'noDisplay', timestamp: Date.now() } },
+    })),
   reportEmpty: () => set(({ emptyTries }) => ({ emptyTries: emptyTries + 1 })),
 
   isAnyOpen: () => get().isOpen || get().getOpenInstances().length > 0,
@@ -122,12 +122,6 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   },
 }))
 
-const warnOf =
-  (profileId: string, type: InstanceWarning['type']) =>
-  ({ instanceWarnings }: Pick<ProjectorState, 'instanceWarnings'>) => ({
-    instanceWarnings: { ...instanceWarnings, [profileId]: { type, timestamp: Date.now() } },
-  })
-
 const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceStatus) =>
   !isOpen && Boolean(crashed || displayDisconnected)
 
@@ -136,13 +130,14 @@ const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceS
  * by itself. A window that answers again, or has its display again, needs no warning.
  */
 function warningAfter(
-  { isOpen, crashed, unresponsive, displayDisconnected, displayId }: ProjectorInstanceStatus,
+  { isOpen, crashed, unresponsive, displayDisconnected, displayTaken, displayId }: ProjectorInstanceStatus,
   current: InstanceWarning | null,
 ): InstanceWarning | null {
   const timestamp = Date.now()
   if (crashed) return { type: 'crashed', timestamp }
   if (unresponsive) return { type: 'unresponsive', timestamp }
   if (displayDisconnected) return { type: 'displayDisconnected', displayId, timestamp }
+  if (displayTaken) return { type: 'displayTaken', timestamp }
   const isOver = isOpen ? current?.type !== 'crashed' : current?.type === 'unresponsive'
   return isOver ? null : current
 }

@@ -8,21 +8,24 @@ import { closeAll, moveOutput, openAllAssigned, openAllInstead } from './use-pro
 /** The windows as the main process has them: on which display each output is. */
 const windows = new Map<string, number>()
 const { updateInstanceStatus, setProjectorOpen } = useProjectorStore.getState()
-const closes = async (profileId: string) => {
+const closes = async (profileId: string, displayTaken?: boolean) => {
   windows.delete(profileId)
-  updateInstanceStatus({ profileId, isOpen: false })
+  updateInstanceStatus({ profileId, isOpen: false, displayTaken })
 }
 vi.stubGlobal('church', {
   getDisplays: async () => useProjectorStore.getState().availableDisplays,
   openProjectorOnDisplay: async (profileId: string, displayId: number) => {
+    for (const [other, place] of windows) if (place === displayId) closes(other, true)
     windows.set(profileId, displayId)
     updateInstanceStatus({ profileId, isOpen: true, displayId })
   },
   closeProjectorInstance: closes,
-  closeProjector: async () => void windows.delete('F5'),
-  captureProjectorScreenshot: async (profileId: string) => (windows.has(profileId) ? 'picture' : null),
+  closeProjector: async () => {},
   projectSlide: async () => {},
   projectSlideTo: async () => {},
+})
+vi.stubGlobal('openOutputs', {
+  replaceProjector: async (ids: string[]) => ids.every((id) => windows.has(id)) && windows.delete('F5'),
 })
 
 const assign = (displayAssignments: Record<string, number>) =>
@@ -53,54 +56,6 @@ afterEach(async () => {
 })
 
 test.each<[string, () => Promise<void>, Record<string, number>]>([
-  [
-    'one that takes the display of another',
-    async () => {
-      assign({ hall: 1 })
-      await openAllAssigned()
-      assign({ hall: 1, stage: 1 })
-      await openAllAssigned()
-    },
-    { stage: 1 },
-  ],
-  [
-    'one that was opened there by a slip of the hand, and closed at once',
-    async () => {
-      assign({ hall: 1 })
-      await openAllAssigned()
-      assign({ hall: 1, stage: 1 })
-      await openAllAssigned()
-      await closes('stage')
-    },
-    { hall: 1 },
-  ],
-  [
-    'those of the programme over the single window, closed at once',
-    async () => {
-      windows.set('F5', 1)
-      setProjectorOpen(true, false, 1)
-      assign({ hall: 1 })
-      const opened = openAllInstead()
-      await vi.advanceTimersByTimeAsync(100)
-      await closes('hall')
-      await vi.runAllTimersAsync()
-      await opened
-    },
-    { F5: 1 },
-  ],
-  [
-    'one over the single window, which goes on with another programme at once',
-    async () => {
-      windows.set('F5', 1)
-      setProjectorOpen(true, false, 1)
-      assign({ hall: 1 })
-      await openAllAssigned()
-      await closes('hall')
-      windows.set('main', 1)
-      updateInstanceStatus({ profileId: 'main', isOpen: true, displayId: 1 })
-    },
-    { main: 1 },
-  ],
   [
     'one whose own display isn’t there, over the single window that stands in for it',
     async () => {

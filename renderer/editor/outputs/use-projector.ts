@@ -20,12 +20,6 @@ import { isPlainWindow } from './succession'
 /** How long a new window takes before it can show its first page. */
 export const FIRST_PAGE_DELAY = 300
 
-/** A new window hides what lies under it a moment after it has a picture. */
-const COVERED_AFTER = 1000
-/** On a busy computer the first picture takes its time. */
-const PICTURE_LOOKS = 20
-const PICTURE_PAUSE = 500
-
 const outputs = () => useProjectorStore.getState()
 
 async function openProjector(options?: ProjectorOptions) {
@@ -45,9 +39,7 @@ export async function openAllInstead() {
   const assigned = getAssignedOutputs()
   for (const id of assigned) await openWindow(id)
   fillNewWindows(assigned)
-  if (outputs().isOpen && assigned.every((id) => outputs().instances[id])) {
-    await replaceProjector(assigned)
-  }
+  await openOutputs.replaceProjector(assigned)
 }
 
 const fillNewWindows = (ids: readonly string[]) =>
@@ -75,48 +67,7 @@ async function openWindow(outputId: string) {
   beginRun()
   await prepareWindow(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
-  clearDisplayFor(outputId, displayId).catch(logFailure)
 }
-
-/** A display shows one output at a time. What filled it before goes, and the list of outputs says so. */
-async function clearDisplayFor(outputId: string, displayId: number) {
-  const { isOpen, projectorPlace, places, reportTaken } = outputs()
-  const before = liveOutputs().filter((id) => id !== outputId && places[id] === displayId)
-  const isOnProjector = isOpen && projectorPlace === displayId
-  if (before.length === 0 && !isOnProjector) return
-  await areCoveredBy([outputId])
-  if (!isFilled(displayId, before)) return
-  for (const id of before) {
-    if (outputs().places[id] !== displayId) continue
-    reportTaken(id)
-    await projectorAPI.closeInstance(id)
-  }
-  if (isOnProjector && outputs().isOpen) await closeProjector()
-}
-
-/** The single window goes when these have covered it. */
-async function replaceProjector(outputIds: readonly string[]) {
-  await areCoveredBy(outputIds)
-  const areFilled = outputIds.every((id) => isFilled(outputs().places[id]))
-  if (outputs().isOpen && areFilled) await closeProjector()
-}
-
-/**
- * Whoever closes a window at once has opened it by a slip of the hand: what lies under it is seen again. One that goes on
- * with another programme has another name, but is still there.
- */
-const isFilled = (displayId: number, before: readonly string[] = []) =>
-  liveOutputs().some((id) => !before.includes(id) && outputs().places[id] === displayId)
-
-/** Until new windows hide what lies under them; before that, people would see the desktop. */
-async function areCoveredBy(outputIds: readonly string[]) {
-  const hasPicture = async (id: string) => (await projectorAPI.captureScreenshot(id)) !== null
-  const areAllThere = async () => (await Promise.all(outputIds.map(hasPicture))).every(Boolean)
-  for (let look = 0; look < PICTURE_LOOKS && !(await areAllThere()); look++) await wait(PICTURE_PAUSE)
-  await wait(COVERED_AFTER)
-}
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 async function openProfileProjector(profileId: string, autoProject = true) {
   if (recallDisplay(profileId, useProgramStore.getState(), outputs()) === undefined) return
@@ -147,7 +98,6 @@ export async function moveOutput(outputId: string, displayId: number) {
   const isWaiting = (id: string) => instanceWarnings[id]?.type === 'displayTaken' && places[id] === left
   await projectorAPI.closeInstance(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
-  clearDisplayFor(outputId, displayId).catch(logFailure)
   const plan = useProgramStore.getState()
   // It may be one of another programme, or be meant for another display by now.
   const isStillMeant = (id: string) =>

@@ -101,7 +101,7 @@ function startKeeping(): () => void {
       copy.isUnasked,
       useFormDrafts.getState(),
       useProjectorStore.getState().instances,
-      useProjectorStore.getState().isAnyOpen(),
+      useProjectorStore.getState().isOpen,
       ...Object.values(copy.document),
     ]
     if (parts.every((part, index) => part === lastKept[index])) return
