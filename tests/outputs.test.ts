@@ -137,7 +137,8 @@ test('the first Escape in a window that covers the editor closes that window, an
   await operator.press('F5')
   const cover = await operator.output()
   await expect.poll(() => cover.isEmpty()).toBe(false)
-  await cover.page.keyboard.press('Escape')
+  // The window may have gone before the key is up.
+  await cover.page.keyboard.press('Escape').catch(() => {})
   await expect.poll(() => cover.page.isClosed()).toBe(true)
   expect(await operator.isEditing()).toBe(true)
 })
