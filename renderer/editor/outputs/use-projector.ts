@@ -98,6 +98,7 @@ export async function moveOutput(outputId: string, displayId: number) {
   const isWaiting = (id: string) => instanceWarnings[id]?.type === 'displayTaken' && places[id] === left
   await projectorAPI.closeInstance(outputId)
   await projectorAPI.openOnDisplay(outputId, displayId)
+  await showOnMovedWindow(outputId)
   const plan = useProgramStore.getState()
   // It may be one of another programme, or be meant for another display by now.
   const isStillMeant = (id: string) =>
@@ -108,7 +109,6 @@ export async function moveOutput(outputId: string, displayId: number) {
   // Whoever had to make room for it has the display again.
   for (const id of returning) await openWindow(id)
   if (returning.length > 0) fillNewWindows(returning)
-  setTimeout(() => showOnMovedWindow(outputId).catch(logFailure), FIRST_PAGE_DELAY)
 }
 
 export async function closeAll() {
