@@ -1,9 +1,8 @@
 import { koffi } from './koffi'
 import type { X11 } from './x11'
 
-/** What can be cut to a shape. */
+/** The shape of the whole window. Where its content alone is cut, the place is painted black. */
 const WINDOW = 0
-const CONTENT = 1
 const SET = 0
 /** Some window managers take an empty shape for none. */
 const PIXEL_OUTSIDE = [-1, -1, 1, 1]
@@ -38,23 +37,22 @@ export function windowCover({
     }
 
     return (window) => {
-      const cut = (part: number) =>
-        accepts(() => cutToRectangles(display, window, part, 0, 0, PIXEL_OUTSIDE, 1, SET, 0))
+      const cut = () =>
+        accepts(() => cutToRectangles(display, window, WINDOW, 0, 0, PIXEL_OUTSIDE, 1, SET, 0))
       // Desktops that compose their picture of windows leave out what is transparent; the others cut it to shape.
       writeNumbers(window, '_NET_WM_WINDOW_OPACITY', 'CARDINAL', [0])
-      cut(WINDOW)
-      // The browser gives a window its full shape back with every new size. Until we notice, its content is missing.
-      cut(CONTENT)
+      cut()
+      // The browser gives a window its full shape back with every new size.
       const timer = setInterval(() => {
         const isStillCut = isCut(window)
         if (isStillCut === undefined) clearInterval(timer)
-        else if (!isStillCut) cut(WINDOW)
+        else if (!isStillCut) cut()
       }, LOOK_EVERY_MS).unref()
 
       return () => {
         clearInterval(timer)
         writeNumbers(window, '_NET_WM_WINDOW_OPACITY', 'CARDINAL', [OPAQUE])
-        for (const part of [CONTENT, WINDOW]) accepts(() => uncut(display, window, part, 0, 0, 0, SET))
+        accepts(() => uncut(display, window, WINDOW, 0, 0, 0, SET))
       }
     }
   } catch {

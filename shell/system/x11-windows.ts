@@ -7,11 +7,14 @@ import { windowCover } from './x11-cover'
 import { windowDragging } from './x11-dragging'
 import { setFocusable } from './x11-focus'
 
+const NONE = 0
 const ADD = 1
 const FROM_APPLICATION = 1
 const MINIMUM_SIZE_IS_SET = 1 << 4
 /** A window exists for some tens of milliseconds before it appears. */
 const LOOK_EVERY_MS = 4
+/** By then the browser has painted a window that people see now. */
+const PAINTED_MS = 1000
 /** A slow computer takes its time to start another program. */
 const DIALOG_LIMIT_MS = 30_000
 /** The second flag says that the third number counts: no decorations. */
@@ -26,6 +29,9 @@ export function findX11Windows(): NativeWindows {
   const x11 = connectX11()
   const { library, display, root, accepts, atom, readNumbers, writeNumbers, askWindowManager } = x11
   const setBackground = library.func('int XSetWindowBackground(void *display, ulong window, ulong pixel)')
+  const setBackgroundPicture = library.func(
+    'int XSetWindowBackgroundPixmap(void *display, ulong window, ulong picture)',
+  )
   const listTopWindows = topWindowLister(x11)
   const listManaged = () => readNumbers(root, '_NET_CLIENT_LIST')
   const cover = windowCover(x11)
@@ -90,7 +96,9 @@ export function findX11Windows(): NativeWindows {
       }
       const found = window
       const uncover = cover?.(found)
-      paintBackground(found, dress)
+      // Until the browser has painted the window, people go on seeing what it covers.
+      if (uncover) accepts(() => setBackgroundPicture(display, found, NONE))
+      else paintBackground(found, dress)
       // The cover leaves out the frame, which would stand there empty.
       const laterFrame = uncover && dress.frame !== false ? readFrame(found) : undefined
       if (laterFrame || dress.frame === false) setFrame(found, NO_FRAME)
@@ -102,6 +110,7 @@ export function findX11Windows(): NativeWindows {
         uncover() {
           if (laterFrame) setFrame(found, laterFrame)
           uncover?.()
+          if (!dress.alwaysOnTop) setTimeout(() => paintBackground(found, dress), PAINTED_MS).unref()
           // Not earlier: the browser writes such hints itself when it maps the window.
           setMinimumSize(found, minimum)
         },
