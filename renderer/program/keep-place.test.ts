@@ -37,6 +37,27 @@ test.each([
   ],
   ['it is parted in two', ['1', 'Come and sing', '3'], 1, ['1', 'Come', 'and sing', '3'], 1],
   ['the song is sung from its beginning again', ['1', '2'], 1, ['1', '2', '1', '2'], 1],
+  [
+    'every section is parted in two',
+    ['1\none', 'c\nsing', '2\ntwo', 'c\nsing'],
+    3,
+    ['1', 'one', 'c', 'sing', '2', 'two', 'c', 'sing'],
+    6,
+  ],
+  [
+    'each verse is joined with its chorus',
+    ['1\none', 'c\nsing', '2\ntwo', 'c\nsing'],
+    2,
+    ['1\none\nc\nsing', '2\ntwo\nc\nsing'],
+    1,
+  ],
+  [
+    'it comes in the other script, with the chorus written once',
+    ['我罪已得赦免', '瞎眼今得看见', '许多危险 试炼网罗', '瞎眼今得看见', '将来禧年 圣徒欢聚'],
+    2,
+    ['我罪已得赦免', '瞎眼今得看見', '許多危險，試煉網羅', '將來禧年，聖徒歡聚'],
+    2,
+  ],
 ])('the section on the screens stays there when %s', (_name, before, shown, sections, place) => {
   const store = openProgram({ program: [song('s', before, shown)] })
   const words = () => held().getCurrentProjectionData()?.content

@@ -1,3 +1,4 @@
+import { toPlainWords } from '../../bridge/plain-words'
 import type { ProjectionProfile, Slide } from '../../bridge/records/program'
 import { getPlace, rewindPages, setPlace, takePlace } from './cursors'
 import { followBiblePassages } from './frame-states'
@@ -6,7 +7,7 @@ import { clampIndex, mapList, sameJson } from './plain-data'
 import { moveSectionOverrides } from './profiles'
 import { isReplaced } from './replaced'
 import { numberPictures } from './same-pictures'
-import { getSectionContent } from './sections'
+import { getSectionContent, nameTexts } from './sections'
 
 /**
  * Puts a programme from the past where the service stands now: the same item, at the same section, page or second.
@@ -53,7 +54,7 @@ export function followSectionLooks(
 function followSections(before: Slide, now: Slide): ((index: number) => number) | undefined {
   if (before.type === 'sermon' && isReplaced(before, now)) return () => -1
   if (before.type !== 'lyrics' || now.type !== 'lyrics' || before.sections === now.sections) return undefined
-  const [old, current] = [before, now].map(({ sections }) => sections.map(getSectionContent))
+  const [old, current] = [before, now].map(({ sections }) => nameTexts(sections.map(getSectionContent)))
   if (sameJson(old, current)) return undefined
   if (isReplaced(before, now)) return () => -1
   const places = findPlaces(old, current)
@@ -70,13 +71,13 @@ function followSections(before: Slide, now: Slide): ((index: number) => number) 
 }
 
 function keepPage(slide: Slide, shown: Slide): Slide {
-  const [before, now] = namePages(shown, slide)
+  const [before, now] = readPages(shown, slide)
   const place = clampIndex(getPlace(shown), before.length)
   return before.length > 0 ? setPlace(slide, followPage(before, now, place)) : slide
 }
 
 /** What people know the pages of two states of an item by: the words, or the pictures, which have a number each. */
-function namePages(before: Slide, now: Slide): readonly string[][] {
+function readPages(before: Slide, now: Slide): readonly string[][] {
   if (before.type === 'lyrics' && now.type === 'lyrics') {
     return [before, now].map(({ sections }) => sections.map(getSectionContent))
   }
@@ -85,7 +86,8 @@ function namePages(before: Slide, now: Slide): readonly string[][] {
     : [[], []]
 }
 
-function followPage(before: readonly string[], now: readonly string[], place: number): number {
+function followPage(old: readonly string[], current: readonly string[], place: number): number {
+  const [before, now] = [old, current].map(nameTexts)
   const shown = before[place]
   if (shown === undefined) return 0
   if (sameJson(before.slice(0, place + 1), now.slice(0, place + 1))) return place
@@ -96,18 +98,33 @@ function followPage(before: readonly string[], now: readonly string[], place: nu
   const others = [...now.keys()].filter((index) => !places.includes(index))
   const moved = others.find((index) => now[index] === shown)
   if (moved !== undefined) return moved
+  const parted = findFirstLine(old, current, place)
+  if (parted !== undefined) return parted
   // Its own words were corrected: it still stands between the sections that it stood between, or moved as well.
   const last = places.findLastIndex((found, index) => found >= 0 && index < place)
   const next = places.find((found, index) => found >= 0 && index > place) ?? now.length
   const start = (places[last] ?? -1) + 1
   const expected = clampIndex(start + clampIndex(place - last - 1, next - start), now.length)
-  const isLikeShown = (index: number) => isLike(now[index], shown)
+  const isLikeShown = (index: number) => isLike(current[index], old[place])
   const isFree = others.includes(expected)
   const corrected = (isFree ? [expected, ...others] : others).find(isLikeShown)
   if (corrected !== undefined) return corrected
   // A chorus that went from here may still be sung elsewhere, better once more than with a verse left out.
   const again = isFree ? [] : [now.lastIndexOf(shown, expected), now.indexOf(shown)]
   return again.find((index) => index >= 0) ?? expected
+}
+
+/** Where the first line of a section that was kept stands now: the song may be parted otherwise. */
+function findFirstLine(before: readonly string[], now: readonly string[], place: number): number | undefined {
+  const listLines = (sections: readonly string[]) =>
+    sections.flatMap((text, section) => nameTexts(text.split('\n')).map((line) => ({ line, section })))
+  const [old, current] = [listLines(before), listLines(now)]
+  const places = findPlaces(
+    old.map(({ line }) => line),
+    current.map(({ line }) => line),
+  )
+  const first = places.find((found, index) => found >= 0 && old[index].section === place)
+  return first === undefined ? undefined : current[first].section
 }
 
 /** Where each section stands now, as many as possible in the order that they had; -1 for the others. */
@@ -145,5 +162,6 @@ function findInOrder(before: readonly string[], now: readonly string[]): readonl
 /** Whether most of its words, or signs in Chinese, stand in the other text. */
 function isLike(text: string, other: string): boolean {
   const words = text.match(/\p{Script=Han}|[\p{L}\p{M}']+/gu) ?? []
-  return words.filter((word) => other.includes(word)).length * 2 > words.length
+  const known = toPlainWords(other)
+  return words.filter((word) => known.includes(toPlainWords(word))).length * 2 > words.length
 }

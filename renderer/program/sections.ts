@@ -1,3 +1,4 @@
+import { toPlainWords } from '../../bridge/plain-words'
 import type { LyricsSection, LyricsSlide, StyledLyricsSection } from '../../bridge/records/program'
 import type { PartialSlideStyle } from '../../bridge/records/style'
 import { followMove, moveInList } from './items'
@@ -27,6 +28,10 @@ export function getSectionStyle(section: LyricsSection): PartialSlideStyle | und
 export function getSectionLabel(section: LyricsSection): string | undefined {
   return typeof section === 'string' ? undefined : section.label
 }
+
+/** As they are compared: in either script, with marks or without them, a text is the same. */
+export const nameTexts = (texts: readonly string[]): string[] =>
+  texts.map((text) => toPlainWords(text) || text)
 
 /** Splits a lyrics text at its blank lines. */
 export function parseLyricsToSections(text: string): string[] {

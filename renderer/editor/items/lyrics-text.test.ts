@@ -24,6 +24,13 @@ test('one of two like choruses keeps its singers when it is rewritten', () => {
   ])
 })
 
+test('a song in the other script keeps its singers, also behind a new section', () => {
+  const verse = { content: '许多危险 试炼网罗', label: '女声' }
+  expect(
+    mergeSectionsWithOriginalStyles(['前奏', '我罪已得赦免', '許多危險，試煉網羅'], ['我罪已得赦免', verse]),
+  ).toEqual(['前奏', '我罪已得赦免', { ...verse, content: '許多危險，試煉網羅' }])
+})
+
 test.each([
   ['天还未亮，我来到', '天还未亮 我来到'],
   ['Lord, I come', 'Lord I come'],

@@ -1,5 +1,5 @@
 import type { LyricsSection } from '../../../bridge/records/program'
-import { getSectionContent } from '../../program/sections'
+import { getSectionContent, nameTexts } from '../../program/sections'
 
 /**
  * Gives the sections of a rewritten song the singers and styles that they had: an unchanged section keeps its own
@@ -9,22 +9,19 @@ export function mergeSectionsWithOriginalStyles(
   texts: readonly string[],
   stored: readonly LyricsSection[],
 ): LyricsSection[] {
-  const storedTexts = stored.map(getSectionContent)
-  const count = (list: readonly string[], wanted: string) => list.filter((text) => text === wanted).length
+  const [wanted, known] = [texts, stored.map(getSectionContent)].map(nameTexts)
+  const count = (list: readonly string[], name: string) => list.filter((other) => other === name).length
   return texts.map((text, index) => {
-    const inPlace = stored[index]
-    if (inPlace !== undefined && getSectionContent(inPlace) === text) return inPlace
-    const moved = stored.find((section) => getSectionContent(section) === text)
-    if (moved !== undefined) return moved
-
-    const isPlain = inPlace === undefined || typeof inPlace === 'string' || !(inPlace.label || inPlace.style)
+    const kept = known[index] === wanted[index] ? index : known.indexOf(wanted[index])
+    if (kept >= 0) return rewrite(stored[kept], text)
     // A section that stands elsewhere now has taken its singers and style along. One of two like choruses hasn't.
-    const hasMoved = () =>
-      count(texts, getSectionContent(inPlace)) >= count(storedTexts, getSectionContent(inPlace))
-    if (isPlain || hasMoved()) return text
-    return { ...inPlace, content: text }
+    const hasMoved = count(wanted, known[index]) >= count(known, known[index])
+    return index in stored && !hasMoved ? rewrite(stored[index], text) : text
   })
 }
+
+const rewrite = (section: LyricsSection, content: string): LyricsSection =>
+  typeof section === 'string' ? content : { ...section, content }
 
 const MARKS = '，。、！？；：“”‘’…—,.!?;:\'"'
 const markInsideText = new RegExp(`(?<=[^\\s${MARKS}])[${MARKS}](?=[^\\s${MARKS}])`, 'gu')
