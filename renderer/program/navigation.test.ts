@@ -157,6 +157,19 @@ describe('what people have seen', () => {
   })
 })
 
+test.each<[string, () => void, string]>([
+  ['looked through', () => {}, '0:0'],
+  ['looked through, and put to a page by hand', () => held().setCurrentSection('a', 1), '0:1'],
+])('before the service, a song that was %s is found at the page that is wanted', (_name, pick, expected) => {
+  openProgram({ program: [song('a', ['1', '2', '3']), notice('b')] })
+  held().navigateNext()
+  held().navigateNext()
+  pick()
+  held().setCurrentIndex(1)
+  held().setCurrentIndex(0)
+  expect(position()).toBe(expected)
+})
+
 test.each([-1, 3])('nothing moves without a current item (index %i)', (currentIndex) => {
   const { navigateNext, navigatePrev } = openProgram({ program: [notice('a')], currentIndex })
   expect([navigateNext(), navigatePrev()]).toEqual([false, false])

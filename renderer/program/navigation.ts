@@ -90,16 +90,34 @@ export function selectSlide(run: Run, index: number, direction: 1 | -1 = 1): Ste
   }
 }
 
+/**
+ * One step inside the current item, for an operator whom nobody watches; nothing at its end. Whoever looks it through
+ * before the service doesn't want it to begin with its last page there.
+ */
+export function turnInside(
+  { program, currentIndex, seenOutputs, seenToEnd }: Run & Pick<ProgramState, 'seenOutputs'>,
+  direction: 1 | -1,
+): Step | undefined {
+  const slide = program[currentIndex]
+  const moved = slide && stepInside(slide, direction, seenOutputs)
+  return (
+    moved && {
+      program: program.with(currentIndex, moved),
+      currentIndex,
+      seenToEnd: addIfAtEnd(seenToEnd, moved, seenOutputs),
+    }
+  )
+}
+
 /** One step through the programme: inside the current item, else to its neighbour; nothing at either end. */
 export function stepProgram(
   run: Run & Pick<ProgramState, 'seenOutputs'>,
   direction: 1 | -1,
 ): Step | undefined {
-  const { program, currentIndex, seenOutputs } = run
-  const slide = program[currentIndex]
-  if (!slide) return undefined
-  const moved = stepInside(slide, direction, seenOutputs)
-  if (moved) return { program: program.with(currentIndex, moved), currentIndex }
+  const { program, currentIndex } = run
+  if (!(currentIndex in program)) return undefined
+  const turned = turnInside(run, direction)
+  if (turned) return turned
   const neighbour = currentIndex + direction
   return neighbour in program ? selectSlide(run, neighbour, direction) : undefined
 }
@@ -112,9 +130,11 @@ export function noteEnd(
   hall: ProgramState['hall'],
 ): ProgramState['seenToEnd'] {
   const slide = hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide : undefined
-  if (!slide || seenToEnd.includes(slide.id) || !isAtEnd(slide, seenOutputs)) return seenToEnd
-  return [...seenToEnd, slide.id]
+  return slide ? addIfAtEnd(seenToEnd, slide, seenOutputs) : seenToEnd
 }
+
+const addIfAtEnd = (seenToEnd: readonly string[], slide: Slide, outputKeys: readonly string[]) =>
+  seenToEnd.includes(slide.id) || !isAtEnd(slide, outputKeys) ? seenToEnd : [...seenToEnd, slide.id]
 
 export function isAtEnd(slide: Slide, outputKeys?: readonly string[]): boolean {
   // Films keep their own time, and the verses of a reading may still have to be parted into screens.

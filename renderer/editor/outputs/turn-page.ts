@@ -1,6 +1,6 @@
 import { getHallIndex } from '../../program/hall'
 import { findFilled } from '../../program/items'
-import { stepInside } from '../../program/navigation'
+import { turnInside } from '../../program/navigation'
 import { isReplaced } from '../../program/replaced'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
@@ -39,14 +39,14 @@ export function keepSongOnAir(): void {
 
 /** Nobody sees it: up and down lead from item to item, and only a sermon is walked page by page. */
 function walk({ direction, staysInside }: Press): void {
-  const { program, currentIndex, overviewMode, seenOutputs, ...store } = programme()
+  const { program, currentIndex, overviewMode, ...store } = programme()
   const slide = program[currentIndex]
   if (slide && (slide.type === 'sermon' || (staysInside && overviewMode))) {
     if (direction === 1) store.navigateNext()
     else store.navigatePrev()
   } else if (staysInside && !overviewMode) {
-    const moved = slide && stepInside(slide, direction, seenOutputs)
-    if (moved) store.goTo({ program: program.with(currentIndex, moved), currentIndex })
+    const turned = turnInside(programme(), direction)
+    if (turned) store.goTo(turned)
   } else {
     const end = direction === 1 ? 0 : program.length - 1
     const target = slide || !staysInside ? currentIndex + direction : end

@@ -1,8 +1,9 @@
-import type { BibleFrame, SlideType } from '../../../bridge/records/program'
+import type { BibleFrame, Slide, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
 import { changeSlideOf } from '../items'
 import { type Step, stepInside, stepProgram } from '../navigation'
+import type { SlideOf } from '../records'
 import { revealPoints, showSermonPage } from '../sermon'
 import type { Access } from '../state'
 
@@ -10,10 +11,15 @@ type TurnedType = 'lyrics' | 'ppt' | 'pdf' | 'image' | 'bible'
 
 /** Where the programme stands. Moving through it is neither a change to save nor a step to undo. */
 export const createCursorActions = ({ get, change }: Access) => {
-  const turnTo = (id: string, type: TurnedType, place: number, outputKeys?: readonly string[]) =>
-    change(({ program }) => ({
-      program: changeSlideOf(program, id, type, (slide) => setPlace(slide, place, outputKeys)),
+  /** Whoever picks a page while nobody watches prepares it: the item doesn't begin anew. */
+  const pick = <T extends SlideType>(id: string, type: T, turn: (slide: SlideOf<T>) => Slide) =>
+    change(({ program, hasViewers, seenToEnd }) => ({
+      program: changeSlideOf(program, id, type, turn),
+      seenToEnd: hasViewers || !seenToEnd.includes(id) ? seenToEnd : seenToEnd.filter((seen) => seen !== id),
     }))
+
+  const turnTo = (id: string, type: TurnedType, place: number, outputKeys?: readonly string[]) =>
+    pick(id, type, (slide) => setPlace(slide, place, outputKeys))
 
   /** Steps inside the current item when it is of that kind, and never out of it. */
   const stepCurrent = (type: SlideType, direction: 1 | -1) =>
@@ -75,9 +81,7 @@ export const createCursorActions = ({ get, change }: Access) => {
     },
 
     setSermonProjectionIndex(id: string, pageIndex: number): void {
-      change(({ program }) => ({
-        program: changeSlideOf(program, id, 'sermon', (slide) => showSermonPage(slide, pageIndex)),
-      }))
+      pick(id, 'sermon', (slide) => showSermonPage(slide, pageIndex))
     },
 
     setSermonRevealCount(id: string, pageIndex: number, count: number): void {
