@@ -20,6 +20,8 @@ export interface Hall extends Looks {
   /** with the section, page or screen that it is at; none while nobody has seen anything of the programme */
   readonly slide: Slide | undefined
   readonly profiles: readonly ProjectionProfile[]
+  /** The running order, by ids, as it was when the item last stood in it. What is left out gives way to its neighbour there. */
+  readonly order?: readonly string[]
   /** Of files that were replaced before people came to this page, by their old ones. A film that runs stays the same. */
   readonly newAddresses?: Readonly<Record<string, string>>
   /** The screens were cleared. The service still stands here. */

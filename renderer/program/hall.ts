@@ -28,8 +28,16 @@ export function hallAt(state: ProgramState): Hall {
     globalWidgets,
     widgetStates,
     profiles: item && slide ? followSectionLooks(profiles, item, slide) : profiles,
+    order: program.map(({ id }) => id),
     isDark: false,
   }
+}
+
+/** The hall with the running order as it is now, as long as the item on the wall stands there. */
+export function withOrder({ hall, ...state }: ProgramState): Hall | null {
+  const order = state.program.map(({ id }) => id)
+  const isHere = getHallIndex({ ...state, hall }) >= 0
+  return hall && isHere && !sameJson(hall.order, order) ? { ...hall, order } : hall
 }
 
 /** What an output shows of it by now, also one that was made since the last step. A film has run on meanwhile. */

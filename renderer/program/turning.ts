@@ -28,13 +28,9 @@ export interface Turn extends Step {
 
 /**
  * What the hall hasn't seen yet comes before its neighbours: a page that the operator has chosen, or verses that a new size
- * of the letters has moved. Only the next press turns. `orderShown` is the running order as the hall last saw it.
+ * of the letters has moved. Only the next press turns.
  */
-export function findTurn(
-  state: ProgramState,
-  press: Press,
-  orderShown: readonly Slide[] = state.program,
-): Turn | undefined {
+export function findTurn(state: ProgramState, press: Press): Turn | undefined {
   const { program, hall } = state
   const seen = press.by === 'hall' && !hall?.isDark && !hall?.isOver ? hall?.slide : undefined
   const isBeginning = !seen && isBeforeStart(state)
@@ -42,7 +38,7 @@ export function findTurn(
   const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
   const inHand = hall?.isOver ? -1 : program.findIndex(({ id }) => id === press.slideId)
   const findPlace = () =>
-    seen ? findHallPlace(state, seen, press, orderShown) : isBeginning ? first : findOperatorsPlace(state)
+    seen ? findHallPlace(state, seen, press) : isBeginning ? first : findOperatorsPlace(state)
   const start = inHand < 0 ? findPlace() : inHand
   const there = { ...state, currentIndex: start }
   const isWaiting = isBeginning || isUnseen(state, press, start)
@@ -64,18 +60,14 @@ const isBeforeStart = ({ program, currentIndex, hall, hasViewers }: ProgramState
   !(currentIndex in program) && !(hasViewers && hall?.slide)
 
 /** What was left out on the wall gives way to its neighbour there, and not to what the operator looks at. */
-function findHallPlace(
-  state: ProgramState,
-  slide: Slide,
-  { direction }: Press,
-  orderShown: readonly Slide[],
-): number {
+function findHallPlace(state: ProgramState, slide: Slide, { direction }: Press): number {
   const place = getHallIndex(state)
-  const then = orderShown.findIndex(({ id }) => id === slide.id)
+  const order = state.hall?.order ?? []
+  const then = order.indexOf(slide.id)
   if (place >= 0 || then < 0) return place >= 0 ? place : findOperatorsPlace(state)
-  const others = direction === 1 ? orderShown.slice(then + 1) : orderShown.slice(0, then).toReversed()
-  const next = others.find((other) => state.program.some(({ id }) => id === other.id))
-  return state.program.findIndex(({ id }) => id === next?.id)
+  const others = direction === 1 ? order.slice(then + 1) : order.slice(0, then).toReversed()
+  const next = others.find((other) => state.program.some(({ id }) => id === other))
+  return state.program.findIndex(({ id }) => id === next)
 }
 
 /** Whether people don't have the page before them yet at which that item stands. */

@@ -9,6 +9,7 @@ import {
   hallAt,
   hallAtChosen,
   takeFinishedEdit,
+  withOrder,
   withSeenPage,
 } from '../../program/hall'
 import { isPlaceholder } from '../../program/records'
@@ -20,7 +21,9 @@ import { syncClientAPI } from '../../system/sync-client'
 import { addressFiles, listFiles, withNewestFiles } from './files-on-air'
 import { findOwner } from './placement'
 import { useProjectorStore } from './projector-store'
+import { forgetSecondLook, getAwaitedItem, lookAgain, takeSecondLook } from './second-look'
 import { findSuccessors, isPlainWindow } from './succession'
+import { forgetOrigin, getOrigins, getRenaming, renameWindows } from './window-names'
 
 /** For steps that nobody waits for: the outputs' own status tells the operator what is wrong. */
 export const logFailure = (error: unknown) => console.warn('[projection]', error)
@@ -56,12 +59,13 @@ export function listSeenOutputs(): string[] {
 
 // ---- What they see ----
 
-/** A programme that nobody here has asked for, until something is projected. */
-let unasked: ProgramMark | undefined
+/**
+ * A programme that nobody here has opened: one that a phone has sent, until something of it is projected, or one that came
+ * back with the page, which has been on the screens all the time or wasn't meant for them yet.
+ */
+let arrival: { readonly mark: ProgramMark; readonly isSent: boolean } | undefined
 /** The programme as it was when the hall last saw something of it. */
 let lastShown: ProgramState | undefined
-/** The programme that came back with the page, which has been on the screens all the time or wasn't meant for them yet. */
-let resumed: ProgramMark | undefined
 /** Where a programme stood that is brought back: its operator may have been correcting another item. */
 let stoodAt: string | undefined
 /** What stood in a form when its item came to the wall by a key: only what is typed from then on is seen there. */
@@ -80,7 +84,7 @@ export const isOnAir = (slideId: string) => {
 }
 
 /** Whether the programme at hand came from a phone, and nobody here has shown anything of it yet. */
-export const isUnasked = () => programme().mark === unasked
+export const isUnasked = () => arrival?.isSent === true && programme().mark === arrival.mark
 
 /**
  * Whether people see another programme than the one at hand, which is prepared meanwhile: it reaches the wall when the
@@ -91,10 +95,6 @@ export const isForLater = () => isUnasked() || (programme().hasViewers && isOthe
 /** Black counts, too: somebody has cleared the screens, and no key lights them up with what is only prepared. */
 const isOtherProgram = (hall: Hall | null | undefined) =>
   Boolean(hall?.slide || hall?.isDark) && hall?.mark !== programme().mark
-
-/** The running order as it was when the item on the wall last stood in it. */
-let orderShown: ProgramState['program'] | undefined
-export const getOrderShown = () => orderShown
 
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
 export function outputOf(windowId: string | null): string {
@@ -161,10 +161,9 @@ function feedPhonesOfOutputs(hall: Hall) {
 }
 
 async function show(hall: Hall): Promise<void> {
-  unasked = undefined
+  if (arrival?.isSent) arrival = undefined
   const sent = send(hall)
   lastShown = programme()
-  orderShown = lastShown.program
   await sent
 }
 
@@ -213,25 +212,10 @@ export function projectSoon(): void {
   if (chosen && !isPlaceholder(chosen)) showSoon(chosen.id)
 }
 
-/** The second look of `showSoon`. What is shown next has nothing to do with it, and would give way to it again. */
-let secondLook: { readonly slideId: string; readonly take: () => void } | undefined
-let secondLookTimer: ReturnType<typeof setTimeout> | undefined
-
-function forgetSecondLook(): void {
-  clearTimeout(secondLookTimer)
-  secondLook = undefined
-}
-
-function takeSecondLook(): void {
-  const look = secondLook
-  forgetSecondLook()
-  look?.take()
-}
-
 /** A press that follows at once turns from the page that the last one has asked for, also when that had to wait. */
 export function finishTurn(): void {
   const { program, seenOutputs } = programme()
-  const slide = program.find(({ id }) => id === secondLook?.slideId)
+  const slide = program.find(({ id }) => id === getAwaitedItem())
   // A passage that isn't divided into screens yet has none to turn.
   if (slide?.type !== 'bible' || countPlaces(slide, seenOutputs) > 0) takeSecondLook()
 }
@@ -247,12 +231,10 @@ export function showSoon(slideId: string): void {
   const slide = programme().program.find(({ id }) => id === slideId)
   const mustWait = slide?.type === 'bible' && !isShown()
   if (!mustWait) project()
-  forgetSecondLook()
   const take = () => {
     if (programme() !== lastShown || !isShown()) project()
   }
-  secondLook = { slideId, take }
-  secondLookTimer = setTimeout(takeSecondLook, 0)
+  lookAgain({ slideId, take })
 }
 
 async function showItem(slideId: string): Promise<void> {
@@ -279,7 +261,7 @@ function findPageToJoin(areOthersOpen: boolean): Hall | undefined {
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
-  origins.delete(id)
+  forgetOrigin(id)
   const hall = findPageToJoin(hasWindows())
   if (hall) await fillWindows([id], hall)
 }
@@ -340,9 +322,10 @@ export async function showOnMovedProjector(): Promise<void> {
  * it sees every change of its page at once.
  */
 export async function bringUpToDate(): Promise<void> {
+  const hall = withOrder(programme())
+  if (hall !== programme().hall) programme().setHall(hall)
   const shown = getShown()
   const now = withSeenPage(programme())
-  if (getHallIndex(now) >= 0) orderShown = now.program
   if (!shown) return
   if (!isProjecting()) {
     // What is left out while nobody watches doesn't come back with the next screen.
@@ -364,13 +347,13 @@ export async function showStarted(widgetId: string): Promise<void> {
 
 /** The programme at hand has come without anybody here asking for it: the hall goes on seeing what it saw. */
 export function keepPageOnAir(): void {
-  unasked = programme().mark
+  arrival = { mark: programme().mark, isSent: true }
 }
 
 /** The page has started anew with a programme that it had before: the hall is where it was, whatever that shows. */
 export function resumeHall(hall: Hall | null = null): void {
   const { mark, widgetStates, setHall } = programme()
-  resumed = mark
+  arrival = { mark, isSent: false }
   // Countdowns have run on meanwhile, and some have run out.
   setHall(hall?.mark === mark ? { ...hall, widgetStates } : hall)
 }
@@ -380,43 +363,30 @@ export function goOnAt(slideId: string | undefined): void {
   stoodAt = slideId
 }
 
-/** Meanwhile windows are still listed under names that they no longer have. */
-let renaming: Promise<void> | undefined
-/** By its name now: the output that a window was opened as. */
-const origins = new Map<string, string>()
-
-function rename(names: Readonly<Record<string, string>>): Promise<void> {
-  const renamed = Object.entries(names).map(([before, now]) => [now, origins.get(before) ?? before] as const)
-  for (const before of Object.keys(names)) origins.delete(before)
-  for (const [now, origin] of renamed) origins.set(now, origin)
-  renaming = openOutputs.rename(names).finally(() => {
-    renaming = undefined
-  })
-  return renaming
-}
-
 /**
  * Open windows go on with another programme, or without an output that has been deleted. They keep what they show until
  * there is something to show of the new one. Where nothing was on the screens, they stay dark.
  */
 export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   // Undone step by step, outputs go faster than that: one window would be given the name of another, and close it.
-  while (renaming) await renaming.catch(ignoreFailure)
+  while (getRenaming()) await getRenaming()?.catch(ignoreFailure)
   const { places, availableDisplays } = outputs()
   const windows = liveOutputs().flatMap((id) => (id in places ? { id, displayId: places[id] } : []))
   const connected = new Set(availableDisplays.map(({ id }) => id))
   // After a crash of this page it is the one that the windows had before.
-  const isOther = isNewProgram && programme().mark !== resumed
-  const names = findSuccessors(windows, programme(), { isNewProgram: isOther, connected, origins })
+  const isBack = arrival?.isSent === false && programme().mark === arrival.mark
+  const circumstances = { isNewProgram: isNewProgram && !isBack, connected, origins: getOrigins() }
+  const names = findSuccessors(windows, programme(), circumstances)
   const renamed = Object.values(names)
   for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
-  if (renamed.length > 0) await rename(names)
+  if (renamed.length > 0) await renameWindows(names)
   const { mark, program, currentIndex, hall, setHall } = programme()
   const shown = getShown()
   const item = program.find(({ id }) => id === stoodAt) ?? program[currentIndex]
-  const isKnown = mark === unasked || mark === resumed || mark === hall?.mark
+  const isKnown = mark === arrival?.mark || mark === hall?.mark
   const isOpened = isNewProgram && !isKnown && item !== undefined && !isPlaceholder(item)
-  resumed = stoodAt = undefined
+  if (!arrival?.isSent) arrival = undefined
+  stoodAt = undefined
   if (!shown) {
     // Black stays black, and the first key shows the first page.
     if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, isDark: true })

@@ -4,7 +4,7 @@ import { turnInside } from '../../program/navigation'
 import { isReplaced } from '../../program/replaced'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
-import { finishTurn, getOrderShown, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
+import { finishTurn, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
 
 const programme = () => useProgramStore.getState()
 
@@ -16,7 +16,7 @@ export function turnPage(press: Press): void {
   finishTurn()
   keepSongOnAir()
   if (isProjecting() && !isForLater()) {
-    const turn = findTurn(programme(), press, getOrderShown())
+    const turn = findTurn(programme(), press)
     if (!turn) return
     programme().goTo(turn)
     showSoon(turn.program[turn.shown].id)
