@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isKeyTaken } from '../../ui/input/key-owner'
+import { isFromScreen, isKeyTaken } from '../../ui/input/key-owner'
 import { isProjecting } from '../outputs/on-air'
 import { goToEnd, turnPage } from '../outputs/turn-page'
 import { useKeyboardShortcuts } from './use-keyboard-shortcuts'
@@ -24,7 +24,7 @@ export function useArrowKeys(): void {
       event.preventDefault()
       if (event.repeat) return
       if (isRemote) turnPage({ by: 'hall', direction: REMOTE_KEYS[event.key] })
-      else goToEnd(END_KEYS[event.key])
+      else goToEnd(END_KEYS[event.key], isFromScreen(event))
     }
     window.addEventListener('keydown', handleKey)
     return () => window.removeEventListener('keydown', handleKey)

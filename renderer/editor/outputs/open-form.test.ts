@@ -10,7 +10,7 @@ import { routeStyle, shownStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, goOnAt, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
-import { turnPage } from './turn-page'
+import { goToEnd, turnPage } from './turn-page'
 
 /** What people see, and what the operator has in hand, while a form is open and another item was chosen before. */
 
@@ -91,6 +91,13 @@ test.each<[string, string, () => unknown, Partial<Record<Wall, string>>]>([
     'reading',
     () => jumpTo(3, true),
     { 'another item': 'three', 'the item itself': '3', black: 'three' },
+  ],
+  ['End', 'reading', () => goToEnd(1), {}],
+  [
+    'End at a screen',
+    'reading',
+    () => goToEnd(1, true),
+    { 'another item': 'Light', 'the item itself': 'Light', black: 'Light' },
   ],
   ['F6', 'reading', projectCurrent, { 'another item': '1', 'the item itself': '1', black: '1' }],
 ])('with a form open and %s', async (_what, form, act, expected) => {

@@ -1,6 +1,6 @@
 import { getHallIndex } from '../../program/hall'
 import { findFilled } from '../../program/items'
-import { turnInside } from '../../program/navigation'
+import { selectSlide, turnInside } from '../../program/navigation'
 import { isReplaced } from '../../program/replaced'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
@@ -54,8 +54,11 @@ function walk({ direction, staysInside }: Press): void {
   }
 }
 
-/** To the first item or the last, of those that can be shown while people watch. */
-export function goToEnd(direction: 1 | -1): void {
+/**
+ * To the first item or the last, of those that can be shown while people watch. An open form keeps the key for its text,
+ * except at a screen, where the hall alone goes there.
+ */
+export function goToEnd(direction: 1 | -1, isAtScreen = false): void {
   finishTurn()
   const state = programme()
   const { program, editingSlideId, currentIndex } = state
@@ -63,9 +66,14 @@ export function goToEnd(direction: 1 | -1): void {
   const beyond = direction === 1 ? program.length : -1
   const outermost = direction === 1 ? program.length - 1 : 0
   const target = isSeen ? findFilled(program, beyond, direction === 1 ? -1 : 1) : outermost
-  const isThere =
-    target === currentIndex && !(isSeen && isUnseen(state, { by: 'operator', direction }, target))
-  if (editingSlideId || !(target in program) || isThere) return
+  const isNew = isSeen && isUnseen(state, { by: 'operator', direction }, target)
+  if (!(target in program) || (target === currentIndex && !isNew)) return
+  if (editingSlideId) {
+    if (!isAtScreen || !isNew) return
+    state.goTo({ ...selectSlide(state, target), currentIndex })
+    showSoon(program[target].id)
+    return
+  }
   if (target !== currentIndex) state.setCurrentIndex(target)
   if (isSeen) projectSoon()
 }
