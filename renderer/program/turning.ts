@@ -1,7 +1,7 @@
 import type { Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace } from './cursors'
 import { hasUnseenVerses, isAtSameVerse } from './frame-states'
-import { findStart, getHallIndex } from './hall'
+import { findStart, getHallIndex, getIdOnScreens } from './hall'
 import { findChosen, findFilled, isSlideOf } from './items'
 import { beginAnew, type Step, selectSlide, stepInside } from './navigation'
 import { isPlaceholder } from './records'
@@ -39,7 +39,8 @@ export function findTurn(state: ProgramState, press: Press): Turn | undefined {
   const inHand = hall?.isOver ? -1 : program.findIndex(({ id }) => id === press.slideId)
   const findPlace = () =>
     seen ? findHallPlace(state, seen, press) : isBeginning ? first : findOperatorsPlace(state)
-  const start = inHand < 0 ? findPlace() : inHand
+  const from = inHand < 0 ? findPlace() : inHand
+  const start = passEmpty(state, from, press)
   const there = { ...state, currentIndex: start }
   const isWaiting = isBeginning || isUnseen(state, press, start)
   const turned = isWaiting ? enterFilled(there, press) : step(there, press)
@@ -47,13 +48,20 @@ export function findTurn(state: ProgramState, press: Press): Turn | undefined {
   const shown = turned.currentIndex
   // The operator goes along, unless they are correcting an item, or are at another one and somebody else has turned.
   const isTheirs =
-    state.editingSlideId === null && (press.by === 'operator' || isBeginning || findChosen(state) === start)
+    state.editingSlideId === null && (press.by === 'operator' || isBeginning || findChosen(state) === from)
   return { ...turned, shown, currentIndex: isTheirs ? shown : state.currentIndex }
 }
 
 /** The item that a key of the operator's turns. A correction is a look aside: after it they are where the hall is. */
 export const findOperatorsPlace = (state: ProgramState): number =>
   state.editingSlideId === null && state.currentIndex in state.program ? state.currentIndex : findStart(state)
+
+/** A place that isn't filled stands for the next item. People may have that one before them: then its next page comes. */
+function passEmpty(state: ProgramState, from: number, { direction }: Press): number {
+  const { program } = state
+  const filled = from in program && isPlaceholder(program[from]) ? findFilled(program, from, direction) : -1
+  return filled >= 0 && program[filled].id === getIdOnScreens(state) ? filled : from
+}
 
 /** Nobody sees anything and no item is chosen. */
 const isBeforeStart = ({ program, currentIndex, hall, hasViewers }: ProgramState) =>

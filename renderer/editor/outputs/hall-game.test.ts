@@ -196,8 +196,13 @@ class Guide {
     if (hall && hall.mark !== mark) return seenNow()
     const place = program.findIndex(({ id }) => id === hall?.slide?.id)
     const isTheirs = by === 'hall' && !hall?.isDark && !this.isOver
-    const isUnseen =
-      currentIndex !== place || this.isOther || (this.isOver && (hall?.isDark || getPlace(hall!.slide!) > 0))
+    // An empty place stands for the next item, which people may have before them.
+    const isThere =
+      currentIndex === place ||
+      (!hall?.isDark &&
+        program[currentIndex].placeholder &&
+        this.findFilled(currentIndex, direction) === program[place])
+    const isUnseen = !isThere || this.isOther || (this.isOver && (hall?.isDark || getPlace(hall!.slide!) > 0))
     if (!isTheirs && isUnseen) return this.step(currentIndex, direction)
     const slide = program[place]
     const next = getPlace(slide) + direction
@@ -308,7 +313,7 @@ test.each([1, 2, 3, 4, 5])(
         if (another) return
         useProjectorStore.setState({ isOpen: false })
         held().leaveHall()
-        const expected = guide.enter(look()) ?? ''
+        const expected = guide.enter(dice.below(2) > 0 ? look() : held().currentIndex) ?? ''
         useProjectorStore.setState({ isOpen: true })
         await projectCurrent()
         // Behind the last item there is nothing to show.

@@ -463,6 +463,19 @@ test.each(['before', 'after'])(
   },
 )
 
+test('a service behind an empty place turns at its first press, and goes on where its screens were closed', async () => {
+  const welcome = notice('w', { placeholder: true })
+  openProgram({ program: [welcome, song('a', ['one', 'two']), song('b', ['three', 'four'])] })
+  await shownAfter(projectCurrent)
+  for (const press of [turn, turnFromAfar, turnFromAfar]) await shownAfter(press)
+  expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
+  useProjectorStore.getState().setProjectorOpen(false)
+  held().leaveHall()
+  useProjectorStore.getState().setProjectorOpen(true)
+  await shownAfter(projectCurrent)
+  expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
+})
+
 test('screens that were opened over an empty programme begin with its first page', async () => {
   openProgram({ program: [] })
   held().setWatchers({ isProjecting: true, hasViewers: true })

@@ -179,12 +179,21 @@ async function send(hall: Hall): Promise<void> {
 export async function projectCurrent(): Promise<void> {
   forgetSecondLook()
   halfTyped = null
-  const { program, currentIndex } = programme()
-  if (program[currentIndex] && isPlaceholder(program[currentIndex])) outputs().reportEmpty()
+  const { program, currentIndex, hall } = programme()
+  const isEmpty = currentIndex in program && isPlaceholder(program[currentIndex])
+  if (isEmpty) outputs().reportEmpty()
   // Where there is nothing to show yet, the screens belong to this programme from now on all the same.
   const shown = show(findHallAtChosen() ?? { ...hallAt(programme()), slide: undefined })
+  if (isEmpty && (!hall?.slide || hall.isOver)) goAlong()
   showNewFiles().catch(logFailure)
   await shown
+}
+
+/** A service that begins behind an empty place takes the operator along, who would be left there to its end. */
+function goAlong(): void {
+  const { program, editingSlideId, goTo } = programme()
+  const currentIndex = getHallIndex(programme())
+  if (currentIndex >= 0 && editingSlideId === null) goTo({ program, currentIndex })
 }
 
 const findHallAtChosen = (): Hall | undefined => {

@@ -5,7 +5,7 @@ import { changeFrameStates } from '../frame-states'
 import { getHallIndex, returnToHall } from '../hall'
 import { findChosen } from '../items'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
-import { noteEnd, selectSlide } from '../navigation'
+import { beginAnew, noteEnd, selectSlide } from '../navigation'
 import { clampIndex, without } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
@@ -36,14 +36,17 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       })
     },
 
-    /** The last screen was closed. Phones may still follow. */
+    /** The last screen was closed. Phones may still follow. What is chosen comes first in the next service. */
     leaveHall(): void {
       change((state) => {
         const { films, hall, hasViewers } = state
         const now = performance.now()
+        const stopped = noteFilms(state, stopFilms(films, hall, now), now)
+        if (!hall || hasViewers) return stopped
         return {
-          ...noteFilms(state, stopFilms(films, hall, now), now),
-          hall: hall && !hasViewers ? { ...hall, isOver: true } : hall,
+          ...stopped,
+          ...beginAnew({ ...state, ...stopped }, findChosen(state)),
+          hall: { ...hall, isOver: true },
         }
       })
     },
