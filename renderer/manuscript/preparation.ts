@@ -1,7 +1,6 @@
 import { isBlankManuscript } from '../../bridge/blank-manuscript'
 import { toPlainWords } from '../../bridge/plain-words'
 import type { SermonProjectionSlide, SermonSlide } from '../../bridge/records/program'
-import { NOTES_HEADINGS, SERMON_HEADINGS, STEP_HEADING } from '../program/sermon-headings'
 import { parseFrontMatter } from './manuscript'
 
 /** A heading of a manuscript, or a line drawn across it, which has no level. */
@@ -12,15 +11,21 @@ export interface Landmark {
   readonly words?: string
 }
 
-const isHeadingOf =
-  (names: readonly string[]) =>
-  ({ words }: Pick<Landmark, 'words'>) =>
-    words !== undefined && names.includes(words)
+type Heading = Pick<Landmark, 'words'>
 
-export const isSermonHeading = isHeadingOf(SERMON_HEADINGS)
-export const isNotesHeading = isHeadingOf(NOTES_HEADINGS)
+function isHeadingOf(...names: readonly string[]) {
+  const known = names.map(toPlainWords)
+  return ({ words }: Heading) => words !== undefined && known.includes(words)
+}
+
+/** With these the sermon itself begins, and the notes end that stand before it. */
+export const isSermonHeading = isHeadingOf('讲章正文', '谈道大纲')
+/** With these begin the notes, as the templates lay them out. */
+export const isNotesHeading = isHeadingOf('讲章预备', '谈道预备')
+/** Among the notes of a template: by these they are known once their own heading has gone. */
+const STEP_HEADING = /^步骤[一二三四五六七]/
 /** "讲章正文" alone says nothing of what stands above it: that may be the passage, or how the sermon begins. */
-const isOfNotes = (mark: Landmark) => isNotesHeading(mark) || STEP_HEADING.test(mark.words ?? '')
+const isOfNotes = (mark: Heading) => isNotesHeading(mark) || STEP_HEADING.test(mark.words ?? '')
 
 /** What the last block of the notes has in the document once no heading tells any more where they end. */
 export const NOTES_END = 'endsNotes'
@@ -53,6 +58,12 @@ export function findSermon(landmarks: readonly Landmark[], hasNotes = false): nu
 
 /** More than any of those above has with marks around it. */
 const LONGEST_HEADING = 200
+const readWords = (heading: string) => toPlainWords(heading.slice(0, LONGEST_HEADING).replace(/<[^>]*>/g, ''))
+
+/** The heading of which a page was made. */
+export const readPageHeading = ({ projectionType, title = '' }: SermonProjectionSlide): Heading =>
+  projectionType === 'heading' ? { words: readWords(title) } : {}
+
 /** One that is being given another name has none for a moment. */
 const HEADING = /^(#{1,4})(?:\s+(.*))?$/
 /** Below a text it would make that a heading. */
@@ -61,8 +72,7 @@ const LINE = /^-{3,}\s*$/
 const findLandmarks = (lines: readonly string[]): readonly Landmark[] =>
   lines.flatMap((line, index): Landmark[] => {
     const [, marks, text = ''] = HEADING.exec(line) ?? []
-    if (marks)
-      return [{ at: index, level: marks.length, words: toPlainWords(text.slice(0, LONGEST_HEADING)) }]
+    if (marks) return [{ at: index, level: marks.length, words: readWords(text) }]
     return LINE.test(line) && !lines[index - 1]?.trim() ? [{ at: index + 1 }] : []
   })
 

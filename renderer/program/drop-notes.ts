@@ -1,13 +1,8 @@
-import { toPlainWords } from '../../bridge/plain-words'
 import type { ProgramDocument, SermonProjectionSlide, SermonSlide, Slide } from '../../bridge/records/program'
-import { markEarlierNotes } from '../manuscript/preparation'
+import { isNotesHeading, isSermonHeading, markEarlierNotes, readPageHeading } from '../manuscript/preparation'
 import { isSlideOf } from './items'
 import { clampIndex } from './plain-data'
 import { moveSectionOverrides } from './profiles'
-import { NOTES_HEADINGS, SERMON_HEADINGS } from './sermon-headings'
-
-/** With marks around its four letters. No longer one is compared: a sermon may have thousands. */
-const LONGEST_HEADING = 200
 
 type Pages = readonly SermonProjectionSlide[]
 
@@ -48,15 +43,9 @@ function findNotes(pages: Pages) {
 
 /** Where the sermon itself begins among its pages. With another name for its heading it is the first that isn't hidden. */
 function findSermon(pages: Pages): number {
-  const findHeading = (names: readonly string[]) =>
-    pages.findIndex(
-      ({ projectionType, title = '' }) =>
-        projectionType === 'heading' &&
-        title.length <= LONGEST_HEADING &&
-        names.includes(toPlainWords(title.replace(/<[^>]*>/g, ''))),
-    )
-  const sermon = findHeading(SERMON_HEADINGS)
-  const notes = findHeading(NOTES_HEADINGS)
+  const headings = pages.map(readPageHeading)
+  const sermon = headings.findIndex(isSermonHeading)
+  const notes = headings.findIndex(isNotesHeading)
   if (sermon >= 0 || !pages[notes]?.hidden) return sermon
   const end = pages.findIndex((page, index) => index > notes && !page.hidden)
   return end < 0 ? pages.length : end

@@ -2,13 +2,11 @@ import type { Editor } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
-import { toPlainWords } from '../../bridge/plain-words'
-import type { SermonProjectionSlide } from '../../bridge/records/program'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { isOtherSermon } from '../manuscript/other-sermon'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
-import { isSermonHeading } from '../manuscript/preparation'
+import { isSermonHeading, readPageHeading } from '../manuscript/preparation'
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { TEXT_NUMBER } from './blocks/text-number'
 import { isMakingWord, readFinishedText } from './blocks/unfinished-word'
@@ -102,15 +100,11 @@ export const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
   settledBody: body,
 })
 
-/** "讲章正文" is a word between preacher and program: whoever has hidden that page once needn't do so each week. */
-const isHeadingOfText = ({ projectionType, title = '' }: SermonProjectionSlide) =>
-  projectionType === 'heading' && isSermonHeading({ words: toPlainWords(title) })
-
 /**
  * Another sermon in the place of the last one begins with nothing that was decided about that. One whose text comes back
  * finds it again.
  */
-function findSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'otherSermons'> {
+function findKeptSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'otherSermons'> {
   const { body, projectionSlides, gonePages, decidedFor, heading, otherSermons } = state
   const hasLeft = isOtherSermon(decidedFor, body)
   const isBack = (other: KeptSermon) => !isOtherSermon(other.decidedFor, body)
@@ -118,7 +112,10 @@ function findSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'o
   const back = isOpen ? otherSermons.find(isBack) : undefined
   if (!hasLeft && !back) return state
   const last = hasLeft ? [{ projectionSlides, gonePages, decidedFor, heading }] : []
-  const kept = projectionSlides.filter((page) => isHeadingOfText(page) && body.includes(page.title!))
+  // "讲章正文" is a word between preacher and program: whoever has hidden that page once needn't do so each week.
+  const kept = projectionSlides.filter(
+    (page) => isSermonHeading(readPageHeading(page)) && body.includes(page.title!),
+  )
   const begun = { projectionSlides: kept, gonePages: [], decidedFor: body, heading: {} }
   return { ...(back ?? begun), otherSermons: [...last, ...otherSermons.filter((other) => other !== back)] }
 }
@@ -129,7 +126,7 @@ export function makePages(): void {
   timer = undefined
   const state = get()
   const { meta, body } = state
-  const sermon = findSermon(state)
+  const sermon = findKeptSermon(state)
   if (sermon !== state) {
     forgetScripture()
     changes = undefined
