@@ -8,7 +8,7 @@ import { isOtherSermon } from '../manuscript/other-sermon'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
 import { isSermonHeading, readPageHeading } from '../manuscript/preparation'
 import type { KnownPassages } from '../manuscript/verse-pages'
-import { TEXT_NUMBER } from './blocks/text-number'
+import { isPutIn, TEXT_NUMBER } from './blocks/text-number'
 import { isMakingWord, readFinishedText } from './blocks/unfinished-word'
 import { followCursor } from './navigation'
 import { type KeptSermon, type SermonState, useSermon } from './sermon-document'
@@ -77,10 +77,7 @@ function followText(mapping?: Mapping): void {
 }
 
 /** All that isn't typed may have been there before. */
-const bringsBack = (transaction: Transaction) =>
-  isHistoryTransaction(transaction) ||
-  transaction.getMeta('uiEvent') !== undefined ||
-  transaction.getMeta('preventUpdate') === true
+const bringsBack = (transaction: Transaction) => isHistoryTransaction(transaction) || isPutIn(transaction)
 
 export const makePagesSoon = () => makePagesIn(PAUSE_MS)
 

@@ -1,13 +1,11 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { Plugin } from '@tiptap/pm/state'
 import type { SermonMeta } from '../../../bridge/records/program'
 import { normaliseManuscript, splitMarkdown } from '../../manuscript/manuscript'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { fillHeading } from '../writing'
 import { writeMarkdown } from './markdown/write'
-import { getTurns, HEADING_NUMBER } from './text-number'
-
-const isPutIn = (tr: Transaction) => ['paste', 'drop'].includes(tr.getMeta('uiEvent'))
+import { getTurns, HEADING_NUMBER, isPutIn } from './text-number'
 
 /** A manuscript that is put in as text may have a header: that belongs above the text, and comes and goes with it. */
 export const PastedHeader = Extension.create({

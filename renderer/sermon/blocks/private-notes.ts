@@ -5,7 +5,7 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/p
 import { Mapping } from '@tiptap/pm/transform'
 import { findNamedSermon, findSermonInDoc, readHeading } from '../../manuscript/document-pages'
 import { isNotesHeading, isSermonHeading, NOTES_END } from '../../manuscript/preparation'
-import { TEXT_NUMBER } from './text-number'
+import { isPutIn, TEXT_NUMBER } from './text-number'
 
 /** Whether there are notes. "讲章预备" may also be the beginning of a longer heading that somebody types. */
 const notesAreMeant = new PluginKey<boolean>('notesAreMeant')
@@ -50,8 +50,6 @@ const keepNotesPrivate = () =>
     },
   })
 
-const isPutIn = (tr: Transaction) =>
-  tr.getMeta('preventUpdate') === true || tr.getMeta('uiEvent') !== undefined
 const isMarked = (doc: Node) => doc.children.some(({ attrs }) => attrs[NOTES_END])
 const hasNotesHeading = (doc: Node) => doc.children.some((block) => isNotesHeading(readHeading(block)))
 const isInHeading = ({ selection }: EditorState) => selection.$head.parent.type.name === 'heading'

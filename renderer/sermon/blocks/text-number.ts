@@ -1,5 +1,10 @@
 import { type Editor, Extension, Node } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
+import type { Transaction } from '@tiptap/pm/state'
+
+/** Whether the clipboard, the mouse or another text has made the change, and nobody has typed it. */
+export const isPutIn = (transaction: Transaction): boolean =>
+  transaction.getMeta('uiEvent') !== undefined || transaction.getMeta('preventUpdate') === true
 
 /** Grows with every text that is put in place of the editor's. The history takes it back with the text. */
 export const TEXT_NUMBER = 'textNumber'
