@@ -14,11 +14,13 @@ export function isReplaced(before: Slide, now: Slide): boolean {
     return before.sections !== now.sections && hasOtherWords(writeSong(before), writeSong(now))
   }
   if (before.type === 'bible' && now.type === 'bible') {
+    if (before.passages === now.passages) return false
     const [old, current] = [before, now].map(({ passages }) => passages.map((passage) => nameVerses(passage)))
     const isLeft = old.some((one) => current.some((other) => haveSameVerse(one, other)))
-    return before.passages !== now.passages && old.length > 0 && current.length > 0 && !isLeft
+    return old.length > 0 && current.length > 0 && !isLeft
   }
   if ('pages' in before && 'pages' in now) {
+    if (before.pages === now.pages) return false
     const [old, current] = numberPictures(before.pages, now.pages)
     return haveLittleInCommon(new Set(old), new Set(current))
   }
