@@ -7,7 +7,7 @@ import { withFilm } from './film'
 import { hasSameScreens, takeNewScreens } from './frame-states'
 import { type Chosen, changeSlide, findChosen, findFilled, isSlideOf } from './items'
 import { followPlace, followSectionLooks } from './keep-place'
-import { buildPage, getItemOnAir } from './payload'
+import { buildPage, getItemToShow } from './payload'
 import { sameJson, without, withoutMissing } from './plain-data'
 import { isPlaceholder } from './records'
 import { isReplaced } from './replaced'
@@ -20,7 +20,7 @@ type Place = Pick<ProgramState, 'program' | 'currentIndex' | 'mark' | 'hall' | '
 export function hallAt(state: ProgramState): Hall {
   const { mark, defaultStyle, globalWidgets, widgetStates, profiles, program, currentIndex } = state
   const item = program[currentIndex]
-  const slide = getItemOnAir(state)
+  const slide = getItemToShow(state)
   return {
     mark,
     slide,
@@ -65,8 +65,8 @@ export function withNewScreens(shown: Slide, program: readonly Slide[], outputId
 export const getHallIndex = ({ program, mark, hall }: Omit<Place, 'currentIndex'>): number =>
   hall?.mark === mark ? program.findIndex(({ id }) => id === hall.slide?.id) : -1
 
-/** The item that people see on a screen. */
-export const getIdOnScreens = ({ hall, hasViewers, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
+/** The item that people see, on a screen or on phones. */
+export const getIdOnAir = ({ hall, hasViewers, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
   hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
 
 /** After a look at something else the running order stands where the service stands: at its start, when that begins anew. */

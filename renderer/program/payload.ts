@@ -37,7 +37,7 @@ export function getSlideStyle(
 }
 
 /** The current item. What is being typed into it counts before it is saved, when the outputs follow the operator. */
-export function getItemOnAir(source: PayloadSource): Slide | undefined {
+export function getItemToShow(source: PayloadSource): Slide | undefined {
   const slide = source.program[source.currentIndex]
   if (!source.isFollowed || !source.editingDraft || slide?.id !== source.editingSlideId) return slide
   const typed = { ...slide, ...source.editingDraft } as Slide
@@ -51,7 +51,7 @@ export function buildProjectionData(
   profile: ProjectionProfile | null,
   outputKey: string,
 ): ProjectionData | null {
-  const slide = getItemOnAir(source)
+  const slide = getItemToShow(source)
   return slide ? buildPage(slide, source, profile, outputKey) : null
 }
 

@@ -2,7 +2,7 @@ import { FolderOpenOutlined, ImportOutlined, ProfileOutlined } from '@ant-design
 import { Button, Empty } from 'antd'
 import { type CSSProperties, Fragment, type RefObject, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { getIdOnScreens } from '../../program/hall'
+import { getIdOnAir } from '../../program/hall'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { useFileState } from '../files/file-state'
@@ -89,7 +89,7 @@ function RunningOrder() {
   const items = useProgramStore(useState(createListedItems)[0])
   const currentIndex = useProgramStore((state) => state.currentIndex)
   const editingSlideId = useProgramStore((state) => state.editingSlideId)
-  const idOnScreens = useProgramStore(getIdOnScreens)
+  const idOnAir = useProgramStore(getIdOnAir)
   const batchSelectMode = useProgramStore((state) => state.batchSelectMode)
   const selectedSlideIds = useProgramStore((state) => state.selectedSlideIds)
   const activeProfile = useProgramStore((state) => state.getActiveProfile())
@@ -107,7 +107,7 @@ function RunningOrder() {
       <ol
         className={styles.rows}
         aria-label={t('title')}
-        data-projecting={idOnScreens !== undefined || undefined}
+        data-projecting={idOnAir !== undefined || undefined}
       >
         {drawn.map((index, nth) => {
           const slide = items[index]
@@ -124,7 +124,7 @@ function RunningOrder() {
                 isPlaceholder={slide.placeholder === true}
                 isCurrent={index === currentIndex && !batchSelectMode}
                 isEdited={slide.id === editingSlideId}
-                isOnAir={slide.id === idOnScreens}
+                isOnAir={slide.id === idOnAir}
                 isSelected={batchSelectMode ? selectedSlideIds.has(slide.id) : undefined}
                 overridingProfile={
                   activeProfile && hasProfileSlideOverride(activeProfile.id, slide.id)
