@@ -81,13 +81,13 @@ function writeList(): void {
 
 /** Somebody has chosen these for the open programme. Where one has changed since a save, that has kept another file. */
 export function forgetReplacedMedia(paths: readonly string[]): void {
-  for (const path of paths) {
+  const files = savedFiles()
+  const replaced = paths.filter((path) => {
     const key = keyOf(path, getOpenProgram()?.mark)
-    const kept = savedFiles().get(key)
-    if (!kept || kept.version === readVersion(path)) continue
-    savedFiles().delete(key)
-    writeList()
-  }
+    const kept = files.get(key)
+    return kept !== undefined && kept.version !== readVersion(path) && files.delete(key)
+  })
+  if (replaced.length > 0) writeList()
 }
 
 /**
