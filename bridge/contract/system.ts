@@ -77,7 +77,7 @@ export const openedFiles = {
 export const sermon = {
   openSermonWindow: request<(data: SermonWindowData) => void>('OPEN_SERMON_WINDOW'),
   onSermonWindowLoadData: push<[data: SermonWindowData]>('SERMON_WINDOW_LOAD_DATA'),
-  /** Fails when there is no editor to take it. `isAsked`: the preacher has saved, and no timer did. */
+  /** Fails when there is no editor to take it. `isAsked`: somebody wants it in the programme's file, too. */
   saveSermonToProgram: request<(payload: SermonSavePayload, isAsked?: boolean) => void>('SERMON_WINDOW_SAVE'),
   onSermonWindowSave: push<[payload: SermonSavePayload, isAsked?: boolean]>('SERMON_WINDOW_SAVE'),
   onSermonWindowClosed: push('SERMON_WINDOW_CLOSED'),

@@ -1,5 +1,6 @@
-/** Where phones find the service of a computer, unless its operator has chosen another port. */
+/** Where phones find the service of a computer. */
 export const PHONE_PORT = 3456
+
 /** What phones ask the service for beside their connection. `:name` stands for a part that differs. */
 export const PHONE_PATHS = {
   /** GET: `ResourceBase` */

@@ -23,8 +23,8 @@ export function saveSoon(): void {
 }
 
 /**
- * Hands the sermon to the running order. What fails is tried again by itself. `isAsked`: somebody wants to have it saved,
- * in the programme's file, too.
+ * Hands the sermon to the running order. What fails is tried again by itself. `isAsked`: somebody wants to have it in the
+ * programme's file, too.
  */
 export async function save(isAsked = false): Promise<void> {
   const { item } = get()

@@ -4,13 +4,13 @@ import { useNewest } from '../ui/use-newest'
 import { save } from './saving'
 import { useSermon } from './sermon-document'
 
-/** Saves at once and says so. `isForFile`: that was asked for the whole programme, as with the key. */
+/** Saves at once and says so. `isAsked`: see `save`. */
 export function useSave() {
   const { message } = App.useApp()
-  return async (isForFile: boolean) => {
+  return async (isAsked: boolean) => {
     const { isInProgram } = useSermon.getState()
     try {
-      await save(isForFile)
+      await save(isAsked)
       message.success(isInProgram ? '讲章已保存到流程单' : '讲章已添加到流程单')
     } catch (error) {
       console.error('[sermon]', error)
