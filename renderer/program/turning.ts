@@ -1,7 +1,7 @@
 import type { Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace } from './cursors'
 import { hasUnseenVerses, isAtSameVerse } from './frame-states'
-import { findStart, getHallIndex, getIdOnScreens } from './hall'
+import { findStart, getHallIndex, getIdOnAir } from './hall'
 import { findChosen, findFilled, isSlideOf } from './items'
 import { beginAnew, type Step, selectSlide, stepInside } from './navigation'
 import { isPlaceholder } from './records'
@@ -60,7 +60,7 @@ export const findOperatorsPlace = (state: ProgramState): number =>
 function passEmpty(state: ProgramState, from: number, { direction }: Press): number {
   const { program } = state
   const filled = from in program && isPlaceholder(program[from]) ? findFilled(program, from, direction) : -1
-  return filled >= 0 && program[filled].id === getIdOnScreens(state) ? filled : from
+  return filled >= 0 && program[filled].id === getIdOnAir(state) ? filled : from
 }
 
 /** Nobody sees anything and no item is chosen. */
