@@ -251,8 +251,8 @@ async function showItem(slideId: string): Promise<void> {
   const currentIndex = state.program.findIndex(({ id }) => id === slideId)
   if (currentIndex < 0) return
   // With the live switch on, the wall follows the words of what it shows; a key brings none that are half typed.
-  if (state.editingSlideId === slideId && !isOnAir(slideId)) halfTyped = state.editingDraft
   const isAnother = !isOnAir(slideId)
+  if (isAnother && state.editingSlideId === slideId) halfTyped = state.editingDraft
   const shown = show(withNewestFiles(hallAt({ ...state, currentIndex, isFollowed: isFollowed(state) })))
   if (isAnother) showNewFiles().catch(logFailure)
   await shown
@@ -334,8 +334,8 @@ export async function bringUpToDate(): Promise<void> {
   const hall = withOrder(programme())
   if (hall !== programme().hall) programme().setHall(hall)
   const shown = getShown()
-  const now = withSeenPage(programme())
   if (!shown) return
+  const now = withSeenPage(programme())
   if (!isProjecting()) {
     // What is left out while nobody watches doesn't come back with the next screen.
     if (shown.mark === now.mark && getHallIndex(now) < 0) now.setHall({ ...shown, isDark: true })
