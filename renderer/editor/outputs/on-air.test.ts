@@ -410,6 +410,14 @@ describe('another song in the place of the one that people sing', () => {
     await shownAfter(() => void performUndo())
     expect(shown()?.content).toBe(hymn.sections[2])
   })
+
+  test('that was put there behind a black wall takes no half word by a key', async () => {
+    held().setHall({ ...held().hall!, isDark: true })
+    held().updateSlide('a', { sections: psalm })
+    held().startEditing('a')
+    held().updateEditingDraft({ title: '诗篇', sections: [`${psalm[0]} 我`, ...psalm.slice(1)] })
+    expect((await shownAfter(turnFromAfar)).at(-1)).toBe(psalm[0])
+  })
 })
 
 test('the single window shows what belongs on its display, whichever output the operator looks at', async () => {

@@ -1,3 +1,4 @@
+import type { Slide } from '../../../bridge/records/program'
 import { getHallIndex } from '../../program/hall'
 import { findFilled } from '../../program/items'
 import { selectSlide, turnInside } from '../../program/navigation'
@@ -27,14 +28,15 @@ export function turnPage(press: Press): void {
 
 /**
  * With the live switch on, people may already sing another song that is only being put into the item. Its pages can be
- * turned once the item has it.
+ * turned once the item has it. Whatever else is typed there waits.
  */
 export function keepSongOnAir(): void {
   const { program, hall, editingSlideId, editingDraft, updateSlide } = programme()
   const item = program[getHallIndex(programme())]
   if (!item || item.id !== editingSlideId || !hall?.slide || !editingDraft?.sections) return
   const { title, sections } = editingDraft
-  if (isReplaced(item, hall.slide)) updateSlide(item.id, { title: title.trim() || item.title, sections })
+  const isSung = isReplaced(item, hall.slide) && !isReplaced({ ...item, sections } as Slide, hall.slide)
+  if (isSung) updateSlide(item.id, { title: title.trim() || item.title, sections })
 }
 
 /** Nobody sees it: up and down lead from item to item, and only a sermon is walked page by page. */
