@@ -65,6 +65,12 @@ export function withNewScreens(shown: Slide, program: readonly Slide[], outputId
 export const getHallIndex = ({ program, mark, hall }: Omit<Place, 'currentIndex'>): number =>
   hall?.mark === mark ? program.findIndex(({ id }) => id === hall.slide?.id) : -1
 
+/** The same, and -1 also when that item has nothing to show any more, as after an undo: people keep their page. */
+export function getFilledHallIndex(state: Omit<Place, 'currentIndex'>): number {
+  const index = getHallIndex(state)
+  return index >= 0 && isPlaceholder(state.program[index]) ? -1 : index
+}
+
 /** The item that people see, on a screen or on phones. */
 export const getIdOnAir = ({ hall, hasViewers, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
   hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
@@ -90,7 +96,7 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
   if (isShowable(currentIndex)) return hallAt(state)
   if (hall?.slide && !hall.isDark)
     return state.isFollowed ? followChanges(hall, state) : takeFinishedEdit(hall, state)
-  const place = getHallIndex({ ...state, hall })
+  const place = getFilledHallIndex({ ...state, hall })
   // Nobody has seen what became of it meanwhile.
   if (place >= 0) return hallAt({ ...state, currentIndex: place })
   const chosen = Math.max(findChosen(state), 0)
@@ -111,7 +117,7 @@ export function withSeenPage<State extends ProgramState>(state: State): State {
 
 /** The hall as it follows the operator's every change of what it sees; the same one when nothing has changed for it. */
 export function followChanges(hall: Hall, state: ProgramState): Hall {
-  const currentIndex = getHallIndex({ ...state, hall })
+  const currentIndex = getFilledHallIndex({ ...state, hall })
   if (currentIndex < 0) return withoutDeleted(hall, state)
   const now = hallAt({ ...state, currentIndex })
   return hasSameContent(hall, now) && hasSameLooks(hall, now) ? hall : now
@@ -123,7 +129,7 @@ export function followChanges(hall: Hall, state: ProgramState): Hall {
  */
 export function takeFinishedEdit(hall: Hall, state: ProgramState): Hall {
   const { slide: shown } = hall
-  const item = state.program[getHallIndex({ ...state, hall })]
+  const item = state.program[getFilledHallIndex({ ...state, hall })]
   if (!shown || !item) return withoutDeleted(hall, state)
   const now = { ...hallAt(state), slide: item }
   if (hasSameContent(hall, now)) return withoutDeleted(hall, state)

@@ -522,6 +522,14 @@ test.each<[string, () => void | Promise<void>, string | undefined]>([
   expect((await shownAfter(projectCurrent)).at(-1)).toBe(expected)
 })
 
+test('a place that is empty again after an undo leaves its page on the wall, and the next key leads on', async () => {
+  useProgramStore.setState({ program: [unfilled, notice('b')], currentIndex: 0 })
+  held().updateSlide('e', { sections: ['five'], placeholder: undefined })
+  await shownAfter(projectCurrent)
+  expect((await shownAfter(() => void performUndo())).at(-1)).toBe('five')
+  expect((await shownAfter(turnFromAfar)).at(-1)).toBe(notice('b').content)
+})
+
 test('screens that were opened over a programme without anything filled show its first page by a key, and another at once', async () => {
   useProjectorStore.getState().setProjectorOpen(false)
   replaceProgram({ program: [unfilled] })

@@ -5,6 +5,7 @@ import {
   addOverlay,
   buildHallPage,
   followChanges,
+  getFilledHallIndex,
   getHallIndex,
   hallAt,
   hallAtChosen,
@@ -338,7 +339,7 @@ export async function bringUpToDate(): Promise<void> {
   const now = withSeenPage(programme())
   if (!isProjecting()) {
     // What is left out while nobody watches doesn't come back with the next screen.
-    if (shown.mark === now.mark && getHallIndex(now) < 0) now.setHall({ ...shown, isDark: true })
+    if (shown.mark === now.mark && getFilledHallIndex(now) < 0) now.setHall({ ...shown, isDark: true })
     return
   }
   const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
