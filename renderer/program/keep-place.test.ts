@@ -160,6 +160,12 @@ test.each<[string, Slide, SlideChanges, string]>([
   },
 )
 
+test('an undo that takes the chosen item away leaves another one chosen', () => {
+  openProgram({ program: [song('a', ['1']), song('b', ['1'])] }).addSlide(song('c', ['1']))
+  performUndo()
+  expect(held()).toMatchObject({ currentIndex: 1, program: [{ id: 'a' }, { id: 'b' }] })
+})
+
 test('the section stays while the whole song is cut out and typed anew', () => {
   const store = openProgram({ program: [song('s', ['1', '2'], 1)] })
   store.setWatchers({ isProjecting: true, isFollowed: true })

@@ -21,7 +21,8 @@ export function keepPlace(past: RunningOrder, now: RunningOrder): RunningOrder {
   })
   const currentId = now.program[now.currentIndex]?.id
   const index = program.findIndex(({ id }) => id === currentId)
-  return { program, currentIndex: index < 0 ? now.currentIndex : index }
+  // What an undo has taken away leaves its place to what stands there now.
+  return { program, currentIndex: index < 0 ? Math.min(now.currentIndex, program.length - 1) : index }
 }
 
 /**
