@@ -20,7 +20,15 @@ import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/navigation'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
-import { clearAll, isForLater, isOnAir, keepPageOnAir, prepareWindow, projectCurrent } from './on-air'
+import {
+  clearAll,
+  isForLater,
+  isOnAir,
+  keepPageOnAir,
+  prepareWindow,
+  projectCurrent,
+  showOnNewWindows,
+} from './on-air'
 import { useProjectorStore } from './projector-store'
 import { turnPage } from './turn-page'
 import { moveOutput } from './use-projector'
@@ -482,6 +490,34 @@ test('a service behind an empty place turns at its first press, and goes on wher
   useProjectorStore.getState().setProjectorOpen(true)
   await shownAfter(projectCurrent)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
+})
+
+test('screens that are opened one soon after the other begin with what is chosen, and not where the last ones ended', async () => {
+  const pages: Record<string, string> = {}
+  const projectSlideTo = async (id: string, { content }: ProjectionData) => {
+    pages[id] = content
+  }
+  vi.stubGlobal('church', { projectSlide, projectSlideTo, clearProjector })
+  openProgram({
+    program: [song('a', ['one', 'two']), notice('b')],
+    profiles: [output('hall'), output('stage')],
+  })
+  held().setCurrentIndex(1)
+  await shownAfter(projectCurrent)
+  useProjectorStore.getState().setProjectorOpen(false)
+  held().leaveHall()
+  held().setCurrentIndex(0)
+  for (const profileId of ['hall', 'stage']) {
+    await prepareWindow(profileId)
+    useProjectorStore.getState().updateInstanceStatus({ profileId, isOpen: true, displayId: 1 })
+  }
+  await showOnNewWindows(['hall'])
+  await showOnNewWindows(['stage'])
+  expect(pages).toEqual({ hall: 'one', stage: 'one' })
+  turnFromAfar()
+  await vi.runAllTimersAsync()
+  expect(pages).toEqual({ hall: 'two', stage: 'two' })
+  vi.stubGlobal('church', { projectSlide, clearProjector })
 })
 
 test('screens that were opened over an empty programme begin with its first page', async () => {

@@ -65,6 +65,8 @@ export function listSeenOutputs(): string[] {
  * back with the page, which has been on the screens all the time or wasn't meant for them yet.
  */
 let arrival: { readonly mark: ProgramMark; readonly isSent: boolean } | undefined
+/** The first screens are opening: what people saw on the last ones has nothing to do with them. */
+let isBeginning = false
 /** The programme as it was when the hall last saw something of it. */
 let lastShown: ProgramState | undefined
 /** Where a programme stood that is brought back: its operator may have been correcting another item. */
@@ -162,6 +164,7 @@ function feedPhonesOfOutputs(hall: Hall) {
 }
 
 async function show(hall: Hall): Promise<void> {
+  isBeginning = false
   if (arrival?.isSent) arrival = undefined
   const sent = send(hall)
   lastShown = programme()
@@ -263,24 +266,25 @@ const isFollowed = (state: ProgramState) =>
   state.isFollowed && (halfTyped === null || state.editingDraft !== halfTyped)
 
 /** What a screen shows that joins the others: their page, or black with them. Where there are none, what is chosen. */
-function findPageToJoin(areOthersOpen: boolean): Hall | undefined {
+function findPageToJoin(): Hall | undefined {
   const { hall } = programme()
-  if (areOthersOpen && hall) return hall.isDark ? undefined : hall
-  return findHallAtChosen()
+  if (isBeginning || !hall) return findHallAtChosen()
+  return hall.isDark ? undefined : hall
 }
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
   forgetOrigin(id)
-  const hall = findPageToJoin(hasWindows())
+  isBeginning ||= !hasWindows()
+  const hall = findPageToJoin()
   if (hall) await fillWindows([id], hall)
 }
 
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
   const areAlone = !outputs().isOpen && liveOutputs().every((id) => ids.includes(id))
-  if (areAlone) return projectCurrent()
-  const hall = findPageToJoin(true)
+  if (isBeginning || areAlone) return projectCurrent()
+  const hall = findPageToJoin()
   if (hall) await fillWindows(ids, hall)
 }
 
