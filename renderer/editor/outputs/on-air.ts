@@ -253,7 +253,8 @@ export function showSoon(slideId: string): void {
 async function showItem(slideId: string): Promise<void> {
   const state = programme()
   const currentIndex = state.program.findIndex(({ id }) => id === slideId)
-  if (currentIndex < 0) return
+  // Phones may still have the words of one that was emptied.
+  if (currentIndex < 0 || isPlaceholder(state.program[currentIndex])) return
   // With the live switch on, the wall follows the words of what it shows; a key brings none that are half typed.
   const isAnother = !isOnAir(slideId)
   if (isAnother && state.editingSlideId === slideId) halfTyped = state.editingDraft

@@ -163,6 +163,7 @@ test.each<[string, () => unknown, boolean]>([
   ],
   ['prepares another service', () => openProgram({ program: [notice('a')], hall: held().hall }), false],
   ['leaves the song out', () => held().removeSlide('a'), false],
+  ['empties its place', () => held().updateSlide('a', { sections: [], placeholder: true }), false],
 ])('the operator %s: phones keep their song', async (_name, act, isSteered) => {
   openProgram({ program: [song('a', WORDS, 1), song('b', WORDS)] })
   await show(<Phones />)
