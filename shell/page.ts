@@ -5,6 +5,7 @@ import type { TransportStart } from './bridge/messages'
 import { PageLink } from './bridge/page-link'
 import { bridgeServer } from './bridge/server'
 import { browser, type OpenPage } from './browser/browser'
+import { FrameWatch } from './frame-watch'
 import { KeyTable, sharedKeys } from './key-table'
 import type { Drag, DragPart, WindowDress } from './system/native-windows'
 import { openExternal } from './system/open'
@@ -83,6 +84,9 @@ export class Page {
     (method, params) => this.#ask(method, params),
     () => this.#contents.emit('redrawn'),
   )
+  readonly #frames = new FrameWatch(() =>
+    this.#runInWorlds(`if (window === window.top) dispatchEvent(new Event('shell:frames-lost'))`),
+  )
   isCrashed = false
   isDestroyed = false
 
@@ -140,7 +144,10 @@ export class Page {
     }
     this.#isPrepared = true
     this.#navigate()
-    this.#endHangChecks ??= onEachBeat(() => this.#checkForHang())
+    this.#endHangChecks ??= onEachBeat(() => {
+      this.#checkForHang()
+      this.#frames.look()
+    })
     return open
   }
 
@@ -162,6 +169,7 @@ export class Page {
   /** The browser has gone and will come back; what is sent meanwhile waits. */
   lose(): void {
     this.thumbnail.end()
+    this.#frames.clear()
     this.#open = undefined
     this.#isPrepared = false
     this.#worlds.clear()
@@ -172,6 +180,7 @@ export class Page {
   destroy(): void {
     this.isDestroyed = true
     this.thumbnail.end()
+    this.#frames.clear()
     this.#endHangChecks?.()
     this.#takeAnswer()
     this.#endLoading(new Error('The window was closed'))
@@ -308,6 +317,12 @@ export class Page {
     await Promise.all([
       this.#ask('Page.enable'),
       this.#ask('Runtime.enable'),
+      this.#ask('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: false,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
       this.#ask('Runtime.addBinding', { name: 'report', executionContextName: WORLD }),
       this.#addWindowScript(),
       this.#ask('Page.addScriptToEvaluateOnNewDocument', { source: pageOpenScript }),
@@ -431,6 +446,10 @@ ${script}
       this.#hasDialog = false
     } else if (method === 'Page.screencastFrame') {
       this.thumbnail.receive(params)
+    } else if (method === 'Target.attachedToTarget') {
+      this.#frames.add(params.sessionId as string)
+    } else if (method === 'Target.detachedFromTarget') {
+      this.#frames.remove(params.sessionId as string)
     }
   }
 

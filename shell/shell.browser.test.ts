@@ -88,18 +88,21 @@ async function killPages(): Promise<number> {
 
 const ask = (window: BrowserWindow, code: string) => window.webContents.executeJavaScript(code)
 
-/** A line to the browser about the window's page. */
-async function reach(window: BrowserWindow) {
+/** A line to the browser about a page, or about a frame that has a process of its own. */
+async function reachTarget(type: 'page' | 'iframe', address: string) {
   const { targetInfos } = await browser.call<{ targetInfos: { targetId: string; url: string }[] }>(
     'Target.getTargets',
+    { filter: [{ type }] },
   )
-  const targetId = targetInfos.find(({ url }) => url === window.webContents.getURL())?.targetId
+  const targetId = targetInfos.find(({ url }) => url === address)?.targetId
   const { sessionId } = await browser.call<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
     flatten: true,
   })
   return (method: string, params = {}) => browser.call(method, params, sessionId)
 }
+
+const reach = (window: BrowserWindow) => reachTarget('page', window.webContents.getURL())
 
 /** Speaks to the browser about the window's page, as a user's hand would. */
 const touch = async (window: BrowserWindow, method: string, params = {}) =>
@@ -366,6 +369,30 @@ test('a page that hangs is reported until it answers again', async () => {
   await tell('Runtime.terminateExecution')
   await answered
 })
+
+test('a page hears that its closed-off frames have crashed or stand still, and goes on itself', async () => {
+  const window = await openWindow()
+  /** Answers when the page has lost the frame and taken it away. */
+  const losesFrame = (content: string) =>
+    ask(
+      window,
+      `new Promise((lost) => {
+        const frame = Object.assign(document.createElement('iframe'), { srcdoc: ${JSON.stringify(content)} })
+        frame.setAttribute('sandbox', 'allow-scripts')
+        addEventListener('shell:frames-lost', () => lost(frame.remove()), { once: true })
+        document.body.append(frame)
+      })`,
+    )
+
+  const crashed = losesFrame('A star')
+  const frame = await vi.waitFor(() => reachTarget('iframe', 'about:srcdoc'))
+  frame('Page.crash').catch(() => {})
+  await crashed
+  await losesFrame('<script>while (true);</script>')
+  expect(await ask(window, '1 + 1')).toBe(2)
+  expect(window.webContents.isCrashed()).toBe(false)
+  // It is given several seconds.
+}, 60_000)
 
 test('windows come back when the whole browser was killed', async () => {
   ipcMain.handle('echo', (_event, text) => text)
