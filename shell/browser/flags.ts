@@ -26,6 +26,9 @@ const always = [
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   '--disable-background-timer-throttling',
+  // All windows share the graphics card. What one page can't finish there holds up the hall; its own process may take as
+  // long as it likes. The card still puts the pages together and plays films.
+  '--disable-gpu-rasterization',
   // A pinch would zoom the whole page, and there is no button to undo it.
   '--disable-pinch',
   '--disable-hang-monitor',
