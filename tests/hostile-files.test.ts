@@ -159,6 +159,36 @@ test('a book on one page is drawn as far as a screen can hold it', async () => {
   expect((await page.textContent())?.length).toBeLessThan(50_000)
 })
 
+test('a drawing that nobody can wait for holds up neither the editor nor the wall', async () => {
+  // Each step takes the one before it twice.
+  const steps = Array.from({ length: 40 }, (_, step) => {
+    const before = `in="${step || 'SourceGraphic'}"`
+    return `<feComposite ${before} ${before.replace('in', 'in2')} result="${step + 1}"/>`
+  })
+  const box = '<rect width="9" height="9" filter="url(#maze)"/>'
+  const svgContent = `<svg viewBox="0 0 9 9"><filter id="maze">${steps.join('')}</filter>${box}</svg>`
+  const globalWidgets = [{ type: 'svg-animation', id: 'maze', svgContent, width: 800, height: 800 }]
+  await writePackage(at('maze.qz'), manifest({ globalWidgets }))
+  await editor.opens(at('maze.qz'))
+  await expect.poll(async () => (await editor.state()).file).toBe('maze.qz')
+  await editor.press('F5')
+  const wall = await app.window('projector')
+  for (const page of [editor.page, wall]) {
+    await page.locator('.widget-svg iframe').waitFor()
+    const longestPause = await page.evaluate(async () => {
+      let longest = 0
+      for (let [end, last] = [performance.now() + 3000, performance.now()]; last < end; ) {
+        const now = await new Promise<number>(requestAnimationFrame)
+        longest = Math.max(longest, now - last)
+        last = now
+      }
+      return longest
+    })
+    expect(longestPause).toBeLessThan(1000)
+  }
+  await editor.press('F5')
+})
+
 test('a picture is no manuscript', async () => {
   await writeFile(at('picture.md'), Buffer.from('89504e470d0a1a0a0000000d', 'hex'))
   await app.answerDialogs({ filePaths: [at('picture.md')] })

@@ -146,6 +146,9 @@ export const ANY_OTHER_LIST: ListLimit = { most: 20_000, name: 'content' }
 /** Letters of one section, verse or typed line: more than a screen has room for in the smallest writing. */
 export const LETTERS_ON_SCREEN = 30_000
 
+/** To a browser each one is a page of its own. */
+export const DRAWINGS_ON_SCREEN = 50
+
 /** Sums of what stands in lists of lists. */
 export const SUMS = {
   /** A reading is measured for every output before it is shown: a book of the Bible for some, a chapter for many. */

@@ -324,22 +324,38 @@ test('keys and clicks step once each, and Escape closes this output alone', asyn
   ])
 })
 
-test('a marquee runs without end, and a drawing keeps its styles to itself', async () => {
-  const styles = 'body, .slide-display { display: none !important } svg { position: fixed; inset: 0 }'
-  const svgContent = `<svg viewBox="0 0 9 9"><style>${styles}</style><rect width="9" height="9"/></svg>`
+test('a marquee runs without end', async () => {
   await show(
-    song('灯', {
-      widgets: [
-        { type: 'marquee', id: 'news', position: 'bottom-left', text: '欢迎' },
-        { type: 'svg-animation', id: 'star', position: 'top-left', svgContent, width: 200 },
-      ],
-    }),
+    song('灯', { widgets: [{ type: 'marquee', id: 'news', position: 'bottom-left', text: '欢迎' }] }),
   )
-  await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.widget-svg img')?.naturalWidth)
   const marquee = await page.$eval('.widget-marquee-text', (text) => {
     const { animationIterationCount, animationTimingFunction } = getComputedStyle(text)
     return [text.getAnimations().length, animationIterationCount, animationTimingFunction]
   })
   expect(marquee).toEqual([1, 'infinite', 'linear'])
+})
+
+test('a drawing stays from page to page, keeps its styles to itself, and lets keys and clicks through', async () => {
+  const styles = 'body, .slide-display { display: none !important } svg { position: fixed; inset: 0 }'
+  const svgContent = `<svg viewBox="0 0 9 9"><style>${styles}</style><rect width="9" height="9"/></svg>`
+  const widgets = [
+    { type: 'svg-animation', id: 'star', position: 'top-left', svgContent, width: 200 },
+  ] as const
+  await show(song('灯', { widgets }))
+  await page.frameLocator('.widget-svg iframe').locator('img').waitFor()
+  await mark('.widget-svg iframe')
+  await show(song('光', { widgets }))
+  await settled()
+  expect(await isMarked('.widget-svg iframe')).toBe(true)
   expect(await page.isVisible('.slide-text')).toBe(true)
+
+  await page.evaluate(() => standIn.sent.splice(0))
+  await page.mouse.click(100, 100)
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('PageDown')
+  expect(await page.evaluate(() => standIn.sent)).toEqual([
+    ['sendNavigate', 'next'],
+    ['sendNavigate', 'next'],
+  ])
+  expect(await page.evaluate(() => document.activeElement?.localName)).toBe('body')
 })

@@ -2,16 +2,7 @@ import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { bringInto, RANGES } from '../../bridge/checks/limits'
 import { inkOn } from '../program/contrast'
 import { escapeHtml } from '../program/scripture-html'
-import {
-  countParts,
-  isOwnPart,
-  isReadable,
-  leaveOutHiddenPictures,
-  MOST_PARTS,
-  simplify,
-} from './drawing-size'
 import { isHeavyMarkup } from './markup-weight'
-import { countPixels, readDataAddress } from './picture-inside'
 
 const PAGE_MARKUP: Config = {
   ALLOWED_TAGS: [
@@ -28,17 +19,10 @@ const PAGE_MARKUP: Config = {
   ],
 }
 
-const SVG_MARKUP: Config = {
-  USE_PROFILES: { svg: true, svgFilters: true },
-  ADD_TAGS: ['animate', 'animateTransform', 'animateMotion', 'set'],
-  ADD_ATTR: ['from', 'to', 'repeatCount', 'keyPoints', 'calcMode'],
-}
-
 /** What verses are marked up with. Without attributes of their own these tags can't do anything. */
 const VERSE_TAGS = /<\/?(?:u|b|i|strong|em|sup)>|<sup class="verse-number">/g
 
 let pagePurifier: DOMPurify | undefined
-let svgPurifier: DOMPurify | undefined
 
 /**
  * Markup that may be put into a page: the formatting that Bible text, titles and sermon tables carry, and
@@ -73,73 +57,6 @@ function isHtmlElement(name: string): boolean {
   // A page's <title> would take the line with it into the page's head; in a song it heads the text.
   if (name.toLowerCase() === 'title') return false
   return /^[a-z][a-z0-9]*$/i.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
-}
-
-/**
- * The address of a drawing, with its animations but without scripts or HTML inside it. As part of the page its style
- * rules would hold for everything around it, and could turn a whole screen black; a picture keeps them to itself.
- */
-export function svgAddress(markup: string): string | undefined {
-  if (!drawings.has(markup)) {
-    const [oldest] = drawings.keys()
-    if (drawings.size === MOST_DRAWINGS) drawings.delete(oldest)
-    drawings.set(markup, readDrawing(markup)?.address)
-  }
-  return drawings.get(markup)
-}
-/** The same one stands on page after page, and a large one takes long to be read. */
-const drawings = new Map<string, string | undefined>()
-const MOST_DRAWINGS = 10
-
-/** As many take as long to be read as one part of a drawing to be drawn. */
-const PIXELS_OF_PART = 2000
-
-interface Picture {
-  readonly address: string
-  /** how many parts a drawing could have that takes as long */
-  readonly parts: number
-}
-
-/** Nothing for what is no drawing, and for one that would hold the screens up. */
-function readDrawing(markup: string, few = MOST_PARTS): Picture | undefined {
-  if (!isReadable(markup)) return undefined
-  svgPurifier ??= createPurifier(window)
-  const drawing = svgPurifier
-    .sanitize(markup, { ...SVG_MARKUP, RETURN_DOM_FRAGMENT: true })
-    ?.querySelector('svg')
-  if (!drawing) return undefined
-  const inside = new Map<Element, number>()
-  for (const element of drawing.querySelectorAll('image, feImage')) {
-    const address = element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? ''
-    if (element.localName === 'feImage' && isOwnPart(address)) continue
-    const picture = readPicture(address)
-    if (picture) {
-      inside.set(element, picture.parts)
-      if (picture.address !== address) element.setAttribute('href', picture.address)
-    }
-    // Drawing programs link photos by where they lay. Here nothing is there, and the browser's mark for that would be shown.
-    else element.remove()
-  }
-  leaveOutHiddenPictures(drawing)
-  let parts = countParts(drawing, inside, few)
-  if (parts > MOST_PARTS) {
-    if (!simplify(drawing)) return undefined
-    parts = countParts(drawing, new Map(), few)
-  }
-  if (parts > MOST_PARTS) return undefined
-  const address = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`
-  return { address, parts }
-}
-
-/** A photo or another drawing that a drawing has inside. */
-function readPicture(address: string): Picture | undefined {
-  const file = readDataAddress(address)
-  if (!file) return undefined
-  const pixels = countPixels(file)
-  if (pixels !== undefined) return { address, parts: pixels / PIXELS_OF_PART }
-  if (!/^\s*data:image\/svg/i.test(address)) return undefined
-  // There may be several, whose parts are added up.
-  return readDrawing(new TextDecoder().decode(file), MOST_PARTS / 10)
 }
 
 function createPagePurifier(): DOMPurify {

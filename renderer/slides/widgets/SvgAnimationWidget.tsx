@@ -1,13 +1,15 @@
 import { useMemo } from 'react'
 import type { SvgAnimationWidget } from '../../../bridge/records/widgets'
-import { svgAddress } from '../sanitise'
+import { drawingPage } from './drawing-page'
 
+/** A drawing may take longer than anybody can wait: in a frame that is closed off, the browser leaves the page out of it. */
 export function SvgAnimationWidgetRenderer({ widget }: { readonly widget: SvgAnimationWidget }) {
   const { svgContent, width, height } = widget
-  const address = useMemo(() => svgAddress(svgContent ?? ''), [svgContent])
+  const page = useMemo(() => drawingPage(svgContent ?? ''), [svgContent])
   return (
     <div className="widget-svg" style={{ width: width || height || 120, height: height || width || 120 }}>
-      {address && <img src={address} alt="" draggable={false} />}
+      {/* biome-ignore lint/a11y/useIframeTitle: an ornament says nothing */}
+      {page && <iframe sandbox="" srcDoc={page} inert />}
     </div>
   )
 }

@@ -5,6 +5,7 @@ import { CountdownWidgetRenderer } from './CountdownWidget'
 import { DateWidgetRenderer } from './DateWidget'
 import { MarqueeWidgetRenderer } from './MarqueeWidget'
 import { SvgAnimationWidgetRenderer } from './SvgAnimationWidget'
+import { useShownDrawings } from './use-shown-drawings'
 import './widgets.css'
 
 const EDGE = 24
@@ -28,12 +29,14 @@ interface WidgetOverlayProps {
 
 /** The widgets over a page. One that stays from page to page keeps running. */
 export function WidgetOverlay({ widgets, widgetStates }: WidgetOverlayProps) {
+  const drawings = useShownDrawings(widgets ?? [])
   if (!widgets || widgets.length === 0) return null
   return (
     <div className="widget-overlay">
       {widgets.map((widget) => (
         <WidgetContainer key={widget.id} widget={widget}>
-          {renderWidget(widget, widgetStates)}
+          {(widget.type !== 'svg-animation' || drawings.includes(widget)) &&
+            renderWidget(widget, widgetStates)}
         </WidgetContainer>
       ))}
     </div>

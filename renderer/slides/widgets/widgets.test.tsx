@@ -161,6 +161,24 @@ describe('on a page', () => {
     expect([box?.style.transform, box?.style.opacity]).toEqual([transform, '0.5'])
   })
 
+  test('drawings whose process was lost are left out until there are others', () => {
+    const drawing = (id: string) => ({
+      ...createDefaultWidget('svg-animation')!,
+      id,
+      svgContent: `<svg><text>${id}</text></svg>`,
+    })
+    const show = (...widgets: Widget[]) => {
+      act(() => root.render(<WidgetOverlay widgets={widgets} />))
+      return page.querySelectorAll('iframe, .widget-countdown').length
+    }
+    expect(show(countdown, drawing('star'), drawing('maze'))).toBe(3)
+    act(() => void window.dispatchEvent(new Event('shell:frames-lost')))
+    expect(show(countdown, drawing('star'), drawing('maze'))).toBe(1)
+    expect(show()).toBe(0)
+    expect(show(countdown, drawing('star'), drawing('maze'))).toBe(1)
+    expect(show(countdown, drawing('star'))).toBe(2)
+  })
+
   test('no widgets, no layer; one of a later version keeps its place', () => {
     act(() => root.render(<WidgetOverlay widgets={[]} />))
     expect(page.innerHTML).toBe('')
