@@ -30,5 +30,5 @@ export interface Hall extends Looks {
    * Nobody goes on from here: the service begins anew, or the last screen was closed. Whoever still sees the page keeps it
    * until the next press, which shows what is chosen.
    */
-  readonly isOver?: boolean
+  readonly over?: 'begins anew' | 'closed'
 }

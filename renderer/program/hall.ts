@@ -75,10 +75,14 @@ export function getFilledHallIndex(state: Omit<Place, 'currentIndex'>): number {
 export const getIdOnAir = ({ hall, hasViewers, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
   hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
 
-/** After a look at something else the running order stands where the service stands: at its start, when that begins anew. */
+/**
+ * After a look at something else the running order stands where the service stands: at its start, when that begins anew.
+ * With the last screen it has ended there, though phones may have come since.
+ */
 export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> => {
-  const index = state.hasViewers ? getHallIndex(state) : -1
-  return { currentIndex: index < 0 ? state.currentIndex : state.hall?.isOver ? 0 : index }
+  const { hall, hasViewers, currentIndex } = state
+  const index = hasViewers && hall?.over !== 'closed' ? getHallIndex(state) : -1
+  return { currentIndex: index < 0 ? currentIndex : hall?.over ? 0 : index }
 }
 
 /** Where the service goes on while no item is chosen. What was left out on the wall leaves its place to the next. */
@@ -91,7 +95,7 @@ export const findStart = (state: Place & Chosen): number =>
  */
 export function hallAtChosen(state: ProgramState): Hall | undefined {
   const { program, currentIndex } = state
-  const hall = state.hall?.isOver ? null : state.hall
+  const hall = state.hall?.over ? null : state.hall
   const isShowable = (index: number) => index in program && !isPlaceholder(program[index])
   if (isShowable(currentIndex)) return hallAt(state)
   if (hall?.slide && !hall.isDark)
@@ -110,7 +114,7 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
 export function withSeenPage<State extends ProgramState>(state: State): State {
   const { mark, hall } = state
   const seen = hall?.slide
-  if (!seen || !hall.isOver || hall.mark !== mark) return state
+  if (!seen || !hall.over || hall.mark !== mark) return state
   const program = changeSlide(state.program, seen.id, (item) => followPlace(item, seen))
   return { ...state, program, widgetStates: hall.widgetStates }
 }

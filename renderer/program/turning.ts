@@ -32,11 +32,11 @@ export interface Turn extends Step {
  */
 export function findTurn(state: ProgramState, press: Press): Turn | undefined {
   const { program, hall } = state
-  const seen = press.by === 'hall' && !hall?.isDark && !hall?.isOver ? hall?.slide : undefined
+  const seen = press.by === 'hall' && !hall?.isDark && !hall?.over ? hall?.slide : undefined
   const isBeginning = !seen && isBeforeStart(state)
   // Only a walk through the overview begins at either end.
   const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
-  const inHand = hall?.isOver ? -1 : program.findIndex(({ id }) => id === press.slideId)
+  const inHand = hall?.over ? -1 : program.findIndex(({ id }) => id === press.slideId)
   const findPlace = () =>
     seen ? findHallPlace(state, seen, press) : isBeginning ? first : findOperatorsPlace(state)
   const from = inHand < 0 ? findPlace() : inHand
@@ -84,8 +84,8 @@ export function isUnseen(state: ProgramState, { by, direction, slideId }: Press,
   const slide = program[index]
   // Whoever turns from afar is there to see it, or has it in hand already.
   if (!slide || !(hasViewers || (by === 'hall' && slideId === undefined))) return false
-  const seen = hall?.isOver && hall.isDark ? undefined : hall?.slide
-  const isChosen = by === 'operator' || hall?.isOver === true
+  const seen = hall?.over && hall.isDark ? undefined : hall?.slide
+  const isChosen = by === 'operator' || hall?.over !== undefined
   if (seen?.id !== slide.id || isReplaced(seen, slide)) return true
   if (isSlideOf(slide, 'bible') && isSlideOf(seen, 'bible')) {
     const isElsewhere = isChosen && !isAtSameVerse(slide, seen)

@@ -188,7 +188,7 @@ export async function projectCurrent(): Promise<void> {
   if (isEmpty) outputs().reportEmpty()
   // Where there is nothing to show yet, the screens belong to this programme from now on all the same.
   const shown = show(findHallAtChosen() ?? { ...hallAt(programme()), slide: undefined })
-  if (isEmpty && (!hall?.slide || hall.isOver)) goAlong()
+  if (isEmpty && (!hall?.slide || hall.over)) goAlong()
   showNewFiles().catch(logFailure)
   await shown
 }
@@ -349,8 +349,8 @@ export async function bringUpToDate(): Promise<void> {
   }
   const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
   // An edit brings no other film.
-  const { isOver, newAddresses } = shown
-  if (next !== shown) await show({ ...next, isOver, newAddresses })
+  const { over, newAddresses } = shown
+  if (next !== shown) await show({ ...next, over, newAddresses })
 }
 
 /** A countdown that has just been started is seen, also when it was made since the last step. */

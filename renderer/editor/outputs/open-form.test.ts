@@ -127,6 +127,16 @@ test('whatever comes into the running order meanwhile, the item in hand stays th
   expect(chosen()).toBe('reading')
 })
 
+test('with a phone that has come after a rehearsal, the operator stays at the item that they have corrected', async () => {
+  await put('song')()
+  useProjectorStore.getState().setProjectorOpen(false)
+  held().leaveHall()
+  useProjectorStore.getState().setSyncRunning(true, [DEFAULT_OUTPUT])
+  held().startEditing('reading')
+  held().stopEditing()
+  expect(chosen()).toBe('reading')
+})
+
 test('a programme that comes back with an open form goes on with the item at which it stood', async () => {
   const { program } = held()
   await put('song')()

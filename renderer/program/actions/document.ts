@@ -55,7 +55,7 @@ export const createDocumentActions = ({ get, change }: Access) => ({
         currentIndex: program.length > 0 ? 0 : -1,
         widgetStates: {},
         seenToEnd: [],
-        hall: hall?.mark === mark ? { ...hall, isOver: true } : hall,
+        hall: hall?.mark === mark ? { ...hall, over: 'begins anew' } : hall,
         activeProfileId: null,
         overviewMode: false,
       }

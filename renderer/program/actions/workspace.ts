@@ -46,7 +46,7 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
         return {
           ...stopped,
           ...beginAnew({ ...state, ...stopped }, findChosen(state)),
-          hall: { ...hall, isOver: true },
+          hall: { ...hall, over: 'closed' },
         }
       })
     },
