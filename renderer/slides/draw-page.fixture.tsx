@@ -11,6 +11,7 @@ import { WidgetOverlay } from './widgets/WidgetOverlay'
 type Words =
   | { readonly announcement: string }
   | { readonly reading: string; readonly title: string }
+  | { readonly verse: string }
   | { readonly points: string[] }
   | { readonly table: string }
 
@@ -43,10 +44,12 @@ function drawWords(words: Words, style: SlideStyle) {
   const page =
     'table' in words
       ? ({ sermonProjectionType: 'table', content: words.table } as const)
-      : ({
-          sermonProjectionType: 'points',
-          sermonReveal: { enabled: true, items: words.points, revealedCount: 1 },
-        } as const)
+      : 'verse' in words
+        ? ({ sermonProjectionType: 'verse', content: words.verse } as const)
+        : ({
+            sermonProjectionType: 'points',
+            sermonReveal: { enabled: true, items: words.points, revealedCount: 1 },
+          } as const)
   return <SermonSlideRenderer data={{ type: 'sermon', style, ...page }} />
 }
 

@@ -81,6 +81,21 @@ test('the last word of an English verse has company, and the name of its version
   ])
 })
 
+test('a thousand last words find company in no time', async () => {
+  const verse = Array.from({ length: 1100 }, (_, line) => `lamp${'s'.repeat(line % 4)} shines light`).join(
+    '\n',
+  )
+  await page.setViewportSize({ width: 150, height: 768 })
+  const [ms, kept] = await page.evaluate(async (verse) => {
+    const start = performance.now()
+    await subject.drawPage({ verse }, { paddingLeft: 20, paddingRight: 20 })
+    return [performance.now() - start, document.body.textContent.split('\u00a0').length - 1]
+  }, verse)
+  await page.setViewportSize({ width: 1024, height: 768 })
+  expect(kept).toBeGreaterThan(500)
+  expect(ms).toBeLessThan(3000)
+})
+
 test.each([1, 2])('a table tears no word, also %i times as wide', async (times) => {
   const rows = [
     ['光中', '暗中', '出路'],
