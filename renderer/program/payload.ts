@@ -39,8 +39,10 @@ export function getSlideStyle(
 /** The current item. What is being typed into it counts before it is saved, when the outputs follow the operator. */
 export function getItemToShow(source: PayloadSource): Slide | undefined {
   const slide = source.program[source.currentIndex]
-  if (!source.isFollowed || !source.editingDraft || slide?.id !== source.editingSlideId) return slide
-  const typed = { ...slide, ...source.editingDraft } as Slide
+  const { editingDraft } = source
+  const isTyped = source.isFollowed && editingDraft && !editingDraft.isUntouched
+  if (!isTyped || slide?.id !== source.editingSlideId) return slide
+  const typed = { ...slide, ...editingDraft } as Slide
   // Somebody cuts out the whole song to paste it anew: the hall goes on singing.
   return typed.type === 'lyrics' && typed.sections.length === 0 ? slide : keepShownWords(typed, slide)
 }

@@ -61,6 +61,8 @@ export interface ProgramState extends LayoutFlags, Looks {
 
 /** What the operator has typed into an item's editor and not yet saved, for the live preview. */
 export interface EditingDraft {
+  /** Nobody has typed since the form was opened. What was left there earlier is no news for people who watch. */
+  readonly isUntouched?: true
   readonly title: string
   readonly sections?: readonly LyricsSection[]
   readonly content?: string

@@ -170,7 +170,10 @@ export function useTextForm<Kind extends SlideType, Fields extends ItemFields>({
   const showSoon = useDebouncedCallback(showTyped, TYPING_DELAY)
   // biome-ignore lint/correctness/useExhaustiveDependencies: for whoever comes back to what was typed before
   useEffect(() => {
-    if (isTyped) showTyped()
+    if (!isTyped) return
+    const { isUntouched } = store().editingDraft ?? {}
+    showTyped()
+    if (isUntouched) store().updateEditingDraft({ isUntouched })
   }, [])
 
   return {

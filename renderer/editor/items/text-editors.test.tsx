@@ -77,6 +77,24 @@ test('an edit is live, survives a reset, and leaves nothing when it is cancelled
   })
 })
 
+test('what was left in a form is seen by nobody who watches before the typing goes on', async () => {
+  openProgram({ program: [notice('a')], isProjecting: true, isFollowed: true })
+  const seen = () => held().getCurrentProjectionData()?.title
+  await show(<Notices />)
+  await act(async () => held().startEditing('a'))
+  await type('Title', 'Te')
+  await pause(50)
+  expect(seen()).toBe('Te')
+  await act(async () => held().stopEditing())
+  await act(async () => held().startEditing('a'))
+  expect(field('Title')?.value).toBe('Te')
+  expect(held().editingDraft?.title).toBe('Te')
+  expect(seen()).toBe('Notice a')
+  await type('Title', 'Tea')
+  await pause(50)
+  expect(seen()).toBe('Tea')
+})
+
 test('an empty song that the tour fills while it is open shows its words in the form', async () => {
   openProgram({ program: [{ ...song('a', []), placeholder: true }] })
   await show(<Songs />)

@@ -94,7 +94,7 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
 
     updateEditingDraft(fields: Partial<EditingDraft>): void {
       change(({ editingDraft }) =>
-        editingDraft ? { editingDraft: { ...editingDraft, ...fields } } : undefined,
+        editingDraft ? { editingDraft: { ...without(editingDraft, 'isUntouched'), ...fields } } : undefined,
       )
     },
 
@@ -182,8 +182,8 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
 }
 
 function draftOf(slide: Slide): EditingDraft {
-  const { title } = slide
-  if (slide.type === 'lyrics') return { title, sections: [...slide.sections] }
-  if (slide.type === 'announcement') return { title, content: slide.content }
-  return { title }
+  const untouched = { isUntouched: true, title: slide.title } as const
+  if (slide.type === 'lyrics') return { ...untouched, sections: [...slide.sections] }
+  if (slide.type === 'announcement') return { ...untouched, content: slide.content }
+  return untouched
 }
