@@ -83,16 +83,20 @@ export function stepSermon(): void {
 
 /**
  * Shows the part of the current item that the operator typed, counted from 1; one that doesn't exist is ignored. While a
- * form is open the numbers wait, except at a screen: whoever types there means what stands on it.
+ * form is open the numbers wait, except at a screen: whoever types there means what stands on it. So does whoever has all
+ * items before them in the overview, and none of them chosen.
  */
 export function jumpTo(number: number, isAtScreen = false): void {
   if (programme().editingSlideId && !isAtScreen) return
   keepSongOnAir()
   const state = programme()
-  const { editingSlideId, program, currentIndex, activeProfileId } = state
-  const slide = program[editingSlideId ? getHallIndex(state) : currentIndex]
+  const { editingSlideId, program, currentIndex, hasViewers, activeProfileId } = state
+  const isAnyChosen = currentIndex in program || !hasViewers
+  const place = editingSlideId || !isAnyChosen ? getHallIndex(state) : currentIndex
+  const slide = program[place]
   // The numbers are those that stand in the preview.
   if (!slide || number > countPlaces(slide, [activeProfileId ?? DEFAULT_OUTPUT])) return
+  if (!isAnyChosen) state.setCurrentIndex(place)
   showInside(slide, number - 1)
   if (editingSlideId) showSoon(slide.id)
   else reproject()

@@ -160,6 +160,15 @@ test('the overview is walked from its beginning, also after a service that has e
   expect(place()).toBe(1)
 })
 
+test('a number that is typed in the overview turns to that page of the item on the wall', async () => {
+  await open([notice('n'), song('a', ['x', 'y', 'z'])], { currentIndex: 1 })
+  held().setWatchers({ hasViewers: true })
+  await act(projectCurrent)
+  held().toggleOverviewMode()
+  await settle()
+  expect([await press('3 ↵'), place()]).toEqual([1, 2])
+})
+
 test('an edited file shows the looks that it is given before they are saved', async () => {
   const draft = { ...deck('draft', 2), style: { text: { fontSize: 90 } } }
   await open([deck('a', 2)], { editingSlideId: 'a', creationDraft: draft })
