@@ -42,6 +42,11 @@ test.each([
   ],
   ['with the signs of web pages', `<svg viewBox="0 0 9 9"><title>R&B&nbsp;&copy;</title>${GOLD}</svg>`],
   [
+    'as only a browser forgives it',
+    `<svg aria-hidden viewBox="0 0 9 9" width=24 height=24>${GOLD}<g class=a class=b><title>1 < 2</svg>`,
+  ],
+  ['before another one', `<svg viewBox="0 0 9 9">${GOLD}</svg> or <svg viewBox="0 0 9 9"></svg>`],
+  [
     'with photos that were only linked',
     `<svg ${NAMES} viewBox="0 0 9 9">${GOLD}<image ${BOX} href="camp.jpg"/><image ${BOX} xlink:href="file:///camp.jpg"/></svg>`,
   ],

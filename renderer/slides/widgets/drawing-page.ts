@@ -31,8 +31,26 @@ export function drawingPage(markup: string): string | undefined {
   return pages.get(markup)
 }
 
-/** By its letters alone: a browser can take minutes to read a drawing, and all that time the window would stand still. */
+/** So many a browser reads in no time, however they stand inside one another. */
+const FEW_TAGS = 1000
+
+/**
+ * Browsers forgive web pages much that they don't forgive a file. What was copied out of one, as a star or a logo, is read
+ * as such.
+ */
 function toFile(markup: string): string | undefined {
+  const file = completeFile(markup)
+  const isShort = markup.split('<', FEW_TAGS + 1).length <= FEW_TAGS && !markup.includes('<!ENTITY')
+  if (!isShort || (file && isSound(file))) return file
+  const drawing = new DOMParser().parseFromString(markup, 'text/html').querySelector('svg')
+  return drawing ? completeFile(new XMLSerializer().serializeToString(drawing)) : undefined
+}
+
+const isSound = (file: string) =>
+  !new DOMParser().parseFromString(file, 'image/svg+xml').querySelector('parsererror')
+
+/** By its letters alone: a browser can take minutes to read a drawing, and all that time the window would stand still. */
+function completeFile(markup: string): string | undefined {
   const start = markup.search(/<svg[\s>]/)
   const end = markup.lastIndexOf('</svg>')
   if (start < 0 || end < start) return undefined
