@@ -242,6 +242,17 @@ test('phones keep their outputs while another service is prepared, until people 
   stop()
 })
 
+test('phones keep their outputs while the page of the editor starts anew', async () => {
+  openProgram({ program: [], profiles: [] })
+  const stop = initPreviewSync()
+  await new Promise((resolve) => setTimeout(resolve, 0))
+  expect(sent).toEqual([])
+  openProgram({ program: [notice('a')], profiles: [output('hall')] })
+  await new Promise((resolve) => setTimeout(resolve, 0))
+  expect(sent.map(([name]) => name)).toEqual(expect.arrayContaining(['profiles', 'preview']))
+  stop()
+})
+
 test('a phone that touches words of a song that is being rewritten gets these', async () => {
   useProjectorStore.setState({ isOpen: false })
   openProgram({ program: [song('a', ['1', '2', '3'], 1)] })

@@ -85,8 +85,11 @@ export function initPreviewSync(): () => void {
     isUnderWay = false
     if (changed.previews || changed.profiles) await send()
   }
-  void begin(tellProfiles)
-  follow('previews')
+  // A page that only just starts has nothing yet: phones go on with what the one before it has told.
+  if (useProgramStore.getState().program.length > 0) {
+    void begin(tellProfiles)
+    follow('previews')
+  }
   const stops = [
     followScreens(() => follow('previews')),
     useProgramStore.subscribe((state, previous) => {
