@@ -67,3 +67,26 @@ describe.each([true, false])('noticed before: %s', (isNoticed) => {
     vi.useRealTimers()
   })
 })
+
+test('a slow disk changes no film that people are in the middle of', async () => {
+  vi.useFakeTimers()
+  useNewAddresses.setState({}, true)
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
+  const stops = [keepOutputsInPlace(), keepFilmsOnAir()]
+  findNewAddresses.mockResolvedValue({})
+  await projectCurrent()
+  await vi.advanceTimersByTimeAsync(10)
+  findNewAddresses.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5000))
+    return { [`file:///${OLD}`]: NEW }
+  })
+  steer({ isPlaying: true, duration: 60 })
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(projectSlide.mock.lastCall?.[0].videoUrl).toBe(OLD)
+  for (const direction of [1, -1] as const) turnPage({ by: 'hall', direction })
+  await vi.advanceTimersByTimeAsync(10)
+  expect(projectSlide.mock.lastCall?.[0].videoUrl).toBe(NEW)
+  for (const stop of stops) stop()
+  vi.useRealTimers()
+})

@@ -1,6 +1,7 @@
 import type { Hall, ProgramMark, ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { countPlaces } from '../../program/cursors'
+import { findFilmOnAir, readFilm } from '../../program/film'
 import {
   addOverlay,
   buildHallPage,
@@ -205,17 +206,25 @@ const findHallAtChosen = (): Hall | undefined => {
   return hall && withNewestFiles(hall)
 }
 
+/** By then people are in the middle of a film. */
+const WATCHED_MS = 1000
+
 /**
  * Somebody may have replaced a film or a picture while this window had the keyboard all the time. Nobody waits for the
- * disk: what has changed is shown as soon as that is known.
+ * disk: what has changed is shown as soon as that is known. Of a film that has run meanwhile, the next time.
  */
 export async function showNewFiles(): Promise<void> {
   const hall = getShown()
   if (!hall) return
+  const askedAt = performance.now()
   const pages = [null, ...liveOutputs()].map((id) => buildHallPage(hall, outputOf(id), programme()))
   await lookAtFiles(pages.flatMap(listFiles))
   const shown = getShown()
-  if (shown && shown.newAddresses !== useNewAddresses.getState()) await send(withNewestFiles(shown))
+  if (!shown || shown.newAddresses === useNewAddresses.getState()) return
+  const now = performance.now()
+  const film = findFilmOnAir(programme().films, shown)
+  if (now - askedAt > WATCHED_MS && film && readFilm(film, now).isPlaying) return
+  await send(withNewestFiles(shown))
 }
 
 /** For the end of a click or a choice: whoever is watching sees what is chosen now. */
