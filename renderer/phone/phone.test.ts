@@ -3,12 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../bridge/records'
 import type { BackgroundConfig } from '../../bridge/records/style'
 import { DEFAULT_STYLE } from '../program/style'
+import { hasRunOut } from '../slides'
 import { EMPTY_DISPLAY } from '../slides/live'
 import { findDirection } from './display/use-swipe-gesture'
 import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
 import { usePhone } from './phone-store'
 import { findClosestProfile } from './profile-choice'
-import { holdProjection, holdVideoState, showOnPhone, startProjection } from './projection'
+import { holdProjection, holdVideoState, holdWidgetState, showOnPhone, startProjection } from './projection'
 import { convertResourceUrl, getFilmUrl } from './resource-url'
 
 const ORIGIN = 'http://192.168.1.20:3456'
@@ -126,6 +127,22 @@ test('a point that is shown leaves a countdown its time, and another output brin
   const held = readHeld()
   holdProjection(points(1))
   expect(readHeld()).toBe(held)
+})
+
+test('a countdown that begins behind black screens has its time when they come back, also the second time', () => {
+  vi.useFakeTimers()
+  const short = { isRunning: true, remainingTime: 5 }
+  const isOver = () => hasRunOut(startProjection().current!.data.widgetStates!.short)
+  for (const _service of [1, 2]) {
+    holdProjection(null)
+    holdWidgetState({ widgetId: 'short', state: { ...short } })
+    vi.advanceTimersByTime(4000)
+    holdProjection(page({ widgetStates: { short } }))
+    expect(isOver()).toBe(false)
+    vi.advanceTimersByTime(1000)
+    expect(isOver()).toBe(true)
+  }
+  vi.useRealTimers()
 })
 
 test('a page that is sent again does not take a film back to where it was', () => {

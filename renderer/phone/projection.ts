@@ -63,12 +63,14 @@ export function holdVideoState(videoState: VideoPlaybackState): void {
 }
 
 export function holdWidgetState({ widgetId, state, runningFor = 0 }: WidgetUpdate): void {
-  const { projection } = usePhone.getState()
-  if (!projection) return
+  // It may begin behind black screens.
   if (state.isRunning) countUnseen(state, Date.now() - runningFor)
   countdowns = { ...countdowns, [widgetId]: state }
-  const widgetStates = { ...projection.widgetStates, [widgetId]: state }
-  usePhone.setState({ projection: { ...projection, widgetStates } })
+  const { projection } = usePhone.getState()
+  if (projection) {
+    const widgetStates = { ...projection.widgetStates, [widgetId]: state }
+    usePhone.setState({ projection: { ...projection, widgetStates } })
+  }
   tell((display) => takeWidgetState(display, widgetId, state))
 }
 
