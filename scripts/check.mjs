@@ -4,8 +4,11 @@ import { spawnSync } from 'node:child_process'
 import { projectRoot, runScript, setUpSources } from './setup.mjs'
 import { checkTypesAndStyle, runTool } from './tools.mjs'
 
-/** Whoever sits at the desk wants to see what never comes. `npm test` waits longer, for machines that are slow or busy. */
-const PATIENCE_SECONDS = process.env.SELVANE_PATIENCE ?? '5'
+/**
+ * Whoever sits at the desk wants to see what never comes, and a phone looks for its computer every five seconds. `npm test`
+ * waits longer, for machines that are slow or busy.
+ */
+const PATIENCE_SECONDS = process.env.SELVANE_PATIENCE ?? '10'
 
 await runScript(async () => {
   await setUpSources()
