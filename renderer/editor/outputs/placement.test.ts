@@ -44,6 +44,7 @@ const singers = output('singers', { teleprompterConfig: { ...DEFAULT_TELEPROMPTE
 
 test.each<[string, Record<string, number>, Record<string, number>, string | undefined]>([
   ['its own', { stage: 2, hall: 9 }, {}, 'stage'],
+  ['the hall’s, where the singers’ is on the same', { singers: 2, hall: 2 }, {}, 'hall'],
   ['one that has lost its display', { __default__: 3, hall: 9 }, {}, 'hall'],
   ['the built-in one, when that has lost it, too', { __default__: 8, hall: 9 }, {}, '__default__'],
   ['one that was there before, on this other computer', { hall: 9, stage: 8 }, { stage: 2 }, 'stage'],

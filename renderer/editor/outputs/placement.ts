@@ -55,7 +55,8 @@ export const isTeleprompter = (outputId: string, { profiles }: OutputPlan) =>
 export function findOwner(displayId: number, plan: OutputPlan, screens: Places): string | undefined {
   const { availableDisplays, places } = screens
   const ids = getOutputIds(plan)
-  const own = ids.find((id) => plan.displayAssignments[id] === displayId)
+  const atHome = ids.filter((id) => plan.displayAssignments[id] === displayId)
+  const own = atHome.find((id) => !isTeleprompter(id, plan)) ?? atHome[0]
   if (own !== undefined || availableDisplays.length === 0) return own
   const isThere = (home: number) => availableDisplays.some(({ id }) => id === home)
   // The display of one that has been seen here is only switched off, or has lost its cable.

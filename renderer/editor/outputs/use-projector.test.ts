@@ -78,6 +78,16 @@ test.each<[string, () => Promise<void>, Record<string, number>]>([
     { hall: 2 },
   ],
   [
+    'the hall’s, where the singers’ is on the same display, also after a second press',
+    async () => {
+      useProgramStore.setState({ profiles: [output('hall'), singers] })
+      assign({ __default__: 2, hall: 2, singers: 2 })
+      await openAllAssigned()
+      await openAllAssigned()
+    },
+    { hall: 2 },
+  ],
+  [
     'the single window, where only the singers’ display is missing',
     async () => {
       setDisplays([2])

@@ -75,13 +75,19 @@ async function openProfileProjector(profileId: string, autoProject = true) {
   if (autoProject) fillNewWindows([profileId])
 }
 
-/** The outputs that the programme has put on a display. Where there are too few displays, the singers come last. */
+/**
+ * The outputs that the programme has put on a display: of several on the same one the last, but singers' lines take nobody's
+ * place. They also come last where there are too few displays.
+ */
 export function getAssignedOutputs(): string[] {
   const programme = useProgramStore.getState()
-  const isLast = (id: string) => Number(isTeleprompter(id, programme))
-  return getOutputIds(programme)
-    .filter((id) => programme.displayAssignments[id] !== undefined)
-    .toSorted((one, other) => isLast(one) - isLast(other))
+  const { displayAssignments } = programme
+  const isForSingers = (id: string) => Number(isTeleprompter(id, programme))
+  const assigned = getOutputIds(programme)
+    .filter((id) => displayAssignments[id] !== undefined)
+    .toSorted((one, other) => isForSingers(other) - isForSingers(one))
+  const owners = new Map(assigned.map((id) => [displayAssignments[id], id]))
+  return [...owners.values()].toSorted((one, other) => isForSingers(one) - isForSingers(other))
 }
 
 export async function openAllAssigned(autoProject = true) {
