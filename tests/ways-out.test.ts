@@ -244,7 +244,7 @@ test('the next start names all that was left, until somebody has taken or given 
   // Whoever sits here today may not have typed any of it.
   await answers(/稍\s?后/)
   await editor.page.getByText('流程单为空').waitFor()
-  expect(await listOffered()).toEqual(all)
+  await expect.poll(listOffered).toEqual(all)
   await app.isKilled()
   await startsAgain()
   await question().waitFor()
