@@ -30,7 +30,7 @@ import {
   showOnNewWindows,
 } from './on-air'
 import { useProjectorStore } from './projector-store'
-import { turnPage } from './turn-page'
+import { goToEnd, turnPage } from './turn-page'
 import { moveOutput } from './use-projector'
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
@@ -221,6 +221,20 @@ describe('the hall stays where the service stands', () => {
     turn()
     expect(await shownAfter(clearAll)).toEqual(['c1'])
   })
+
+  test.each([
+    ['Home', -1, 0, 'a2'],
+    ['End', 1, 2, 'c1'],
+  ] as const)(
+    '%s lights up a black wall, also where that item was on it',
+    async (_key, direction, item, page) => {
+      held().setCurrentIndex(item)
+      await shownAfter(projectCurrent)
+      await shownAfter(clearAll)
+      vi.clearAllMocks()
+      expect((await shownAfter(() => goToEnd(direction))).at(-1)).toBe(page)
+    },
+  )
 
   test('quick presses leave out no screen of a passage, nor a passage that isn’t divided yet', async () => {
     const whole = bible('whole')

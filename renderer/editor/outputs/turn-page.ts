@@ -68,7 +68,7 @@ export function goToEnd(direction: 1 | -1, isAtScreen = false): void {
   const beyond = direction === 1 ? program.length : -1
   const outermost = direction === 1 ? program.length - 1 : 0
   const target = isSeen ? findFilled(program, beyond, direction === 1 ? -1 : 1) : outermost
-  const isNew = isSeen && isUnseen(state, { by: 'operator', direction }, target)
+  const isNew = isSeen && (state.hall?.isDark || isUnseen(state, { by: 'operator', direction }, target))
   if (!(target in program) || (target === currentIndex && !isNew)) return
   if (editingSlideId) {
     if (!isAtScreen || !isNew) return
