@@ -120,7 +120,9 @@ function findFault(
   if (isLookedAt && canPause !== runs) return 'the button lies'
   if (shown?.isHeard) return 'heard from the preview'
   const heard = walls.flatMap((film) => (film?.isHeard ? [film.volume] : []))
-  const isRight = heard.length === (runs && volume > 0 ? 1 : 0) && heard.every((loud) => loud === volume)
+  // A click on a slider may be a pixel off.
+  const isRight =
+    heard.length === (runs && volume > 0 ? 1 : 0) && heard.every((loud) => Math.abs(loud - volume) < 0.02)
   return isRight ? undefined : `heard: ${heard}`
 }
 

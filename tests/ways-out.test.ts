@@ -302,6 +302,9 @@ test('a question that nobody has answered outlives its page, and leaves the file
 
   await startsAgain([at('别的.qz')])
   await question().getByText('早堂.qz').waitFor()
+  // The file behind it may come a moment later, and is known outside the page within a second.
+  await expect.poll(async () => (await editor.titles())[0]).toBe('祷告会')
+  await new Promise((resolve) => setTimeout(resolve, 1000))
   await app.losesEditorPage()
   editor = await EditorPage.of(app)
   await question().getByText('早堂.qz').waitFor()
