@@ -8,6 +8,8 @@ const SET = 0
 const PIXEL_OUTSIDE = [-1, -1, 1, 1]
 const OPAQUE = 0xffffffff
 const LOOK_EVERY_MS = 3
+/** Metacity ends with an error when a window gets back its shape and its colours between two of its pictures. */
+const COMPOSED_MS = 100
 
 /**
  * Makes windows invisible that the browser goes on painting, which it wouldn't do for hidden ones. Covering a window
@@ -51,8 +53,9 @@ export function windowCover({
 
       return () => {
         clearInterval(timer)
-        writeNumbers(window, '_NET_WM_WINDOW_OPACITY', 'CARDINAL', [OPAQUE])
         accepts(() => uncut(display, window, WINDOW, 0, 0, 0, SET))
+        const makeOpaque = () => writeNumbers(window, '_NET_WM_WINDOW_OPACITY', 'CARDINAL', [OPAQUE])
+        setTimeout(makeOpaque, COMPOSED_MS).unref()
       }
     }
   } catch {

@@ -13,8 +13,8 @@ const FROM_APPLICATION = 1
 const MINIMUM_SIZE_IS_SET = 1 << 4
 /** A window exists for some tens of milliseconds before it appears. */
 const LOOK_EVERY_MS = 4
-/** By then the browser has painted a window that people see now. */
-const PAINTED_MS = 1000
+/** By then the browser has painted a window that people see now, and what it replaces has closed. */
+const PAINTED_MS = 2000
 /** A slow computer takes its time to start another program. */
 const DIALOG_LIMIT_MS = 30_000
 /** The second flag says that the third number counts: no decorations. */
@@ -45,6 +45,20 @@ export function findX11Windows(): NativeWindows {
     // The window system fills new parts of a window with this until the browser has painted them.
     const color = /^#([0-9a-f]{6})$/i.exec(dress.backgroundColor)?.[1]
     if (color) accepts(() => setBackground(display, window, Number.parseInt(`ff${color}`, 16)))
+  }
+
+  const dresses = new Map<number, WindowDress>()
+  let painting: NodeJS.Timeout | undefined
+  /** While one window opens over another, people go on seeing what was there until the browser has painted either. */
+  const leaveBackgrounds = () => {
+    for (const window of dresses.keys()) {
+      const isThere = accepts(() => setBackgroundPicture(display, window, NONE))
+      if (!isThere) dresses.delete(window)
+    }
+    clearTimeout(painting)
+    painting = setTimeout(() => {
+      for (const [window, dress] of dresses) paintBackground(window, dress)
+    }, PAINTED_MS).unref()
   }
 
   const setMinimumSize = (window: number, minimum: WindowDress['minimum']) => {
@@ -96,9 +110,10 @@ export function findX11Windows(): NativeWindows {
       }
       const found = window
       const uncover = cover?.(found)
-      // Until the browser has painted the window, people go on seeing what it covers.
-      if (uncover) accepts(() => setBackgroundPicture(display, found, NONE))
-      else paintBackground(found, dress)
+      if (uncover) {
+        dresses.set(found, dress)
+        leaveBackgrounds()
+      } else paintBackground(found, dress)
       // The cover leaves out the frame, which would stand there empty.
       const laterFrame = uncover && dress.frame !== false ? readFrame(found) : undefined
       if (laterFrame || dress.frame === false) setFrame(found, NO_FRAME)
@@ -108,9 +123,9 @@ export function findX11Windows(): NativeWindows {
       return {
         isCovered: uncover !== undefined,
         uncover() {
+          leaveBackgrounds()
           if (laterFrame) setFrame(found, laterFrame)
           uncover?.()
-          if (!dress.alwaysOnTop) setTimeout(() => paintBackground(found, dress), PAINTED_MS).unref()
           // Not earlier: the browser writes such hints itself when it maps the window.
           setMinimumSize(found, minimum)
         },
