@@ -26,6 +26,7 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
   const { message } = App.useApp()
   const [chosen, choose] = useState(works[0])
   const [hasFailed, setFailed] = useState(false)
+  const [isTaking, setTaking] = useState(false)
   const work = works.includes(chosen) ? chosen : works[0]
   const { isDirty, hasLooseWords } = work.copy
   const isUnsaved = isDirty || hasLooseWords
@@ -36,6 +37,7 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
     return t('titleBar.unsavedInfo', { name, time, count: copy.document.program?.length ?? 0 })
   }
   const take = async () => {
+    setTaking(true)
     try {
       await takeBack(work)
       const left = nameLeftEdits()
@@ -44,6 +46,8 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
       console.error('[files] the unsaved work could not be restored:', error)
       setFailed(true)
       message.error(putIntoWords(say('open-failed', { reason: describe(error) })))
+    } finally {
+      setTaking(false)
     }
   }
 
@@ -64,7 +68,7 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
         <Button key="drop" onClick={() => dropUnsavedWork(work)}>
           {t('titleBar.unsavedDrop')}
         </Button>,
-        <Button key="take" type="primary" autoFocus onClick={take}>
+        <Button key="take" type="primary" autoFocus loading={isTaking} onClick={take}>
           {t('titleBar.unsavedTake')}
         </Button>,
       ]}
