@@ -46,7 +46,10 @@ export async function goesThrough(
   await desk.renamesFirstItem(title)
   // The screens follow an edit only when they are told to.
   await desk.presses('F6')
-  await until('a copy on the disk', async () => (await desk.program.unsavedWork()).includes(title))
+  // What the screens show stands there, too, and earlier.
+  const readTitle = async () =>
+    JSON.parse((await desk.program.unsavedWork()) || '{}').document?.program[0].title
+  await until('a copy on the disk', async () => (await readTitle()) === title)
   const pictures = await desk.pictures()
   await suffers(disaster, desk, good, title, dice)
 
