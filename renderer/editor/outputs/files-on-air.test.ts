@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ProjectionData, VideoPlaybackState, VideoSlide } from '../../../bridge/records'
 import { held, notice, openProgram, video } from '../../program/samples.fixture'
 import { lookAtFiles, useNewAddresses } from '../../system/new-addresses'
@@ -19,6 +19,22 @@ vi.stubGlobal('files', { findNewAddresses })
 
 const witness: VideoSlide = { ...video('film'), filePath: OLD }
 const steer = (wish: Partial<VideoPlaybackState>) => held().steerFilm(held().mark, witness, wish)
+
+let stops: (() => void)[]
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  useNewAddresses.setState({}, true)
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
+  stops = [keepOutputsInPlace(), keepFilmsOnAir()]
+  findNewAddresses.mockResolvedValue({})
+  await projectCurrent()
+})
+afterEach(() => {
+  for (const stop of stops) stop()
+  vi.useRealTimers()
+})
 
 /** Whether the editor's window has had the focus since. */
 describe.each([true, false])('noticed before: %s', (isNoticed) => {
@@ -42,13 +58,6 @@ describe.each([true, false])('noticed before: %s', (isNoticed) => {
       NEW,
     ],
   ])('a film whose file was replaced %s', async (_name, act, expected) => {
-    vi.useFakeTimers()
-    useNewAddresses.setState({}, true)
-    useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
-    openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
-    const stops = [keepOutputsInPlace(), keepFilmsOnAir()]
-    findNewAddresses.mockResolvedValue({})
-    await projectCurrent()
     steer({ isPlaying: true, duration: 60 })
     await vi.advanceTimersByTimeAsync(10)
     expect(projectSlide.mock.lastCall?.[0].videoUrl).toBe(OLD)
@@ -63,19 +72,10 @@ describe.each([true, false])('noticed before: %s', (isNoticed) => {
     held().updateSlide('film', { title: 'Peace' })
     await vi.advanceTimersByTimeAsync(10)
     expect(projectSlide.mock.lastCall?.[0]).toMatchObject({ title: 'Peace', videoUrl: expected })
-    for (const stop of stops) stop()
-    vi.useRealTimers()
   })
 })
 
 test('a slow disk changes no film that people are in the middle of', async () => {
-  vi.useFakeTimers()
-  useNewAddresses.setState({}, true)
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
-  openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
-  const stops = [keepOutputsInPlace(), keepFilmsOnAir()]
-  findNewAddresses.mockResolvedValue({})
-  await projectCurrent()
   await vi.advanceTimersByTimeAsync(10)
   findNewAddresses.mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 5000))
@@ -87,6 +87,4 @@ test('a slow disk changes no film that people are in the middle of', async () =>
   for (const direction of [1, -1] as const) turnPage({ by: 'hall', direction })
   await vi.advanceTimersByTimeAsync(10)
   expect(projectSlide.mock.lastCall?.[0].videoUrl).toBe(NEW)
-  for (const stop of stops) stop()
-  vi.useRealTimers()
 })
