@@ -20,6 +20,7 @@ import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
+import { handOverAgain } from '../windows/sermon-drafts'
 import {
   finishSermonWindow,
   reportSermonWindow,
@@ -54,6 +55,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
     reportProjector()
     reportOutputs()
     reportSermonWindow()
+    handOverAgain()
     return withCountdowns(copies.get(sender))
   },
   listLeft: listLeftWork,

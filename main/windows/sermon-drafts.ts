@@ -9,6 +9,9 @@ let drafts: readonly SermonSavePayload[] = []
 /** Saved here for a page that couldn't do it any more. A slow editor, about to close perhaps, may not have them yet. */
 let rescued: readonly SermonSavePayload[] = []
 
+/** Handed to the editor, by their drafts. Its page may crash before its working copy has them. */
+const onTheirWay = new Map<string, SermonSavePayload>()
+
 /** The sermon as its page last told of it, saved or not. */
 let written: SermonSavePayload | null = null
 
@@ -26,9 +29,19 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
   written = draft ?? (isLeft ? null : written)
 }
 
+function handOver(sermon: SermonSavePayload, isAsked?: boolean): boolean {
+  onTheirWay.set(sermon.draftId, sermon)
+  return pushToEditor('onSermonWindowSave', sermon, isAsked)
+}
+
+/** For the editor's page that comes after a crash. */
+export function handOverAgain(): void {
+  for (const sermon of onTheirWay.values()) handOver(sermon)
+}
+
 /** Hands a sermon to the running order. */
 export function saveSermon(sermon: SermonSavePayload, isAsked?: boolean): void {
-  if (!pushToEditor('onSermonWindowSave', sermon, isAsked)) throw new KnownFailure(say('sermon-unsaved'))
+  if (!handOver(sermon, isAsked)) throw new KnownFailure(say('sermon-unsaved'))
   // Should the page be given up now, nothing older may come after this.
   const saved = { ...sermon, projectionSlides: [] }
   setDrafts(drafts.map((draft) => (draft.draftId === sermon.draftId ? saved : draft)))
@@ -39,6 +52,9 @@ export function saveSermon(sermon: SermonSavePayload, isAsked?: boolean): void {
 
 /** The editor has the sermon, as this item. */
 export function noteItemOf(draftId: string, slideId: string): void {
+  // Nothing older may come after this, of a window that had the same item before.
+  for (const sermon of onTheirWay.values())
+    if (sermon.draftId === draftId || sermon.slideId === slideId) onTheirWay.delete(sermon.draftId)
   if (rescued.some((sermon) => sermon.draftId === draftId)) {
     rescued = rescued.filter((sermon) => sermon.draftId !== draftId)
     setDrafts(drafts)
@@ -48,7 +64,7 @@ export function noteItemOf(draftId: string, slideId: string): void {
 
 /** Saves for a page that can't do it any more. */
 export function rescueDrafts(): void {
-  for (const draft of drafts) pushToEditor('onSermonWindowSave', draft)
+  for (const draft of drafts) handOver(draft)
   rescued = [...rescued, ...drafts]
   dropDrafts()
 }

@@ -3,7 +3,7 @@ import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { setEditorWindow } from './current-editor'
 import { confirmLastEdit } from './last-edit'
-import { saveSermon } from './sermon-drafts'
+import { handOverAgain, saveSermon } from './sermon-drafts'
 import {
   confirmSermonClose,
   createSermonWindow,
@@ -171,6 +171,28 @@ test('of a page that hangs after a save nothing older than that is taken', async
   const saves = editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   expect(saves.map(([, sermon]) => sermon)).toMatchObject([words('在光中'), words('在光中')])
   notifySermonSlideId('a', 'new')
+  setEditorWindow(null)
+  editor.destroy()
+})
+
+test('an editor’s page that crashes with the last save on its way leaves it to the next one', () => {
+  const editor = new BrowserWindow({})
+  setEditorWindow(editor as never)
+  saveSermon({ draftId: 'new', manuscript: '在光中' } as SermonSavePayload)
+  destroySermonWindow()
+  const saves = () => editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
+  handOverAgain()
+  expect(saves()).toHaveLength(2)
+  notifySermonSlideId('a', 'new')
+  handOverAgain()
+  expect(saves()).toHaveLength(2)
+
+  // The editor has never said what became of this one.
+  saveSermon({ draftId: 'old', slideId: 'a', manuscript: '在光中行' } as SermonSavePayload)
+  saveSermon({ draftId: 'next', slideId: 'a', manuscript: '在光中行走' } as SermonSavePayload)
+  notifySermonSlideId('a', 'next')
+  handOverAgain()
+  expect(saves()).toHaveLength(4)
   setEditorWindow(null)
   editor.destroy()
 })
