@@ -176,6 +176,7 @@ test('last week’s file stays as it is until somebody saves, and the next one g
   expect(await readFile(lastWeek)).toEqual(before)
   await editor.opens(copy)
   await expect.poll(async () => (await editor.state()).file).toBe('晚堂.qz')
+  await expect.poll(() => writer.page.isClosed()).toBe(true)
 })
 
 test('a window that hangs doesn’t keep the next programme out, and loses nothing', async () => {
@@ -193,6 +194,7 @@ test('a window that hangs doesn’t keep the next programme out, and loses nothi
   const [{ mark }] = await editor.page.evaluate(() => workingCopy.listSetAside())
   const aside = () => editor.page.evaluate((mark) => workingCopy.findSetAside(mark), mark)
   await expect.poll(async () => bodiesOf((await aside())!.document.program)).toEqual({ 主日讲道: '晚堂的话' })
+  await expect.poll(() => writer.page.isClosed()).toBe(true)
 })
 
 test('a saved file has the words that are being typed, also those of a window that hangs', async () => {

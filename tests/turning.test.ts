@@ -189,6 +189,7 @@ test('after a rehearsal the service begins with first pages, also of what is new
   await look('晨歌')
   await operator.opensOutput('主堂', 'Hall')
   hall = await operator.output(HALL, hall)
+  await operator.currentItem.filter({ hasText: '投影中' }).waitFor()
   for (const [page, text] of SECOND_TIME.entries()) {
     if (page > 0) await operator.press('PageDown')
     await hall.shows({ text })

@@ -21,6 +21,7 @@ import { gotoBibleFrame } from '../preview/navigation'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
 import {
+  beginHall,
   clearAll,
   isForLater,
   isOnAir,
@@ -504,6 +505,16 @@ test('a service behind an empty place turns at its first press, and goes on wher
   useProjectorStore.getState().setProjectorOpen(true)
   await shownAfter(projectCurrent)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
+})
+
+test('a press that comes before the first page shows that one, also where the last screens ended with it', async () => {
+  useProjectorStore.getState().setProjectorOpen(false)
+  held().leaveHall()
+  beginHall()
+  useProjectorStore.getState().setProjectorOpen(true)
+  expect(await shownAfter(turnFromAfar)).toEqual(['two'])
+  await shownAfter(projectCurrent)
+  expect((await shownAfter(turnFromAfar)).at(-1)).toBe('Tea after the service')
 })
 
 test('screens that are opened one soon after the other begin with what is chosen, and not where the last ones ended', async () => {

@@ -282,10 +282,18 @@ function findPageToJoin(): Hall | undefined {
   return hall.isDark ? undefined : hall
 }
 
+/** For the first screens, before they open. */
+export function beginHall(): void {
+  isBeginning ||= !hasWindows()
+}
+
+/** The first screens are open, and their page is still on its way. */
+export const isFirstPageDue = () => isBeginning && hasWindows()
+
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
   forgetOrigin(id)
-  isBeginning ||= !hasWindows()
+  beginHall()
   const hall = findPageToJoin()
   if (hall) await fillWindows([id], hall)
 }

@@ -5,7 +5,16 @@ import { selectSlide, turnInside } from '../../program/navigation'
 import { isReplaced } from '../../program/replaced'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
-import { finishTurn, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
+import {
+  finishTurn,
+  isFirstPageDue,
+  isForLater,
+  isProjecting,
+  logFailure,
+  projectCurrent,
+  projectSoon,
+  showSoon,
+} from './on-air'
 
 const programme = () => useProgramStore.getState()
 
@@ -16,7 +25,9 @@ const programme = () => useProgramStore.getState()
 export function turnPage(press: Press): void {
   finishTurn()
   keepSongOnAir()
-  if (isProjecting() && !isForLater()) {
+  if (isFirstPageDue()) {
+    projectCurrent().catch(logFailure)
+  } else if (isProjecting() && !isForLater()) {
     const turn = findTurn(programme(), press)
     if (!turn) return
     programme().goTo(turn)

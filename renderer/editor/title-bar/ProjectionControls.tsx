@@ -8,7 +8,7 @@ import { projectorAPI } from '../../system/projector'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
-import { logFailure } from '../outputs/on-air'
+import { beginHall, logFailure } from '../outputs/on-air'
 import { ProjectorPanel } from '../outputs/ProjectorPanel'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useOutputNotices } from '../outputs/use-output-notices'
@@ -123,6 +123,7 @@ function ProjectorControls() {
 
   const openOn = async (displayIds: readonly number[]) => {
     setChoice(null)
+    beginHall()
     for (const id of displayIds) await projectorAPI.openOnDisplay(`__display_${id}`, id)
     projectAfter(FIRST_PAGE_DELAY)
   }
