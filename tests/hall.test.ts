@@ -269,8 +269,10 @@ test('what takes the place of last week’s items is seen from its beginning on 
   await operator.choosesItem('诗篇 23:1-6')
   await hall.shows({ text: expect.stringContaining('我必不至缺乏') })
   await operator.press('ArrowRight', 'ArrowRight')
-  await hall.shows({ text: expect.stringContaining('直到永远') })
-  await hall.shows({ text: expect.not.stringContaining('我必不至缺乏') })
+  for (const output of [hall, stage]) {
+    await output.shows({ text: expect.stringContaining('直到永远') })
+    await output.shows({ text: expect.not.stringContaining('我必不至缺乏') })
+  }
   const picker = new ScripturePicker(editor.page)
   await seesFirst('那些在基督耶稣里的就不定罪了', async () => {
     await operator.startsEditing('诗篇 23:1-6')
