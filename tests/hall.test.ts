@@ -58,12 +58,20 @@ const countShown = async () =>
 
 /** Long enough for a page that nobody meant to be seen. */
 const GLANCE_MS = 80
+const glance = () => new Promise((resolve) => setTimeout(resolve, GLANCE_MS))
+
+/** One screen may still wait for the page that the other shows already. */
+async function countAtRest(): Promise<string> {
+  const count = await countShown()
+  await glance()
+  return count === (await countShown()) ? count : countAtRest()
+}
 
 /** Whatever the operator does there, no screen gets anything. */
 async function nobodySees(what: string, act: () => Promise<unknown>): Promise<void> {
-  const before = await countShown()
+  const before = await countAtRest()
   await act()
-  await new Promise((resolve) => setTimeout(resolve, GLANCE_MS))
+  await glance()
   expect(await countShown(), what).toBe(before)
 }
 
