@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { createLanes } from '../../bridge/lanes'
 import type { SlidePage } from '../../bridge/records'
 import { explainFullDisk } from '../files/file-errors'
 import { getUserDataPath } from '../own-folders'
@@ -71,17 +72,14 @@ export async function cleanupGeneratedFiles(folder: string, keep: readonly strin
 }
 
 const WORK_FOLDER = '.import-'
-const importing = new Map<string, Promise<unknown>>()
+const inLine = createLanes()
 
 /**
  * Runs an import in a fresh folder beside the file's page images, so that only whole pages ever stand among
  * them. Two imports of one file take turns.
  */
-export async function importInto<T>(
-  pageFolder: string,
-  work: (workFolder: string) => Promise<T>,
-): Promise<T> {
-  const turn = (importing.get(pageFolder) ?? Promise.resolve()).then(async () => {
+export const importInto = <T>(pageFolder: string, work: (workFolder: string) => Promise<T>): Promise<T> =>
+  inLine(pageFolder, async () => {
     await mkdir(pageFolder, { recursive: true })
     const leftovers = (await readdir(pageFolder)).filter((name) => name.startsWith(WORK_FOLDER))
     await Promise.all(leftovers.map((name) => removeFolder(path.join(pageFolder, name))))
@@ -94,14 +92,6 @@ export async function importInto<T>(
       await removeFolder(workFolder)
     }
   })
-  const settled = turn.catch(() => {})
-  importing.set(pageFolder, settled)
-  try {
-    return await turn
-  } finally {
-    if (importing.get(pageFolder) === settled) importing.delete(pageFolder)
-  }
-}
 
 const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true }).catch(() => {})
 
