@@ -45,7 +45,7 @@ export interface ClockWidget extends WidgetBase {
 
 export interface SvgAnimationWidget extends WidgetBase {
   readonly type: 'svg-animation'
-  /** as pasted by the operator: sanitise before drawing */
+  /** as pasted by the operator, scripts and all: it is only ever drawn as a picture */
   readonly svgContent: string
 }
 

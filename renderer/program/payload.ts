@@ -127,13 +127,10 @@ function describePage(slide: Slide, profile: ProjectionProfile | null, outputKey
         fields: { videoUrl: slide.filePath, videoState: slide.playbackState, videoOverlay: slide.overlay },
       }
     default:
-      return missingKind(slide)
+      // Written by a newer version: its title still appears.
+      slide satisfies never
+      return { content: '', sectionStyles: [] }
   }
-}
-
-/** An item written by a newer version has a kind we can't show; its title still appears. */
-function missingKind(_slide: never): PageDescription {
-  return { content: '', sectionStyles: [] }
 }
 
 function describeLyrics(slide: LyricsSlide, profile: ProjectionProfile | null): PageDescription {

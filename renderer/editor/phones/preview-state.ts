@@ -109,6 +109,7 @@ function describeItem(slide: Slide, outputId: string): Partial<PreviewState> {
       return describeSermon(slide)
     default:
       // Written by a newer version: its title is all we know.
+      slide satisfies never
       return {}
   }
 }

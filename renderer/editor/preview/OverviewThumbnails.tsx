@@ -66,6 +66,7 @@ export function OverviewThumbnails(props: GroupProps) {
         </Thumbnail>
       )
     default:
+      slide satisfies never
       return null
   }
 }

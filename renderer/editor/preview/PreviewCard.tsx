@@ -109,6 +109,7 @@ function drawSlide(slide: Slide) {
         </ZoomedSurface>
       )
     default:
+      slide satisfies never
       return null
   }
 }

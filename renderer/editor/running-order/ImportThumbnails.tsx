@@ -65,6 +65,7 @@ function tilesOf(slide: Slide): ReactNode {
       return <TextTile heading={slide.manuscriptMeta?.title || slide.title}>{sermonExcerpt(slide)}</TextTile>
     default:
       // A kind of a later version: the header alone names it.
+      slide satisfies never
       return null
   }
 }

@@ -45,6 +45,7 @@ export function WidgetConfigContent({ widget, onChange, ...runtime }: WidgetConf
     case 'date':
       return <DateWidgetConfig widget={widget} onChange={onChange} />
     default:
+      widget satisfies never
       return null
   }
 }

@@ -79,6 +79,7 @@ function renderWidget(widget: Widget, widgetStates: WidgetStates | null | undefi
       return <DateWidgetRenderer widget={widget} />
     default:
       // A widget of a later version keeps its place and shows nothing.
+      widget satisfies never
       return null
   }
 }
