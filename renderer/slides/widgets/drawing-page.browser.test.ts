@@ -45,6 +45,12 @@ test.each([
     'as only a browser forgives it',
     `<svg aria-hidden viewBox="0 0 9 9" width=24 height=24>${GOLD}<g class=a class=b><title>1 < 2</svg>`,
   ],
+  ['with a page’s notes', `<svg viewBox="0 0 9 9"><!-- star -- of the camp --->${GOLD}</svg>`],
+  [
+    'with what a page’s scripts read',
+    `<svg viewBox="0 0 9 9" :class="a" @click="b"><g [style]="c" v-bind:x="d">${GOLD}</g></svg>`,
+  ],
+  ['in small letters alone', `<svg xmlns="http://www.w3.org/2000/svg" viewbox="0 0 9 9">${GOLD}</svg>`],
   ['before another one', `<svg viewBox="0 0 9 9">${GOLD}</svg> or <svg viewBox="0 0 9 9"></svg>`],
   [
     'with photos that were only linked',

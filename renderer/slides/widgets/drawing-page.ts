@@ -43,11 +43,26 @@ function toFile(markup: string): string | undefined {
   const isShort = markup.split('<', FEW_TAGS + 1).length <= FEW_TAGS && !markup.includes('<!ENTITY')
   if (!isShort || (file && isSound(file))) return file
   const drawing = new DOMParser().parseFromString(markup, 'text/html').querySelector('svg')
-  return drawing ? completeFile(new XMLSerializer().serializeToString(drawing)) : undefined
+  if (!drawing) return undefined
+  leaveOutUnseen(drawing)
+  return completeFile(new XMLSerializer().serializeToString(drawing))
 }
 
+/** Some pages write all names in small letters, which a file takes for others. */
 const isSound = (file: string) =>
+  !/\sviewbox=/.test(file) &&
   !new DOMParser().parseFromString(file, 'image/svg+xml').querySelector('parsererror')
+
+/** Notes, and what a page's own scripts read, such as ":class" or "@click": a file may not hold all of that. */
+function leaveOutUnseen(drawing: Element): void {
+  const parts = document.createNodeIterator(drawing, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_COMMENT)
+  for (let part = parts.nextNode(); part; part = parts.nextNode()) {
+    if (part instanceof Comment) part.remove()
+    else if (part instanceof Element)
+      for (const { name } of [...part.attributes])
+        if (!/^[a-z_][\w.-]*(:[a-z_][\w.-]*)?$/i.test(name)) part.removeAttribute(name)
+  }
+}
 
 /** By its letters alone: a browser can take minutes to read a drawing, and all that time the window would stand still. */
 function completeFile(markup: string): string | undefined {
