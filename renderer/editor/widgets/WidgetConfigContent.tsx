@@ -93,8 +93,8 @@ function SvgAnimationWidgetConfig({ widget, onChange }: FormProps<SvgAnimationWi
     <>
       <Field isQuiet label={t('widget.svgContent')}>
         <Input.TextArea
+          className={styles.markup}
           aria-label={t('widget.svgContent')}
-          autoSize={{ minRows: 3, maxRows: 8 }}
           spellCheck={false}
           placeholder={t('widget.svgPlaceholder')}
           value={widget.svgContent}
