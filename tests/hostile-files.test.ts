@@ -186,6 +186,7 @@ test('a drawing that nobody can wait for holds up neither the editor nor the wal
     })
     expect(longestPause).toBeLessThan(1000)
   }
+  await editor.hears('有一个 SVG 动画画不出来')
   await editor.press('F5')
 })
 

@@ -10,6 +10,7 @@ import { useProjectorStore } from './projector-store'
 import { getAssignedOutputs, openAllInstead } from './use-projector'
 
 const OWN_OUTPUTS = 'own-outputs'
+const LOST_DRAWINGS = 'lost-drawings'
 
 /** Says why a wall is dark or shows less than it could; the list of outputs is closed most of the time. */
 export function useOutputNotices(): void {
@@ -56,6 +57,14 @@ export function useOutputNotices(): void {
       if (isOpen && !before.isOpen && hasOwn && liveOutputs().length === 0) offerOwnOutputs()
       if (!isOpen && before.isOpen) message.destroy(OWN_OUTPUTS)
     })
+  }, [t, message])
+
+  useEffect(() => {
+    // The preview loses them as the walls do. Each frame may be reported.
+    const sayLost = () =>
+      message.warning({ key: LOST_DRAWINGS, content: t('widget.drawingsLost'), duration: FAILURE_SECONDS })
+    window.addEventListener('shell:frames-lost', sayLost)
+    return () => window.removeEventListener('shell:frames-lost', sayLost)
   }, [t, message])
 }
 

@@ -853,5 +853,7 @@ export const enEditor: English<typeof zhCNEditor> = {
     svgContent: 'SVG Content',
     svgPlaceholder: 'Paste SVG code, e.g. <svg>...</svg>',
     svgSize: 'Size',
+    drawingsLost:
+      'An SVG animation can’t be drawn, and all on its page are hidden. Delete or replace it under “Widgets”.',
   },
 }

@@ -817,5 +817,6 @@ export const zhCNEditor = {
     svgContent: 'SVG 内容',
     svgPlaceholder: '粘贴 SVG 代码，如 <svg>...</svg>',
     svgSize: '尺寸',
+    drawingsLost: '有一个 SVG 动画画不出来，这一页的 SVG 动画都已隐藏。请在“小组件”中删除或更换它。',
   },
 }
