@@ -4,12 +4,15 @@ import { useTranslation } from 'react-i18next'
 import type { CountdownWidget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { DURATION_PRESETS } from '../../program/widget-tables'
 import { getCountdownState, type WidgetChanges } from '../../program/widgets'
+import { useRemainingTime } from '../../slides'
 import { ToggleField } from '../../ui/controls'
 import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
 import { Choice } from './settings'
 import { WidgetPositionPicker } from './WidgetPositionPicker'
 import styles from './widgets.module.css'
+
+const OVER: WidgetRuntimeState = { isRunning: false, remainingTime: 0 }
 
 interface CountdownWidgetConfigProps {
   readonly widget: CountdownWidget
@@ -26,7 +29,10 @@ export function CountdownWidgetConfig({
   onStateChange,
 }: CountdownWidgetConfigProps) {
   const { t } = useTranslation('editor')
-  const { isRunning } = getCountdownState(widget, state)
+  const lastState = getCountdownState(widget, state)
+  // The outputs count by themselves and never report back. One that has run out waits to be started anew.
+  const seenState = useRemainingTime(lastState) > 0 ? lastState : OVER
+  const { isRunning } = seenState
 
   const setDuration = (duration: number) => {
     onChange({ duration })
@@ -85,7 +91,7 @@ export function CountdownWidgetConfig({
         onPositionChange={(position) => onChange({ position })}
         onOffsetChange={(offsetX, offsetY) => onChange({ offsetX, offsetY })}
       />
-      <PlayControls widget={widget} state={state} onStateChange={onStateChange} />
+      <PlayControls widget={widget} state={seenState} onStateChange={onStateChange} />
     </>
   )
 }
@@ -131,12 +137,12 @@ function DurationFields({ duration, disabled, onChange }: DurationFieldsProps) {
   )
 }
 
-type PlayControlsProps = Pick<CountdownWidgetConfigProps, 'widget' | 'state' | 'onStateChange'>
+type PlayControlsProps = Required<Pick<CountdownWidgetConfigProps, 'widget' | 'state' | 'onStateChange'>>
 
-/** The outputs count by themselves and never report back: a pause shows the time of the last start again. */
+/** A pause shows the time of the last start again. */
 function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
   const { t } = useTranslation('editor')
-  const { isRunning, remainingTime } = getCountdownState(widget, state)
+  const { isRunning, remainingTime } = state
   const isOver = remainingTime <= 0
   return (
     <div className={styles.play}>

@@ -94,11 +94,24 @@ describe('a countdown', () => {
     expect(input('m').disabled).toBe(true)
   })
 
+  test('that has run out takes another length at once, too', async () => {
+    vi.useFakeTimers()
+    await open(make('countdown', { duration: 60 }))
+    await press('Start')
+    await act(async () => vi.advanceTimersByTime(60_000))
+    expect(button('Restart')).toBeDefined()
+    await press('10 min')
+    expect(state()).toEqual(waiting(600))
+    await press('Start')
+    expect(state()).toEqual({ isRunning: true, remainingTime: 600 })
+    vi.useRealTimers()
+  })
+
   test('that a preview shows only later is as far there as on the outputs', async () => {
     vi.useFakeTimers()
     await open(make('countdown'))
     await press('Start')
-    vi.advanceTimersByTime(60_000)
+    await act(async () => vi.advanceTimersByTime(60_000))
     await show(<WidgetOverlay widgets={held().globalWidgets} widgetStates={held().widgetStates} />)
     expect(document.querySelector('.widget-countdown-time')?.textContent).toBe('04:00')
     vi.useRealTimers()
