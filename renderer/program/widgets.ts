@@ -84,11 +84,20 @@ export function createDefaultWidget(type: WidgetType): NewWidget | undefined {
 /** The corners without the page's own title come first. */
 const PLACES_TO_GO: readonly WidgetPosition[] = ['bottom-right', 'bottom-left', 'top-left', 'top-right']
 
-/** A new widget keeps off the places of those that are there; where all corners are taken, it stays at its own. */
-export function placeBeside(widget: NewWidget, others: readonly Pick<Widget, 'position'>[]): NewWidget {
-  const isFree = (position: WidgetPosition) => others.every((other) => other.position !== position)
-  const position = [widget.position, ...PLACES_TO_GO].find(isFree) ?? widget.position
-  return { ...widget, position }
+type Placed = Pick<Widget, 'type' | 'position'>
+
+const rowOf = ({ position }: Placed) => position.split('-')[0]
+
+/** A marquee runs through its whole row. */
+const isInTheWay = (one: Placed, other: Placed) =>
+  one.type === 'marquee' || other.type === 'marquee'
+    ? rowOf(one) === rowOf(other)
+    : one.position === other.position
+
+/** A new widget keeps off those that are there; where all corners are taken, it stays at its own place. */
+export function placeBeside(widget: NewWidget, others: readonly Placed[]): NewWidget {
+  const placed = [widget.position, ...PLACES_TO_GO].map((position) => ({ ...widget, position }))
+  return placed.find((at) => !others.some((other) => isInTheWay(at, other))) ?? widget
 }
 
 /** A countdown that nobody has touched yet stands at its full duration. */

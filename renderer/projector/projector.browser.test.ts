@@ -254,7 +254,7 @@ test('text that is too long for the canvas is drawn smaller, not cut', async () 
   expect(last.bottom).toBeLessThan(720)
 })
 
-test('no text covers the title in its corner or what comes next, and the title keeps clear of a clock', async () => {
+test('no text covers the title in its corner or what comes next, and the title keeps clear of widgets', async () => {
   const lines = Array.from({ length: 7 }, () => 'Through many dangers, toils and snares').join('\n')
   await show(
     song(lines, {
@@ -265,6 +265,7 @@ test('no text covers the title in its corner or what comes next, and the title k
       teleprompter: { nextContent: '一\n二', previewLines: 2, previewOpacity: 50, separator: '' },
       widgets: [
         { type: 'clock', id: 'clock', position: 'top-right', format: '24h', showSeconds: true },
+        { type: 'marquee', id: 'news', position: 'top-left', fontSize: 90, text: '欢迎' },
         {
           type: 'countdown',
           id: 'start',
@@ -302,6 +303,9 @@ test('no text covers the title in its corner or what comes next, and the title k
   expect(overlaps).toEqual([])
   const boxOf = (selector: string) =>
     page.$eval(selector, (element) => element.getBoundingClientRect().toJSON())
+  // Whatever runs through the upper edge comes past the title.
+  const title = await boxOf('.slide-header-title')
+  expect(title.top).toBeGreaterThan((await boxOf('[data-widget="marquee"]')).bottom)
   const next = await boxOf('.slide-teleprompter-next')
   expect(next.bottom).toBeLessThan((await boxOf('[data-widget="countdown"]')).top)
 })

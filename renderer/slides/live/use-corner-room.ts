@@ -19,7 +19,10 @@ export function useCornerRoom(
     const canvas = canvasRef.current
     if (!canvas) return
     for (const corner of ['top-left', 'top-right']) {
-      const inCorner = canvas.querySelectorAll<HTMLElement>(`.widget-container[data-position="${corner}"]`)
+      // A marquee at the upper edge runs through both.
+      const inCorner = canvas.querySelectorAll<HTMLElement>(
+        `.widget-container:is([data-position="${corner}"], [data-position^="top"][data-widget="marquee"])`,
+      )
       const ends = [...inCorner].map((widget) => widget.offsetTop + widget.offsetHeight)
       const room = ends.length > 0 ? `${Math.max(...ends) + GAP}px` : null
       canvas.style.setProperty(`--below-${corner}`, room)
