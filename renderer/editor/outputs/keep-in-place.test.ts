@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DisplayInfo } from '../../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { notice, openProgram, output } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { keepOutputsInPlace } from './keep-in-place'
@@ -52,6 +53,25 @@ test('where an output’s own display stays away, another that comes stands in f
   connect(1, 2, 3)
   await vi.runAllTimersAsync()
   expect(openOn.mock.calls.at(-1)).toEqual(['Hall', 2])
+})
+
+test.each<[string, Partial<ReturnType<typeof useProjectorStore.getState>>, string]>([
+  ['a window', { isOpen: true, projectorPlace: 2 }, 'Hall'],
+  [
+    'phones alone while the window’s display is unplugged',
+    { isOpen: true, isAway: true, projectorPlace: 2, phoneOutputs: ['Stage'] },
+    'Stage',
+  ],
+  [
+    'phones that go along with a window',
+    { instances: { Hall: true }, phoneOutputs: [DEFAULT_OUTPUT] },
+    'Hall',
+  ],
+  ['nobody but the operator', {}, 'Stage'],
+])('the screens of a reading are those that are before people: %s', (_who, state, output) => {
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...state })
+  useProgramStore.setState({ activeProfileId: 'Stage' })
+  expect(useProgramStore.getState().seenOutputs).toEqual([output])
 })
 
 test('outputs that are undone one right after the other leave their windows open', async () => {

@@ -173,8 +173,22 @@ describe('the hall stays where the service stands', () => {
     held().updateEditingDraft({ title: 'Song b', sections: ['b1 ha', 'b2'] })
     await shownAfter(turn)
     expect((await shownAfter(turn)).at(-1)).toBe('b1')
-    const type = () => held().updateEditingDraft({ title: 'Song b', sections: ['b1 hallelujah', 'b2'] })
+    const type = () => held().updateEditingDraft({ title: 'Song b', sections: ['b1 hallelujah', 'b2 amen'] })
     expect((await shownAfter(type)).at(-1)).toBe('b1 hallelujah')
+    expect((await shownAfter(turn)).at(-1)).toBe('b2 amen')
+  })
+
+  test('what is half typed stays on the wall when somebody shows it by hand', async () => {
+    held().setWatchers({ isFollowed: true })
+    held().startEditing('b')
+    held().updateEditingDraft({ title: 'Song b', sections: ['b1 ha', 'b2'] })
+    for (const _ of [1, 2]) await shownAfter(turn)
+    expect((await shownAfter(projectCurrent)).at(-1)).toBe('b1 ha')
+    await shownAfter(() => held().updateSlideStyle('b', { text: { fontSize: 99 } }))
+    expect(projectSlide.mock.lastCall?.[0]).toMatchObject({
+      content: 'b1 ha',
+      style: { text: { fontSize: 99 } },
+    })
   })
 
   test('a reading that is corrected leaves the looks that are only tried with the operator', async () => {
@@ -195,24 +209,29 @@ describe('the hall stays where the service stands', () => {
     expect([before, shown()?.style?.text?.fontSize]).toEqual([before, before])
   })
 
-  test.each<[string, () => void]>([
-    ['the operator’s keys', turn],
-    ['a remote control or a phone', turnFromAfar],
-  ])('from the start again, people keep their page until the next press: of %s', async (_who, press) => {
-    expect(await shownAfter(() => held().resetToStart())).toEqual([])
-    expect(await shownAfter(() => held().updateSectionContent('a', 1, 'a2!'))).toEqual(['a2!'])
-    held().startEditing('c')
-    held().cancelEditing()
-    vi.clearAllMocks()
-    await shownAfter(press)
-    expect(await shownAfter(press)).toEqual(['a1', 'a2!'])
-    // With its first page before them, nobody presses in vain.
-    held().resetToStart()
-    await shownAfter(press)
-    held().resetToStart()
-    vi.clearAllMocks()
-    expect(await shownAfter(press)).toEqual(['a2!'])
-  })
+  test.each<[string, () => void, boolean]>([
+    ['the operator’s keys', turn, false],
+    ['a remote control or a phone', turnFromAfar, false],
+    ['a remote control, with the live switch on', turnFromAfar, true],
+  ])(
+    'from the start again, people keep their page until the next press: of %s',
+    async (_who, press, isLive) => {
+      useProjectorStore.getState().setSyncEnabled(isLive)
+      expect(await shownAfter(() => held().resetToStart())).toEqual([])
+      expect(await shownAfter(() => held().updateSectionContent('a', 1, 'a2!'))).toEqual(['a2!'])
+      held().startEditing('c')
+      held().cancelEditing()
+      vi.clearAllMocks()
+      await shownAfter(press)
+      expect(await shownAfter(press)).toEqual(['a1', 'a2!'])
+      // With its first page before them, nobody presses in vain.
+      held().resetToStart()
+      await shownAfter(press)
+      held().resetToStart()
+      vi.clearAllMocks()
+      expect(await shownAfter(press)).toEqual(['a2!'])
+    },
+  )
 
   test('quick presses follow each other, and a black wall stays black', async () => {
     for (let press = 0; press < 3; press++) turn()
@@ -254,6 +273,12 @@ describe('the hall stays where the service stands', () => {
     expect(await seen(1, 1)).toEqual(['p', 1])
     expect(await seen(-1)).toEqual(['p', 0])
     expect(await seen(1, 1, 1)).toEqual(['whole', 1])
+    // What is shown by hand doesn't give way to one that was asked for right before.
+    await seen(-1)
+    turnFromAfar()
+    held().setCurrentIndex(3)
+    await shownAfter(projectCurrent)
+    expect(isOnAir('b')).toBe(true)
   })
 
   test('what takes the place of the item on the wall comes after it', async () => {
@@ -505,6 +530,17 @@ test('a service behind an empty place turns at its first press, and goes on wher
   useProjectorStore.getState().setProjectorOpen(true)
   await shownAfter(projectCurrent)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
+})
+
+test('whoever is about to fill an empty place stays there, whatever comes to the screen meanwhile', async () => {
+  openProgram({ program: [notice('w', { placeholder: true }), song('a', ['one', 'two'])] })
+  held().startEditing('w')
+  expect(await shownAfter(projectCurrent)).toEqual(['one'])
+  expect(held().currentIndex).toBe(0)
+  held().stopEditing()
+  held().setCurrentIndex(0)
+  await shownAfter(projectCurrent)
+  expect(held().currentIndex).toBe(0)
 })
 
 test('a press that comes before the first page shows that one, also where the last screens ended with it', async () => {

@@ -25,6 +25,7 @@ import { useProgramStore } from '../../program/store'
 import { closeEditor, field, show, type } from '../../ui/form.fixture'
 import { clearAll, keepPageOnAir, projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
+import { notePhone } from './follow-service'
 import { buildPreviewStateForProfile } from './preview-state'
 import { initPreviewSync } from './preview-sync'
 import { SyncPanel } from './SyncPanel'
@@ -251,6 +252,18 @@ test('phones keep their outputs while the page of the editor starts anew', async
   await new Promise((resolve) => setTimeout(resolve, 0))
   expect(sent.map(([name]) => name)).toEqual(expect.arrayContaining(['profiles', 'preview']))
   stop()
+})
+
+test('phones that come in the middle of a service see its page at once, and after a rehearsal none of it', async () => {
+  openProgram({ program: [notice('a')], profiles: [output('hall')] })
+  await projectCurrent()
+  sent.length = 0
+  notePhone()
+  expect(sent).toMatchObject([['page of', 'hall', { type: 'announcement' }]])
+  useProjectorStore.setState({ isOpen: false, syncRunning: false })
+  sent.length = 0
+  notePhone()
+  expect(sent).toEqual([])
 })
 
 test('a phone that touches words of a song that is being rewritten gets these', async () => {
