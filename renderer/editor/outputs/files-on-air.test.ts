@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ProjectionData, VideoPlaybackState, VideoSlide } from '../../../bridge/records'
+import type { Films, RecoveredFilms } from '../../../bridge/records/film'
 import { held, notice, openProgram, video } from '../../program/samples.fixture'
+import { useProgramStore } from '../../program/store'
 import { lookAtFiles, useNewAddresses } from '../../system/new-addresses'
 import { keepFilmsOnAir } from '../preview/films-on-air'
 import { keepOutputsInPlace } from './keep-in-place'
@@ -13,7 +15,11 @@ const NEW = `file:///${OLD}?v=2`
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
 vi.stubGlobal('church', { projectSlide, broadcastVideoState: () => {} })
-vi.stubGlobal('openOutputs', { keepFilms: () => {}, recoverFilms: async () => ({ films: {} }) })
+let kept: RecoveredFilms
+const keepFilms = (films: Films) => {
+  kept = { films, onAir: Object.values(films)[0]?.state }
+}
+vi.stubGlobal('openOutputs', { keepFilms, recoverFilms: async () => kept })
 const findNewAddresses = vi.fn(async () => ({}))
 vi.stubGlobal('files', { findNewAddresses })
 
@@ -24,6 +30,7 @@ let stops: (() => void)[]
 
 beforeEach(async () => {
   vi.useFakeTimers()
+  kept = { films: {} }
   useNewAddresses.setState({}, true)
   useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
   openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
@@ -41,6 +48,15 @@ describe.each([true, false])('noticed before: %s', (isNoticed) => {
   test.each<[string, () => unknown, string]>([
     ['stays on the wall when its item is edited', () => held().updateSlide('film', { title: 'Joy' }), OLD],
     ['stays there while it runs', () => steer({ currentTime: 10 }), OLD],
+    [
+      'stays there when the editor’s page is loaded anew',
+      () => {
+        for (const stop of stops) stop()
+        useProgramStore.setState({ films: {} })
+        stops = [keepOutputsInPlace(), keepFilmsOnAir()]
+      },
+      OLD,
+    ],
     ['makes room when its item is shown again', projectCurrent, NEW],
     [
       'makes room when people come back to it',

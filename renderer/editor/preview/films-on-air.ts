@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { Films } from '../../../bridge/records/film'
 import type { VideoSlide } from '../../../bridge/records/program'
 import type { ProgramMark } from '../../../bridge/records/program-mark'
 import { tellFilm } from '../../../bridge/running-film'
@@ -24,6 +25,9 @@ const CLOSED_AFTER_MS = 1500
  */
 export const useRoomSound = create(() => ({ isInRoom: false }))
 
+/** As this window's last page has left them: the screens have them so, and nobody has started one. */
+let recovered: Films = {}
+
 /** Screens and phones follow the film that the hall watches, whoever steers it. */
 export function keepFilmsOnAir(): () => void {
   const stops = [followScreens(), tellOfFilm(), noteRunningFilms(), keepForNextPage()]
@@ -39,7 +43,7 @@ function tellOfFilm(): () => void {
     const isNewPage = now.hall?.slide?.id !== before.hall?.slide?.id || now.hall?.mark !== before.hall?.mark
     if (now.films === before.films || isNewPage || !isProjecting()) return
     const [film, last] = [read(now), read(before)]
-    if (!film || film === last) return
+    if (!film || film === last || Object.values(recovered).includes(film)) return
     const state = readFilm(film, performance.now())
     projectorAPI.broadcastVideoState(tellFilm(state))
     // It may have been replaced while it stood on the wall, and the operator starts the one in the preview.
@@ -72,7 +76,7 @@ function noteRunningFilms(): () => void {
 /** The hall's film runs on when this page is lost, and the next one has to know of it. */
 function keepForNextPage(): () => void {
   const recover = async () => {
-    const recovered = unpackFilms(await openOutputs.recoverFilms(), performance.now())
+    recovered = unpackFilms(await openOutputs.recoverFilms(), performance.now())
     useProgramStore.setState(({ films }) => ({ films: { ...films, ...recovered } }))
   }
   recover().catch(logFailure)
