@@ -75,11 +75,15 @@ test('a closed output remembers the display that it was on, until the operator t
   await report('Hall', true, { displayId: 3 })
   await report('Hall', false)
   await press('Hall: Project')
-  expect(sent).toEqual([['open', 'Hall', 3]])
+  await press('Open All Projectors')
+  expect(sent).toEqual([
+    ['open', 'Hall', 3],
+    ['open', 'Hall', 3],
+  ])
   // Nothing of this is the programme's: there is nothing to save.
   expect(held().displayAssignments).toEqual({})
   await act(async () => useProjectorStore.getState().forgetPlace('Hall'))
-  expect(button('Hall: Project')).toBeUndefined()
+  expect([button('Hall: Project'), button('Open All Projectors')]).toEqual([undefined, undefined])
 })
 
 test('an output whose display is missing opens on a free one, or stays closed and says so', async () => {

@@ -27,7 +27,7 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
   const recovering = useProjectorStore((state) => state.recovering)
   const isAway = useProjectorStore((state) => state.isAway)
   const isWaiting = Object.values(recovering).some(Boolean)
-  const areAllOpen = useProgramStore(() => getAssignedOutputs().every((id) => instances[id]))
+  const areAllOpen = useProjectorStore(() => getAssignedOutputs().every((id) => instances[id]))
   const plainWindows = Object.keys(instances).filter(
     (id) => isPlainWindow(id) && (instances[id] || recovering[id]),
   )

@@ -78,17 +78,18 @@ async function openProfileProjector(profileId: string, autoProject = true) {
 }
 
 /**
- * The outputs that the programme has put on a display: of several on the same one the last, but singers' lines take nobody's
- * place. They also come last where there are too few displays.
+ * The outputs that have a display, of the programme or remembered: of several on the same one the last, but singers' lines
+ * take nobody's place. They also come last where there are too few displays.
  */
 export function getAssignedOutputs(): string[] {
   const programme = useProgramStore.getState()
-  const { displayAssignments } = programme
+  const displayOf = (id: string) =>
+    programme.displayAssignments[id] ?? recallDisplay(id, programme, outputs())
   const isForSingers = (id: string) => Number(isTeleprompter(id, programme))
   const assigned = getOutputIds(programme)
-    .filter((id) => displayAssignments[id] !== undefined)
+    .filter((id) => displayOf(id) !== undefined)
     .toSorted((one, other) => isForSingers(other) - isForSingers(one))
-  const owners = new Map(assigned.map((id) => [displayAssignments[id], id]))
+  const owners = new Map(assigned.map((id) => [displayOf(id), id]))
   return [...owners.values()].toSorted((one, other) => isForSingers(one) - isForSingers(other))
 }
 
