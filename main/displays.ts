@@ -33,9 +33,10 @@ export function describeDisplay(
 /** Keeps the editor and the projector windows in step with displays that come and go. */
 export function watchDisplays(): void {
   screen.on('display-added', (_event, display) => {
+    // What a window shows there depends on the display, which the editor has to know first.
+    notifyDisplayChange()
     takeDisplay(display)
     takeOutputDisplay(display.id)
-    notifyDisplayChange()
   })
   screen.on('display-metrics-changed', (_event, display) => {
     followDisplay(display)

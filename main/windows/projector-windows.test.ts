@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../bridge/records'
 import type { BrowserWindow as ShellWindow } from '../../shell'
+import { watchDisplays } from '../displays'
 import { setEditorWindow } from './current-editor'
 import {
   closeAllOutputs,
@@ -22,7 +23,7 @@ import {
   showOnProjector,
   takeDisplay,
 } from './projector-window'
-import { BrowserWindow, display, displays } from './shell.fixture'
+import { BrowserWindow, display, displays, screen } from './shell.fixture'
 
 vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
@@ -381,12 +382,17 @@ test('the single projector keeps off the operator’s display when its own is un
   ])
 })
 
-test('a display switched on after F5 takes the page over from the operator’s only one', () => {
-  const [own, hall, stage] = displays.splice(0, 3, display(0, { internal: true }))
+test('a display switched on after F5 takes the page over from the operator’s only one, and the editor knows it by then', () => {
+  const [hall, stage] = displays.splice(1)
   createProjectorWindow({ fullscreenOnPrimary: true })
   displays.push(hall, stage)
-  for (const added of [own, hall, stage]) takeDisplay(added)
+  news()
+  watchDisplays()
+  for (const added of displays) screen.emit('display-added', {}, added)
+  screen.removeAllListeners()
   expect(projectors()[0].shown).toEqual(['at 1920', 'full screen', 'shown beside the focus'])
+  const channels = editor.webContents.received.map(([channel]) => channel)
+  expect(channels).toEqual(['display-changed', 'display-changed', 'projector-status', 'display-changed'])
 })
 
 test('F5 also closes the single projector that has the keyboard, but not with the second half of a double press', () => {
