@@ -21,6 +21,9 @@ const DIALOG_LIMIT_MS = 30_000
 const NO_FRAME = [2, 0, 0, 0, 0]
 /** As many numbers as such hints have. */
 const NO_HINTS = new Array<number>(18).fill(0)
+/** XSetWindowAttributes, where one of them is set: that the window manager leaves the window alone. */
+const UNMANAGED = 1 << 9
+const UNMANAGED_ATTRIBUTES = new Uint8Array(112).with(88, 1)
 
 /** A window that can't be moved or kept on top is still a window. */
 const giveUp = (error: Error) => console.warn(`The window manager was not reached: ${error.message}`)
@@ -32,6 +35,10 @@ export function findX11Windows(): NativeWindows {
   const setBackgroundPicture = library.func(
     'int XSetWindowBackgroundPixmap(void *display, ulong window, ulong picture)',
   )
+  const setAttributes = library.func(
+    'int XChangeWindowAttributes(void *display, ulong window, ulong which, uint8_t *attributes)',
+  )
+  const raise = library.func('int XRaiseWindow(void *display, ulong window)')
   const listTopWindows = topWindowLister(x11)
   const listManaged = () => readNumbers(root, '_NET_CLIENT_LIST')
   const cover = windowCover(x11)
@@ -118,6 +125,9 @@ export function findX11Windows(): NativeWindows {
       const laterFrame = uncover && dress.frame !== false ? readFrame(found) : undefined
       if (laterFrame || dress.frame === false) setFrame(found, NO_FRAME)
       if (!dress.wantsFocus) setFocusable(x11, found, false)
+      // Window managers put what is only to be looked at under windows that fill a display, also when it is on top.
+      const isSign = dress.focusable === false && dress.alwaysOnTop
+      if (isSign) accepts(() => setAttributes(display, found, UNMANAGED, UNMANAGED_ATTRIBUTES))
       setStates(found, dress).catch(giveUp)
       let { minimum } = dress
       return {
@@ -126,6 +136,7 @@ export function findX11Windows(): NativeWindows {
           leaveBackgrounds()
           if (laterFrame) setFrame(found, laterFrame)
           uncover?.()
+          if (isSign) accepts(() => raise(display, found))
           // Not earlier: the browser writes such hints itself when it maps the window.
           setMinimumSize(found, minimum)
         },
