@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../../../bridge/records'
 import type { Slide } from '../../../bridge/records/program'
 import { getPlace } from '../../program/cursors'
+import { hallAt } from '../../program/hall'
 import { notice, openProgram, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { changeDraft } from '../items/form-drafts'
@@ -33,9 +34,14 @@ test('the editor knows of the countdowns that go on with the screens after a cra
   const countdowns = [{ widgetId: 'until-ten', state: running, startedAt: Date.now() - 60_000 }]
   const widgetStates = { 'until-ten': running, over: running }
 
-  const copy = { ...readWorkingCopy(), widgetStates, countdowns }
+  const hall = { ...hallAt(useProgramStore.getState()), widgetStates }
+  const copy = { ...readWorkingCopy(), hall, widgetStates, countdowns }
   await takeUnsavedWork({ copy, savedAt: 0, isLeft: true, hasScreens: true })
-  expect(useProgramStore.getState().widgetStates).toEqual({ 'until-ten': running })
+  const now = useProgramStore.getState()
+  expect([now.widgetStates, now.hall?.widgetStates]).toEqual([
+    { 'until-ten': running },
+    { 'until-ten': running },
+  ])
 })
 
 test('at the next start songs that were over begin anew, and others go on where they were', async () => {

@@ -4,6 +4,7 @@ import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { notice, openProgram, output } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { keepOutputsInPlace } from './keep-in-place'
+import { resumeHall } from './on-air'
 import { useProjectorStore } from './projector-store'
 
 const openOn = vi.fn(async (_output: string, _displayId: number) => {})
@@ -73,6 +74,20 @@ test.each<[string, Partial<ReturnType<typeof useProjectorStore.getState>>, strin
   useProgramStore.setState({ activeProfileId: 'Stage' })
   expect(useProgramStore.getState().seenOutputs).toEqual([output])
 })
+
+test.each([true, false])(
+  'a window on the display of another output stays what it is when only the editor’s page has crashed (%s)',
+  async (hasCrashed) => {
+    const rename = vi.fn(async (_names: Record<string, string>) => {})
+    vi.stubGlobal('openOutputs', { rename })
+    useProjectorStore.getState().updateInstanceStatus({ profileId: 'Hall', isOpen: true, displayId: 3 })
+    const profiles = [output('Hall'), output('Stage')]
+    openProgram({ program: [notice('a')], profiles, displayAssignments: { Hall: 2, Stage: 3 } })
+    if (hasCrashed) resumeHall()
+    await vi.runAllTimersAsync()
+    expect(rename.mock.calls).toEqual(hasCrashed ? [] : [[{ Hall: 'Stage' }]])
+  },
+)
 
 test('outputs that are undone one right after the other leave their windows open', async () => {
   const { updateInstanceStatus } = useProjectorStore.getState()

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { DisplayInfo, ProjectionData } from '../../../bridge/records'
 import { type BibleFrame, type BibleSlide, DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { getPlace } from '../../program/cursors'
+import { hallAt } from '../../program/hall'
 import { generateId } from '../../program/records'
 import {
   bible,
@@ -28,6 +29,7 @@ import {
   keepPageOnAir,
   prepareWindow,
   projectCurrent,
+  resumeHall,
   showOnNewWindows,
 } from './on-air'
 import { useProjectorStore } from './projector-store'
@@ -502,6 +504,18 @@ test('another programme takes the screen, but one that is only begun leaves it a
   expect(isForLater()).toBe(true)
   expect(await shownAfter(open([song('d', ['four'])]))).toEqual(['four'])
   expect(isForLater()).toBe(false)
+})
+
+test('after a crash of the editor’s page its programme leaves the screen alone, and later comes back like any other', async () => {
+  const mark = generateId()
+  const comeBack = () => replaceProgram({ mark, program: [song('c', ['three'])] })
+  const recover = () => {
+    comeBack()
+    resumeHall(hallAt(held()))
+  }
+  expect(await shownAfter(recover)).toEqual([])
+  await shownAfter(() => replaceProgram({ program: [song('d', ['four'])] }))
+  expect(await shownAfter(comeBack)).toEqual(['four', 'three'])
 })
 
 test.each(['before', 'after'])(

@@ -149,4 +149,8 @@ test('a programme that comes back with an open form goes on with the item at whi
   }
   expect(await seenAfter(comeBack)).toBe('two')
   expect(chosen()).toBe('reading')
+  // Opened anew from its file it has the same items, and begins where that does.
+  held().stopEditing()
+  const openAnew = () => useProgramStore.setState({ mark: generateId(), currentIndex: 1, program })
+  expect(await seenAfter(openAnew)).toBe('Tea')
 })
