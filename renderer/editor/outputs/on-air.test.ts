@@ -506,6 +506,17 @@ test('another programme takes the screen, but one that is only begun leaves it a
   expect(isForLater()).toBe(false)
 })
 
+test('on a black wall a key shows the first page of a programme that was opened, and nothing of one that is only begun', async () => {
+  await clearAll()
+  const open = (program: ProgramState['program']) => () => replaceProgram({ program })
+  expect(await shownAfter(open([song('c', ['three'])]))).toEqual([])
+  await shownAfter(open([]))
+  held().addSlide(song('d', ['four']))
+  expect(await shownAfter(turn)).toEqual([])
+  await shownAfter(open([song('e', ['five'])]))
+  expect(await shownAfter(turn)).toEqual(['five'])
+})
+
 test('after a crash of the editor’s page its programme leaves the screen alone, and later comes back like any other', async () => {
   const mark = generateId()
   const comeBack = () => replaceProgram({ mark, program: [song('c', ['three'])] })
