@@ -68,8 +68,6 @@ export function listSeenOutputs(): string[] {
 let arrival: { readonly mark: ProgramMark; readonly isSent: boolean } | undefined
 /** The first screens are opening: what people saw on the last ones has nothing to do with them. */
 let isBeginning = false
-/** The programme as it was when the hall last saw something of it. */
-let lastShown: ProgramState | undefined
 /** Where a programme stood that is brought back: its operator may have been correcting another item. */
 let stoodAt: string | undefined
 /** What stood in a form when its item came to the wall by a key: only what is typed from then on is seen there. */
@@ -167,9 +165,7 @@ function feedPhonesOfOutputs(hall: Hall) {
 async function show(hall: Hall): Promise<void> {
   isBeginning = false
   if (arrival?.isSent) arrival = undefined
-  const sent = send(hall)
-  lastShown = programme()
-  await sent
+  await send(hall)
 }
 
 /** The screens come first, then this window draws itself anew. */
@@ -253,8 +249,9 @@ export function showSoon(slideId: string): void {
   const slide = programme().program.find(({ id }) => id === slideId)
   const mustWait = slide?.type === 'bible' && !isShown()
   if (!mustWait) project()
+  const now = programme()
   const take = () => {
-    if (programme() !== lastShown || !isShown()) project()
+    if (programme() !== now || !isShown()) project()
   }
   lookAgain({ slideId, take })
 }
