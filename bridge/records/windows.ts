@@ -63,8 +63,8 @@ export interface SermonWindowData {
   readonly manuscriptFilePath: string
   readonly projectionSlides: readonly SermonProjectionSlide[]
   readonly meta: SermonMeta | null
-  /** The editor may not hold this text yet. */
-  readonly isUnsaved?: boolean
+  /** Its page was lost in the midst of writing, and the editor may not hold this text yet. See `SermonSavePayload`. */
+  readonly draftId?: string
 }
 
 /** What the sermon window hands back to the programme. */

@@ -9,8 +9,14 @@ let drafts: readonly SermonSavePayload[] = []
 /** Saved here for a page that couldn't do it any more. A slow editor, about to close perhaps, may not have them yet. */
 let rescued: readonly SermonSavePayload[] = []
 
-/** Handed to the editor, by their drafts. Its page may crash before its working copy has them. */
-const onTheirWay = new Map<string, SermonSavePayload>()
+/** A sermon on its way to the editor. `isAsked`: somebody wants it in the programme's file, too. */
+interface HandedOver {
+  readonly sermon: SermonSavePayload
+  readonly isAsked: boolean
+}
+
+/** By their drafts. The editor's page may crash before its working copy has them. */
+const onTheirWay = new Map<string, HandedOver>()
 
 /** The sermon as its page last told of it, saved or not. */
 let written: SermonSavePayload | null = null
@@ -29,14 +35,16 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
   written = draft ?? (isLeft ? null : written)
 }
 
-function handOver(sermon: SermonSavePayload, isAsked?: boolean): boolean {
-  onTheirWay.set(sermon.draftId, sermon)
+function handOver(sermon: SermonSavePayload, isAskedNow = false): boolean {
+  // What fails is tried again by itself, and somebody still waits for it.
+  const isAsked = isAskedNow || onTheirWay.get(sermon.draftId)?.isAsked === true
+  onTheirWay.set(sermon.draftId, { sermon, isAsked })
   return pushToEditor('onSermonWindowSave', sermon, isAsked)
 }
 
 /** For the editor's page that comes after a crash. */
 export function handOverAgain(): void {
-  for (const sermon of onTheirWay.values()) handOver(sermon)
+  for (const { sermon } of onTheirWay.values()) handOver(sermon)
 }
 
 /** Hands a sermon to the running order. */
@@ -53,7 +61,7 @@ export function saveSermon(sermon: SermonSavePayload, isAsked?: boolean): void {
 /** The editor has the sermon, as this item. */
 export function noteItemOf(draftId: string, slideId: string): void {
   // Nothing older may come after this, of a window that had the same item before.
-  for (const sermon of onTheirWay.values())
+  for (const { sermon } of onTheirWay.values())
     if (sermon.draftId === draftId || sermon.slideId === slideId) onTheirWay.delete(sermon.draftId)
   if (rescued.some((sermon) => sermon.draftId === draftId)) {
     rescued = rescued.filter((sermon) => sermon.draftId !== draftId)

@@ -104,7 +104,7 @@ test('a page that is lost with the browser goes on with what was written', () =>
   vi.advanceTimersByTime(150)
   expect(page.received.at(-1)).toEqual([
     'sermon-window-load-data',
-    expect.objectContaining({ slideId: 'c', manuscript: '在光中行走', isUnsaved: true }),
+    expect.objectContaining({ slideId: 'c', draftId: 'new', manuscript: '在光中行走' }),
   ])
 })
 
@@ -178,11 +178,13 @@ test('of a page that hangs after a save nothing older than that is taken', async
 test('an editor’s page that crashes with the last save on its way leaves it to the next one', () => {
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
-  saveSermon({ draftId: 'new', manuscript: '在光中' } as SermonSavePayload)
+  saveSermon({ draftId: 'new', manuscript: '在光中' } as SermonSavePayload, true)
   destroySermonWindow()
   const saves = () => editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   handOverAgain()
   expect(saves()).toHaveLength(2)
+  // Somebody still waits for it in the file.
+  expect(saves()[1].at(-1)).toBe(true)
   notifySermonSlideId('a', 'new')
   handOverAgain()
   expect(saves()).toHaveLength(2)

@@ -128,8 +128,9 @@ export function keepSermonDrafts(
 function goOnAsWritten(): void {
   const written = writtenSermon()
   if (!written) return
-  const { mark, slideId, manuscript, manuscriptFilePath, manuscriptMeta: meta, projectionSlides } = written
-  sermonData = { mark, slideId, manuscript, manuscriptFilePath, meta, projectionSlides, isUnsaved: true }
+  const { mark, slideId, draftId, manuscript, manuscriptFilePath, projectionSlides } = written
+  const meta = written.manuscriptMeta
+  sermonData = { mark, slideId, draftId, manuscript, manuscriptFilePath, meta, projectionSlides }
 }
 
 /** Tells the editor what is written here, also its page that comes after a crash. */

@@ -78,7 +78,7 @@ function begin(data: SermonWindowData): void {
   const parsed = manuscript ? parseManuscript(manuscript) : null
   const { meta, body } = splitMarkdown(manuscript)
   set({
-    item: { mark: data.mark, draftId: crypto.randomUUID(), slideId: data.slideId },
+    item: { mark: data.mark, draftId: data.draftId ?? crypto.randomUUID(), slideId: data.slideId },
     loadCount: loadCount + 1,
     isInProgram: data.slideId !== null,
     meta,
@@ -98,5 +98,5 @@ function begin(data: SermonWindowData): void {
     wantsTemplate: !manuscript,
     savedRevision: revision,
   })
-  if (data.isUnsaved) change({})
+  if (data.draftId) change({})
 }

@@ -125,6 +125,13 @@ test('a new sermon becomes one item, however often it is saved', async () => {
   expect(useSermon.getState()).toMatchObject({ isInProgram: true, item: { slideId: 'item 0' } })
 })
 
+test('a new sermon whose page is lost with the browser goes on in the item that its last save became', async () => {
+  drafts.set('lost', 'item 0')
+  loadSermon({ ...data(null, '神就是光'), draftId: 'lost' })
+  await wait(4000)
+  expect([...program.keys()]).toEqual(['item 0'])
+})
+
 test('ten quick changes of the sermon leave each text in its own item', async () => {
   const ids = Array.from({ length: 10 }, (_, index) => (index === 4 ? null : `s${index}`))
   for (const id of ids) {
