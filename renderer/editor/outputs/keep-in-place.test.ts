@@ -4,7 +4,7 @@ import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { notice, openProgram, output } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { keepOutputsInPlace } from './keep-in-place'
-import { resumeHall } from './on-air'
+import { prepareWindow, resumeHall } from './on-air'
 import { useProjectorStore } from './projector-store'
 
 const openOn = vi.fn(async (_output: string, _displayId: number) => {})
@@ -88,6 +88,23 @@ test.each([true, false])(
     expect(rename.mock.calls).toEqual(hasCrashed ? [] : [[{ Hall: 'Stage' }]])
   },
 )
+
+test('a window that is opened anew has nothing to do with the output that one of its name has been', async () => {
+  const rename = vi.fn(async (_names: Record<string, string>) => {})
+  vi.stubGlobal('openOutputs', { rename })
+  const { updateInstanceStatus } = useProjectorStore.getState()
+  const open = (profileId: string) => updateInstanceStatus({ profileId, isOpen: true, displayId: 1 })
+  open('Hall')
+  openProgram({ program: [notice('a')] })
+  await vi.runAllTimersAsync()
+  expect(rename.mock.calls).toEqual([[{ Hall: DEFAULT_OUTPUT }]])
+  updateInstanceStatus({ profileId: 'Hall', isOpen: false })
+  await prepareWindow(DEFAULT_OUTPUT)
+  open(DEFAULT_OUTPUT)
+  openProgram({ program: [notice('a')], profiles: [output('Hall')], displayAssignments: { Hall: 9 } })
+  await vi.runAllTimersAsync()
+  expect(rename).toHaveBeenCalledOnce()
+})
 
 test('outputs that are undone one right after the other leave their windows open', async () => {
   const { updateInstanceStatus } = useProjectorStore.getState()

@@ -422,7 +422,6 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   } else if (!isNewProgram) {
     await fillWindows(renamed, shown)
   } else if (isOpened) {
-    forgetSecondLook()
     await showItem(item.id)
   } else {
     // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. Whoever
