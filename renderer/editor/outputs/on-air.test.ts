@@ -606,6 +606,21 @@ test('screens that are opened one soon after the other begin with what is chosen
   vi.stubGlobal('church', { projectSlide, clearProjector })
 })
 
+test('a screen that somebody opens by hand before it has returned goes on with its page, wherever the operator looks', async () => {
+  const projectSlideTo = vi.fn(async (_output: string, _page: ProjectionData) => {})
+  vi.stubGlobal('church', { projectSlide, projectSlideTo, clearProjector })
+  const { updateInstanceStatus, setProjectorOpen } = useProjectorStore.getState()
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true, displayId: 2 })
+  setProjectorOpen(false)
+  held().setCurrentIndex(1)
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: false, displayDisconnected: true, displayId: 2 })
+  await prepareWindow(DEFAULT_OUTPUT)
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true, displayId: 3 })
+  await showOnNewWindows([DEFAULT_OUTPUT])
+  expect(projectSlideTo.mock.calls.map(([, { content }]) => content)).toEqual(['two', 'two'])
+  vi.stubGlobal('church', { projectSlide, clearProjector })
+})
+
 test('screens that were opened over an empty programme begin with its first page', async () => {
   openProgram({ program: [] })
   held().setWatchers({ isProjecting: true, hasViewers: true })

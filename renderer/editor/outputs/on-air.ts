@@ -297,8 +297,7 @@ export async function prepareWindow(id: string): Promise<void> {
 
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
-  const areAlone = !outputs().isOpen && liveOutputs().every((id) => ids.includes(id))
-  if (isBeginning || areAlone) return projectCurrent()
+  if (isBeginning || !hasWindows()) return projectCurrent()
   const hall = findPageToJoin()
   if (hall) await fillWindows(ids, hall)
 }
