@@ -34,6 +34,7 @@ export const SENTENCES = {
   'not-a-file': ['这不是一个文件', 'This is not a file'],
   'not-a-picture': ['这不是图片文件', 'This is not a picture file'],
   'not-a-film': ['这不是视频文件', 'This is not a video file'],
+  'not-a-font': ['这不是字体文件', 'This is not a font file'],
   'file-empty': [
     '文件是空的，可能还没有下载完',
     'The file is empty. It may not have been downloaded completely',

@@ -4,6 +4,7 @@ import { basename, join, parse } from 'node:path'
 import { toFileUrl } from '../../bridge/file-url'
 import type { FontImportResult } from '../../bridge/records'
 import { asAnswer, describe, say } from '../../bridge/say'
+import { checkIsFont } from '../files/check-file'
 import { explainFileError } from '../files/file-errors'
 import { replaceSafely } from '../files/replace-safely'
 import { detectCategory } from './font-tables'
@@ -31,6 +32,7 @@ export async function importCustomFont(filePath: string): Promise<FontImportResu
   if (existsSync(copy) && loadCustomFontsConfig().some(isThisFile))
     return { success: false, ...asAnswer(say('font-known')) }
   try {
+    await checkIsFont(filePath)
     await mkdir(getCustomFontsDir(), { recursive: true })
     await replaceSafely(copy, (file) => writeFile(file, createReadStream(filePath)))
   } catch (error) {

@@ -17,6 +17,13 @@ import { downloadGoogleFont } from './web-fonts'
 vi.mock('../../shell', () => ({ app: {}, dialog: {} }))
 const { at, media } = setUpTestFolder()
 
+/** As far as the program looks into it. */
+async function font(name: string): Promise<string> {
+  const file = await media(name)
+  await writeFile(file, `OTTO\0${name}`)
+  return file
+}
+
 beforeEach(async () => {
   await rm(at('user-data'), { recursive: true, force: true })
   await mkdir(at('user-data'))
@@ -55,7 +62,7 @@ test.each([
 ])('%s is offered for %s text', (name, category) => expect(detectCategory(name)).toBe(category))
 
 test('an imported font is copied, listed and drawn, until it is deleted', async () => {
-  const file = await media("choir/O'Hara-Serif_Bold.OTF")
+  const file = await font("choir/O'Hara-Serif_Bold.OTF")
   const stored = at('user-data', 'fonts', "O'Hara-Serif_Bold.OTF")
   // An import that was cut short is no reason to refuse the font for ever.
   await mkdir(at('user-data', 'fonts'))
@@ -84,8 +91,8 @@ test('an imported font is copied, listed and drawn, until it is deleted', async 
 })
 
 test('fonts of one family go together, with all their files', async () => {
-  await importCustomFont(await media('a/Hymn-Serif.ttf'))
-  await importCustomFont(await media('a/Hymn_Serif.ttf'))
+  await importCustomFont(await font('a/Hymn-Serif.ttf'))
+  await importCustomFont(await font('a/Hymn_Serif.ttf'))
   await rm(at('user-data', 'fonts', 'Hymn-Serif.ttf'))
   expect(getCustomFonts().map((font) => font.available)).toEqual([false, true])
   expect(await getCustomFontFaces()).toHaveLength(1)
@@ -98,8 +105,10 @@ test('an import that fails leaves nothing behind', async () => {
     error: '不支持的字体格式，请使用 .ttf, .otf, .woff 或 .woff2 文件',
   })
   expect(await importCustomFont(at('nowhere.ttf'))).toMatchObject({ success: false })
+  // The page of a download, saved in the place of its font.
+  expect(await importCustomFont(await media('a/page.ttf'))).toMatchObject({ error: '这不是字体文件' })
   await mkdir(at('user-data', 'fonts.json'))
-  expect(await importCustomFont(await media('a/new.ttf'))).toMatchObject({ success: false })
+  expect(await importCustomFont(await font('a/new.ttf'))).toMatchObject({ success: false })
   expect(await readdir(at('user-data', 'fonts'))).toEqual([])
 })
 
