@@ -332,6 +332,7 @@ describe('the hall stays where the service stands', () => {
   })
 
   test('a phone goes on with the first page of the next item when the one on the wall was left out', async () => {
+    held().setCurrentIndex(2)
     await shownAfter(() => held().removeSlide('a'))
     expect(await shownAfter(turnFromAfar)).toEqual(['b1'])
   })
