@@ -386,16 +386,27 @@ describe('the hall stays where the service stands', () => {
   })
 })
 
-test('looks that are tried come with the next step, and corrected words before them', async () => {
-  const red = { text: { color: 'red' } } as const
-  const colour = () => projectSlide.mock.lastCall?.[0].style.text.color
-  expect(await shownAfter(() => held().updateSlideStyle('a', red))).toEqual([])
-  expect(await shownAfter(() => held().updateSectionStyle('a', 1, red))).toEqual([])
-  expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual(['too'])
-  expect(colour()).toBe('#ffffff')
-  await shownAfter(projectCurrent)
-  expect(colour()).toBe('red')
-})
+const red = { text: { color: 'red' } } as const
+
+test.each<[string, () => void]>([
+  ['an item', () => held().updateSlideStyle('a', red)],
+  ['a section', () => held().updateSectionStyle('a', 1, red)],
+  ['an output', () => held().updateProfileStyleOverrides('Hall', red)],
+])(
+  'looks that are tried for %s come with the next step, and corrected words before them',
+  async (_of, look) => {
+    openProgram({ ...held(), profiles: [output('Hall')], displayAssignments: { Hall: 2 } })
+    useProjectorStore.setState({ projectorPlace: 2 })
+    await shownAfter(projectCurrent)
+    vi.clearAllMocks()
+    const colour = () => projectSlide.mock.lastCall?.[0].style.text.color
+    expect(await shownAfter(look)).toEqual([])
+    expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual(['too'])
+    expect(colour()).toBe('#ffffff')
+    await shownAfter(projectCurrent)
+    expect(colour()).toBe('red')
+  },
+)
 
 test('a countdown that was deleted leaves the wall at once, one that was added or moved waits', async () => {
   const widgets = () => projectSlide.mock.lastCall?.[0].widgets?.map(({ type }) => type)
@@ -417,7 +428,6 @@ test('with the live switch on, a cancelled edit leaves nothing on the screen', a
 })
 
 describe('another song in the place of the one that people sing', () => {
-  const red = { text: { color: 'red' } } as const
   const sung = { content: '许多危险 试炼网罗 我已安然经过', label: '姊妹', style: red }
   const hymn = song('a', [sung, '奇异恩典 何等甘甜 我罪已得赦免', '靠主恩典 安全不怕 更引导我归家'], 2)
   const psalm = [
