@@ -203,12 +203,22 @@ describe('the hall stays where the service stands', () => {
     held().updateSlideStyle('p', { text: { fontSize: 99 } })
     const [passage] = psalm.passages
     const verses = passage.verses.with(0, { ...passage.verses[0], Scripture: 'corrected' })
-    await shownAfter(() => {
-      held().updateSlide('p', { passages: [{ ...passage, verses }] })
-      held().initBibleFrames('p', DEFAULT_OUTPUT, screens(3).frames)
-    })
+    const correct = (now: typeof verses) => () => {
+      held().updateSlide('p', { passages: [{ ...passage, verses: now }] })
+      held().markBibleFramesDirty('p', DEFAULT_OUTPUT)
+    }
+    const partInto = (frames: readonly BibleFrame[]) => () =>
+      held().initBibleFrames('p', DEFAULT_OUTPUT, frames)
+    projectSlide.mockClear()
+    // Until it is parted anew, all of it would stand on one screen.
+    expect(await shownAfter(correct(verses))).toEqual([])
+    await shownAfter(partInto(screens(3).frames))
     expect(shown()?.content).toContain('corrected')
     expect([before, shown()?.style?.text?.fontSize]).toEqual([before, before])
+    // One with other verses can't keep the screens that people have seen.
+    await shownAfter(correct(verses.slice(0, 2)))
+    await shownAfter(partInto([{ passageIndex: 0, startVerseIndex: 0, endVerseIndex: 1 }]))
+    expect(shown()?.content).toContain('verse 3:2')
   })
 
   test.each<[string, () => void, boolean]>([
@@ -408,6 +418,18 @@ test.each<[string, () => void]>([
   },
 )
 
+test('the looks of a sermon’s page are tried without the hall, too', async () => {
+  const page = { id: 's-0', projectionType: 'custom', content: 'Light' } as const
+  openProgram({ program: [sermon('s', [page])] })
+  await shownAfter(projectCurrent)
+  vi.clearAllMocks()
+  expect(await shownAfter(() => held().updateSermonProjectionStyle('s', 0, red))).toEqual([])
+  const correct = () =>
+    held().updateSlide('s', { projectionSlides: [{ ...page, style: red, content: 'Life' }] })
+  expect(await shownAfter(correct)).toEqual(['Life'])
+  expect(projectSlide.mock.lastCall?.[0].style.text.color).toBe('#ffffff')
+})
+
 test('a countdown that was deleted leaves the wall at once, one that was added or moved waits', async () => {
   const widgets = () => projectSlide.mock.lastCall?.[0].widgets?.map(({ type }) => type)
   expect(await shownAfter(() => held().addGlobalWidget({ type: 'countdown' } as never))).toEqual([])
@@ -415,8 +437,23 @@ test('a countdown that was deleted leaves the wall at once, one that was added o
   vi.clearAllMocks()
   const [{ id }] = held().globalWidgets
   expect(await shownAfter(() => held().updateGlobalWidget(id, { opacity: 0.5 }))).toEqual([])
+  const { mark, program, globalWidgets } = held()
+  expect(await shownAfter(() => replaceProgram({ program: [], globalWidgets: [] }))).toEqual([])
+  replaceProgram({ mark, program, globalWidgets })
   expect(await shownAfter(() => held().removeGlobalWidget(id))).toEqual(['two'])
   expect(widgets()).toBeUndefined()
+})
+
+test('a countdown runs on over the page that people keep when the service begins anew, whatever is corrected there', async () => {
+  useProjectorStore.getState().setSyncEnabled(true)
+  held().addGlobalWidget({ type: 'countdown' } as never)
+  await shownAfter(projectCurrent)
+  const [{ id }] = held().globalWidgets
+  const running = { isRunning: true, remainingTime: 600 }
+  held().setWidgetState(id, running)
+  held().resetToStart()
+  await shownAfter(() => held().updateSectionContent('a', 1, 'too'))
+  expect(projectSlide.mock.lastCall?.[0]).toMatchObject({ content: 'too', widgetStates: { [id]: running } })
 })
 
 test('with the live switch on, a cancelled edit leaves nothing on the screen', async () => {
@@ -440,6 +477,7 @@ describe('another song in the place of the one that people sing', () => {
     const overrides = { slideOverrides: { a: { sectionOverrides: { 0: { text: { fontSize: 99 } } } } } }
     openProgram({ program: [hymn, notice('b')], profiles: [output('Hall', { styleOverrides: overrides })] })
     held().updateDisplayAssignment('Hall', 2)
+    held().updateSectionStyle('a', 2, red)
     useProjectorStore.setState({ projectorPlace: 2 })
     await shownAfter(projectCurrent)
     projectSlide.mockClear()
