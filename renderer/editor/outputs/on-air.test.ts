@@ -627,6 +627,15 @@ test('a press that comes before the first page shows that one, also where the la
   expect((await shownAfter(turnFromAfar)).at(-1)).toBe('Tea after the service')
 })
 
+test('phones that follow all the time have that page already, and the press turns it', async () => {
+  const { setProjectorOpen, setSyncRunning } = useProjectorStore.getState()
+  setProjectorOpen(false)
+  setSyncRunning(true, [DEFAULT_OUTPUT])
+  beginHall()
+  setProjectorOpen(true)
+  expect(await shownAfter(turnFromAfar)).toEqual(['Tea after the service'])
+})
+
 test('screens that are opened one soon after the other begin with what is chosen, and not where the last ones ended', async () => {
   const pages: Record<string, string> = {}
   const projectSlideTo = async (id: string, { content }: ProjectionData) => {

@@ -284,8 +284,8 @@ export function beginHall(): void {
   isBeginning ||= !hasWindows()
 }
 
-/** The first screens are open, and their page is still on its way. */
-export const isFirstPageDue = () => isBeginning && hasWindows()
+/** The first screens are open, and their page is still on its way. Phones that follow all the time have one. */
+export const isFirstPageDue = () => isBeginning && hasWindows() && outputs().phoneOutputs.length === 0
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
