@@ -6,6 +6,7 @@ import { deck, held, notice, openProgram, song } from '../../program/samples.fix
 import { performUndo } from '../../program/undo'
 import { noteStored } from '../cloud/stored-content'
 import { changeDraft } from '../items/form-drafts'
+import { isUnasked } from '../outputs/on-air'
 import { useFileState } from './file-state'
 import { loadTemplate, startFromTemplate, startNewProgram } from './new-program'
 import { takeOver } from './take-over'
@@ -92,9 +93,11 @@ test('a programme that a phone sends in the middle of the service leaves a way b
   const send = (id: string) => takeOver({ program: { ...held(), program: [notice(id)] }, filePath: null })
   await send('theirs')
   expect(useFileState.getState().setAside).toMatchObject({ mark, isSaved: true })
+  expect(isUnasked()).toBe(true)
   // Nobody wants the stranger's own one back.
   await send('theirs again')
   expect(useFileState.getState().setAside).toMatchObject({ mark })
+  expect(aside.map(([copy]) => copy.mark)).toEqual([mark])
 })
 
 test.each([

@@ -27,6 +27,19 @@ test('of two files opened in a hurry the later one stays, however long a sermon 
   expect(held()).toMatchObject({ program: [{ id: 'second' }], currentFilePath: '/church/second.qz' })
 })
 
+test('a file that is opened anew while its sermon is being written has the last words of that', async () => {
+  const filePath = '/church/sunday.qz'
+  openProgram({ program: [notice('ours')], currentFilePath: filePath })
+  const read = (id: string) => ({ program: { ...held(), program: [notice(id)] }, filePath })
+  const newest = read('newest')
+  vi.stubGlobal('church', { loadProgramByPath: async () => newest })
+  sermon.isOpen = true
+  const opening = takeOver(read('read before'))
+  sermon.close()
+  await opening
+  expect(held().program).toMatchObject([{ id: 'newest' }])
+})
+
 test('a service that goes on stands where it was; songs that were over begin anew when they are chosen', async () => {
   const program = [
     song('over', ['1', '2'], 1),
