@@ -70,6 +70,25 @@ test('an undo that goes behind the newest version of a cloud file leaves somethi
   useCloudFileStore.getState().clearCurrentCloudFile()
 })
 
+test.each([false, true])(
+  'a save that ends when another programme is open leaves that alone, and nothing to bring back but what stood in forms (%s)',
+  async (hasLooseWords) => {
+    const forgetSetAside = vi.fn(async () => {})
+    openProgram({ program: both, currentFilePath: '/a.qz', isDirty: true })
+    const copy = { ...readWorkingCopy(), hasLooseWords }
+    vi.stubGlobal('workingCopy', { findSetAside: async () => copy, forgetSetAside })
+    const saveProgramDirect = async () => {
+      openProgram({ program: [notice('c')], isDirty: true })
+      return '/a.qz'
+    }
+    vi.stubGlobal('church', { saveProgramDirect, addRecentFile: async () => {}, onEscape: () => {} })
+    await show(<Save />)
+    await press('Save')
+    expect(held()).toMatchObject({ currentFilePath: null, isDirty: true })
+    expect(forgetSetAside).toHaveBeenCalledTimes(hasLooseWords ? 0 : 1)
+  },
+)
+
 const place: SermonSlide = { ...sermon('s', []), title: '信息', manuscript: '' }
 const newSermon = (fields: Partial<SermonSlide>) => () =>
   held().addSlide({ ...place, id: undefined, title: '讲章', ...fields })

@@ -242,6 +242,13 @@ describe('the hall stays where the service stands', () => {
       held().resetToStart()
       vi.clearAllMocks()
       expect(await shownAfter(press)).toEqual(['a2!'])
+      // A phone may still have the last song in hand.
+      held().setCurrentIndex(2)
+      await shownAfter(projectCurrent)
+      held().resetToStart()
+      vi.clearAllMocks()
+      const pressOnPhone = () => turnPage({ by: 'hall', direction: 1, slideId: 'c' })
+      expect(await shownAfter(pressOnPhone)).toEqual(['a1'])
     },
   )
 
