@@ -376,6 +376,10 @@ export const SENTENCES = {
   'template-missing': ['崇拜模板不存在: {id}', 'This kind of service isn’t known: {id}'],
   'arrangement-cancelled': ['编排已取消', 'The arrangement was cancelled'],
   'analysis-failed': ['分析失败', 'The picture couldn’t be analyzed'],
+  'ai-key-unsendable': [
+    'API Key 里有中文、全角或看不见的字符，请删去',
+    'The API key has letters in it that no key has, perhaps invisible ones. Please remove them',
+  ],
   'ai-key-missing': ['{provider} API Key 未配置', 'There is no API key for {provider}'],
   'azure-incomplete': ['Azure OpenAI 配置不完整', 'The settings for Azure OpenAI are incomplete'],
   'ai-said-nothing': ['AI 返回了空回复', 'The AI service gave an empty answer'],

@@ -82,6 +82,11 @@ test('a refused key is not repeated', async () => {
   expect(result).toMatchObject({ success: false, error: '请求失败: Incorrect API key provided: ***' })
 })
 
+test('a key that was copied with the words beside it is told from a wrong address', async () => {
+  const { result } = await ask(['never'], 'sk-right（请勿外传）')
+  expect(result).toMatchObject({ error: '请求失败: API Key 里有中文、全角或看不见的字符，请删去' })
+})
+
 test('a service that is not there is told in words that lead somewhere', async () => {
   const gone = await startChatService(() => [])
   await gone.stop()

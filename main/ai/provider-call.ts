@@ -48,6 +48,8 @@ export function readError(answer: unknown): string {
  */
 export function explainFailure(error: unknown, apiKey: string): Said {
   const { name, message } = error as Error
+  // Such a key can't even be sent.
+  if (/[^\x20-\x7e]/.test(apiKey)) return say('ai-key-unsendable')
   if (name === 'TimeoutError') return say('answer-too-late')
   if (/^(fetch failed|Failed to parse URL)/.test(message)) return say('base-url-unreachable')
   if (message === 'terminated') return say('connection-broke-off')
