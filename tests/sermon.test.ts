@@ -68,7 +68,8 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.continues('约翰福音 3:16', '', '')
   const lamp = join(folder, '灯 (1).png')
   await writeFile(lamp, PICTURE)
-  await writer.insertsPicture(lamp)
+  // As Windows copies a path.
+  await writer.insertsPicture(`"${lamp}"`)
 
   await writer.page.keyboard.press('ControlOrMeta+s')
   await hearNotice(writer.page, /^讲章已(保存|添加到流程单)$/)

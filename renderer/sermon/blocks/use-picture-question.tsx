@@ -30,7 +30,9 @@ export function usePictureQuestion(): () => Promise<string | undefined> {
     })
     let answer = (_isGiven: boolean) => {}
     return new Promise((resolve) => {
-      answer = (isGiven) => resolve((isGiven && address.trim()) || undefined)
+      // Windows copies the path of a file in quotation marks.
+      const readAddress = () => address.trim().replace(/^"(.*)"$/, '$1')
+      answer = (isGiven) => resolve((isGiven && readAddress()) || undefined)
     })
   }
 }
