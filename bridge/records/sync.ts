@@ -77,6 +77,8 @@ export interface SermonOutlineEntry {
   readonly level: 1 | 2
   readonly text: string
   readonly projectionIndex: number
+  /** the service passes over its page */
+  readonly hidden?: boolean
 }
 
 export interface SermonProjectionItem {
@@ -86,4 +88,6 @@ export interface SermonProjectionItem {
   readonly content?: string
   readonly items?: readonly string[]
   readonly verseRef?: string
+  /** the service passes over it */
+  readonly hidden?: boolean
 }

@@ -382,7 +382,7 @@ test('a sermon has its text, its headings, its pages and no markup', () => {
   ])
   expect(preview?.sermonProjectionItems?.slice(3)).toEqual([
     { index: 3, projectionType: 'verse', content: '5God is light', verseRef: '约翰一书 1:5-7' },
-    { index: 4, projectionType: 'points', items: ['Walk & <talk>'] },
+    { index: 4, projectionType: 'points', items: ['Walk & <talk>'], hidden: true },
   ])
 })
 

@@ -207,14 +207,22 @@ function describeSermon(slide: SermonSlide): Partial<PreviewState> {
 }
 
 function describeHeading(page: SermonProjectionSlide, projectionIndex: number): SermonOutlineEntry[] {
-  const { projectionType, title, sourceLineStart } = page
+  const { projectionType, title, sourceLineStart, hidden } = page
   if (projectionType !== 'title' && projectionType !== 'heading') return []
   const isFirst = projectionType === 'title' || sourceLineStart === 0
-  return [{ level: isFirst ? 1 : 2, text: readText(title), projectionIndex }]
+  const text = readText(title)
+  return [
+    withoutMissing<SermonOutlineEntry>({
+      level: isFirst ? 1 : 2,
+      text,
+      projectionIndex,
+      hidden: hidden || undefined,
+    }),
+  ]
 }
 
 function describePage(page: SermonProjectionSlide, index: number): SermonProjectionItem {
-  const { projectionType, title, content, items, verseRef } = page
+  const { projectionType, title, content, items, verseRef, hidden } = page
   return withoutMissing<SermonProjectionItem>({
     index,
     projectionType,
@@ -222,6 +230,7 @@ function describePage(page: SermonProjectionSlide, index: number): SermonProject
     content: content ? readText(content) : undefined,
     items: items?.length ? items.map(readText) : undefined,
     verseRef: verseRef && describeVerses(verseRef),
+    hidden: hidden || undefined,
   })
 }
 

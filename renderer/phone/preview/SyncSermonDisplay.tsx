@@ -76,11 +76,12 @@ function Outline({
   if (!entries?.length) return <Nothing>暂无大纲</Nothing>
   return (
     <div className={styles.outline}>
-      {entries.map(({ level, text, projectionIndex }) => (
+      {entries.map(({ level, text, projectionIndex, hidden }) => (
         <button
           key={projectionIndex}
           type="button"
           data-level={level}
+          data-hidden={hidden}
           aria-current={projectionIndex === currentIndex || undefined}
           onClick={() => onItemClick(projectionIndex)}
         >
@@ -100,10 +101,11 @@ function ProjectionPages({
   if (!pages?.length) return <Nothing>暂无投影页</Nothing>
   return (
     <div className={styles.pages}>
-      {pages.map(({ index, projectionType, title, content, items, verseRef }) => (
+      {pages.map(({ index, projectionType, title, content, items, verseRef, hidden }) => (
         <button
           key={index}
           type="button"
+          data-hidden={hidden}
           aria-current={index === currentIndex || undefined}
           onClick={() => onItemClick(index)}
         >
