@@ -19,6 +19,11 @@ export class JsonText {
     this.parts = parts
   }
 
+  /** of what is at hand already, in letters */
+  get length(): number {
+    return this.parts.reduce((sum, part) => sum + (typeof part === 'string' ? part.length : 0), 0)
+  }
+
   private *pieces(): Generator<string> {
     for (const part of this.parts) {
       if (typeof part === 'string') yield part

@@ -13,7 +13,7 @@ import { isPlainCode, say } from '../bridge/say'
 import { Refusal } from './http'
 import { JsonText } from './json-text'
 import { readBody } from './read-body'
-import { doWork, takeTurn } from './turns'
+import { doWork, noteAnswer, takeTurn } from './turns'
 
 export interface Asked<R extends Route> {
   readonly params: ParamsOf<R>
@@ -61,9 +61,15 @@ export function serve<R extends Route>(
         } as unknown as Asked<R>
         return answer(asked, response)
       })
-      if (reply instanceof JsonText) await reply.send(response)
-      else if (response.headersSent) response.end(JSON.stringify(reply))
-      else doWork(request, response, () => response.json(reply))
+      if (reply instanceof JsonText) {
+        noteAnswer(request, response, reply.length)
+        await reply.send(response)
+      } else if (response.headersSent) {
+        response.end(JSON.stringify(reply))
+      } else {
+        doWork(request, response, () => response.json(reply))
+        noteAnswer(request, response, Number(response.getHeader('content-length')) || 0)
+      }
     },
   ]
   router[METHODS[route.method]](route.path, ...handlers)

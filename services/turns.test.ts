@@ -1,9 +1,10 @@
 import { once } from 'node:events'
+import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Writable } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
 import express, { type Response } from 'express'
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { get } from '../bridge/platform/route'
 import { JsonText } from './json-text'
 import { serve } from './serve'
@@ -17,21 +18,28 @@ function work(ms: number) {
 }
 
 const MANY = 60
+/** It would take more than the memory that one person gets, and costs this test a thousandth. */
+const endless = () => new JsonText('"', ...Array<string>(1000).fill('x'.repeat(600_000)), '"')
 
-test('whoever asks for very much at once waits behind somebody who asks for little', async () => {
+let server: Server
+const addressOf = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`
+const ask = async (path: string, authorization: string) =>
+  (await fetch(addressOf(path), { headers: { authorization } })).status
+
+beforeAll(async () => {
   const app = express().use(noteCaller, (request, response, next) => {
     response.locals.person = { userId: request.get('authorization') }
     next()
   })
   serve(app, get('/much'), () => work(20))
   serve(app, get('/little'), () => work(1))
-  const server = app.listen(0, '127.0.0.1')
+  serve(app, get('/endless'), endless)
+  server = app.listen(0, '127.0.0.1')
   await once(server, 'listening')
-  const ask = async (path: string, authorization: string) => {
-    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`
-    return (await fetch(address, { headers: { authorization } })).status
-  }
+})
+afterAll(() => server.close())
 
+test('whoever asks for very much at once waits behind somebody who asks for little', async () => {
   expect(await ask('/little', 'Ana')).toBe(200)
   let answered = 0
   const flood = Array.from({ length: MANY }, async () => {
@@ -45,7 +53,20 @@ test('whoever asks for very much at once waits behind somebody who asks for litt
   expect(answered).toBeLessThan((MANY * 2) / 3)
   // Nobody is refused for it.
   expect(new Set(await Promise.all(flood))).toEqual(new Set([200]))
-  server.close()
+})
+
+test('whoever leaves more unread than the memory holds waits for the next answer, and nobody else does', async () => {
+  const headers = { authorization: 'Cleo' }
+  const unread = await fetch(addressOf('/endless'), { headers })
+  let isAnswered = false
+  const next = ask('/little', 'Cleo').then((status) => {
+    isAnswered = true
+    return status
+  })
+  for (let time = 0; time < 10; time++) expect(await ask('/little', 'Ana')).toBe(200)
+  expect(isAnswered).toBe(false)
+  await unread.body?.cancel()
+  expect(await next).toBe(200)
 })
 
 /** Takes what it is given as fast as it comes, or leaves the first piece unread. */

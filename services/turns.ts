@@ -14,7 +14,7 @@ const LONGEST_REST_MS = 2000
 const LATELY_MS = 5000
 /** Somebody who sends slowly keeps their own next request waiting no longer. */
 const LONGEST_TURN_MS = 1000
-/** What one person may send at the same time: it lies in the memory until all of it is there. */
+/** What one person may send and leave unread at the same time: it lies in the memory until all of it is there. */
 const MOST_BYTES = 512 * 1024 ** 2
 /** Requests of one person that begin at once. A program that starts has as many. */
 const MOST_AT_ONCE = 10
@@ -78,9 +78,11 @@ class Person {
     return end
   }
 
-  async makeRoomFor(bytes: number, response: Response): Promise<void> {
+  async findRoomFor(bytes: number, response: Response): Promise<void> {
     while (this.bytes > 0 && this.bytes + bytes > MOST_BYTES && !response.destroyed) await wait(100)
-    if (response.destroyed) return
+  }
+
+  keep(bytes: number, response: Response): void {
     this.bytes += bytes
     response.once('close', () => {
       this.bytes -= bytes
@@ -119,10 +121,15 @@ const othersAreThere = (request: Request) =>
 export const takeTurn: RequestHandler = async (request, response, next) => {
   const person = whoAsks(request, response)
   const size = Number(request.headers['content-length']) || 0
-  if (size > 0) await person.makeRoomFor(size, response)
+  if (size > 0) {
+    await person.findRoomFor(size, response)
+    if (!response.destroyed) person.keep(size, response)
+  }
   const end = person.mustQueue ? await person.queue(request) : person.begin()
   response.locals.endTurn = end
   response.once('close', end)
+  // Those before may have left their answers unread.
+  await person.findRoomFor(0, response)
   // Nobody works for a caller who has hung up meanwhile.
   if (response.destroyed) end()
   else next()
@@ -144,6 +151,10 @@ export function doWork<Result>(request: Request, response: Response, work: () =>
     response.locals.endTurn?.()
   }
 }
+
+/** Whoever leaves many long answers unread gets the next one when they have taken some. */
+export const noteAnswer = (request: Request, response: Response, bytes: number) =>
+  whoAsks(request, response).keep(bytes, response)
 
 /** Callers give up a server that says nothing for longer. */
 const LONGEST_SILENCE_MS = 5000
