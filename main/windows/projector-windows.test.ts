@@ -248,10 +248,11 @@ test.each<[string, () => unknown, boolean]>([
   expect(projectors().includes(single)).toBe(isLeft)
 })
 
-test('the single window stays when one of the programme’s own outputs found no display', async () => {
+test('the single window stays when one of the programme’s own outputs found no display, or there are none', async () => {
   createProjectorWindow({ displayId: 2 })
   createProjectorOnDisplay('hall', 1)
   void replaceProjector(['hall', 'stage'])
+  void replaceProjector([])
   await settles(projectors()[1])
   expect(projectors()).toHaveLength(2)
 })

@@ -7,7 +7,7 @@ import { takeBack } from './left-work'
 import { readWorkingCopy, type UnsavedWork } from './unsaved-work'
 
 test.each([true, false])(
-  'a programme that couldn’t be drawn is kept when another is taken back (left in the open one: %s)',
+  'what couldn’t be drawn, and what was opened behind the question, is kept when another programme is taken back (left in the open one: %s)',
   async (isOpenOne) => {
     const aside: string[] = []
     const calls: string[] = []
@@ -31,11 +31,11 @@ test.each([true, false])(
     })
     openProgram({ program: [notice('undrawn')], isDirty: true, mark: 'undrawn' })
     const undrawn: UnsavedWork = { copy: readWorkingCopy(), savedAt: 1 }
-    openProgram({ program: [], isDirty: false, mark: 'empty' })
+    openProgram({ program: [notice('opened')], isDirty: true, mark: 'opened' })
     useFileState.setState({ unsavedWork: [undrawn, left] })
     await takeBack(left)
     expect(useFileState.getState().unsavedWork).toEqual([])
-    expect(aside).toEqual(['undrawn'])
-    if (isOpenOne) expect(calls).toEqual(['aside', 'settle'])
+    expect(aside).toEqual(['opened', 'undrawn'])
+    if (isOpenOne) expect(calls).toEqual(['aside', 'aside', 'settle'])
   },
 )

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import type { CloudProgramPayload } from '../../../bridge/records'
-import type { SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
+import type { ProgramDocument, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { held, notice, openProgram, sermon, video } from '../../program/samples.fixture'
 import { performUndo } from '../../program/undo'
 import { closeEditor, press, show } from '../../ui/form.fixture'
 import { beginSave, saveNextVersion } from '../cloud/save-to-cloud'
+import { useSermonWindow } from '../sermons/sermon-saves'
 import { readWorkingCopy } from './unsaved-work'
 import { useFileOperations } from './use-file-operations'
 
@@ -25,29 +26,57 @@ const both = [notice('a'), notice('b')]
 const isMissed = () => readWorkingCopy().isDirty
 const ids = () => held().program.map(({ id }) => id)
 
-test('an undo that goes behind what the file has got leaves something to save', async () => {
-  let duringSave = () => {}
-  const saveProgramDirect = vi.fn(async () => {
-    duringSave()
-    return '/a.qz'
-  })
-  vi.stubGlobal('church', { saveProgramDirect, addRecentFile: async () => {}, onEscape: () => {} })
-  openProgram({ program: both, currentFilePath: '/a.qz' })
-  await show(<Save />)
-  held().removeSlide('b')
-  duringSave = () => {
-    performUndo()
-    // Another programme may take the place before the save has ended.
+test.each(['/a.qz', null])(
+  'an undo that goes behind what the file has got leaves something to save (%s)',
+  async (currentFilePath) => {
+    let duringSave = () => {}
+    const save = async () => {
+      duringSave()
+      return '/a.qz'
+    }
+    vi.stubGlobal('church', {
+      ...{ saveProgram: save, saveProgramDirect: save },
+      addRecentFile: async () => {},
+      onEscape: () => {},
+    })
+    openProgram({ program: both, currentFilePath })
+    await show(<Save />)
+    held().removeSlide('b')
+    duringSave = () => {
+      performUndo()
+      // Another programme may take the place before the save has ended.
+      if (currentFilePath) expect(isMissed()).toBe(true)
+    }
+    await press('Save')
+    expect([ids(), isMissed()]).toEqual([['a', 'b'], true])
+    duringSave = () => {}
+    await press('Save')
+    held().renameSlide('a', 'Tea')
     expect(isMissed()).toBe(true)
+    performUndo()
+    expect(isMissed()).toBe(false)
+  },
+)
+
+test('what a preacher writes while somebody chooses a name for the file is in it, too', async () => {
+  const saved: unknown[] = []
+  const save = async (programme: ProgramDocument) => {
+    saved.push(programme.program[0].title)
+    return '/a.qz'
   }
+  vi.stubGlobal('church', {
+    ...{ saveProgram: save, saveProgramDirect: save },
+    addRecentFile: async () => {},
+    onEscape: () => {},
+  })
+  const saveSermon = async () => held().renameSlide('s', `${held().program[0].title}!`)
+  vi.stubGlobal('workingCopy', { saveSermon })
+  openProgram({ program: [{ ...sermon('s', []), title: 'Light' }] })
+  useSermonWindow.setState({ isOpen: true })
+  await show(<Save />)
   await press('Save')
-  expect([ids(), isMissed()]).toEqual([['a', 'b'], true])
-  duringSave = () => {}
-  await press('Save')
-  held().renameSlide('a', 'Tea')
-  expect(isMissed()).toBe(true)
-  performUndo()
-  expect(isMissed()).toBe(false)
+  expect(saved).toEqual(['Light!', 'Light!!'])
+  useSermonWindow.setState({ isOpen: false })
 })
 
 test('an undo that goes behind the newest version of a cloud file leaves something to save', async () => {
