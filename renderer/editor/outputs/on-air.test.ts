@@ -252,6 +252,24 @@ describe('the hall stays where the service stands', () => {
     },
   )
 
+  test('a service that begins anew behind a black wall shows its first page, and not the second', async () => {
+    held().setCurrentSection('a', 0)
+    await shownAfter(projectCurrent)
+    await clearAll()
+    held().resetToStart()
+    vi.clearAllMocks()
+    expect(await shownAfter(turn)).toEqual(['a1'])
+  })
+
+  test('before anything was chosen or shown, a step back begins at the end in the overview, and nowhere else', async () => {
+    openProgram({ program: songs, currentIndex: -1, overviewMode: true })
+    held().setWatchers({ isProjecting: true, hasViewers: true })
+    vi.clearAllMocks()
+    const stepBack = (staysInside: boolean) => () => turnPage({ by: 'operator', direction: -1, staysInside })
+    expect(await shownAfter(stepBack(false))).toEqual([])
+    expect(await shownAfter(stepBack(true))).toEqual(['c1'])
+  })
+
   test('quick presses follow each other, and a black wall stays black', async () => {
     for (let press = 0; press < 3; press++) turn()
     const pages = await shownAfter(() => {})
@@ -267,6 +285,7 @@ describe('the hall stays where the service stands', () => {
   ] as const)(
     '%s lights up a black wall, also where that item was on it',
     async (_key, direction, item, page) => {
+      held().insertPlaceholderSlide('lyrics', 'Late song')
       held().setCurrentIndex(item)
       await shownAfter(projectCurrent)
       await shownAfter(clearAll)
@@ -348,11 +367,23 @@ describe('the hall stays where the service stands', () => {
     expect(held().currentIndex).toBe(2)
   })
 
-  test('a phone goes on with the first page of the next item when the one on the wall was left out', async () => {
-    held().setCurrentIndex(2)
-    await shownAfter(() => held().removeSlide('a'))
-    expect(await shownAfter(turnFromAfar)).toEqual(['b1'])
-  })
+  test.each([
+    ['the next one, which begins anew once people have seen it to its end', 1, 'c1'],
+    ['the one before, where that was left', -1, 'a2'],
+  ] as const)(
+    'for a phone, what was left out on the wall gives way to %s',
+    async (_which, direction, page) => {
+      for (const item of [2, 1]) {
+        held().setCurrentIndex(item)
+        held().setCurrentSection('c', 1)
+        await shownAfter(projectCurrent)
+      }
+      held().setCurrentIndex(0)
+      await shownAfter(() => held().removeSlide('b'))
+      vi.clearAllMocks()
+      expect(await shownAfter(() => turnPage({ by: 'hall', direction }))).toEqual([page])
+    },
+  )
 
   test('no verse is left out when a passage gets smaller letters while people read it', async () => {
     const partedBy = (verses: number): BibleFrame[] =>
