@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
 import type { Slide } from '../../bridge/records'
@@ -30,16 +29,14 @@ test('what an opened programme misses is named as its files are', async () => {
 })
 
 test.each([
-  ['was taken along', () => at('gone', '见证 1.mp4'), 2, () => at('stick', '见证 1.mp4')],
-  ['comes from another system', () => 'D:\\Films\\见证 1.mp4', 2, () => at('stick', '见证 1.mp4')],
-  ['still lies in its place', () => at('films', '见证 1.mp4'), 2, () => at('films', '见证 1.mp4')],
-  ['only shares its name', () => at('gone', '见证 1.mp4'), 60, () => at('gone', '见证 1.mp4')],
-  ['was forgotten', () => at('gone', '宣教.mp4'), 2, () => at('gone', '宣教.mp4')],
-])('a film beside its programme that %s', async (_name, path, duration, expected) => {
+  ['was taken along', () => at('gone', '见证 1.mp4'), () => at('stick', '见证 1.mp4')],
+  ['comes from another system', () => 'D:\\Films\\见证 1.mp4', () => at('stick', '见证 1.mp4')],
+  ['still lies in its place', () => at('films', '见证 1.mp4'), () => at('films', '见证 1.mp4')],
+  ['was forgotten', () => at('gone', '宣教.mp4'), () => at('gone', '宣教.mp4')],
+])('a film beside its programme is found when it %s', async (_name, path, expected) => {
+  await media('stick/见证 1.mp4')
   await media('films/见证 1.mp4')
-  const picture = ['-f', 'lavfi', '-i', 'color=navy:size=64x36:rate=5:duration=2']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, await media('stick/见证 1.mp4')])
-  const film = { type: 'video', id: 'film', title: '', filePath: path(), duration } as Slide
-  const { program } = await findFilmsBeside(programmeOf([film]), at('stick'))
-  expect(program).toMatchObject([{ filePath: expected() }])
+  const film = { type: 'video', id: 'film', title: '', filePath: path() } as Slide
+  const programme = programmeOf([film])
+  expect((await findFilmsBeside(programme, at('stick'))).program).toMatchObject([{ filePath: expected() }])
 })

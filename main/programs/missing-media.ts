@@ -3,12 +3,11 @@ import { isAbsolute, join, win32 } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { isFromAfar, isMediaBackground } from '../../bridge/program-media'
-import type { ProgramDocument, Slide, VideoSlide } from '../../bridge/records'
+import type { ProgramDocument, Slide } from '../../bridge/records'
 import { isCloudRefPath } from '../../bridge/resource-paths'
 import { getCustomFonts, getGoogleFonts, getSystemFonts } from '../fonts/font-service'
 import { isOfSomeSystem } from '../fonts/font-tables'
 import { toAbsolutePath } from '../resources/resource-paths'
-import { getVideoMetadataWithFfprobe } from './video-import'
 
 const isThere = (path: string): Promise<boolean> =>
   access(path).then(
@@ -30,15 +29,9 @@ export async function findFilmsBeside(programme: ProgramDocument, folder: string
     const beside = join(folder, win32.basename(item.filePath))
     if (!(await isThere(beside))) return item
     const isInPlace = await Promise.race([isThere(item.filePath), wait(LONGEST_LOOK_MS, false)])
-    return !isInPlace && (await isAsLong(beside, item)) ? { ...item, filePath: beside } : item
+    return isInPlace ? item : { ...item, filePath: beside }
   }
   return { ...programme, program: await Promise.all(programme.program.map(find)) }
-}
-
-/** Among downloads many a "video.mp4" lies beside the file. Where nothing tells their length, none is taken for the other. */
-async function isAsLong(path: string, { duration = Number.NaN }: VideoSlide): Promise<boolean> {
-  const found = await getVideoMetadataWithFfprobe(path)
-  return Math.abs((found.duration ?? Number.NaN) - duration) < 0.5
 }
 
 /** Where the pictures and films should lie that an opened programme shows from this computer, and that aren't there. */
