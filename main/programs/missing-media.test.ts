@@ -1,7 +1,6 @@
 import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
-import type { Slide } from '../../bridge/records'
-import { findFilmsBeside, findMissingMedia } from './missing-media'
+import { findMissingMedia } from './missing-media'
 import { pictureStyle, programmeOf, setUpTestFolder } from './programme.fixture'
 
 const { at, media } = setUpTestFolder()
@@ -26,17 +25,4 @@ test('what an opened programme misses is named as its files are', async () => {
     at('100%.png'),
     at('洗礼 1.jpg'),
   ])
-})
-
-test.each([
-  ['was taken along', () => at('gone', '见证 1.mp4'), () => at('stick', '见证 1.mp4')],
-  ['comes from another system', () => 'D:\\Films\\见证 1.mp4', () => at('stick', '见证 1.mp4')],
-  ['still lies in its place', () => at('films', '见证 1.mp4'), () => at('films', '见证 1.mp4')],
-  ['was forgotten', () => at('gone', '宣教.mp4'), () => at('gone', '宣教.mp4')],
-])('a film beside its programme is found when it %s', async (_name, path, expected) => {
-  await media('stick/见证 1.mp4')
-  await media('films/见证 1.mp4')
-  const film = { type: 'video', id: 'film', title: '', filePath: path() } as Slide
-  const programme = programmeOf([film])
-  expect((await findFilmsBeside(programme, at('stick'))).program).toMatchObject([{ filePath: expected() }])
 })

@@ -1,44 +1,25 @@
 import { access } from 'node:fs/promises'
-import { isAbsolute, join, win32 } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
+import { isAbsolute } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { isFromAfar, isMediaBackground } from '../../bridge/program-media'
-import type { ProgramDocument, Slide } from '../../bridge/records'
+import { isMediaBackground } from '../../bridge/program-media'
+import type { ProgramDocument } from '../../bridge/records'
 import { isCloudRefPath } from '../../bridge/resource-paths'
 import { getCustomFonts, getGoogleFonts, getSystemFonts } from '../fonts/font-service'
 import { isOfSomeSystem } from '../fonts/font-tables'
 import { toAbsolutePath } from '../resources/resource-paths'
 
-const isThere = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  )
-
-/** A drive of the network may take minutes to say that it isn't there. */
-const LONGEST_LOOK_MS = 1000
-
-/**
- * The programme with the films that somebody has taken along with its file: they lie beside it here, and not where they lay
- * on the other computer.
- */
-export async function findFilmsBeside(programme: ProgramDocument, folder: string): Promise<ProgramDocument> {
-  const find = async (item: Slide): Promise<Slide> => {
-    if (item.type !== 'video' || !item.filePath || isFromAfar(item.filePath)) return item
-    // It may have been another system's path.
-    const beside = join(folder, win32.basename(item.filePath))
-    if (!(await isThere(beside))) return item
-    const isInPlace = await Promise.race([isThere(item.filePath), wait(LONGEST_LOOK_MS, false)])
-    return isInPlace ? item : { ...item, filePath: beside }
-  }
-  return { ...programme, program: await Promise.all(programme.program.map(find)) }
-}
-
 /** Where the pictures and films should lie that an opened programme shows from this computer, and that aren't there. */
 export async function findMissingMedia(programme: ProgramDocument): Promise<string[]> {
   const places = new Set([...listMedia(programme)].map(locate))
   const found = await Promise.all(
-    [...places].map(async (place) => (place && !(await isThere(place)) ? place : undefined)),
+    [...places].map(
+      (place) =>
+        place &&
+        access(place).then(
+          () => undefined,
+          () => place,
+        ),
+    ),
   )
   return found.filter((path) => path !== undefined)
 }

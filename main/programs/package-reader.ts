@@ -1,5 +1,5 @@
 import { mkdir, readFile, rm, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { DamagedProgram } from '../../bridge/checks/damaged-program'
 import { fromHosts, hostOf, type MayName } from '../../bridge/checks/media-sources'
 import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
@@ -16,7 +16,7 @@ import { nameSome } from '../files/name-some'
 import { whenWritten } from '../files/replace-safely'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { setHugePicturesAside } from './huge-pictures'
-import { findFilmsBeside, findMissingFonts, findMissingMedia } from './missing-media'
+import { findMissingFonts, findMissingMedia } from './missing-media'
 import { noteOpened, noteVersion } from './old-files'
 import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
 import type { SendProgress } from './package-writer'
@@ -61,8 +61,7 @@ export async function loadPackage(
       onProgress?.({ stage: 'error', percent: 80, ...notice })
     }
     await noteOpened(filePath, !isPartial && damaged.length === 0)
-    const unpacked = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(document, extractDir))
-    const programme = await findFilmsBeside(unpacked, dirname(filePath))
+    const programme = pruneOrphanProfileSlideOverrides(convertFromPackagePaths(document, extractDir))
     onProgress?.({ stage: 'done', percent: 100, ...say('opened') })
     // Not waited for: a drive of the network may take its time to say that it isn't there.
     void tellMissingMedia(programme, onProgress)
