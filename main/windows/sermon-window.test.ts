@@ -96,9 +96,17 @@ test('a sermon opened while the page still loads is the one it gets', () => {
 test('a page that is lost with the browser goes on with what was written', () => {
   const page = window().webContents
   const text = { slideId: null, draftId: 'new', manuscript: '在光中行走' } as SermonSavePayload
-  keepSermonDrafts(page as never, text, [])
+  const left = { slideId: 'b', draftId: 'left', manuscript: '在黑暗中' } as SermonSavePayload
+  const editor = new BrowserWindow({})
+  setEditorWindow(editor as never)
+  keepSermonDrafts(page as never, text, [left])
+  // One that it has left is saved later than the one that is open.
+  saveSermon(left)
   keepSermonDrafts(page as never, null, [])
+  notifySermonSlideId('b', 'left')
   notifySermonSlideId('c', 'new')
+  setEditorWindow(null)
+  editor.destroy()
   window().emit('reopening')
   page.emit('did-finish-load')
   vi.advanceTimersByTime(150)
