@@ -14,6 +14,7 @@ import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
 import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
 import { setEditorWindow } from '../windows/current-editor'
+import { closeOutput, createProjectorOnDisplay } from '../windows/output-windows'
 import { BrowserWindow } from '../windows/shell.fixture'
 import {
   broadcastPreviewState,
@@ -186,6 +187,16 @@ test('of a preview that a phone has it only gets what has changed, in its own ou
   expect(await ofHall.takes()).toEqual([{ type: 'preview_change', data: {} }])
   broadcastPreviewState({ ...second, slideType: 'lyrics' } as PreviewState)
   expect((await ofHall.gets('preview_update')).data).toEqual({ ...second, slideType: 'lyrics' })
+
+  // What comes while the last one is on its way isn't lost.
+  for (const content of ['3', '4']) atOnce(() => broadcastPreviewState({ changes: { content } }))
+  for (const content of ['3', '4'])
+    expect(await ofHall.gets('preview_change')).toMatchObject({ data: { content } })
+  // With a new password the pictures that it has got lie nowhere any more.
+  setPassword('lamp')
+  ofHall.send({ type: 'auth', password: 'lamp' })
+  await ofHall.gets('auth_result')
+  expect((await ofHall.takes()).map(({ type }) => type)).toEqual(['profiles_list', 'preview_update'])
 })
 
 test('a phone knows the computer again by a proof that holds for nobody else', async () => {
@@ -345,6 +356,7 @@ test('films are streamed in parts, and only while they are shown', async () => {
 })
 
 test('a programme from a phone opens in the editor and leaves no file behind', async () => {
+  const focus = vi.spyOn(editor, 'focus')
   await start()
   await media('programme')
   const file = at('主日.qz')
@@ -361,6 +373,7 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
     { success: true, message: '流程单已加载', slideCount: 1 },
   ])
   expect(commands()).toMatchObject([{ filePath: null, program: { program: [{ id: 'welcome' }] } }])
+  expect(focus).toHaveBeenCalledOnce()
   expect(await send('主日.zip', 'x')).toEqual([400, { error: '只支持 .qz 文件' }])
   expect(await send('../../x.qz', 'not a programme')).toEqual([
     500,
@@ -369,8 +382,11 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
   expect(await readdir(at('user-data', 'qz-uploads'))).toEqual([])
 })
 
-test('what a programme from a phone lacks is for whoever opens it, and no news before', async () => {
+test('what a programme from a phone lacks is for whoever opens it, and no news before; while people watch, it leaves the keyboard alone', async () => {
   await start()
+  createProjectorOnDisplay('hall', 2)
+  const focus = vi.spyOn(editor, 'focus').mockClear()
+  commands()
   const damaged = { ...announcement('welcome'), widgets: ['no widget'] } as never
   const file = at('坏.qz')
   await savePackage(programmeOf([damaged, announcement('film', '/home/lydia/dusk.jpg')]), file)
@@ -379,6 +395,9 @@ test('what a programme from a phone lacks is for whoever opens it, and no news b
   expect(commands()).toMatchObject([
     { sentAs: 'x.qz', damage: [{ message: expect.stringContaining('第 1 项“welcome”') }] },
   ])
+  expect(focus).not.toHaveBeenCalled()
+  closeOutput('hall')
+  commands()
 })
 
 test('imported fonts reach phones while they are shown, with a password only those that know it', async () => {

@@ -128,6 +128,16 @@ describe('what people have seen', () => {
       '1:0',
     ],
     [
+      'another song stands there, at a page that was picked',
+      song('a', ['奇异恩典 何等甘甜', '我罪已得赦免'], 1),
+      true,
+      () => {
+        held().updateSlide('a', { sections: ['耶和华是我的牧者', '我必不至缺乏'] })
+        held().setCurrentSection('a', 1)
+      },
+      '1:1',
+    ],
+    [
       'it was left out and is back',
       song('a', ['1', '2'], 1),
       true,

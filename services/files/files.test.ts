@@ -184,9 +184,14 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
   for (const [method, path] of [
     ['POST', '/versions'],
     ['DELETE', ''],
+    ['PATCH', ''],
     ['POST', '/rollback'],
   ]) {
-    const answer = await admin.call(method, file + path, { ...programme('over it'), version: 1 })
+    const answer = await admin.call(method, file + path, {
+      ...programme('over it'),
+      name: 'mine.qz',
+      version: 1,
+    })
     expect([method, path, answer.status]).toEqual([method, path, 423])
   }
 
