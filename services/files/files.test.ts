@@ -170,6 +170,19 @@ test('a long programme comes back letter by letter, also one that an earlier ver
   expect(await comesBack(earlier)).toBe(true)
 })
 
+test('nobody makes a version of their own out of what lies in another space', async () => {
+  const upload = { name: 'choir.png', type: 'image', size: 5 }
+  const theirs = (await owner.call('POST', `${space}/files/upload-url`, upload)).body
+  expect((await fetch(theirs.signedUrl, { method: 'PUT', body: 'choir' })).status).toBe(200)
+  const own = `${await personalSpace(stranger)}/files`
+  const { fileId, version } = (await stranger.call('POST', `${own}/upload-url`, upload)).body
+  const claim = { version, storagePath: theirs.storagePath, size: 5 }
+  expect(await stranger.call('POST', `${own}/${fileId}/versions`, claim)).toMatchObject({
+    status: 400,
+    body: { code: 'not-uploaded' },
+  })
+})
+
 test('a lock holds off others, lapses, and protects what was changed meanwhile', async () => {
   const file = await saveNew(owner, 'locked.qz')
   const { lock } = (await owner.call('POST', `${file}/lock`, { deviceName: 'Booth' })).body

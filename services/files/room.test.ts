@@ -73,3 +73,15 @@ test.each([
     expect(await answers.find(({ ok }) => !ok)?.json()).toMatchObject({ code: 'no-room' })
   },
 )
+
+test('an earlier version comes back where there is room for it', async () => {
+  const place = (await lydia.call('POST', `${files}/upload-url`, { name: 'a.qz', type: 'qz', size: 1 })).body
+  const file = `${files}/${place.fileId}`
+  const content = { program: [], title: 'x'.repeat(30) }
+  const saved = { version: place.version, content, meta: {}, refs: [], size: 1 }
+  expect((await lydia.call('POST', `${file}/versions`, saved)).status).toBe(200)
+  const restore = async () => (await lydia.call('POST', `${file}/rollback`, { version: 1 })).status
+  expect(await restore()).toBe(413)
+  database.prepare('UPDATE spaces SET quota_bytes = 200').run()
+  expect(await restore()).toBe(200)
+})
