@@ -419,7 +419,10 @@ describe('the hall stays where the service stands', () => {
     expect(projectSlideTo.mock.lastCall?.[1].content.match(/verse 3:\d/g)).toEqual(['verse 3:4'])
   })
 
-  test('points that people see don’t begin anew when their page is chosen again', async () => {
+  test.each<[string, () => void]>([
+    ['page is chosen again', () => held().setCurrentIndex(0)],
+    ['form is opened', () => held().startEditing('s')],
+  ])('points that people see don’t begin anew when their %s', async (_what, comeBack) => {
     const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
     openProgram({ program: [sermon('s', [points]), notice('n')] })
     held().setWatchers({ isProjecting: true, hasViewers: true })
@@ -428,7 +431,7 @@ describe('the hall stays where the service stands', () => {
     expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(0)
     for (const _ of [1, 2]) await shownAfter(turn)
     held().setCurrentIndex(1)
-    held().setCurrentIndex(0)
+    comeBack()
     await shownAfter(turn)
     expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(3)
   })
@@ -533,14 +536,14 @@ describe('another song in the place of the one that people sing', () => {
     const text = psalm.join('\n\n')
     for (let length = 0; length <= text.length; length++) {
       const sections = parseLyricsToSections(text.slice(0, length))
-      await shownAfter(() => held().updateEditingDraft({ title: '诗篇', sections }))
+      await shownAfter(() => held().updateEditingDraft({ title: ' ', sections }))
     }
     const pages = projectSlide.mock.calls.map(([page]) => page.content)
     expect(pages.filter((page) => !psalm[0].startsWith(page))).toEqual([])
     expect(shown()?.style.text.fontSize).toBe(48)
 
     await shownAfter(turnFromAfar)
-    expect(shown()?.content).toBe(psalm[1])
+    expect([shown()?.content, held().program[0].title]).toEqual([psalm[1], 'Song a'])
     held().updateSlide('a', { title: '诗篇', sections: psalm })
     await shownAfter(() => held().stopEditing())
     expect(shown()?.content).toBe(psalm[1])

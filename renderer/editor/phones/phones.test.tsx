@@ -226,6 +226,19 @@ test('with the last screen that closes, phones go over to the item that the oper
   vi.useRealTimers()
 })
 
+test('who follows on a phone goes on with the song when the last screen is closed', async () => {
+  openProgram({ program: [song('a', WORDS, 1), song('b', WORDS)] })
+  await show(<Phones />)
+  await projectCurrent()
+  held().setWatchers({ isProjecting: true, hasViewers: true })
+  useProjectorStore.setState({ isOpen: false, syncRunning: true })
+  held().leaveHall()
+  held().setCurrentIndex(1)
+  sent.length = 0
+  command({ action: 'next' })
+  expect(sent).toMatchObject([['page', { content: '3' }]])
+})
+
 test('phones keep their outputs while another service is prepared, until people see that one', async () => {
   openProgram({ program: [notice('a')], profiles: [output('hall'), output('stage')] })
   await projectCurrent()
