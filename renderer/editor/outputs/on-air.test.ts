@@ -544,7 +544,7 @@ describe('another song in the place of the one that people sing', () => {
 
     await shownAfter(turnFromAfar)
     expect([shown()?.content, held().program[0].title]).toEqual([psalm[1], 'Song a'])
-    held().updateSlide('a', { title: '诗篇', sections: psalm })
+    held().updateSlide('a', { sections: psalm })
     await shownAfter(() => held().stopEditing())
     expect(shown()?.content).toBe(psalm[1])
     await shownAfter(() => void performUndo())
