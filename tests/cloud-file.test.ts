@@ -358,6 +358,8 @@ test('who may only look on from now on holds no file, and saves elsewhere', asyn
   await ben.editor.hears('已保存到云端')
   await ben.savesNextVersion('再保存一次')
   await ben.editor.hears('已保存为云端新版本')
+  await ben.opensWhenFree(TEAM, 'viewer.qz')
+  await ben.editor.hears(/请先下载此文件/)
   await setBensRole(`/api/teams/${team.teamId}`, 'editor')
 })
 

@@ -404,6 +404,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     mediaMissing_one:
       '{{count}} picture or video could not be downloaded and will be missing on the screens. Check the network and open the file again.',
     loadFailedShort: 'Load failed',
+    viewersDownload: 'You can only view this space. Download the file, and open it from your computer.',
     confirmDeleteFile: 'Delete "{{fileName}}" and all its versions? This cannot be undone.',
     renameCloudFile: 'Rename Cloud File',
     confirmRename: 'Rename',

@@ -380,6 +380,7 @@ export const zhCNCommon = {
     loadedFromCloud: '已从云端加载',
     mediaMissing: '有 {{count}} 个图片或视频未能下载，投影时会缺失。请检查网络后重新打开此文件。',
     loadFailedShort: '加载失败',
+    viewersDownload: '你在这个空间只能查看。请先下载此文件，再在电脑上打开。',
     confirmDeleteFile: '确定要删除 "{{fileName}}" 及其所有版本吗？此操作不可恢复。',
     renameCloudFile: '重命名云端文件',
     confirmRename: '确认重命名',

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { fromHosts } from '../../../../bridge/checks/media-sources'
 import { readProgram } from '../../../../bridge/checks/read-program'
 import { listCloudReferences } from '../../../../bridge/cloud-references'
+import { failureCodeOf } from '../../../../bridge/platform/ask'
 import { type CloudFile, files as cloudFiles } from '../../../../bridge/platform/files'
 import type { CloudFileSession, ProgramDocument } from '../../../../bridge/records'
 import type { Said } from '../../../../bridge/say'
@@ -160,7 +161,8 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
           okCancel: false,
         })
       } else {
-        const text = putIntoWords(error as Error)
+        const isViewer = failureCodeOf(error) === 'no-right'
+        const text = isViewer ? t('fileList.viewersDownload') : putIntoWords(error as Error)
         message.error({ key, content: text || t('fileList.loadFailedShort') })
       }
     } finally {
