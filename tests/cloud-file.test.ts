@@ -13,6 +13,8 @@ import { Selvane } from './support/selvane'
 
 const TEAM = '敬拜团队'
 const SECRET = 'only-for-tests'
+/** Away from the usual one, which programs of other stories may take while the platform starts anew. */
+const PORT = 20_000 + (process.pid % 10_000)
 
 let folder: string
 let services: LocalServices
@@ -22,7 +24,11 @@ let ben: CloudView
 let team: { teamId: string; spaceId: string }
 
 const start = async () => {
-  services = await startLocalServices({ folder: join(folder, 'platform'), controlSecret: SECRET })
+  services = await startLocalServices({
+    folder: join(folder, 'platform'),
+    port: PORT,
+    controlSecret: SECRET,
+  })
 }
 const control = () => controlServices(services.url, SECRET)
 
