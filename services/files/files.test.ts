@@ -207,6 +207,13 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
     })
     expect([method, path, answer.status]).toEqual([method, path, 423])
   }
+  const away = {
+    fileIds: [file.split('/').at(-1)],
+    targetSpaceId: (await personalSpace(admin)).split('/').at(-1),
+  }
+  expect((await admin.call('POST', `${space}/files/move`, away)).body.results).toMatchObject([
+    { success: false },
+  ])
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 16 * 60 * 1000 })
   try {
@@ -224,6 +231,16 @@ test('a lock holds off others, lapses, and protects what was changed meanwhile',
   } finally {
     vi.useRealTimers()
   }
+})
+
+test('what somebody was editing is free for the others once they may only look on', async () => {
+  const helper = await services.signIn('former.editor@example.org')
+  await services.control.join(teamId, helper.email, 'editor')
+  const file = await saveNew(owner, 'left.qz')
+  const lockBy = async (person: Person) => (await person.call('POST', `${file}/lock`, {})).status
+  expect([await lockBy(helper), await lockBy(admin)]).toEqual([200, 403])
+  await owner.call('PATCH', `/api/teams/${teamId}/members/${helper.id}`, { role: 'viewer' })
+  expect(await lockBy(admin)).toBe(200)
 })
 
 test('a lock that has lapsed stays through what its holder does, and comes back over nobody’s newer version', async () => {

@@ -55,6 +55,14 @@ test('a section that the undone song no longer has gives way to its last one', (
   expect(held().program).toMatchObject([{ sections: ['1'], currentSection: 0 }])
 })
 
+test('an output whose adding is taken back is no longer the one at hand', () => {
+  openProgram({ program: [bible('b')] })
+  held().addProfile({ name: 'Stage', canvasWidth: 1024, canvasHeight: 768 })
+  held().setActiveProfile(held().profiles[0].id)
+  performUndo()
+  expect(held()).toMatchObject({ profiles: [], activeProfileId: null })
+})
+
 test('an edit ends with its item when the adding of the item is taken back', () => {
   const store = openProgram({ program: [] })
   store.addSlide({ type: 'announcement', title: 'a', content: '' })

@@ -24,6 +24,7 @@ let stop: () => void
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
+  useProjectorStore.setState(useProjectorStore.getInitialState(), true)
   openProgram({ program: [notice('a')], profiles: [output('Hall')], displayAssignments: { Hall: 2 } })
   connect(1, 2, 3)
   stop = keepOutputsInPlace()
@@ -73,6 +74,16 @@ test.each<[string, Partial<ReturnType<typeof useProjectorStore.getState>>, strin
   useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...state })
   useProgramStore.setState({ activeProfileId: 'Stage' })
   expect(useProgramStore.getState().seenOutputs).toEqual([output])
+})
+
+test('one display that comes stands in for one output alone', async () => {
+  const profiles = [output('Hall'), output('Stage')]
+  openProgram({ program: [notice('a')], profiles, displayAssignments: { Hall: 2, Stage: 3 } })
+  const isAway = { profileId: 'Stage', isOpen: false, displayDisconnected: true, displayId: 3 }
+  useProjectorStore.getState().updateInstanceStatus(isAway)
+  connect(1, 4)
+  await vi.runAllTimersAsync()
+  expect(openOn.mock.calls).toEqual([['Hall', 4]])
 })
 
 test.each([true, false])(
