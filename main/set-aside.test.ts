@@ -109,6 +109,14 @@ test('a programme that is back in the editor outlives a power cut before anythin
   expect(await (await startAs(null)).listLeft()).toEqual(['easter'])
 })
 
+test('a programme that is back before it was written down is no question at the next start', async () => {
+  const { setAside, forgetSetAside } = await startAs(null)
+  const leaving = setAside(copyOf('easter'), true)
+  await forgetSetAside('easter')
+  await leaving
+  expect(await (await startAs(null)).listLeft()).toEqual([])
+})
+
 test('a question that nobody has answered outlives the work of another run', async () => {
   for (const mark of ['saturday', 'sunday', 'monday']) {
     const run = await startAs(null)
