@@ -117,6 +117,17 @@ test('a programme that is back before it was written down is no question at the 
   expect(await (await startAs(null)).listLeft()).toEqual([])
 })
 
+test('late words for a programme that made room outlive its older copy, whatever is decided at the next start', async () => {
+  const { keepLastWords, findLeftWork, setAside } = await startAs(null)
+  keepLastWords(copyOf('easter'))
+  await findLeftWork()
+  const document = { program: [{ id: 'late words' }] }
+  await setAside({ ...copyOf('easter'), document } as unknown as WorkingCopy, true)
+  const { keepLeftWork, findSetAside } = await startAs(null)
+  await keepLeftWork()
+  expect(await findSetAside('easter')).toMatchObject({ document })
+})
+
 test('a question that nobody has answered outlives the work of another run', async () => {
   for (const mark of ['saturday', 'sunday', 'monday']) {
     const run = await startAs(null)
