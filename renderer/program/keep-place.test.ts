@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { type BiblePassage, type BibleSlide, DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
 import { setPlace } from './cursors'
 import { hallAt } from './hall'
+import { followSectionLooks } from './keep-place'
 import type { SlideChanges } from './records'
-import { bible, deck, held, openProgram, passage, screens, song } from './samples.fixture'
+import { bible, deck, held, openProgram, output, passage, screens, sermon, song } from './samples.fixture'
 import { performRedo, performUndo } from './undo'
 
 const CHORUS = 'c'
@@ -207,4 +208,16 @@ test('a passage stays on the screens when one before it is taken out, and when t
   expect(shown()).toBe(before)
   performUndo()
   expect(shown()).toBe(before)
+})
+
+test('the looks that an output has for single pages go with their sermon, and not with a word of it', () => {
+  const write = (manuscript: string) => ({ ...sermon('s', [{}, {}]), manuscript })
+  const slideOverrides = { s: { sectionOverrides: { 1: { text: { color: 'red' } } } } }
+  const profiles = [output('hall', { styleOverrides: { slideOverrides } })]
+  const last = '神爱世人，甚至将他的独生子赐给他们，叫一切信他的，不至灭亡，反得永生。'
+  const next = '你们要走窄门。因为引到灭亡，那门是宽的，路是大的，进去的人也多。'
+  const looksOf = (now: string) =>
+    followSectionLooks(profiles, write(last), write(now))[0].styleOverrides?.slideOverrides
+  expect(looksOf(last.replace('独生子', '儿子'))).toEqual(slideOverrides)
+  expect(looksOf(next)).toEqual({ s: {} })
 })
