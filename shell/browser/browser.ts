@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
+import { createLane } from '../../bridge/lanes'
 import { Emitter } from '../emitter'
 import { settings, userDataFolder } from '../settings'
 import { endWithUs } from '../system/end-with-us'
@@ -93,7 +94,7 @@ class Browser extends Emitter<BrowserEvents> {
   #workerSession?: string
   #isStopping = false
   #restarts: number[] = []
-  #opening: Promise<unknown> = Promise.resolve()
+  readonly #inLine = createLane(1)
   #takeNewPage?: (page: AttachedPage) => void
   #giveUpNewPage?: (error: Error) => void
   /** By target id, with what is called when the page ends. */
@@ -198,9 +199,7 @@ class Browser extends Emitter<BrowserEvents> {
 
   /** Opens an empty window without tabs and address bar. One at a time, so that each finds its own page. */
   openPage(page: NewPage): Promise<OpenPage> {
-    const opened = this.#opening.catch(() => {}).then(() => this.#openPage(page))
-    this.#opening = opened
-    return opened
+    return this.#inLine(() => this.#openPage(page))
   }
 
   async #openPage({ title, bounds, dress }: NewPage): Promise<OpenPage> {
@@ -302,7 +301,7 @@ class Browser extends Emitter<BrowserEvents> {
       (error: Error) => error.message,
     )
     // A window that was about to open when the browser was lost can't be found before this.
-    this.#opening = this.#opening.catch(() => {}).then(() => ready)
+    void this.#inLine(() => ready)
     const silence = wait(START_PATIENCE_MS, 'It gives no answer.', { ref: false })
     const problem = await Promise.race([ready, failed, silence])
     if (problem !== undefined) {
@@ -354,7 +353,7 @@ class Browser extends Emitter<BrowserEvents> {
     // One that was only just starting is tried again by whoever waits for it.
     if (this.#workerSession !== lostSession) return
     this.#workerSession = undefined
-    this.#opening = this.#opening.catch(() => {}).then(() => this.#startWorker(WORKER_ATTEMPTS))
+    void this.#inLine(() => this.#startWorker(WORKER_ATTEMPTS))
   }
 
   /** Answers with the session of the worker, once it can open windows. */
