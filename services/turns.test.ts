@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Writable } from 'node:stream'
-import { setImmediate } from 'node:timers/promises'
+import { setImmediate, setTimeout } from 'node:timers/promises'
 import express, { type Response } from 'express'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { get } from '../bridge/platform/route'
@@ -22,6 +22,7 @@ const MANY = 60
 const endless = () => new JsonText('"', ...Array<string>(1000).fill('x'.repeat(600_000)), '"')
 
 let server: Server
+const hungUp = new AbortController()
 const addressOf = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`
 const ask = async (path: string, authorization: string) =>
   (await fetch(addressOf(path), { headers: { authorization } })).status
@@ -34,6 +35,11 @@ beforeAll(async () => {
   serve(app, get('/much'), () => work(20))
   serve(app, get('/little'), () => work(1))
   serve(app, get('/endless'), endless)
+  serve(app, get('/late'), async () => {
+    hungUp.abort()
+    await setTimeout(50)
+    return endless()
+  })
   server = app.listen(0, '127.0.0.1')
   await once(server, 'listening')
 })
@@ -67,6 +73,13 @@ test('whoever leaves more unread than the memory holds waits for the next answer
   expect(isAnswered).toBe(false)
   await unread.body?.cancel()
   expect(await next).toBe(200)
+})
+
+test('an answer for somebody who has hung up takes nobody’s room', async () => {
+  const { signal } = hungUp
+  await expect(fetch(addressOf('/late'), { headers: { authorization: 'Dan' }, signal })).rejects.toThrow()
+  await setTimeout(100)
+  expect(await ask('/little', 'Dan')).toBe(200)
 })
 
 /** Takes what it is given as fast as it comes, or leaves the first piece unread. */

@@ -82,7 +82,9 @@ class Person {
     while (this.bytes > 0 && this.bytes + bytes > MOST_BYTES && !response.destroyed) await wait(100)
   }
 
+  /** Until its answer has been read, or nobody waits for that any more. */
   keep(bytes: number, response: Response): void {
+    if (response.destroyed) return
     this.bytes += bytes
     response.once('close', () => {
       this.bytes -= bytes
@@ -123,7 +125,7 @@ export const takeTurn: RequestHandler = async (request, response, next) => {
   const size = Number(request.headers['content-length']) || 0
   if (size > 0) {
     await person.findRoomFor(size, response)
-    if (!response.destroyed) person.keep(size, response)
+    person.keep(size, response)
   }
   const end = person.mustQueue ? await person.queue(request) : person.begin()
   response.locals.endTurn = end
