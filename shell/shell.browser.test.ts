@@ -348,6 +348,13 @@ test('a crashed page is reported and can be loaded again', async () => {
   await eventually(() => ask(window, 'document.hasFocus()')).toBe(true)
 })
 
+test('a window that somebody makes too small to work in gets its least size back', async () => {
+  const window = await openWindow({ minWidth: 500, minHeight: 300 })
+  const { windowId } = (await touch(window, 'Browser.getWindowForTarget')) as { windowId: number }
+  await browser.call('Browser.setWindowBounds', { windowId, bounds: { width: 200, height: 200 } })
+  await eventually(() => window.getBounds()).toMatchObject({ width: 500, height: 300 })
+})
+
 test('a window opens though the system ends the processes of all pages meanwhile', async () => {
   const window = new BrowserWindow({ preload: { script: preload } })
   window.webContents.on('render-process-gone', () => window.webContents.reload())
