@@ -1,3 +1,4 @@
+import { readdir, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { FileProgress } from '../../bridge/records'
 import type { BrowserWindow } from '../../shell'
@@ -35,6 +36,20 @@ test('the dialogs propose, and what was chosen is saved and opened', async () =>
   expect(await loadProgram(editor)).toEqual({ program: programme, filePath })
   dialog.showOpenDialog.mockResolvedValue({ canceled: true, filePaths: [] })
   expect(await loadProgram(editor)).toBeNull()
+})
+
+test.each([
+  ['the programme’s own file keeps what a colleague has saved into it', 'own.qz', 'own.qz', 1],
+  ['another one that was chosen is replaced, as the dialog has asked', 'another.qz', 'own.qz', 0],
+])('%s', async (_name, chosen, proposed, copies) => {
+  const filePath = at(chosen)
+  dialog.showSaveDialog.mockResolvedValue({ canceled: false, filePath })
+  const saveAs = () => saveProgramAs(programmeOf(), editor, {}, undefined, at(proposed))
+  await saveAs()
+  await writeFile(filePath, 'by a colleague')
+  expect(await saveAs()).toBe(filePath)
+  const kept = (await readdir(at())).filter((name) => name.startsWith(`${chosen.slice(0, -3)} (`))
+  expect(kept).toHaveLength(copies)
 })
 
 test('failures end in one record that says what went wrong', async () => {

@@ -3,7 +3,7 @@ import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { FileProgress, Slide, WorkingCopy } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
-import { noteOrigin } from './old-files'
+import { keepOldFile, noteOrigin } from './old-files'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
 import { announcement, programmeOf, setUpTestFolder } from './programme.fixture'
@@ -100,6 +100,15 @@ test('what another computer has saved into the file meanwhile stays beside it', 
   expect(await save(path, program)).toEqual([])
 })
 
+test('a save that fails when their file has been kept, and is tried again, keeps it once', async () => {
+  const path = at('twice.qz')
+  await save(path, [news])
+  await writeFile(path, 'by a colleague')
+  expect(await keepOldFile(path)).toBeDefined()
+  expect(await save(path, [news])).toEqual([])
+  expect((await readdir(at())).filter((name) => name.startsWith('twice ('))).toHaveLength(1)
+})
+
 test('so it does when they save while we do', async () => {
   const path = at('at once.qz')
   await save(path, [news])
@@ -134,6 +143,8 @@ test('so it does when unsaved work comes back after its file was opened anew, an
   await opens('set aside')
   await opens('opened anew')
   expect(await save(path, [announcement('saved since')], 'opened anew')).toEqual([])
+  // The editor tells of it again when it is back.
+  await noteOrigin({ mark: 'set aside', filePath: path } as WorkingCopy)
   expect(await save(path, [news], 'set aside')).toEqual([expect.stringContaining('again (原文件).qz')])
   expect((await loadPackage(at('again (原文件).qz'))).program[0].title).toBe('saved since')
   expect(await save(path, [news], 'set aside')).toEqual([])
