@@ -63,12 +63,15 @@ test('a page that goes on air without a change of the programme is the one that 
   await rm(userData, { recursive: true })
 })
 
-test('a countdown that ran on the screens when the program died has lost no time at the next start', async () => {
+test.each([
+  ['has lost no time', 3_600_000, 3_600_000],
+  ['begins now on a computer that has lost the time with the power', -3_600_000, 0],
+])('a countdown that ran on the screens when the program died %s', async (_name, ago, agoThen) => {
   const userData = await mkdtemp(join(tmpdir(), 'unsaved-'))
   setDataFolders({ userData })
   const kept = () => readFile(join(userData, 'unsaved-work.json'), 'utf8').catch(() => '')
   const state = { isRunning: true, remainingTime: 7200 }
-  noteWidgetState('until-ten', state, Date.now() - 3_600_000)
+  noteWidgetState('until-ten', state, Date.now() - ago)
   keepUnsavedWork({ isDirty: true, document: { program: [{}] } } as unknown as WorkingCopy)
   await vi.waitFor(async () => expect(await kept()).toContain('until-ten'))
   noteWidgetState('until-ten', { ...state, isRunning: false })
@@ -76,7 +79,7 @@ test('a countdown that ran on the screens when the program died has lost no time
   setLeftWorkAside()
   const left = await findLeftWork()
   await settleLeftWork(true)
-  const running = [{ widgetId: 'until-ten', state, startedAt: expect.closeTo(Date.now() - 3_600_000, -5) }]
+  const running = [{ widgetId: 'until-ten', state, startedAt: expect.closeTo(Date.now() - agoThen, -5) }]
   expect(left?.copy).toMatchObject({ countdowns: running })
   expect(getRunningCountdowns()).toEqual(running)
   await rm(userData, { recursive: true })
