@@ -312,6 +312,24 @@ test('the cloud keeps what it has of a memory stick, and hears of what it never 
   expect(progress.filter(({ stage }) => stage === 'error').map(({ message }) => message)).toEqual([
     '有 1 个文件找不到或不是你选择的，没有存入流程单：never.jpg',
   ])
+  // The members of another space couldn't see it there.
+  const elsewhere = { cloudRefs: { ...cloudRefs, spaceId: 'another' } }
+  expect((await prepareCloudProgramPayload(programmeOf([photosOf(sent)]), elsewhere)).refs).toEqual([])
+})
+
+test('a picture that was changed before it went to the cloud doesn’t come back as it was in the file', async () => {
+  const photo = await media('album/photo.jpg')
+  const save = async () => {
+    const notices: string[] = []
+    const tell = ({ stage, message }: FileProgress) => stage === 'error' && notices.push(message)
+    await savePackage(programmeOf([photosOf(photo)]), at('album.qz'), {}, tell)
+    return notices
+  }
+  await save()
+  await writeFile(photo, 'cut to its better half')
+  await prepareCloudProgramPayload(programmeOf([photosOf(photo)]), { cloudRefs })
+  await rm(at('album'), { recursive: true })
+  expect(await save()).toEqual([expect.stringContaining('photo.jpg')])
 })
 
 test('a failed upload spoils the cloud form but not a file', async () => {
