@@ -215,6 +215,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     empty: 'No version history',
     current: 'Current',
     loadFailed: 'Failed to load version history',
+    showEarlier: 'Show earlier versions',
     downloadingResources: 'Downloading and reassembling resources...',
     saveFileFailed: 'Failed to save version file',
     downloadUrlMissing: 'Download URL not found',

@@ -204,6 +204,7 @@ export const zhCNCommon = {
     empty: '暂无版本历史',
     current: '当前',
     loadFailed: '加载版本历史失败',
+    showEarlier: '显示更早的版本',
     downloadingResources: '正在下载并重组版本资源...',
     saveFileFailed: '保存版本文件失败',
     downloadUrlMissing: '下载链接不存在',

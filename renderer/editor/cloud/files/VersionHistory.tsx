@@ -1,6 +1,6 @@
 import { DownloadOutlined, RollbackOutlined } from '@ant-design/icons'
-import { App, Drawer, Popconfirm, Spin, Tag } from 'antd'
-import { useCallback } from 'react'
+import { App, Button, Drawer, Popconfirm, Spin, Tag } from 'antd'
+import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type CloudFile, type FileVersion, files } from '../../../../bridge/platform/files'
 import { askPlatform } from '../../../cloud/ask-platform'
@@ -20,6 +20,9 @@ import { formatMoment, pickSingleProfile } from './records'
 import { toPortableSource } from './use-file-actions'
 import styles from './VersionHistory.module.css'
 
+/** Whoever saves each week's service into one file has thousands, which would take seconds to draw. */
+const SHOWN_AT_ONCE = 100
+
 interface VersionHistoryProps {
   readonly spaceId: string
   readonly file: Pick<CloudFile, 'id' | 'name' | 'type'>
@@ -36,6 +39,7 @@ export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHis
   const ask = useCallback(() => askPlatform(files.versions, { spaceId, fileId }), [spaceId, fileId])
   const { answer, failure, isLoading, load } = useAnswer(ask, t('version.loadFailed'))
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
+  const [shownCount, setShownCount] = useState(SHOWN_AT_ONCE)
 
   const download = async ({ version }: FileVersion) => {
     const key = 'version-download'
@@ -84,7 +88,7 @@ export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHis
       {!answer && !failure && <Spin className={styles.loading} />}
       {answer?.versions.length === 0 && <EmptyNotice text={t('version.empty')} />}
       <ol className={styles.versions}>
-        {answer?.versions.map((version, index) => (
+        {answer?.versions.slice(0, shownCount).map((version, index) => (
           <VersionCard
             key={version.id}
             version={version}
@@ -94,6 +98,11 @@ export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHis
           />
         ))}
       </ol>
+      {answer && answer.versions.length > shownCount && (
+        <Button type="link" block onClick={() => setShownCount(shownCount + SHOWN_AT_ONCE)}>
+          {t('version.showEarlier')}
+        </Button>
+      )}
     </Drawer>
   )
 }
