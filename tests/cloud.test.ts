@@ -100,6 +100,8 @@ test('while one edits, the other is told who, and finds the changes afterwards',
   await lydia.file('主日崇拜.qz').getByText('Ben 编辑中').waitFor()
   const open = lydia.file('主日崇拜.qz').getByRole('button', { name: '在编辑器中打开' })
   expect(await open.isDisabled()).toBe(true)
+  await open.hover()
+  await lydia.page.getByText(/Ben 正在编辑.*可以下载此文件/).waitFor()
 
   await ben.editor.renames('早堂', '晚堂')
   await ben.savesNextVersion('改到晚上')

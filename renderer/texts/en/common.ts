@@ -426,6 +426,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     colUpdatedAt: 'Updated At',
     lockDescSelf: 'You are editing{{device}}, locked until {{time}}',
     lockDescOther: '{{name}} is editing{{device}}, locked until {{time}}',
+    lockedDownload: '{{lock}}. If you need it now, download the file and open it from your computer.',
     uploadFile: 'Upload File',
     searchFileName: 'Search file name',
     typeAll: 'All',

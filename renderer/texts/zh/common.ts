@@ -402,6 +402,7 @@ export const zhCNCommon = {
     colUpdatedAt: '更新时间',
     lockDescSelf: '你正在编辑{{device}}，锁定至 {{time}}',
     lockDescOther: '{{name}} 正在编辑{{device}}，锁定至 {{time}}',
+    lockedDownload: '{{lock}}。现在就要用的话，可以下载此文件，再在电脑上打开。',
     uploadFile: '上传文件',
     searchFileName: '搜索文件名',
     typeAll: '全部',

@@ -39,7 +39,7 @@ export function ActionsCell({ file, openingId, ...actions }: ActionsCellProps) {
         <Tool
           kind="open"
           label={t('fileList.openInEditor')}
-          hint={hint}
+          hint={hint && t('fileList.lockedDownload', { lock: hint })}
           icon={openingId === file.id ? <LoadingOutlined aria-hidden /> : <FolderOpenOutlined aria-hidden />}
           disabled={isTaken || openingId !== null}
           onClick={actions.onOpen}

@@ -156,7 +156,8 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
         message.destroy(key)
         ask({
           title: t('fileList.fileBeingEdited'),
-          content: describeLock(error.lock, t),
+          // A computer that was left on at home keeps its file, and the service begins at ten.
+          content: t('fileList.lockedDownload', { lock: describeLock(error.lock, t) }),
           okText: t('gotIt'),
           okCancel: false,
         })
