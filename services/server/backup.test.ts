@@ -1,4 +1,4 @@
-import { chown, mkdir, mkdtemp, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { chown, cp, mkdir, mkdtemp, open, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -173,6 +173,19 @@ test('a restore puts the backup over what a power cut left, which is set aside a
 
   expect(await restore(aside, cut)).toMatchObject({ missing: 0 })
   expect(await filesIn(cut)).toEqual(['dawn', 'dusk', 'noon'])
+})
+
+test('a folder that was copied as a power cut has left it comes back with its last changes, and nobody holds its files', async () => {
+  const database = await platform(data, 'dawn')
+  database.pragma('foreign_keys = OFF')
+  database.prepare(`INSERT INTO file_locks VALUES ('file', 'user', 'device', NULL, '', 9e15, 0)`).run()
+  const cut = join(folder, 'cut')
+  await cp(data, cut, { recursive: true })
+  const back = join(folder, 'back')
+  expect(await restore(cut, back)).toMatchObject({ copied: 1, missing: 0 })
+  const restored = openData(back)
+  expect(restored.prepare('SELECT expires_at FROM file_locks').pluck().all()).toEqual([0])
+  restored.close()
 })
 
 test('a restore that was refused leaves nothing behind', async () => {

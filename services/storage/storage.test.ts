@@ -38,6 +38,22 @@ async function reserve(size: number, name = 'film.mp4') {
   }
 }
 
+test('what a file’s history holds is never written over, and what waits to be confirmed outlives a deletion', async () => {
+  const send = async (bytes: string) => {
+    const place = await reserve(bytes.length)
+    const put = (body: string) => fetch(place.signedUrl, { method: 'PUT', body })
+    await put(bytes)
+    return { ...place, put }
+  }
+  const kept = await send('first')
+  const waiting = await send('later')
+  await kept.confirm()
+  await kept.put('other')
+  expect(String(await kept.read())).toBe('first')
+  await lydia.call('DELETE', `${space}/files/${kept.fileId}`)
+  expect((await waiting.confirm()).status).toBe(200)
+})
+
 test('a client of the open protocol sends a file in pieces', async () => {
   const film = randomBytes(700_000)
   const place = await reserve(film.length)
