@@ -166,6 +166,19 @@ test('a lost reply does not cost the sign-in, and unbinding ends every token of 
   expect(await call('/api/auth/device-verify', { body: { deviceToken } })).toMatchObject({ status: 401 })
 })
 
+test('a token opens nothing when its hour is over, and the device gets a new one', async () => {
+  const { deviceToken, session } = await signIn(ana)
+  const ask = async (token: string) => (await call('/api/spaces', { token })).status
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 60 * 60 * 1000 })
+  try {
+    expect(await ask(session.access_token)).toBe(401)
+    const renewed = await call('/api/auth/device-verify', { body: { deviceToken } })
+    expect(await ask(renewed.body.session.access_token)).toBe(200)
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('an address signs in to the same account however it is written, another to its own', async () => {
   const first = await signIn(ana)
   const again = await signIn({ email: 'Ana@Example.org', name: 'Ana Maria' })
