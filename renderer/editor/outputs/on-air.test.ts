@@ -422,6 +422,13 @@ describe('the hall stays where the service stands', () => {
   test.each<[string, () => void]>([
     ['page is chosen again', () => held().setCurrentIndex(0)],
     ['form is opened', () => held().startEditing('s')],
+    [
+      'page is chosen again behind a black wall',
+      () => {
+        void clearAll()
+        held().setCurrentIndex(0)
+      },
+    ],
   ])('points that people see don’t begin anew when their %s', async (_what, comeBack) => {
     const points = { projectionType: 'points', items: ['one', 'two', 'three'] } as const
     openProgram({ program: [sermon('s', [points]), notice('n')] })

@@ -2,7 +2,7 @@ import type { SlideType } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, TextStyle } from '../../../bridge/records/style'
 import { rewindPages } from '../cursors'
 import { takeSettings } from '../film'
-import { getHallIndex, getIdOnAir } from '../hall'
+import { getHallIndex } from '../hall'
 import {
   alignBibleSlide,
   changeSlide,
@@ -117,9 +117,9 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   setCurrentIndex(index: number): void {
     change((state) => {
-      // What people are looking at stays as they see it: its points don't begin anew.
-      const isShown = state.program[index] && state.program[index].id === getIdOnAir(state)
-      return isShown ? { currentIndex: index } : selectSlide(state, index)
+      // What people have before them stays as they saw it, also behind a black wall: its points don't begin anew.
+      const isSeen = state.hasViewers && getHallIndex(state) === index
+      return isSeen ? { currentIndex: index } : selectSlide(state, index)
     })
   },
 
