@@ -1,11 +1,12 @@
 import { once } from 'node:events'
-import type { Server } from 'node:http'
+import { request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Writable } from 'node:stream'
 import { setImmediate, setTimeout } from 'node:timers/promises'
 import express, { type Response } from 'express'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { get } from '../bridge/platform/route'
+import { get, post } from '../bridge/platform/route'
+import { answerFailure } from './http'
 import { JsonText } from './json-text'
 import { serve } from './serve'
 import { noteCaller } from './turns'
@@ -40,6 +41,13 @@ beforeAll(async () => {
     await setTimeout(50)
     return endless()
   })
+  serve(
+    app,
+    post('/save', {}, 2 * 1024 ** 2),
+    () => ({}),
+    () => {},
+  )
+  app.use(answerFailure)
   server = app.listen(0, '127.0.0.1')
   await once(server, 'listening')
 })
@@ -73,6 +81,15 @@ test('whoever leaves more unread than the memory holds waits for the next answer
   expect(isAnswered).toBe(false)
   await unread.body?.cancel()
   expect(await next).toBe(200)
+})
+
+test('whoever sends more than the memory holds is told so, and waits for nobody', async () => {
+  const headers = { 'content-type': 'application/json', 'content-length': 1024 ** 3 }
+  const sending = request(addressOf('/save'), { method: 'POST', headers }).on('error', () => {})
+  sending.flushHeaders()
+  const [answer] = await once(sending, 'response')
+  expect(answer.statusCode).toBe(413)
+  sending.destroy()
 })
 
 test('an answer for somebody who has hung up takes nobody’s room', async () => {

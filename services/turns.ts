@@ -78,8 +78,9 @@ class Person {
     return end
   }
 
-  async findRoomFor(bytes: number, response: Response): Promise<void> {
+  async takeRoom(bytes: number, response: Response): Promise<void> {
     while (this.bytes > 0 && this.bytes + bytes > MOST_BYTES && !response.destroyed) await wait(100)
+    this.keep(bytes, response)
   }
 
   /** Until its answer has been read, or nobody waits for that any more. */
@@ -122,16 +123,11 @@ const othersAreThere = (request: Request) =>
 /** Gives a request its turn before anything of it is read. */
 export const takeTurn: RequestHandler = async (request, response, next) => {
   const person = whoAsks(request, response)
-  const size = Number(request.headers['content-length']) || 0
-  if (size > 0) {
-    await person.findRoomFor(size, response)
-    person.keep(size, response)
-  }
   const end = person.mustQueue ? await person.queue(request) : person.begin()
   response.locals.endTurn = end
   response.once('close', end)
   // Those before may have left their answers unread.
-  await person.findRoomFor(0, response)
+  await person.takeRoom(Number(request.headers['content-length']) || 0, response)
   // Nobody works for a caller who has hung up meanwhile.
   if (response.destroyed) end()
   else next()
