@@ -30,7 +30,7 @@ await runScript(async () => {
 
 /** The last commit that others have as well: what came after it is the change. */
 function lastShared() {
-  for (const other of ['@{upstream}', 'origin/HEAD']) {
+  for (const other of ['@{upstream}', 'origin/HEAD', 'refs/heads/main']) {
     const { status, stdout } = spawnSync('git', ['merge-base', 'HEAD', other], {
       cwd: projectRoot,
       encoding: 'utf8',
