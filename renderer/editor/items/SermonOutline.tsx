@@ -3,7 +3,7 @@ import { toPlainWords } from '../../../bridge/plain-words'
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import type { OutlineEntry } from '../../manuscript/parse-manuscript'
 import { unescapeHtml } from '../../program/scripture-html'
-import { leafToSermonPage } from '../preview/navigation'
+import { leafToSermonPage } from '../preview/pick-page'
 import styles from './SermonOutline.module.css'
 
 interface SermonOutlineProps {

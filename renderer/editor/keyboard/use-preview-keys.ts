@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { getGlobalNumberBuffer, onNumberBufferChanged } from '../../ui/input/digit-buffer'
-import { jumpTo, stepSermon, stepSideways } from '../preview/navigation'
+import { jumpTo, stepSermon, stepSideways } from '../preview/pick-page'
 import { useKeyboardShortcuts } from './use-keyboard-shortcuts'
 
 const shortcuts = {

@@ -18,7 +18,7 @@ import { parseLyricsToSections } from '../../program/sections'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { performUndo } from '../../program/undo'
-import { gotoBibleFrame } from '../preview/navigation'
+import { gotoBibleFrame } from '../preview/pick-page'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
 import {

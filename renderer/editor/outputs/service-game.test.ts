@@ -13,7 +13,7 @@ import {
   video,
 } from '../../program/samples.fixture'
 import type { Turner } from '../../program/turning'
-import { jumpTo } from '../preview/navigation'
+import { jumpTo } from '../preview/pick-page'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, projectCurrent, projectSoon } from './on-air'
 import { useProjectorStore } from './projector-store'

@@ -6,7 +6,7 @@ import styles from './BibleStrip.module.css'
 import { getFrameLabel } from './bible-frame-label'
 import { getDisplayedSlide, useOutputKey } from './displayed'
 import { NumberHint } from './NumberHint'
-import { gotoBibleFrame } from './navigation'
+import { gotoBibleFrame } from './pick-page'
 import strip from './strip.module.css'
 import { useKeptInView } from './use-kept-in-view'
 

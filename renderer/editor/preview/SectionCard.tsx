@@ -22,7 +22,7 @@ import {
 import { useProgramStore } from '../../program/store'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
-import { handleSectionClick } from './navigation'
+import { handleSectionClick } from './pick-page'
 import styles from './SectionCard.module.css'
 import { SortableLyricsThumbnail } from './SortableLyricsThumbnail'
 import { sortableId } from './SortableSections'

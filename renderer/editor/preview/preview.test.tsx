@@ -21,7 +21,7 @@ import { keepOutputsInPlace } from '../outputs/keep-in-place'
 import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useDisplayedStyle } from './displayed'
-import { handleOverviewItemClick } from './navigation'
+import { handleOverviewItemClick } from './pick-page'
 import { useBibleFrames } from './use-bible-frames'
 
 const projectSlide = vi.fn(async (_page: { content: string; slideIndex?: number }) => {})
