@@ -68,6 +68,17 @@ test.each<[string, () => Promise<void>, Record<string, number>]>([
     { hall: 2 },
   ],
   [
+    'the hall’s on another computer, where the last programme had the built-in one',
+    async () => {
+      setDisplays([2])
+      updateInstanceStatus({ profileId: '__default__', isOpen: true, displayId: 2 })
+      await closes('__default__')
+      assign({ hall: 9 })
+      await openAllAssigned()
+    },
+    { hall: 2 },
+  ],
+  [
     'the hall’s, where the singers’ stands before it in the list and there is only one',
     async () => {
       setDisplays([2])

@@ -78,15 +78,19 @@ async function openProfileProjector(profileId: string, autoProject = true) {
 }
 
 /**
- * The outputs that have a display, of the programme or remembered: of several on the same one the last, but singers' lines
- * take nobody's place. They also come last where there are too few displays.
+ * The outputs that the programme has put on a display, or those that remember one, where it names none: of several on the
+ * same one the last, but singers' lines take nobody's place. They also come last where there are too few displays.
  */
 export function getAssignedOutputs(): string[] {
   const programme = useProgramStore.getState()
+  const { displayAssignments } = programme
+  const ids = getOutputIds(programme)
+  // On another computer their displays aren't there, and what the last programme had would take the free ones.
+  const isAnyNamed = ids.some((id) => displayAssignments[id] !== undefined)
   const displayOf = (id: string) =>
-    programme.displayAssignments[id] ?? recallDisplay(id, programme, outputs())
+    isAnyNamed ? displayAssignments[id] : recallDisplay(id, programme, outputs())
   const isForSingers = (id: string) => Number(isTeleprompter(id, programme))
-  const assigned = getOutputIds(programme)
+  const assigned = ids
     .filter((id) => displayOf(id) !== undefined)
     .toSorted((one, other) => isForSingers(other) - isForSingers(one))
   const owners = new Map(assigned.map((id) => [displayOf(id), id]))
