@@ -150,3 +150,11 @@ test.each<[name: string, change: () => void, isMissed: boolean]>([
   expect(held().isDirty).toBe(true)
   expect(isMissed()).toBe(expected)
 })
+
+test('whoever turns a film down in the service has nothing more to save than before', () => {
+  openProgram({ program: [notice('a'), video('v')], currentFilePath: '/a.qz' })
+  held().renameSlide('a', 'Tea')
+  held().videoSetVolume('v', 0.3)
+  performUndo()
+  expect(isMissed()).toBe(false)
+})

@@ -97,6 +97,15 @@ test.each<[string, () => Promise<unknown>]>([
   expect(film()).toEqual([false, 0])
 })
 
+test('a service that begins from the start finds its film at the beginning, also the one that runs', async () => {
+  await opens(true)
+  await show(1)
+  held().videoPlay('film')
+  await vi.advanceTimersByTimeAsync(10_000)
+  held().resetToStart()
+  expect(film()).toEqual([false, 0])
+})
+
 test('a film that people have before them outlives a slip of the hand, and one that was interrupted goes on', async () => {
   await opens(true)
   startCountdowns()
