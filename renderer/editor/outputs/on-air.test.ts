@@ -701,6 +701,8 @@ test('screens that are opened one soon after the other begin with what is chosen
   held().setCurrentIndex(0)
   for (const profileId of ['hall', 'stage']) {
     await prepareWindow(profileId)
+    // Nobody sees the last page of a rehearsal for a moment.
+    expect(pages[profileId]).toBe('one')
     useProjectorStore.getState().updateInstanceStatus({ profileId, isOpen: true, displayId: 1 })
   }
   await showOnNewWindows(['hall'])
