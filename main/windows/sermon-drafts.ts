@@ -32,7 +32,10 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
   setDrafts(draft ? [draft, ...left] : left)
   // Told before the page had the next sermon, it was already one that is left now.
   const isLeft = left.some(({ draftId }) => draftId === written?.draftId)
-  written = draft ?? (isLeft ? null : written)
+  if (!draft) written = isLeft ? null : written
+  else if (written?.draftId !== draft.draftId) written = draft
+  // It tells of the words alone: what was hidden at the last save stays so.
+  else written = { ...draft, projectionSlides: written.projectionSlides }
 }
 
 function handOver(sermon: SermonSavePayload, isAskedNow = false): boolean {

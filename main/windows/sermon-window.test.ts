@@ -93,12 +93,16 @@ test('a sermon opened while the page still loads is the one it gets', () => {
   expect(window().webContents.received).toEqual([loaded('b'), loaded('b')])
 })
 
-test('a page that is lost with the browser goes on with what was written', () => {
+test('a page that is lost with the browser goes on with what was written, and hides what was hidden', () => {
   const page = window().webContents
-  const text = { slideId: null, draftId: 'new', manuscript: '在光中行走' } as SermonSavePayload
+  const hidden = { id: 'h', projectionType: 'heading', title: '光', hidden: true }
+  const projectionSlides = [hidden] as SermonSavePayload['projectionSlides']
+  const saved = { slideId: null, draftId: 'new', manuscript: '在光中', projectionSlides } as SermonSavePayload
+  const text = { ...saved, manuscript: '在光中行走', projectionSlides: [] }
   const left = { slideId: 'b', draftId: 'left', manuscript: '在黑暗中' } as SermonSavePayload
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
+  saveSermon(saved)
   keepSermonDrafts(page as never, text, [left])
   // One that it has left is saved later than the one that is open.
   saveSermon(left)
@@ -112,7 +116,7 @@ test('a page that is lost with the browser goes on with what was written', () =>
   vi.advanceTimersByTime(150)
   expect(page.received.at(-1)).toEqual([
     'sermon-window-load-data',
-    expect.objectContaining({ slideId: 'c', draftId: 'new', manuscript: '在光中行走' }),
+    expect.objectContaining({ slideId: 'c', draftId: 'new', manuscript: '在光中行走', projectionSlides }),
   ])
 })
 

@@ -128,8 +128,10 @@ export function keepSermonDrafts(
 function goOnAsWritten(): void {
   const written = writtenSermon()
   if (!written) return
-  const { mark, slideId, draftId, manuscript, manuscriptFilePath, projectionSlides } = written
+  const { mark, slideId, draftId, manuscript, manuscriptFilePath } = written
   const meta = written.manuscriptMeta
+  // Before its first save it has the pages that it came with.
+  const { projectionSlides } = written.projectionSlides.length > 0 ? written : sermonData
   sermonData = { mark, slideId, draftId, manuscript, manuscriptFilePath, meta, projectionSlides }
 }
 
