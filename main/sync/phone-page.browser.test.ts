@@ -208,18 +208,6 @@ test('the interface speaks the language of the phone', async () => {
   await (await open(ownAddress(), { locale: 'zh-TW' })).getByText('請輸入訪問密碼').waitFor()
 })
 
-test('nobody types the password again after a sleep that ended the page', async () => {
-  setPassword('lamp')
-  const phone = await open(ownAddress())
-  const connect = phone.getByRole('button', { name: '连接', exact: true })
-  await phone.getByPlaceholder('密码').fill('lamp')
-  await connect.click()
-  await phone.getByText('你的话是我脚前的灯').waitFor()
-  await phone.reload()
-  await connect.click()
-  await phone.getByText('你的话是我脚前的灯').waitFor()
-})
-
 test('a phone that gets no film says so, until the next page', async () => {
   broadcastProjectorState(page('', { type: 'video', videoUrl: '/home/lydia/never-chosen.mp4' }))
   const phone = await open(ownAddress())

@@ -25,8 +25,6 @@ interface View {
   readonly tab: Tab
   /** of manuscripts, by their item */
   readonly places: Readonly<Record<string, ReadingPlace>>
-  /** As typed; kept, so that nobody types it again after a lost connection. No other computer may learn it. */
-  readonly password: { readonly text: string; readonly host: string | null }
 }
 
 interface PhoneState extends View {
@@ -35,6 +33,8 @@ interface PhoneState extends View {
   readonly isJoined: boolean
   /** what went wrong, in words; empty when nothing did */
   readonly error: string
+  /** As typed; kept, so that nobody types it again after a lost connection. No other computer may learn it. */
+  readonly password: { readonly text: string; readonly host: string | null }
   /** the computer takes its time with those who guess */
   readonly isCheckingPassword: boolean
   /** the computer that the phone is, was or will be connected to: address and port */
@@ -58,9 +58,9 @@ const VIEW_KEY = 'selvane_sync_view'
 export function keepView(): () => void {
   const store = () => {
     if (document.visibilityState === 'visible') return
-    const { mode, tab, places, password } = usePhone.getState()
+    const { mode, tab, places } = usePhone.getState()
     try {
-      sessionStorage.setItem(VIEW_KEY, JSON.stringify({ mode, tab, places, password } satisfies View))
+      sessionStorage.setItem(VIEW_KEY, JSON.stringify({ mode, tab, places } satisfies View))
     } catch {
       // A browser that keeps nothing begins anew.
     }
@@ -81,6 +81,7 @@ export const usePhone = create<PhoneState>()(() => ({
   connection: 'host_selection',
   isJoined: false,
   error: '',
+  password: { text: '', host: null },
   isCheckingPassword: false,
   host: null,
   isReplaced: false,
@@ -92,7 +93,6 @@ export const usePhone = create<PhoneState>()(() => ({
   mode: 'projector',
   tab: 'manuscript',
   places: {},
-  password: { text: '', host: null },
   ...readView(),
   chosenEntry: readChosenEntry(),
   choice: followEntry(readChosenEntry(), []),
