@@ -675,13 +675,28 @@ test('a press that comes before the first page shows that one, also where the la
   expect((await shownAfter(turnFromAfar)).at(-1)).toBe('Tea after the service')
 })
 
-test('phones that follow all the time have that page already, and the press turns it', async () => {
+test.each([
+  ['have that page already, and the press turns it', 0, 'Tea after the service'],
+  ['have another, and the press shows the one that was chosen for the screens', 2, 'three'],
+])('phones that follow all the time %s', async (_case, chosen, expected) => {
   const { setProjectorOpen, setSyncRunning } = useProjectorStore.getState()
+  held().addSlide(song('c', ['three']))
   setProjectorOpen(false)
   setSyncRunning(true, [DEFAULT_OUTPUT])
+  held().setCurrentIndex(chosen)
   beginHall()
   setProjectorOpen(true)
-  expect(await shownAfter(turnFromAfar)).toEqual(['Tea after the service'])
+  expect(await shownAfter(turnFromAfar)).toEqual([expected])
+})
+
+test('an edit of what the last screens ended with isn’t seen on those that are just opening', async () => {
+  useProjectorStore.getState().setProjectorOpen(false)
+  held().leaveHall()
+  held().setCurrentIndex(1)
+  beginHall()
+  useProjectorStore.getState().setProjectorOpen(true)
+  expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual([])
+  expect(await shownAfter(() => showOnNewWindows([]))).toEqual(['Tea after the service'])
 })
 
 test('screens that are opened one soon after the other begin with what is chosen, and not where the last ones ended', async () => {

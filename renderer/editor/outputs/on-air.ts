@@ -284,8 +284,15 @@ export function beginHall(): void {
   isBeginning ||= !hasWindows()
 }
 
-/** The first screens are open, and their page is still on its way. Phones that follow all the time have one. */
-export const isFirstPageDue = () => isBeginning && hasWindows() && outputs().phoneOutputs.length === 0
+/** The first screens are open, and their page is still on its way. */
+const areNew = () => isBeginning && hasWindows()
+
+/** Whether a press shows that page. Phones that follow all the time may have it already: then the press turns it. */
+export function isFirstPageDue(): boolean {
+  if (!areNew() || outputs().phoneOutputs.length === 0) return areNew()
+  const first = hallAtChosen(programme())?.slide
+  return first !== undefined && !isOnAir(first.id)
+}
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
@@ -353,7 +360,8 @@ export async function bringUpToDate(): Promise<void> {
   const hall = withOrder(programme())
   if (hall !== programme().hall) programme().setHall(hall)
   const shown = getShown()
-  if (!shown) return
+  // New screens don't begin with what the last ones ended with.
+  if (!shown || areNew()) return
   const now = withSeenPage(programme())
   if (!isProjecting()) {
     // What is left out while nobody watches doesn't come back with the next screen.
