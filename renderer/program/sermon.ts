@@ -1,4 +1,4 @@
-import type { SermonProjectionSlide, SermonSlide, SermonVerseRef } from '../../bridge/records/program'
+import type { SermonProjectionSlide, SermonSlide, SermonVerseRef, Slide } from '../../bridge/records/program'
 import type { PartialSlideStyle } from '../../bridge/records/style'
 import { amend, clamp, clampIndex, withoutMissing } from './plain-data'
 
@@ -59,6 +59,9 @@ export function showSermonPage(slide: SermonSlide, index: number): SermonSlide {
     ? restarted
     : { ...restarted, currentProjectionIndex: target }
 }
+
+export const isAtHiddenPage = (slide: Slide | undefined): boolean =>
+  slide?.type === 'sermon' && slide.projectionSlides[slide.currentProjectionIndex ?? 0]?.hidden === true
 
 /** Comes to a sermon, from another item or once more. A hidden page that was picked by hand stays until then. */
 export function enterSermon(slide: SermonSlide, isFromElsewhere: boolean): SermonSlide {

@@ -117,8 +117,9 @@ class Guide {
   }
 
   look(item: number): void {
-    // What people have before them stays as it is, also behind a black wall.
-    if (item !== this.seen.item) this.enter(this.findFilled(item, 1))
+    // What people have before them stays as it is, also behind a black wall, but for a page that is hidden from the keys.
+    const isGone = this.isDark && item !== this.chosen && isHidden(this.pageOf(item))
+    if (item !== this.seen.item || isGone) this.enter(this.findFilled(item, 1))
     this.chosen = item
   }
 

@@ -18,6 +18,7 @@ import { amend, mapList, unlessEmpty, withoutMissing } from '../plain-data'
 import { clearSlideOverride, copySlideOverride } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
 import { isReplaced } from '../replaced'
+import { isAtHiddenPage } from '../sermon'
 import type { Access, ProgramState } from '../state'
 
 export interface TemplateEntry {
@@ -117,9 +118,11 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   setCurrentIndex(index: number): void {
     change((state) => {
-      // What people have before them stays as they saw it, also behind a black wall: its points don't begin anew.
+      // What people have before them stays as they saw it, also behind a black wall: its points don't begin anew. A hidden
+      // page that has gone from the wall doesn't come back by that.
       const isSeen = state.hasViewers && getHallIndex(state) === index
-      return isSeen ? { currentIndex: index } : selectSlide(state, index)
+      const isGone = state.hall?.isDark && isAtHiddenPage(state.program[index])
+      return isSeen && !isGone ? { currentIndex: index } : selectSlide(state, index)
     })
   },
 
