@@ -443,17 +443,24 @@ describe('the hall stays where the service stands', () => {
     expect(projectSlide.mock.lastCall?.[0].sermonReveal?.revealedCount).toBe(3)
   })
 
-  test('a page that was hidden behind a black wall doesn’t come back when its sermon is chosen again', async () => {
-    const pages = ['one', 'private', 'two'].map((content) => ({ content }))
-    openProgram({ program: [sermon('s', pages), notice('n')] })
-    await shownAfter(projectCurrent)
-    expect((await shownAfter(turn)).at(-1)).toBe('private')
-    await clearAll()
-    held().toggleSermonSlideHidden('s', 1)
-    held().setCurrentIndex(1)
-    held().setCurrentIndex(0)
-    expect((await shownAfter(projectCurrent)).at(-1)).toBe('two')
-  })
+  test.each<[string, () => void | Promise<void>]>([
+    ['the operator shows it', projectCurrent],
+    ['the operator turns', () => turn()],
+    ['a remote control turns', () => turnFromAfar()],
+  ])(
+    'a page that was hidden behind a black wall gives way to the next when its sermon is chosen again and %s',
+    async (_how, show) => {
+      const pages = ['one', 'private', 'two', 'three'].map((content) => ({ content }))
+      openProgram({ program: [sermon('s', pages), notice('n')], isProjecting: true, hasViewers: true })
+      await shownAfter(projectCurrent)
+      expect((await shownAfter(turn)).at(-1)).toBe('private')
+      await clearAll()
+      held().toggleSermonSlideHidden('s', 1)
+      held().setCurrentIndex(1)
+      held().setCurrentIndex(0)
+      expect((await shownAfter(show)).at(-1)).toBe('two')
+    },
+  )
 })
 
 const red = { text: { color: 'red' } } as const

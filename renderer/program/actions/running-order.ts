@@ -118,11 +118,14 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
 
   setCurrentIndex(index: number): void {
     change((state) => {
-      // What people have before them stays as they saw it, also behind a black wall: its points don't begin anew. A hidden
-      // page that has gone from the wall doesn't come back by that.
-      const isSeen = state.hasViewers && getHallIndex(state) === index
-      const isGone = state.hall?.isDark && isAtHiddenPage(state.program[index])
-      return isSeen && !isGone ? { currentIndex: index } : selectSlide(state, index)
+      const { hasViewers, currentIndex, hall } = state
+      if (!hasViewers || getHallIndex(state) !== index) return selectSlide(state, index)
+      // What people have before them stays as they saw it, also behind a black wall: its points don't begin anew. Only a
+      // hidden page doesn't come back there: whoever turns next shows the one after it.
+      const isGone = hall?.isDark && index !== currentIndex && isAtHiddenPage(state.program[index])
+      return isGone
+        ? { ...selectSlide(state, index), hall: { ...hall, slide: undefined } }
+        : { currentIndex: index }
     })
   },
 
