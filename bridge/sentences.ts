@@ -153,7 +153,7 @@ export const SENTENCES = {
   'the-program': ['流程单', 'the program'],
   'the-styles': ['样式与投影设置', 'styles and outputs'],
   'item-number': ['第 {number} 项', 'item {number}'],
-  'item-with-title': ['第 {number} 项“{title}”', 'item {number} “{title}”'],
+  'item-with-title': ['第 {number} 项“{title}”', 'item {number} "{title}"'],
   items: ['项目', 'items'],
   outputs: ['屏幕配置', 'outputs'],
   lyrics: ['歌词', 'lyrics'],
@@ -407,7 +407,7 @@ export const SENTENCES = {
   'phone-service-runs': ['服务器已在运行', 'The service for phones runs already'],
   'phones-not-back': [
     '手机同步服务未能重新启动，请在“网页同步”中启动',
-    'The sync service for phones has not started again. Please start it under “Web Sync”',
+    'The sync service for phones has not started again. Please start it under "Web Sync"',
   ],
 
   // Which program the system opens programme files with.

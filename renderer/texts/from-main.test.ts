@@ -15,7 +15,7 @@ test.each([
   [
     say('open-failed', { reason: say('item-incomplete', { place: song, what: say('verses') }) }),
     '加载失败: 第 2 项“国度”的经文不完整',
-    'Could not open the file: item 2 “国度” is incomplete (verses)',
+    'Could not open the file: item 2 "国度" is incomplete (verses)',
   ],
   [
     say('parts-dropped', {
@@ -23,7 +23,7 @@ test.each([
       places: say('names-and-more', { names: [song, say('item-number', { number: 3 }), say('the-styles')] }),
     }),
     '有 4 处内容无法识别，已略过：第 2 项“国度”、第 3 项、样式与投影设置等',
-    'Left out, because it couldn’t be read (4): item 2 “国度”, item 3, styles and outputs and others',
+    'Left out, because it couldn’t be read (4): item 2 "国度", item 3, styles and outputs and others',
   ],
   [{ message: '服务器说的' }, '服务器说的', '服务器说的'],
 ])('%o', (said, chinese, english) => {

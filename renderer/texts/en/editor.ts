@@ -463,9 +463,9 @@ export const enEditor: English<typeof zhCNEditor> = {
     notesLeftOut: 'The notes above the sermon are for the preacher alone and were left out.',
     showNotes: 'See them in the writer window',
     notesEnd:
-      'The notes above reach no screen, phone or AI unless you show them under “投影”. Whoever opens this programme or an exported file can read them.',
+      'The notes above reach no screen, phone or AI unless you show them under "投影". Whoever opens this programme or an exported file can read them.',
     sermonBegins: 'The sermon begins here',
-    sermonToCome: 'To write the sermon, first add the heading “讲章正文”',
+    sermonToCome: 'To write the sermon, first add the heading "讲章正文"',
     writerWindowOpen: 'Writer window opened',
     editManuscript: 'Edit Sermon',
     writeManuscript: 'Write Sermon',
@@ -854,6 +854,6 @@ export const enEditor: English<typeof zhCNEditor> = {
     svgPlaceholder: 'Paste SVG code, e.g. <svg>...</svg>',
     svgSize: 'Size',
     drawingsLost:
-      'An SVG animation can’t be drawn, and all on its page are hidden. Delete or replace it under “Widgets”.',
+      'An SVG animation can’t be drawn, and all on its page are hidden. Delete or replace it under "Widgets".',
   },
 }
