@@ -65,6 +65,8 @@ export interface SermonWindowData {
   readonly meta: SermonMeta | null
   /** Its page was lost in the midst of writing, and the editor may not hold this text yet. See `SermonSavePayload`. */
   readonly draftId?: string
+  /** The pages are those of this text, where `manuscript` is newer, and perhaps another sermon. */
+  readonly decidedFor?: string
 }
 
 /** What the sermon window hands back to the programme. */

@@ -21,7 +21,11 @@ const onTheirWay = new Map<string, HandedOver>()
 /** The sermon as its page last told of it, saved or not. */
 let written: SermonSavePayload | null = null
 
+/** Its last save, which has its pages: what the page tells in between are the words alone. */
+let lastSave: SermonSavePayload | null = null
+
 export const writtenSermon = () => written
+export const lastSaveOfWritten = () => (lastSave?.draftId === written?.draftId ? lastSave : null)
 
 /** Of another sermon the page has told nothing yet. */
 export function beginSermon(): void {
@@ -32,10 +36,7 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
   setDrafts(draft ? [draft, ...left] : left)
   // Told before the page had the next sermon, it was already one that is left now.
   const isLeft = left.some(({ draftId }) => draftId === written?.draftId)
-  if (!draft) written = isLeft ? null : written
-  else if (written?.draftId !== draft.draftId) written = draft
-  // It tells of the words alone: what was hidden at the last save stays so.
-  else written = { ...draft, projectionSlides: written.projectionSlides }
+  written = draft ?? (isLeft ? null : written)
 }
 
 function handOver(sermon: SermonSavePayload, isAskedNow = false): boolean {
@@ -58,7 +59,9 @@ export function saveSermon(sermon: SermonSavePayload, isAsked?: boolean): void {
   setDrafts(drafts.map((draft) => (draft.draftId === sermon.draftId ? saved : draft)))
   // The page may also save one that it has left.
   const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
-  if (written ? written.draftId === sermon.draftId : !isLeft) written = sermon
+  if (written ? written.draftId !== sermon.draftId : isLeft) return
+  written = sermon
+  lastSave = sermon
 }
 
 /** The editor has the sermon, as this item. */

@@ -116,7 +116,10 @@ test('a page that is lost with the browser goes on with what was written, and hi
   vi.advanceTimersByTime(150)
   expect(page.received.at(-1)).toEqual([
     'sermon-window-load-data',
-    expect.objectContaining({ slideId: 'c', draftId: 'new', manuscript: '在光中行走', projectionSlides }),
+    expect.objectContaining({
+      ...{ slideId: 'c', draftId: 'new', manuscript: '在光中行走' },
+      ...{ projectionSlides, decidedFor: '在光中' },
+    }),
   ])
 })
 

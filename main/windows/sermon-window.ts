@@ -10,7 +10,15 @@ import { pushToEditor } from './current-editor'
 import { collectLastEdit, expectEdits } from './last-edit'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { safeSendToWindow } from './safe-send'
-import { beginSermon, dropDrafts, keepDrafts, noteItemOf, rescueDrafts, writtenSermon } from './sermon-drafts'
+import {
+  beginSermon,
+  dropDrafts,
+  keepDrafts,
+  lastSaveOfWritten,
+  noteItemOf,
+  rescueDrafts,
+  writtenSermon,
+} from './sermon-drafts'
 
 /** How long the page may take to save before its window closes all the same. */
 const SAVE_TIMEOUT_MS = 5000
@@ -131,8 +139,10 @@ function goOnAsWritten(): void {
   const { mark, slideId, draftId, manuscript, manuscriptFilePath } = written
   const meta = written.manuscriptMeta
   // Before its first save it has the pages that it came with.
-  const { projectionSlides } = written.projectionSlides.length > 0 ? written : sermonData
-  sermonData = { mark, slideId, draftId, manuscript, manuscriptFilePath, meta, projectionSlides }
+  const lastSave = lastSaveOfWritten()
+  const { projectionSlides } = lastSave ?? sermonData
+  const decidedFor = lastSave?.manuscript ?? sermonData.decidedFor ?? sermonData.manuscript
+  sermonData = { mark, slideId, draftId, manuscript, manuscriptFilePath, meta, projectionSlides, decidedFor }
 }
 
 /** Tells the editor what is written here, also its page that comes after a crash. */

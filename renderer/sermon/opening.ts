@@ -77,6 +77,7 @@ function begin(data: SermonWindowData): void {
   const manuscript = normaliseManuscript(data.manuscript)
   const parsed = manuscript ? parseManuscript(manuscript) : null
   const { meta, body } = splitMarkdown(manuscript)
+  const decided = splitMarkdown(normaliseManuscript(data.decidedFor ?? manuscript))
   set({
     item: { mark: data.mark, draftId: data.draftId ?? crypto.randomUUID(), slideId: data.slideId },
     loadCount: loadCount + 1,
@@ -90,8 +91,8 @@ function begin(data: SermonWindowData): void {
       ? data.projectionSlides
       : (parsed?.projectionSlides ?? []),
     gonePages: [],
-    decidedFor: body,
-    heading: meta,
+    decidedFor: decided.body,
+    heading: decided.meta,
     otherSermons: [],
     outline: [],
     stats: parsed?.stats ?? NO_STATS,

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { SermonProjectionSlide } from '../../bridge/records/program'
 import { loadSermon } from './opening'
+import { makePages } from './page-making'
 import { SERMON_TEMPLATES } from './preaching/sermon-templates'
 import { listenForItems } from './save-queue'
 import { finishSermon, save } from './saving'
@@ -130,6 +131,27 @@ test('a new sermon whose page is lost with the browser goes on in the item that 
   loadSermon({ ...data(null, '神就是光'), draftId: 'lost' })
   await wait(4000)
   expect([...program.keys()]).toEqual(['item 0'])
+})
+
+test('another sermon whose page is lost before its first save hides nothing that was hidden of the last one', async () => {
+  const [last, next] = ['以撒问父亲燔祭的羊羔在哪里', '保罗写信给罗马教会谈到患难'].map(
+    (words) => `# 引言\n\n${words}`,
+  )
+  const page = {
+    id: 'p',
+    projectionType: 'heading',
+    title: '引言',
+    sourceLineStart: 0,
+    sourceLineEnd: 0,
+  } as const
+  const hidden = { ...page, hidden: true }
+  const isHidden = async (manuscript: string) => {
+    loadSermon({ ...data('a', manuscript, [hidden]), draftId: manuscript, decidedFor: last })
+    makePages()
+    await wait(4000)
+    return program.get('a')?.projectionSlides[0].hidden === true
+  }
+  expect([await isHidden(`${last}呢`), await isHidden(next)]).toEqual([true, false])
 })
 
 test('ten quick changes of the sermon leave each text in its own item', async () => {
