@@ -45,7 +45,7 @@ export function serve<R extends Route>(
   const { largestBody = USUAL_BODY } = route
   if (largestBody > USUAL_BODY && !admit) throw new Error(`${route.path} reads much for everybody`)
   const handlers: RequestHandler[] = [
-    takeTurn,
+    takeTurn(largestBody),
     (request, response, next) => {
       admit?.({ params: request.params as ParamsOf<R>, request }, response)
       next()

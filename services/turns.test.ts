@@ -23,6 +23,7 @@ const MANY = 60
 const endless = () => new JsonText('"', ...Array<string>(1000).fill('x'.repeat(600_000)), '"')
 
 let server: Server
+let admitted = 0
 const hungUp = new AbortController()
 const addressOf = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`
 const ask = async (path: string, authorization: string) =>
@@ -46,6 +47,14 @@ beforeAll(async () => {
     post('/save', {}, 2 * 1024 ** 2),
     () => ({}),
     () => {},
+  )
+  serve(
+    app,
+    post('/programme', {}, 256 * 1024 ** 2),
+    () => ({}),
+    () => {
+      admitted += 1
+    },
   )
   app.use(answerFailure)
   server = app.listen(0, '127.0.0.1')
@@ -90,6 +99,23 @@ test('whoever sends more than the memory holds is told so, and waits for nobody'
   const [answer] = await once(sending, 'response')
   expect(answer.statusCode).toBe(413)
   sending.destroy()
+})
+
+test('whoever doesn’t say how much comes sends no more at the same time than the memory holds', async () => {
+  const headers = { authorization: 'Eve', 'content-type': 'application/json' }
+  const sending = Array.from({ length: 4 }, () => {
+    const save = request(addressOf('/programme'), { method: 'POST', headers }).on('error', () => {})
+    save.write('{"content":"')
+    return save
+  })
+  await expect.poll(() => admitted).toBe(2)
+  expect(await ask('/little', 'Ana')).toBe(200)
+  await setTimeout(300)
+  expect(admitted).toBe(2)
+  sending[0].destroy()
+  sending[1].destroy()
+  await expect.poll(() => admitted).toBe(4)
+  for (const save of sending) save.destroy()
 })
 
 test('an answer for somebody who has hung up takes nobody’s room', async () => {

@@ -120,17 +120,23 @@ export const noteCaller: RequestHandler = (request, _response, next) => {
 const othersAreThere = (request: Request) =>
   (nameIn(request) === last.name ? last.othersAskedAt : last.askedAt) > performance.now() - LATELY_MS
 
-/** Gives a request its turn before anything of it is read. */
-export const takeTurn: RequestHandler = async (request, response, next) => {
-  const person = whoAsks(request, response)
-  const end = person.mustQueue ? await person.queue(request) : person.begin()
-  response.locals.endTurn = end
-  response.once('close', end)
-  // Those before may have left their answers unread.
-  await person.takeRoom(Number(request.headers['content-length']) || 0, response)
-  // Nobody works for a caller who has hung up meanwhile.
-  if (response.destroyed) end()
-  else next()
+/** Whoever doesn't announce how much comes may send as much as is read. */
+const mostBytesOf = ({ headers }: Request, largestBody: number) =>
+  headers['transfer-encoding'] ? largestBody : Math.min(Number(headers['content-length']) || 0, largestBody)
+
+/** Gives a request its turn before anything of it is read: `largestBody` bytes at most. */
+export function takeTurn(largestBody: number): RequestHandler {
+  return async (request, response, next) => {
+    const person = whoAsks(request, response)
+    const end = person.mustQueue ? await person.queue(request) : person.begin()
+    response.locals.endTurn = end
+    response.once('close', end)
+    // Those before may have left their answers unread.
+    await person.takeRoom(mostBytesOf(request, largestBody), response)
+    // Nobody works for a caller who has hung up meanwhile.
+    if (response.destroyed) end()
+    else next()
+  }
 }
 
 /** From here on a request keeps everybody waiting: its body is read at one go, and what it asks for is done. */

@@ -24,6 +24,9 @@ const LONGEST_EMAIL = 254
 /** The form takes 60 letters. Whoever sends more than this has another one. */
 const LONGEST_NAME = 200
 
+/** Bytes. */
+const LARGEST_FORM = 10 * 1024
+
 /** Whoever sends many forms at once waits for them, and nobody else does. */
 const inLine = createLanes()
 
@@ -33,7 +36,7 @@ const inLine = createLanes()
  */
 export function devicePageRoutes(platform: Platform): Router {
   const router = Router()
-  router.use(DEVICE_PAGE, takeTurn)
+  router.use(DEVICE_PAGE, takeTurn(LARGEST_FORM))
 
   router.get(DEVICE_PAGE, async (request, response) => {
     const texts = await textsFor(request)
@@ -63,7 +66,7 @@ export function devicePageRoutes(platform: Platform): Router {
 
   router.post(
     DEVICE_PAGE,
-    express.urlencoded({ extended: false, limit: '10kb' }),
+    express.urlencoded({ extended: false, limit: LARGEST_FORM }),
     async (request, response) => {
       const texts = await textsFor(request)
       const code = normaliseUserCode(text(request.body?.code))
