@@ -98,6 +98,17 @@ export function accessSpace(
   return space
 }
 
+/** Whether a device still gets at a space: its person belongs there, and nobody has signed it out. */
+export const reachesSpace = ({ database }: Platform, deviceId: string | undefined, spaceId: string) =>
+  database
+    .prepare(
+      `SELECT 1 FROM devices
+       JOIN spaces ON spaces.id = ?
+       LEFT JOIN team_members ON team_members.team_id = spaces.team_id AND team_members.user_id = devices.user_id
+       WHERE devices.id = ? AND (spaces.owner_id = devices.user_id OR team_members.role IS NOT NULL)`,
+    )
+    .get(spaceId, deviceId) !== undefined
+
 export function requireRole(role: Role, needed: Role): void {
   if (RANK[role] < RANK[needed]) throw new Refusal(403, say('no-right'))
 }

@@ -17,6 +17,7 @@ export interface Person {
   readonly id: string
   readonly email: string
   readonly token: string
+  readonly deviceToken: string
   readonly call: Call
 }
 
@@ -51,10 +52,10 @@ export async function startServicesForTest() {
       const wanted = { deviceName: 'Booth', installation }
       const device = (await call('POST', '/api/auth/device-authorize', wanted)).body
       await controlServices(services.url, SECRET).approve(device.userCode, email, name)
-      const { session } = (await call('POST', '/api/auth/device-token', { deviceCode: device.deviceCode }))
-        .body
+      const signedIn = await call('POST', '/api/auth/device-token', { deviceCode: device.deviceCode })
+      const { session, deviceToken } = signedIn.body
       const { access_token: token, user } = session
-      return { id: user.id, email, token, call: callAs(token) }
+      return { id: user.id, email, token, deviceToken, call: callAs(token) }
     },
     async restart(port?: number) {
       await services.stop()

@@ -106,6 +106,14 @@ test('a background is put into a space, told of to its members, and taken away',
     { id: lake.body.id, filename: '湖.jpg', checksum: md5('lake'), metadata: { nameZh: '湖' } },
   ])
 
+  // A laptop has addresses of its own, which end when it is signed out.
+  const laptop = await services.signIn(anna.email)
+  const [onLaptop] = (await laptop.call('GET', since)).body.catalog
+  expect((await fetch(onLaptop.downloadUrl)).status).toBe(200)
+  await laptop.call('POST', '/api/auth/device-revoke', { deviceToken: laptop.deviceToken })
+  expect((await fetch(onLaptop.downloadUrl)).status).toBe(404)
+  expect((await fetch(lake.body.downloadUrl)).status).toBe(200)
+
   const stranger = await services.signIn('stranger@example.org')
   expect((await stranger.call('GET', list)).status).toBe(404)
   expect((await anna.call('DELETE', `${list}/${lake.body.id}`)).status).toBe(200)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Router } from 'express'
 import { spaceBackgrounds as rows, type SpaceBackground } from '../../bridge/platform/shared-files'
 import { say } from '../../bridge/say'
-import { accessSpace, signedInPerson } from '../access'
+import { accessSpace, reachesSpace, signedInPerson } from '../access'
 import { newSecret } from '../accounts/tokens'
 import { findFile } from '../files/records'
 import { removeFile, requireRightToRemove } from '../files/remove'
@@ -57,9 +57,12 @@ function nextChange({ database }: Platform): number {
   return Math.max((last ?? 0) + 1, Date.now())
 }
 
-/** Programs keep this address for long and fetch the file when somebody wants to see it. Nobody can guess it. */
-const addressOf = ({ url }: Platform, { secret, filename }: BackgroundRow) =>
-  `${url}${FILES}/${secret}/${encodeURIComponent(filename)}`
+/**
+ * Programs keep this address for long and fetch the file when somebody wants to see it. Nobody can guess it, and it ends
+ * with the sign-in of the device that it was given to.
+ */
+const addressOf = ({ url }: Platform, deviceId: string, { secret, filename }: BackgroundRow) =>
+  `${url}${FILES}/${secret}/${deviceId}/${encodeURIComponent(filename)}`
 
 function routes(platform: Platform): Router {
   const { database } = platform
@@ -73,11 +76,13 @@ function routes(platform: Platform): Router {
     return background
   }
 
-  /** What has changed since the cursor. The addresses have our port in them: with another one, all have changed. */
+  /** What has changed since the cursor. With another port or device in the addresses, all have changed. */
   serve(router, rows.list, ({ params, query }, response) => {
     const space = accessSpace(platform, response, params.spaceId, 'viewer')
-    const [change, url] = (query.cursor ?? '').split('@')
-    const since = url === platform.url ? Number(change) || 0 : 0
+    const { deviceId } = signedInPerson(response)
+    const readsAt = `${platform.url}/${deviceId}`
+    const [change, readAt] = (query.cursor ?? '').split('@')
+    const since = readAt === readsAt ? Number(change) || 0 : 0
     const changed: BackgroundRow[] = []
     let length = 0
     const following = database
@@ -95,25 +100,25 @@ function routes(platform: Platform): Router {
         id: row.id,
         resourceType: row.resourceType,
         filename: row.filename,
-        downloadUrl: addressOf(platform, row),
+        downloadUrl: addressOf(platform, deviceId, row),
         checksum: row.checksum,
         size: row.size,
         metadata: row.metadata && JSON.parse(row.metadata),
       })),
-      cursor: `${changed.at(-1)?.change ?? since}@${platform.url}`,
+      cursor: `${changed.at(-1)?.change ?? since}@${readsAt}`,
     }
   })
 
   serve(router, rows.add, async ({ params, body: { checksum, filename, resourceType } }, response) => {
     const space = accessSpace(platform, response, params.spaceId, 'editor')
-    const { userId } = signedInPerson(response)
+    const { userId, deviceId } = signedInPerson(response)
     const placing = { checksum, name: filename, isShared: false }
     const fileId = await placeContent(platform, userId, space, placing)
     const id = randomUUID()
     database
       .prepare('INSERT INTO space_backgrounds VALUES (?, ?, ?, ?, ?, NULL, ?)')
       .run(id, fileId, resourceType, checksum, newSecret(), nextChange(platform))
-    return { id, downloadUrl: addressOf(platform, find(space.id, id)), resourceType }
+    return { id, downloadUrl: addressOf(platform, deviceId, find(space.id, id)), resourceType }
   })
 
   serve(router, rows.describe, ({ params, body: { metadata } }, response) => {
@@ -139,11 +144,12 @@ function routes(platform: Platform): Router {
 
 function openRoutes(platform: Platform): Router {
   const router = Router()
-  router.get(`${FILES}/:secret/:name`, async (request, response) => {
-    const background = platform.database
-      .prepare(`${BACKGROUNDS} WHERE secret = ?`)
-      .get(request.params.secret) as BackgroundRow | undefined
-    const object = background && findObject(platform, background)
+  router.get(`${FILES}/:secret/:deviceId/:name`, async ({ params }, response) => {
+    const background = platform.database.prepare(`${BACKGROUNDS} WHERE secret = ?`).get(params.secret) as
+      | BackgroundRow
+      | undefined
+    const isOpen = background && reachesSpace(platform, params.deviceId, background.spaceId)
+    const object = isOpen && findObject(platform, background)
     if (!object) throw new Refusal(404, say('background-missing'))
     response.set('Content-Type', object.contentType).set('X-Content-Type-Options', 'nosniff')
     // Whoever sent the file said what it is. Should that be a page, it can't do anything in our name.

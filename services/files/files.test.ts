@@ -352,6 +352,21 @@ test('who leaves the team leaves its files unlocked', async () => {
   expect((await editor.call('POST', `${file}/lock`, {})).status).toBe(200)
 })
 
+test('an address of a film ends for whoever leaves the team or is signed out', async () => {
+  const film = await saveMedium(owner, 'flood.mp4', 'a film')
+  const guest = await services.signIn('guest@example.org')
+  const laptop = await services.signIn(owner.email)
+  await services.control.join(teamId, guest.email, 'viewer')
+  const [kept, left, lost] = await Promise.all(
+    [owner, guest, laptop].map(async (person) => (await person.call('GET', `${film}/download`)).body.url),
+  )
+  const statuses = () => Promise.all([kept, left, lost].map(async (url) => (await fetch(url)).status))
+  expect(await statuses()).toEqual([200, 200, 200])
+  await guest.call('DELETE', `/api/teams/${teamId}/members/${guest.id}`)
+  await laptop.call('POST', '/api/auth/device-revoke', { deviceToken: laptop.deviceToken })
+  expect(await statuses()).toEqual([200, 403, 403])
+})
+
 test('a copy takes its media along, so that its new readers see them', async () => {
   const picture = await saveMedium(owner, 'cross.png', 'a picture')
   const [, , , spaceId, , fileId] = picture.split('/')

@@ -163,8 +163,10 @@ function routes(platform: Platform): Router {
     if (!wanted) throw new Refusal(404, say('version-missing'))
     const { id, version, bucket, path } = wanted
     const lineage = findLineage(platform, file.id, version)
+    const { deviceId } = signedInPerson(response)
+    const reader = { deviceId, spaceId: file.spaceId, fileName: file.name }
     return bucket && path
-      ? { version, lineage, url: downloadAddress(platform, { bucket, path }, file.name) }
+      ? { version, lineage, url: downloadAddress(platform, { bucket, path }, reader) }
       : new JsonText(
           `{"version":${version},"lineage":${JSON.stringify(lineage)},"content":`,
           sendText(database, id, 'content'),

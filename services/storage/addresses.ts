@@ -35,11 +35,18 @@ export function permitUpload(
   }
 }
 
-/** An address that anybody can read the object from for an hour. `fileName` is what a browser saves it as. */
-export function downloadAddress(platform: Platform, object: ObjectName, fileName: string): string {
+/**
+ * An address that the object can be read from for an hour, as long as the device that asked for it gets at the space.
+ * `fileName` is what a browser saves it as.
+ */
+export function downloadAddress(
+  platform: Platform,
+  object: ObjectName,
+  reader: { readonly deviceId: string; readonly spaceId: string; readonly fileName: string },
+): string {
   const { bucket, path } = object
   const address = addressOf(object)
-  const token = signClaims(platform, { use: 'download', bucket, path, address, fileName }, DOWNLOAD_SECONDS)
+  const token = signClaims(platform, { use: 'download', bucket, path, address, ...reader }, DOWNLOAD_SECONDS)
   return `${platform.url}${STORAGE}/object/sign/${encoded(address)}?token=${token}`
 }
 
@@ -47,10 +54,15 @@ export interface Permission extends ObjectName {
   /** bucket and path as they stand in the address */
   readonly address: string
   readonly maxBytes: number
-  /** whose room it takes */
+  /** whose room it takes, or where it is read */
   readonly spaceId: string
+  /** of whoever reads */
+  readonly deviceId?: string
   readonly fileName: string
 }
+
+export const permissionEnded = () =>
+  new StorageRefusal(403, 'Unauthorized', 'invalid signature', 'permission-ended')
 
 /** What a token permits; refused when it is for something else or, unless `maybeExpired`, when its time is over. */
 export function readPermission(
@@ -64,7 +76,7 @@ export function readPermission(
   }
   const read = readClaims(platform, token)
   if (read?.claims.use !== use) {
-    throw new StorageRefusal(403, 'Unauthorized', 'invalid signature', 'permission-ended')
+    throw permissionEnded()
   }
   if (read.hasExpired && !maybeExpired) {
     throw new StorageRefusal(400, 'InvalidJWT', 'jwt expired', 'permission-ended')

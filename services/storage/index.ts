@@ -1,9 +1,10 @@
 import { Readable } from 'node:stream'
 import { Upload } from '@tus/server'
 import { type Request, Router } from 'express'
+import { reachesSpace } from '../access'
 import { takeRoom } from '../files/room'
 import type { Domain, Platform } from '../platform'
-import { type Permission, RESUMABLE, readPermission, STORAGE } from './addresses'
+import { type Permission, permissionEnded, RESUMABLE, readPermission, STORAGE } from './addresses'
 import { uploadsSchema } from './folder-store'
 import { forgetIncoming, hearOf, incomingSchema } from './incoming'
 import { findObject, objectsSchema, storeObject, sumsOfObjects } from './objects'
@@ -24,6 +25,7 @@ function openRoutes(platform: Platform): Router {
 
   router.get(`${STORAGE}/object/sign/:bucket/*path`, async (request, response) => {
     const permission = permissionFor(platform, 'download', request)
+    if (!reachesSpace(platform, permission.deviceId, permission.spaceId)) throw permissionEnded()
     const object = findObject(platform, permission)
     if (!object) throw new StorageRefusal(404, 'not_found', 'Object not found')
     response.attachment(permission.fileName)
@@ -38,7 +40,7 @@ function permissionFor(platform: Platform, use: 'upload' | 'download', request: 
   const permission = readPermission(platform, use, request.query.token)
   const { bucket, path } = request.params
   if (permission.address !== [bucket, path].flat().join('/')) {
-    throw new StorageRefusal(403, 'Unauthorized', 'invalid signature', 'permission-ended')
+    throw permissionEnded()
   }
   return permission
 }
