@@ -3,7 +3,6 @@ import { app, BrowserWindow, globalShortcut } from '../shell'
 import { getAccessToken, onAuthStateChange, restoreSession } from './cloud/auth'
 import { giveLeftLockBack, giveLockBack } from './cloud/open-file-lock'
 import { startPlatform, stopPlatform } from './cloud/platform'
-import { takeFilesBack } from './data-folder'
 import { closeAllDbs } from './db/gateway'
 import { watchDisplays } from './displays'
 import { finishWriting } from './files/replace-safely'
@@ -152,7 +151,6 @@ async function launch(): Promise<void> {
   // The instance that runs already has received our command line.
   if (!(await app.requestSingleInstanceLock())) return app.quit()
   openFileFromArgs(process.argv, process.cwd())
-  takeFilesBack()
   const isReady = app.whenReady()
   await startPlatform(app.getPath('userData'))
   prepare()

@@ -22,6 +22,7 @@ const appSecret = randomBytes(32).toString('base64url')
 
 let addresses: Addresses | undefined
 let localServices: Worker | undefined
+let started: Promise<void> | undefined
 
 /**
  * Settles where the cloud platform and the web service are. Addresses in the environment name outside servers
@@ -29,7 +30,12 @@ let localServices: Worker | undefined
  * for); then counts the platform that the copy was packed for. Without either the program serves itself from the
  * user-data folder. Wait for it before the first window opens, since pages get the address with their start.
  */
-export async function startPlatform(userDataFolder: string): Promise<void> {
+export function startPlatform(userDataFolder: string): Promise<void> {
+  started ??= findAddresses(userDataFolder)
+  return started
+}
+
+async function findAddresses(userDataFolder: string): Promise<void> {
   const { WEB_SERVICE_URL, WEB_SERVICE_KEY, SELVANE_SERVICES_CONTROL } = process.env
   const outside = process.env.PLATFORM_API_URL || packedPlatform()
   const platform = outside
