@@ -72,14 +72,16 @@ export async function cleanupGeneratedFiles(folder: string, keep: readonly strin
 }
 
 const WORK_FOLDER = '.import-'
-const inLine = createLanes()
+
+/** By the folder of a file's page images: nothing else happens to them meanwhile. */
+export const whenNotImporting = createLanes()
 
 /**
  * Runs an import in a fresh folder beside the file's page images, so that only whole pages ever stand among
  * them. Two imports of one file take turns.
  */
 export const importInto = <T>(pageFolder: string, work: (workFolder: string) => Promise<T>): Promise<T> =>
-  inLine(pageFolder, async () => {
+  whenNotImporting(pageFolder, async () => {
     await mkdir(pageFolder, { recursive: true })
     const leftovers = (await readdir(pageFolder)).filter((name) => name.startsWith(WORK_FOLDER))
     await Promise.all(leftovers.map((name) => removeFolder(path.join(pageFolder, name))))

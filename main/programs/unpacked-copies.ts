@@ -3,10 +3,14 @@ import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getUserDataPath } from '../own-folders'
 import { getStartTime } from '../start-time'
+import { getCacheDir, whenNotImporting } from './page-collection'
 import { readUnsavedProgrammes } from './unsaved-programmes'
 
 /** Each opened programme shows its media from a folder of its own in here. */
 export const getUnpackedFolder = () => join(getUserDataPath(), 'qz-packages')
+
+/** Pages of decks and PDF files, too, lie in a folder for each file that was imported, and for each version of it. */
+const copyFolders = () => [getUnpackedFolder(), getCacheDir('ppt-cache'), getCacheDir('pdf-cache')]
 
 /** Stands in a copy that has to stay. */
 const NEEDED = 'needed-by-a-file'
@@ -16,21 +20,30 @@ const NEEDED = 'needed-by-a-file'
  * picture where it has been unpacked. What is saved like that keeps its copy.
  */
 export async function keepCopiesNamedIn(manifest: string): Promise<void> {
-  const names = new Set([...manifest.matchAll(/qz-packages[\\/]+(\w+)/g)].map(([, name]) => name))
-  for (const name of names) await writeFile(join(getUnpackedFolder(), name, NEEDED), '').catch(() => {})
+  const named = new Set(
+    [...manifest.matchAll(/(qz-packages|ppt-cache|pdf-cache)[\\/]+\w+/g)].map(([path]) => path),
+  )
+  for (const path of named) {
+    await writeFile(join(getUserDataPath(), ...path.split(/[\\/]+/), NEEDED), '').catch(() => {})
+  }
 }
 
 /**
- * Takes away what programmes of earlier runs have unpacked, whoever sent them. A saved programme has its media in its
- * file; only what comes back unsaved still shows these.
+ * Takes away what earlier runs have unpacked and drawn for programmes, whoever sent them. A saved programme has its media
+ * in its file; only what comes back unsaved still shows these.
  */
 export async function removeUnpackedCopies(startedAt = getStartTime()): Promise<void> {
-  const names = await readdir(getUnpackedFolder()).catch(() => [])
   const unsaved = await readUnsavedProgrammes()
-  for (const name of names) {
-    const copy = join(getUnpackedFolder(), name)
-    const { mtimeMs } = await stat(copy)
-    const isNeeded = existsSync(join(copy, NEEDED)) || unsaved.some((text) => text.includes(name))
-    if (mtimeMs < startedAt && !isNeeded) await rm(copy, { recursive: true, force: true })
+  for (const folder of copyFolders()) {
+    for (const name of await readdir(folder).catch(() => [])) {
+      const copy = join(folder, name)
+      if (unsaved.some((text) => text.includes(name))) continue
+      // An import that begins in this moment may answer with the pages that are there.
+      await whenNotImporting(copy, async () => {
+        const { mtimeMs } = await stat(copy)
+        if (mtimeMs < startedAt && !existsSync(join(copy, NEEDED)))
+          await rm(copy, { recursive: true, force: true })
+      })
+    }
   }
 }
