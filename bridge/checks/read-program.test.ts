@@ -205,6 +205,18 @@ test('a sermon keeps the photos that its manuscript has inside', () => {
   expect(document.program[0]).toMatchObject(sermon)
 })
 
+test('a picture that may not be shown is lost, unless the manuscript names it', () => {
+  const address = (index: number) => `https://example.org/${index}.png`
+  const pages = Array.from({ length: 4000 }, (_, index) => ({
+    ...{ id: `${index}`, projectionType: 'image', imagePath: address(index) },
+  }))
+  const manuscript = pages.map(({ imagePath }) => `![](${imagePath} "光")\n`).join('')
+  const sermon = { id: 's', type: 'sermon', title: '光', manuscript, projectionSlides: pages }
+  expect(readProgram({ program: [sermon] })).not.toHaveProperty('isPartial')
+  const background = { type: 'image', path: address(4000) }
+  expect(readProgram({ program: [{ ...sermon, style: { background } }] }).isPartial).toBe(true)
+})
+
 const many = (length: number, entry: unknown) => Array.from({ length }, () => entry)
 const reading = (passages: unknown) => ({ ...song, type: 'bible', passages })
 

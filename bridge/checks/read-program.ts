@@ -42,14 +42,19 @@ function readKnown(data: unknown, mayName: MayName): ReadProgram {
   if (refused.length === 0) return mended
   const refusal = say('media-refused', { count: refused.length, places: nameItems(data, refused) })
   const { warning: first, isPartial } = mended
-  // The manuscript of a sermon still names the pictures of its pages.
-  const kept = JSON.stringify(mended.document)
-  const isLost = (path: DataPath) => !kept.includes(JSON.stringify(find(data, path)).slice(1, -1))
+  const named = listNamedPictures(mended.document)
+  const isLost = (path: DataPath) => !named.has(String(find(data, path)))
   return {
     ...mended,
     warning: first ? say('both-lines', { first, second: refusal }) : refusal,
     ...((isPartial || refused.some(isLost)) && { isPartial: true }),
   }
+}
+
+/** What manuscripts name, the pictures of their sermon's pages among it: those come back from there. */
+function listNamedPictures({ program }: ProgramDocument): ReadonlySet<string> {
+  const manuscripts = program.map((item) => (item.type === 'sermon' && item.manuscript) || '')
+  return new Set(manuscripts.flatMap((text) => text.split(/[()<>"'\n]/)).map((piece) => piece.trim()))
 }
 
 /**

@@ -58,6 +58,11 @@ test('a picture is copied, measured and listed, and says how far it is', async (
   expect(loadUserResources()).toMatchObject([{ id, isUserResource: true, source: 'user' }])
 })
 
+test.skipIf(process.platform === 'win32')('what never answers isn’t waited for', async () => {
+  execFileSync('mkfifo', [at('from', 'pipe.png')])
+  await expect(importBackgroundImage(at('from', 'pipe.png'), () => {})).rejects.toThrow('这不是一个文件')
+})
+
 test('the same picture again starts anew under its new name', async () => {
   updateResourceMetadata(id, { nameZh: '名', metadataSource: 'manual' })
   await importBackgroundImage(at('from', 'other.png'), () => {})

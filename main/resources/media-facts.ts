@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import { imageSizeFromFile } from 'image-size/fromFile'
 import { PICTURE_PIXELS } from '../../bridge/checks/limits'
 import { KnownFailure, say } from '../../bridge/say'
+import { checkIsFile } from '../files/check-file'
 import { probeVideo, runMediaTool } from './media-tools'
 
 /** A file on a sleeping disk may take a while; one that takes longer isn't worth waiting for. */
@@ -17,10 +18,15 @@ const UNKNOWN_VIDEO = { stream: undefined, format: undefined }
 /** From this orientation on, a camera was held upright: the picture is shown turned by a quarter. */
 const FIRST_UPRIGHT_ORIENTATION = 5
 
+async function readSize(filePath: string) {
+  await checkIsFile(filePath)
+  return imageSizeFromFile(filePath)
+}
+
 /** As the picture is shown. */
 export async function getImageDimensions(filePath: string): Promise<Size> {
   try {
-    const { width = 0, height = 0, orientation = 1 } = await imageSizeFromFile(filePath)
+    const { width = 0, height = 0, orientation = 1 } = await readSize(filePath)
     return orientation < FIRST_UPRIGHT_ORIENTATION ? { width, height } : { width: height, height: width }
   } catch {
     return UNKNOWN_SIZE
@@ -33,7 +39,7 @@ const DRAWN_TYPES = new Set(['png', 'jpg', 'gif', 'webp', 'bmp', 'avif', 'heif']
 /** How many pixels a picture claims to have; 0 for any other file. */
 export async function countPixels(filePath: string): Promise<number> {
   try {
-    const { width, height, type = '' } = await imageSizeFromFile(filePath)
+    const { width, height, type = '' } = await readSize(filePath)
     return DRAWN_TYPES.has(type) ? width * height : 0
   } catch {
     return 0
