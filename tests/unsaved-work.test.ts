@@ -89,8 +89,6 @@ test('a service in which the program dies goes on with every screen and phone on
   const question = editor.getByRole('dialog', { name: '继续上次中断的流程单' })
   await question.getByRole('button', { name: /恢\s?复/ }).click()
   operator = await Operator.sitsDownAt(app)
-  // What was typed is still there.
-  await phone.connects()
   for (const screen of [...(await screens()), phone]) await screen.shows({ header: '脚前的灯 2 / 3' })
   await operator.press('ArrowDown')
   for (const screen of [...(await screens()), phone]) await screen.shows({ header: '脚前的灯 3 / 3' })

@@ -2,7 +2,13 @@
 // @vitest-environment-options { "url": "http://phones.local/" }
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PhoneMessage, ServiceMessage } from '../../bridge/phones/messages'
-import { type IdentityProof, KEY_HEADER, NAME_HEADER } from '../../bridge/phones/requests'
+import {
+  type IdentityProof,
+  KEY_HEADER,
+  NAME_HEADER,
+  PHONE_PATHS,
+  REFUSALS,
+} from '../../bridge/phones/requests'
 import {
   backToHosts,
   chooseHost,
@@ -62,18 +68,19 @@ class Line {
 
 const phone = usePhone.getState
 const HOST = '192.168.1.20:3456'
+const MOVED = '192.168.1.77:3456'
 const NAME = 'stage.local:3456'
 const SECRET = 'ab'.repeat(32)
 
 /** The computer that answers over http, to its address and, if it is the same one, to its name. */
-let address = HOST
-let secretOfNamesake = SECRET
+let address: string
+let secret: string
 async function answer(url: string): Promise<Response> {
-  const { host, searchParams } = new URL(url)
-  if (host !== NAME) {
-    return new Response('{}', { headers: { [NAME_HEADER]: NAME, [KEY_HEADER]: `7 ${SECRET}` } })
+  const { pathname, searchParams } = new URL(url)
+  if (pathname !== PHONE_PATHS.proof) {
+    return new Response('{}', { headers: { [NAME_HEADER]: NAME, [KEY_HEADER]: `7 ${secret}` } })
   }
-  const proof = hmac(secretOfNamesake, `${searchParams.get('challenge')} ${address}`)
+  const proof = hmac(secret, `${searchParams.get('challenge')} ${address}`)
   return Response.json({ address, proof } satisfies IdentityProof)
 }
 const output = (id: string, canvasWidth = 1920) => ({ id, name: id, canvasWidth, canvasHeight: 1080 })
@@ -88,6 +95,8 @@ beforeEach(() => {
   localStorage.clear()
   usePhone.setState(usePhone.getInitialState(), true)
   Line.all = []
+  address = HOST
+  secret = SECRET
   stop = startConnection()
 })
 afterEach(() => {
@@ -166,14 +175,14 @@ test('a password that is being checked is neither wrong nor sent twice', () => {
 })
 
 test.each([
-  ['the same computer at a new address is found by its name', SECRET, '192.168.1.77:3456', false],
+  ['the same computer at a new address is found by its name', SECRET, MOVED, false],
   ['a computer that only calls itself by the same name isn’t followed', 'cd'.repeat(32), HOST, true],
-])('%s', async (_name, secret, found, isReplaced) => {
-  address = '192.168.1.77:3456'
-  secretOfNamesake = secret
+])('%s', async (_name, secretOfNamesake, found, isReplaced) => {
   chooseHost(HOST)
   Line.latest.opens()
   await vi.advanceTimersByTimeAsync(0)
+  address = MOVED
+  secret = secretOfNamesake
   Line.latest.says({ type: 'auth_required' })
   typePassword('lamp')
   Line.latest.breaks()
@@ -194,6 +203,59 @@ test('a password is only meant for the computer that it was typed for', () => {
   expect(typedPassword(phone())).toBe('')
   chooseHost(HOST)
   expect(typedPassword(phone())).toBe('lamp')
+})
+
+test.each([
+  ['is sent to the same computer once more, and the text stays', HOST, HOST, SECRET, true, 'lamp'],
+  ['is sent to it at its new address, too', MOVED, MOVED, SECRET, true, 'lamp'],
+  ['is never sent to another computer at its address', HOST, HOST, 'cd'.repeat(32), false, ''],
+  ['is never sent to one that passes the question on', HOST, MOVED, SECRET, false, 'lamp'],
+])('after a lost line the password %s', async (_name, reached, proven, ownSecret, isIn, left) => {
+  chooseHost(HOST)
+  Line.latest.opens()
+  await vi.advanceTimersByTimeAsync(0)
+  Line.latest.says({ type: 'auth_required' })
+  typePassword('lamp')
+  sendPassword()
+  Line.latest.says({ type: 'auth_result', success: true })
+  address = proven
+  secret = ownSecret
+  Line.latest.breaks()
+  await vi.advanceTimersByTimeAsync(5000)
+  if (reached !== HOST) {
+    Line.latest.breaks()
+    await vi.advanceTimersByTimeAsync(5000)
+  }
+  const line = Line.latest
+  expect(line.address).toBe(`ws://${reached}`)
+  line.opens()
+  line.says({ type: 'auth_required' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(line.heard).toEqual(isIn ? [{ type: 'auth', password: 'lamp' }] : [])
+  expect([phone().isJoined, typedPassword(phone())]).toEqual([isIn, left])
+  line.says({ type: 'auth_result', success: false, error: REFUSALS.wrongPassword })
+  expect([phone().connection, phone().isJoined]).toEqual(['auth_required', false])
+})
+
+test('a line that is lost again before the computer has proved anything leaves the text there', async () => {
+  chooseHost(HOST)
+  Line.latest.opens()
+  await vi.advanceTimersByTimeAsync(0)
+  typePassword('lamp')
+  Line.latest.says({ type: 'auth_result', success: true })
+  Line.latest.breaks()
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  Line.latest.opens()
+  Line.latest.says({ type: 'auth_required' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect([phone().connection, phone().isJoined, Line.latest.heard]).toEqual(['disconnected', true, []])
+  vi.stubGlobal('fetch', answer)
+  await vi.advanceTimersByTimeAsync(5000)
+  Line.latest.opens()
+  Line.latest.says({ type: 'auth_required' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(Line.latest.heard).toEqual([{ type: 'auth', password: 'lamp' }])
 })
 
 test('going back to the list of computers ends every attempt', async () => {

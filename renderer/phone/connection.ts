@@ -34,6 +34,8 @@ interface Acquaintance {
   readonly key: string
 }
 const acquaintances = new Map<string, Acquaintance>()
+/** Whether the computer that answers now has let this phone in before. Fails when nobody can tell. */
+let isKnown: Promise<boolean> = Promise.resolve(false)
 /** The search for a computer whose address has changed. */
 let search: AbortController | undefined
 /** One at a time: waiting for the connection, for news, for an answer, or to connect again. */
@@ -155,8 +157,9 @@ function connect(host: string): void {
     change({ host, hosts: getHostHistory(), error: '', isReplaced: false })
     isOpened = true
     isWelcomed = false
+    isKnown = recognise(host)
     // Without its name the computer is looked for where it was.
-    getAcquainted(host).catch(() => {})
+    isKnown.catch(() => {})
   }
   opening.onmessage = ({ data }) => {
     listen(host)
@@ -184,6 +187,19 @@ function lose(host: string): void {
   })
 }
 
+async function recognise(host: string): Promise<boolean> {
+  const known = acquaintances.get(host)
+  const { password } = read()
+  if (known) {
+    const address = await askForAddress({ ...known, name: host })
+    if (address === host) return true
+    // What had been typed was meant for another one.
+    if (!address && read().password === password) typePassword('')
+  }
+  await getAcquainted(host)
+  return false
+}
+
 async function getAcquainted(host: string): Promise<void> {
   const answer = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
   const [name, key] = [answer.headers.get(NAME_HEADER), answer.headers.get(KEY_HEADER)]
@@ -201,6 +217,7 @@ async function follow(host: string, acquaintance: Acquaintance): Promise<void> {
   const address = await askForAddress(acquaintance, own.signal).catch(() => undefined)
   // Somebody has gone back to the list meanwhile.
   if (search !== own) return
+  if (address) acquaintances.set(address, acquaintance)
   change(({ password }) => ({
     isReplaced: address === null,
     // What was typed for this computer is still meant for it.
@@ -210,7 +227,7 @@ async function follow(host: string, acquaintance: Acquaintance): Promise<void> {
 }
 
 /** Where the computer is now. Null when another one answers to its name. */
-async function askForAddress({ name, key }: Acquaintance, signal: AbortSignal): Promise<string | null> {
+async function askForAddress({ name, key }: Acquaintance, signal?: AbortSignal): Promise<string | null> {
   const [id, secret] = key.split(' ')
   const challenge = toHex(crypto.getRandomValues(new Uint8Array(16)))
   const question = new URLSearchParams({ id, challenge })
@@ -316,9 +333,14 @@ function receive(frame: string): void {
 const HANDLERS: {
   readonly [Type in ServiceMessage['type']]: (message: Extract<ServiceMessage, { type: Type }>) => void
 } = {
-  auth_required: () => change({ connection: 'auth_required', isJoined: false }),
+  auth_required: () => {
+    if (read().isJoined && typedPassword(read())) void comeBack()
+    else wantPassword()
+  },
   auth_result: ({ success, error = '' }) => {
     change({ isCheckingPassword: false, error: success ? '' : translateRefusal(error) })
+    if (success) isKnown = Promise.resolve(true)
+    else wantPassword()
     // Nobody sees what stands there, and the next one would be typed behind it.
     if (error === REFUSALS.wrongPassword && typedPassword(read()) === sentPassword) typePassword('')
     if (success) join()
@@ -345,6 +367,19 @@ const HANDLERS: {
   preview_change: ({ data }) => change(({ preview }) => ({ preview: preview && layChanges(preview, data) })),
   video_state_update: ({ data }) => holdVideoState(data),
   widget_state_update: ({ data }) => holdWidgetState(data),
+}
+
+const wantPassword = () => change({ connection: 'auth_required', isJoined: false })
+
+/** The same computer gets the password that it has let this phone in with, and the text stays until it refuses that. */
+async function comeBack(): Promise<void> {
+  const asked = socket
+  const isSame = await isKnown.catch(() => undefined)
+  if (socket !== asked) return
+  if (isSame) sendPassword()
+  else if (isSame === false) wantPassword()
+  // The line is gone again.
+  else lose(read().host!)
 }
 
 /** The service speaks Chinese. */

@@ -20,7 +20,6 @@ export class Phone extends OutputPage {
       locale: 'zh-CN',
     })
     context.setDefaultTimeout(waiting.longestMs)
-    await context.addInitScript(keepTrust)
     const page = await context.newPage()
     await page.goto(address)
     return new Phone(page)
@@ -28,11 +27,7 @@ export class Phone extends OutputPage {
 
   async entersPassword(password: string): Promise<void> {
     await this.page.getByPlaceholder('密码').fill(password)
-    await this.connects()
-  }
-
-  connects(): Promise<void> {
-    return this.page.getByRole('button', { name: '连接', exact: true }).click()
+    await this.page.getByRole('button', { name: '连接', exact: true }).click()
   }
 
   /** Whoever touches the page gets its controls for a moment, and who is too slow for them touches it again. */
@@ -65,17 +60,6 @@ export class Phone extends OutputPage {
     await touch('touchEnd')
     await session.detach()
   }
-}
-
-/**
- * Runs in the page. After 20 seconds without an answer a phone takes the computer for gone, and then wants its password
- * again: here the computer is only busy.
- */
-function keepTrust(): void {
-  const wait = window.setTimeout
-  const waitUnlessLong = (act: TimerHandler, delay = 0, ...rest: unknown[]) =>
-    delay < 20_000 ? wait(act, delay, ...rest) : 0
-  window.setTimeout = waitUnlessLong as typeof window.setTimeout
 }
 
 export const openPhoneBrowser = () => chromium.launch({ executablePath: findChromium() })
