@@ -161,6 +161,20 @@ test('a film runs in step on phones, silently, and a countdown goes on until the
   await singer.switchesTo('投影')
   await expect.poll(async () => (await readTime(singer)) === (await readTime(wall))).toBe(true)
 
+  // A pause stops it where it is, also for a phone that comes back, and it goes on from there.
+  await operator.pressesAtCountdown('暂停')
+  const stopped = await readTime(wall)
+  expect(stopped).toMatch(/^09:/)
+  await singer.switchesTo('预览')
+  await singer.switchesTo('投影')
+  await new Promise((resolve) => setTimeout(resolve, 1200))
+  const readAll = () => Promise.all([wall, reader, singer].map(readTime))
+  expect(await readAll()).toEqual([stopped, stopped, stopped])
+  await operator.pressesAtCountdown('开始')
+  await expect
+    .poll(async () => (await readAll()).every((time) => time! < stopped! && time! > '09:0'))
+    .toBe(true)
+
   // In the next service it waits to be started, also for whoever comes late.
   await operator.beginsAnew()
   await operator.press('PageDown')
@@ -213,10 +227,12 @@ test('phones find their way back after a new password and after a stop of the se
   await reader.shows({ text: WELCOME })
 
   await panel.getByRole('button', { name: '停止服务' }).click()
-  await says(reader, '连接已断开')
+  for (const phone of [reader, preacher, singer]) await says(phone, '连接已断开')
+  await reader.shows({ text: WELCOME })
   await panel.getByRole('button', { name: '启动同步服务' }).click()
-  // What was typed is still there.
-  for (const phone of [reader, preacher, singer]) await phone.connects()
+  // They know each other, and nobody types the password again.
+  for (const { page } of [reader, preacher, singer])
+    await page.getByText('连接已断开').waitFor({ state: 'hidden' })
   await reader.shows({ text: WELCOME })
   await says(preacher, '请把手机调成静音')
 })

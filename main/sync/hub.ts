@@ -176,6 +176,9 @@ export function broadcastVideoState(state: VideoPlaybackState): void {
 }
 
 export function broadcastWidgetState(widgetId: string, state: WidgetRuntimeState): void {
+  projector.follow((page) =>
+    page.widgetStates ? { ...page, widgetStates: { ...page.widgetStates, [widgetId]: state } } : page,
+  )
   broadcast({ type: 'widget_state_update', data: { widgetId, state } }, ({ mode }) => mode === 'projector')
 }
 

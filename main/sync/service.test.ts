@@ -137,6 +137,15 @@ test('a phone gets what it follows, and nothing else', async () => {
   expect(await one.takes()).toEqual([{ type: 'video_state_update', data: video }])
 })
 
+test('a phone that comes, or asks again, finds a countdown where it was stopped', async () => {
+  await start()
+  const [running, stopped] = [true, false].map((isRunning) => ({ isRunning, remainingTime: 300 }))
+  broadcastProjectorStateForProfile('hall', page('welcome', { widgetStates: { clock: running } }))
+  expect((await receivedPage()).widgetStates).toEqual({ clock: running })
+  broadcastWidgetState('clock', stopped)
+  expect((await receivedPage()).widgetStates).toEqual({ clock: stopped })
+})
+
 test('a burst of pages reaches phones as its last one', async () => {
   await start()
   const one = await phone()

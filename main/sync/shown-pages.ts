@@ -53,6 +53,14 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
     return shown
   }
 
+  /** What has happened on the pages since they came, for phones that ask for them now. */
+  follow(change: (page: Page) => Page): void {
+    for (const [profileId, { page }] of this.current) {
+      const changed = page && change(page)
+      if (changed !== page) this.show(profileId, changed)
+    }
+  }
+
   /** What a phone sees that follows this output, or none. */
   get(profileId: string | null): ShownPage<Page> {
     return this.current.get(profileId) ?? this.empty

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../bridge/records'
 import type { BackgroundConfig } from '../../bridge/records/style'
 import { DEFAULT_STYLE } from '../program/style'
-import { hasRunOut } from '../slides'
+import { readRemainingTime } from '../slides'
 import { EMPTY_DISPLAY } from '../slides/live'
 import { findDirection } from './display/use-swipe-gesture'
 import { getHostHistory, removeHostFromHistory, saveHostToHistory } from './host-history'
@@ -132,15 +132,15 @@ test('a point that is shown leaves a countdown its time, and another output brin
 test('a countdown that begins behind black screens has its time when they come back, also the second time', () => {
   vi.useFakeTimers()
   const short = { isRunning: true, remainingTime: 5 }
-  const isOver = () => hasRunOut(startProjection().current!.data.widgetStates!.short)
+  const left = () => readRemainingTime(startProjection().current!.data.widgetStates!.short)
   for (const _service of [1, 2]) {
     holdProjection(null)
     holdWidgetState({ widgetId: 'short', state: { ...short } })
     vi.advanceTimersByTime(4000)
     holdProjection(page({ widgetStates: { short } }))
-    expect(isOver()).toBe(false)
+    expect(left()).toBe(1)
     vi.advanceTimersByTime(1000)
-    expect(isOver()).toBe(true)
+    expect(left()).toBe(0)
   }
   vi.useRealTimers()
 })

@@ -7,5 +7,10 @@ export { Markup } from './Markup'
 export { type SermonPageData, SermonSlideRenderer } from './SermonSlideRenderer'
 export { SlideContentRenderer } from './SlideContentRenderer'
 export { getLayoutStyles } from './text-styles'
-export { countUnseen, hasRunOut, joinCountdowns, useRemainingTime } from './widgets/use-remaining-time'
+export {
+  countUnseen,
+  joinCountdowns,
+  readRemainingTime,
+  useRemainingTime,
+} from './widgets/use-remaining-time'
 export { WidgetOverlay } from './widgets/WidgetOverlay'

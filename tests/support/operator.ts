@@ -99,6 +99,11 @@ export class Operator {
     await countdown.getByRole('button', { name: '开始' }).click()
   }
 
+  /** The button that stands there once it is started, and the one that takes its place. */
+  async pressesAtCountdown(name: '暂停' | '开始'): Promise<void> {
+    await this.editor.getByRole('region', { name: '全局小组件' }).getByRole('button', { name }).click()
+  }
+
   private async opensCountdown(): Promise<Locator> {
     await this.editor.getByRole('tab', { name: '小组件' }).click()
     const widgets = this.editor.getByRole('region', { name: '全局小组件' })

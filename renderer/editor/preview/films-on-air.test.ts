@@ -18,7 +18,7 @@ beforeEach(() => {
   useRoomSound.setState({ isInRoom: false })
   openProgram({
     program: [notice('welcome'), { ...video('film'), duration: 600 }, song('song', ['1', '2'])],
-    globalWidgets: [{ type: 'countdown', id: 'short' } as never, { type: 'countdown', id: 'long' } as never],
+    globalWidgets: ['short', 'paused', 'long'].map((id) => ({ type: 'countdown', id }) as never),
   })
   stops = [keepOutputsInPlace(), keepFilmsOnAir()]
 })
@@ -52,6 +52,7 @@ function startCountdowns(): void {
     countUnseen(state)
     held().setWidgetState(id, state)
   }
+  held().setWidgetState('paused', { isRunning: false, remainingTime: 240 })
 }
 
 const runs = () => Object.keys(held().widgetStates)
@@ -114,7 +115,7 @@ test('a film that people have before them outlives a slip of the hand, and one t
   await vi.advanceTimersByTimeAsync(10_000)
   await show(2)
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(runs()).toEqual(['short', 'long'])
+  expect(runs()).toEqual(['short', 'long', 'paused'])
   await show(1)
   await vi.advanceTimersByTimeAsync(10_000)
   await opens(false)

@@ -7,7 +7,7 @@ import { findFilm, findFilmOnAir, packFilms, readFilm, unpackFilms } from '../..
 import { hallAtChosen } from '../../program/hall'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
-import { hasRunOut } from '../../slides'
+import { readRemainingTime } from '../../slides'
 import { projectorAPI } from '../../system/projector'
 import { hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -92,8 +92,11 @@ function keepForNextPage(): () => void {
 export function beginRun(): void {
   if (useRoomSound.getState().isInRoom) return
   const { widgetStates, rewindTried } = programme()
-  const ended = Object.keys(widgetStates).filter((id) => hasRunOut(widgetStates[id]))
-  rewindTried(hallAtChosen(programme())?.slide, ended)
+  const waiting = Object.keys(widgetStates).filter((id) => {
+    const state = widgetStates[id]
+    return !state.isRunning || readRemainingTime(state) === 0
+  })
+  rewindTried(hallAtChosen(programme())?.slide, waiting)
 }
 
 /** With the last screen a film goes: its sound must not jump to the preview. */

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { CountdownWidget, WidgetRuntimeState } from '../../../bridge/records/widgets'
 import { DURATION_PRESETS } from '../../program/widget-tables'
 import { getCountdownState, type WidgetChanges } from '../../program/widgets'
-import { useRemainingTime } from '../../slides'
+import { readRemainingTime, useRemainingTime } from '../../slides'
 import { ToggleField } from '../../ui/controls'
 import { Field } from '../../ui/Field'
 import { NumberField } from '../../ui/NumberField'
@@ -139,7 +139,6 @@ function DurationFields({ duration, disabled, onChange }: DurationFieldsProps) {
 
 type PlayControlsProps = Required<Pick<CountdownWidgetConfigProps, 'widget' | 'state' | 'onStateChange'>>
 
-/** A pause shows the time of the last start again. */
 function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
   const { t } = useTranslation('editor')
   const { isRunning, remainingTime } = state
@@ -151,7 +150,7 @@ function PlayControls({ widget, state, onStateChange }: PlayControlsProps) {
           {isRunning ? (
             <Button
               icon={<PauseOutlined aria-hidden />}
-              onClick={() => onStateChange({ isRunning: false, remainingTime })}
+              onClick={() => onStateChange({ isRunning: false, remainingTime: readRemainingTime(state) })}
             >
               {t('widget.countdownPause')}
             </Button>

@@ -67,20 +67,31 @@ describe('a countdown', () => {
   const state = () => held().widgetStates.countdown
   const waiting = (remainingTime: number) => ({ isRunning: false, remainingTime })
 
-  test('runs, stops at the time of its start and is set back on all outputs', async () => {
+  test('stops where it is, goes on from there and is set back on all outputs', async () => {
+    vi.useFakeTimers()
     await open(make('countdown'))
+    for (const seconds of [5, 8]) {
+      await press('Start')
+      // The panel itself is drawn later than the hand moves.
+      vi.advanceTimersByTime(seconds * 1000 + 900)
+      await press('Pause')
+    }
+    await press('3 min')
     await press('Start')
-    expect(state()).toEqual({ isRunning: true, remainingTime: 300 })
-    await press('Pause')
     await press('Reset')
     expect(broadcastWidgetState.mock.calls.map(([id, state]) => [id, state])).toEqual([
       ['countdown', { isRunning: true, remainingTime: 300 }],
-      ['countdown', waiting(300)],
-      ['countdown', waiting(300)],
+      ['countdown', waiting(295)],
+      ['countdown', { isRunning: true, remainingTime: 295 }],
+      ['countdown', waiting(287)],
+      ['countdown', waiting(180)],
+      ['countdown', { isRunning: true, remainingTime: 180 }],
+      ['countdown', waiting(180)],
     ])
+    vi.useRealTimers()
     await act(async () => held().setWidgetState('countdown', waiting(0)))
     await press('Restart')
-    expect(state()).toEqual({ isRunning: true, remainingTime: 300 })
+    expect(state()).toEqual({ isRunning: true, remainingTime: 180 })
   })
 
   test('takes a new length at once while it waits, and only as its length while it runs', async () => {

@@ -12,10 +12,10 @@ export function countUnseen(state: WidgetRuntimeState, startedAt = Date.now()): 
   if (!startTimes.has(state)) startTimes.set(state, performance.now() - (Date.now() - startedAt))
 }
 
-/** Whether a countdown that was started here, or that this page has joined, is at its end. */
-export function hasRunOut(state: WidgetRuntimeState): boolean {
-  const startedAt = startTimes.get(state)
-  return state.isRunning && startedAt !== undefined && remainingTime(state, startedAt) === 0
+/** The seconds left of a countdown that was started here, or that this page has joined. */
+export function readRemainingTime(state: WidgetRuntimeState): number {
+  const startedAt = state.isRunning ? startTimes.get(state) : undefined
+  return startedAt === undefined ? state.remainingTime : remainingTime(state, startedAt)
 }
 
 /** For a page that starts while countdowns run. */
