@@ -29,6 +29,13 @@ describe('the header of a manuscript', () => {
     ['a text between two lines', '---\n\n# 引言\n\n---\n', { title: '' }, 0],
     ['a text with a colon', '---\nPrayer: for the sick\n---\n', { title: '' }, 0],
     ['a text behind what looks like a title', '---\ntitle: A\n- 光\n---', { title: '' }, 0],
+    [
+      'names in Chinese alone',
+      '---\n标题：在光中行走\n讲员: 吕底亚\n日期: 2027-01-10\n---',
+      { title: '在光中行走', author: '吕底亚', date: '2027-01-10' },
+      5,
+    ],
+    ['a key of ours beside its Chinese name', '---\n标题: B\ntitle: A\n讲员:\n---', { title: 'A' }, 5],
     ['lists and texts of other editors', '---\ntitle: A\ntags:\n- x\nabout: |\n  y\n---', { title: 'A' }, 7],
   ])('%s', (_name, text, meta, bodyStartLine) => {
     expect(parseFrontMatter(text)).toMatchObject({ meta, bodyStartLine })
@@ -77,6 +84,11 @@ describe('the header of a manuscript', () => {
     expect(combineMarkdown({ ...meta, title: '光' }, body)).toBe(
       '---\ntitle: 光\nauthor:\n  - 吕底亚\n---\n\n光',
     )
+  })
+
+  test('has each of its fields once, by whatever name it came', () => {
+    const { meta, body } = splitMarkdown('---\n标题: 光\n系列: 约翰一书\n---\n\n一')
+    expect(combineMarkdown({ ...meta, title: '盐' }, body)).toBe('---\ntitle: 盐\n系列: 约翰一书\n---\n\n一')
   })
 
   test('is found in files from other computers', () => {

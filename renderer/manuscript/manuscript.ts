@@ -28,13 +28,22 @@ const KEYS = ['title', 'author', 'date', 'scripture', 'preachingType'] as const 
 /** The programme's items hold these; how a sermon is preached stands in its text alone. */
 const SHARED_KEYS = KEYS.filter((key) => key !== 'preachingType')
 
+/** What people call them who write a header themselves. */
+const OTHER_NAMES: Readonly<Record<string, (typeof KEYS)[number]>> = {
+  标题: 'title',
+  標題: 'title',
+  讲员: 'author',
+  講員: 'author',
+  日期: 'date',
+}
+
 const isDelimiter = (line: string) => line.trim() === '---'
 
 /** Note programs have keys of their own, in any language. A sentence is none. */
 const KEY_LINE = /^\s*(?!- )[^\s:：,，;；.。!！?？>*][^:：,，;；。!！?？]{0,39}[:：]/
 /** Ours, and those that such programs write by themselves. What else stands there may be meant for the congregation. */
 const TELLING_KEY = new RegExp(
-  `^\\s*(?:${KEYS.join('|')}|tags?|alias(?:es)?|cssclass(?:es)?|created|updated|modified|标签|標籤|别名|別名)\\s*[:：]`,
+  `^\\s*(?:${KEYS.join('|')}|${Object.keys(OTHER_NAMES).join('|')}|tags?|alias(?:es)?|cssclass(?:es)?|created|updated|modified|标签|標籤|别名|別名)\\s*[:：]`,
   'i',
 )
 const COMMENT = /^\s*#/
@@ -63,11 +72,23 @@ export function parseFrontMatter(text: string): FrontMatter {
 export function splitMarkdown(text: string): { readonly meta: SermonMeta; readonly body: string } {
   const { meta, bodyStartLine, body } = readHeader(text, KEYS)
   if (bodyStartLine === 0) return { meta, body }
-  const otherLines = findOtherLines(text.split('\n').slice(1, bodyStartLine - 1))
+  const otherLines = findOtherLines(inOurWords(text.split('\n').slice(1, bodyStartLine - 1)))
   return { meta: { ...meta, ...(otherLines && { otherLines }) }, body: body.replace(/^\n+/, '') }
 }
 
 const OWN_LINE = new RegExp(`^(?:${KEYS.join('|')})\\s*:(.*)$`)
+
+/** "标题: 光" says the title where no key of ours does. */
+function inOurWords(lines: readonly string[]): readonly string[] {
+  const said = new Set(lines.map((line) => /^(\w+)\s*:\s*\S/.exec(line)?.[1]))
+  return lines.map((line) => {
+    const [, name = '', value] = /^([^\s:：]+)\s*[:：]\s*(\S.*)$/.exec(line) ?? []
+    const key = Object.hasOwn(OTHER_NAMES, name) ? OTHER_NAMES[name] : undefined
+    if (!key || said.has(key)) return line
+    said.add(key)
+    return `${key}: ${value}`
+  })
+}
 
 /** What others have written into a header. A key of ours without a value says nothing, unless it has one below it. */
 const findOtherLines = (lines: readonly string[]): string =>
@@ -83,7 +104,7 @@ function readHeader(text: string, keys: readonly string[]): FrontMatter {
   const end = isDelimiter(lines[0]) ? lines.findIndex((line, index) => index > 0 && isDelimiter(line)) : -1
   if (end < 0 || !isHeader(lines.slice(1, end))) return { meta: { title: '' }, bodyStartLine: 0, body: text }
 
-  const fields = lines.slice(1, end).flatMap((line) => {
+  const fields = inOurWords(lines.slice(1, end)).flatMap((line) => {
     const [, key, value] = /^(\w+)\s*:\s*(.+)$/.exec(line) ?? []
     return keys.includes(key) ? [[key, value.trim()]] : []
   })

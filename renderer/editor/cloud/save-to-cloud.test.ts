@@ -193,13 +193,18 @@ test.each([
   },
 )
 
-test('a save that ends after its programme has gone leaves the next one alone', async () => {
+test('a save that ends after its programme has gone leaves the next one alone, and nothing to bring back', async () => {
+  useProgramStore.getState().addSlide(notice('late'))
   const saving = begin('late')
+  const copy = readWorkingCopy()
+  const forgetSetAside = vi.fn(async () => {})
+  vi.stubGlobal('workingCopy', { findSetAside: async () => copy, forgetSetAside })
   useProgramStore.getState().clearProgram()
   useCloudFileStore.getState().setCurrentCloudFile(null)
   await save('late', saving)
   expect(useCloudFileStore.getState().currentCloudFile).toBeNull()
   expect(contents('service')?.[0]).toBe('late')
+  expect(forgetSetAside).toHaveBeenCalledWith(saving.mark)
 })
 
 test('who closes the window right after the click has saved', async () => {

@@ -12,9 +12,9 @@ import { groundOf, useCloudFileStore } from '../../cloud/cloud-file'
 import { sameJson } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { noteSave } from '../files/running-saves'
-import { noteUnsaved } from '../files/saved-content'
+import { isAsSafe, noteStored, noteWriting } from '../files/saved-content'
+import { settleSetAside } from '../files/set-aside'
 import { reclaimLock } from './reclaim-lock'
-import { isStoredInCloud, noteStored, noteStoring } from './stored-content'
 
 export type SaveTargetMode = 'update-current' | 'rename-current' | 'save-as-new'
 
@@ -52,12 +52,12 @@ export const afterLastSave: Lane = (save) => noteSave(inLine(save))
  */
 export function beginSave(mode: SaveTargetMode): SaveWish {
   const { currentCloudFile: file, updateCurrentCloudFile } = useCloudFileStore.getState()
+  const { mark, currentFilePath: path } = useProgramStore.getState()
   const id = crypto.randomUUID()
   if (file && mode !== 'save-as-new') {
     updateCurrentCloudFile({ lineage: [id, ...(file.lineage ?? [])] })
-    noteStoring()
+    if (!path) noteWriting()
   }
-  const { mark, currentFilePath: path } = useProgramStore.getState()
   return { id, file, mark, path }
 }
 
@@ -111,7 +111,7 @@ export async function saveNextVersion(
     return addTo({ ...file, version: arrived })
   })
   for (const id of saves) unheard.delete(id)
-  noteStored(saving.mark, saving.programme)
+  await settle(saving)
   noteVersion(saving, version, lineage)
   if (newName !== undefined) {
     const renamed = await askWithToken(saving.token, files.rename, place, { name: newName })
@@ -119,6 +119,12 @@ export async function saveNextVersion(
       useCloudFileStore.getState().updateCurrentCloudFile({ fileName: renamed.file.name })
   }
   return isOlder(lineage?.[1], file)
+}
+
+/** The words stand in a space now: nobody has to be asked about them, whichever programme is open by then. */
+async function settle({ mark, programme }: Saving): Promise<void> {
+  noteStored(mark, programme)
+  if (useProgramStore.getState().mark !== mark) await settleSetAside(mark, programme)
 }
 
 function noteVersion(saving: Saving, version: number, lineage?: readonly string[]): void {
@@ -180,10 +186,10 @@ export async function saveAsNewFile(spaceId: string, name: string, saving: Savin
   const { mark: open, currentFilePath, setCurrentFilePath } = useProgramStore.getState()
   const isHere = open === mark && (currentFilePath === null || currentFilePath === saving.path)
   if (isHere) setCurrentFilePath(null)
-  noteStored(mark, saving.programme)
+  await settle(saving)
   if (!isHere) return
   // What the file on this computer got during a long upload isn't in the new one.
-  if (!isStoredInCloud()) noteUnsaved()
+  if (!isAsSafe()) useProgramStore.setState({ isDirty: true })
   const file = { spaceId, fileId, fileName: name, ...saved, versionId: saved.lineage?.[0], lock: null }
   useCloudFileStore.getState().setCurrentCloudFile(file)
   void reclaimLock(file)

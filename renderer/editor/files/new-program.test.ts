@@ -4,11 +4,11 @@ import type { WorkingCopy } from '../../../bridge/records'
 import { getPlace } from '../../program/cursors'
 import { deck, held, notice, openProgram, song } from '../../program/samples.fixture'
 import { performUndo } from '../../program/undo'
-import { noteStored } from '../cloud/stored-content'
 import { changeDraft } from '../items/form-drafts'
 import { isUnasked } from '../outputs/on-air'
 import { useFileState } from './file-state'
 import { loadTemplate, startFromTemplate, startNewProgram } from './new-program'
+import { noteStored } from './saved-content'
 import { takeOver } from './take-over'
 
 let aside: [copy: WorkingCopy, isOffered: boolean][]
@@ -76,14 +76,14 @@ test.each([
 })
 
 test.each([
-  ['in a space alone', {}, false],
-  ['in a space, and changed since', { program: [notice('b')] }, true],
-  ['in a space, but not in its own file', { currentFilePath: '/a.qz' }, true],
-  ['in a space, where a colleague has changed it before it was opened anew', { mark: 'anew' }, true],
-])('of a programme that is saved %s', (_name, since, isOffered) => {
-  const { mark, getProgram } = openProgram({ program: [notice('a')], isDirty: true })
+  ['in a space alone', null, {}, false],
+  ['in a space, and changed since', null, { program: [notice('b')] }, true],
+  ['in a space, but not in its own file', '/a.qz', {}, true],
+  ['in a space, where a colleague has changed it before it was opened anew', null, { mark: 'anew' }, true],
+])('of a programme that is saved %s', (_name, currentFilePath, since, isOffered) => {
+  const { mark, getProgram } = openProgram({ program: [notice('a')], isDirty: true, currentFilePath })
   noteStored(mark, getProgram())
-  openProgram({ program: [notice('a')], isDirty: true, mark, ...since })
+  openProgram({ program: [notice('a')], isDirty: true, currentFilePath, mark, ...since })
   startNewProgram()
   expect(aside.map(([, offered]) => offered)).toEqual([isOffered])
 })

@@ -4,7 +4,7 @@ import type { CloudProgramPayload } from '../../../bridge/records'
 import type { ProgramDocument, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { held, notice, openProgram, sermon, video } from '../../program/samples.fixture'
-import { performUndo } from '../../program/undo'
+import { performRedo, performUndo } from '../../program/undo'
 import { closeEditor, press, show } from '../../ui/form.fixture'
 import { beginSave, saveNextVersion } from '../cloud/save-to-cloud'
 import { useSermonWindow } from '../sermons/sermon-saves'
@@ -57,6 +57,16 @@ test.each(['/a.qz', null])(
     expect(isMissed()).toBe(false)
   },
 )
+
+test('an undo behind a save that leaves the history alone, as the sermon window’s does, has something to save', () => {
+  openProgram({ program: both, currentFilePath: '/a.qz' })
+  held().removeSlide('b')
+  held().markClean()
+  performUndo()
+  expect([ids(), isMissed()]).toEqual([['a', 'b'], true])
+  performRedo()
+  expect(isMissed()).toBe(false)
+})
 
 test('what a preacher writes while somebody chooses a name for the file is in it, too', async () => {
   const saved: unknown[] = []

@@ -5,7 +5,6 @@ import { findChosenSettings } from '../../program/film'
 import { undoStateEquals } from '../../program/history'
 import { sameJson } from '../../program/plain-data'
 import { isPlaceholder } from '../../program/records'
-import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 
 const listFilmSettings = (program: readonly Slide[]) =>
@@ -18,42 +17,55 @@ export const holdsSameContent = (one: ProgramDocument, other: ProgramDocument): 
   sameJson(one.globalWidgets ?? [], other.globalWidgets ?? []) &&
   sameJson(one.displayAssignments, other.displayAssignments)
 
+type Content = ProgramDocument & { readonly mark: ProgramMark }
+
 /**
- * Remembers what is being written to a file. The answer tells later whether that is still what the operator
- * sees: an edit made during a long save isn't in the file and must not be shown as saved. Page turns don't count.
+ * The programme at hand as its file or its template has it, where nobody has anything to lose. Nothing while nobody knows
+ * what the file holds.
+ */
+let safe: Content | undefined = useProgramStore.getState()
+
+// Opened, saved, or begun anew.
+useProgramStore.subscribe((now, before) => {
+  if (!now.isDirty && (before.isDirty || now.mark !== before.mark)) safe = now
+})
+
+/**
+ * The words at hand go into a file. The answer is called once that has them: it tells whether they still are what the
+ * operator sees. An edit made during a long save isn't in the file and must not be shown as saved. Page turns don't count.
  */
 export function watchContent(): () => boolean {
-  const before = useProgramStore.getState()
-  return () => holdsSameContent(before, useProgramStore.getState())
+  const written = useProgramStore.getState()
+  return () => {
+    noteWritten(written)
+    return holdsSameContent(written, useProgramStore.getState())
+  }
 }
 
-/** The programme at hand as it was when nobody had anything to lose in it: as its file or its template has it. */
-let safe: ProgramState | undefined
+function noteWritten(written: Content): void {
+  if (written.mark === useProgramStore.getState().mark) safe = written
+}
+
+/** A space has the words now. That counts for a programme without a file on this computer. */
+export function noteStored(mark: ProgramMark, programme: ProgramDocument): void {
+  if (!useProgramStore.getState().currentFilePath) noteWritten({ ...programme, mark })
+}
 
 /** A template has been laid out. Its places are nobody's work until somebody changes one. */
 export function noteNothingToLose(): void {
   safe = useProgramStore.getState()
 }
 
-/** The file holds other words now than the programme, whatever that looked like before. */
-export function forgetSafeContent(): void {
-  safe = undefined
-}
-
 /** The programme's file lacks something that is in the programme, however saved that looked before. */
 export function noteUnsaved(): void {
   useProgramStore.setState({ isDirty: true })
-  forgetSafeContent()
+  safe = undefined
 }
 
 /** The programme's own file is about to get the words at hand. Should they change meanwhile, it has others than before. */
 export function noteWriting(): void {
-  if (!isAsSafe()) forgetSafeContent()
+  if (!isAsSafe()) safe = undefined
 }
-
-useProgramStore.subscribe((_, before) => {
-  if (!before.isDirty) safe = before
-})
 
 interface SavedFile {
   readonly mark: ProgramMark

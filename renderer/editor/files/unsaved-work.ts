@@ -10,7 +10,6 @@ import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
 import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
-import { isStoredInCloud } from '../cloud/stored-content'
 import { hasLooseWords, readDrafts, restoreDrafts } from '../items/form-drafts'
 import { withTypedTitle } from '../items/typed-title'
 import { isUnasked, resumeHall } from '../outputs/on-air'
@@ -32,7 +31,7 @@ export function readWorkingCopy(): WorkingCopy {
   const state = useProgramStore.getState()
   const { defaultStyle, profiles, displayAssignments, globalWidgets } = state
   const program = withTypedTitle(state.program)
-  const isDirty = program !== state.program || (state.isDirty && !isStoredInCloud() && !isAsSafe())
+  const isDirty = program !== state.program || (state.isDirty && !isAsSafe())
   const drafts = readDrafts()
   // In the middle of a service the next page goes on where people are, whatever the operator was looking at.
   const { currentIndex } = returnToHall(state)

@@ -23,7 +23,7 @@ import {
 } from './originals'
 import { findResumeIndex, hasLyricsProgress } from './resume'
 import { noteSave } from './running-saves'
-import { forgetSafeContent, noteSavedFile, noteWriting, watchContent } from './saved-content'
+import { noteSavedFile, noteWriting, watchContent } from './saved-content'
 import { settleSetAside } from './set-aside'
 import { takeOver } from './take-over'
 import { useSetAsideNotice } from './use-set-aside-notice'
@@ -87,9 +87,6 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   if (isUnchanged()) {
     markClean()
     clearUndoHistory()
-  } else if (isAsked) {
-    // Another file than before holds it now, with the words of when the save began.
-    forgetSafeContent()
   }
   newest.noteSaved()
 }
