@@ -2,7 +2,7 @@ import type { Mark, Node } from '@tiptap/pm/model'
 import { toPlainWords } from '../../bridge/plain-words'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
-import { asNote, findSermon, type Landmark, NOTES_END } from './preparation'
+import { asNote, findSermon, isSermonTitle, type Landmark, NOTES_END } from './preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
@@ -84,7 +84,7 @@ function describeBlock(block: Node): PageOfBlock | null {
     case 'heading': {
       const hint = block.textContent.trim()
       const title = escapeHtml(readText(block).replaceAll('\n', ' '))
-      return hint ? { projectionType: 'heading', hint, title } : null
+      return hint && !isSermonTitle(hint) ? { projectionType: 'heading', hint, title } : null
     }
     case 'blockquote':
       return readQuotation(block)

@@ -2,7 +2,7 @@ import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/pro
 import { escapeHtml } from '../program/scripture-html'
 import { parseFrontMatter } from './manuscript'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
-import { asNote, findSermonLine } from './preparation'
+import { asNote, findSermonLine, isSermonTitle } from './preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 
@@ -73,7 +73,8 @@ function scan(markdown: string) {
     if (heading) {
       const entry = { level: heading[1].length, text: heading[2].trim(), line }
       if (!isNote) outline.push(entry)
-      if (!repeatsTitle(entry.text, meta, pages.length)) add(() => makeHeadingPage(entry))
+      const isPage = !isSermonTitle(entry.text) && !repeatsTitle(entry.text, meta, pages.length)
+      if (isPage) add(() => makeHeadingPage(entry))
     } else if (QUOTATION.test(text)) {
       const quotation = takeQuotation(lines, index)
       length = quotation.length

@@ -17,10 +17,10 @@ test.each(SERMON_TEMPLATES.map(({ name, body }) => [name, body]))(
   'of the template %s the congregation sees the title and the sermon itself',
   (_name, body) => {
     const [title, ...pages] = makePages(body)
-    const first = pages.findIndex((page) => !isPrivate(page))
     expect(title.hidden).toBeUndefined()
-    expect(pages[first].title).toMatch(/^(讲章正文|谈道大纲)$/)
-    expect(pages.slice(first).some(({ hidden }) => hidden)).toBe(false)
+    const [, ...seen] = makePages(readSermon(body))
+    expect(pages.filter((page) => !isPrivate(page))).toHaveLength(seen.length)
+    expect(seen.some((page) => isPrivate(page) || /^(讲章正文|谈道大纲)$/.test(page.title ?? ''))).toBe(false)
   },
 )
 
@@ -30,13 +30,13 @@ test.each([
   [
     'in Traditional',
     `# 講章預備\n\n${NOTE}\n\n# 講章正文\n\n# 一`,
-    [true, true, undefined, undefined],
+    [true, true, undefined],
     '# 講章正文\n\n# 一',
   ],
   [
     'where a step is all that is left of its own headings',
     `${NOTE}\n\n## 步骤二：观察\n\n# 讲章正文`,
-    [true, true, undefined],
+    [true, true],
     '# 讲章正文',
   ],
   [
@@ -68,14 +68,14 @@ test.each([
   [
     'that stands below them, and not by that of an empty template above',
     `# 讲章正文\n\n# 讲章预备\n\n${NOTE}\n\n# 讲章正文\n\n# 一`,
-    [true, true, true, undefined, undefined],
+    [true, true, undefined],
     '# 讲章正文\n\n# 一',
   ],
   ['that has none', `${NOTE}\n\n# 一`, [undefined, undefined], `${NOTE}\n\n# 一`],
   [
     'that begins with its passage',
     '> 约翰一书 1:5\n\n# 讲章正文\n\n## 步骤一：祷告\n\n# 讲章预备',
-    [undefined, undefined, undefined, undefined],
+    [undefined, undefined, undefined],
     '> 约翰一书 1:5\n\n# 讲章正文\n\n## 步骤一：祷告\n\n# 讲章预备',
   ],
 ])('the preparation is known by the heading of the sermon %s', (_name, body, hidden, read) => {

@@ -64,6 +64,9 @@ const readWords = (heading: string) => toPlainWords(heading.slice(0, LONGEST_HEA
 export const readPageHeading = ({ projectionType, title = '' }: SermonProjectionSlide): Heading =>
   projectionType === 'heading' ? { words: readWords(title) } : {}
 
+/** "讲章正文" is a word between preacher and program, and no page for the congregation. */
+export const isSermonTitle = (heading: string) => isSermonHeading({ words: readWords(heading) })
+
 /** One that is being given another name has none for a moment. */
 const HEADING = /^(#{1,4})(?:\s+(.*))?$/
 /** Below a text it would make that a heading. */

@@ -6,7 +6,6 @@ import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { isOtherSermon } from '../manuscript/other-sermon'
 import { measureManuscript, parseManuscript } from '../manuscript/parse-manuscript'
-import { isSermonHeading, readPageHeading } from '../manuscript/preparation'
 import type { KnownPassages } from '../manuscript/verse-pages'
 import { isPutIn, TEXT_NUMBER } from './blocks/text-number'
 import { isMakingWord, readFinishedText } from './blocks/unfinished-word'
@@ -109,11 +108,7 @@ function findKeptSermon(state: SermonState): Pick<SermonState, keyof KeptSermon 
   const back = isOpen ? otherSermons.find(isBack) : undefined
   if (!hasLeft && !back) return state
   const last = hasLeft ? [{ projectionSlides, gonePages, decidedFor, heading }] : []
-  // "讲章正文" is a word between preacher and program: whoever has hidden that page once needn't do so each week.
-  const kept = projectionSlides.filter(
-    (page) => isSermonHeading(readPageHeading(page)) && body.includes(page.title!),
-  )
-  const begun = { projectionSlides: kept, gonePages: [], decidedFor: body, heading: {} }
+  const begun = { projectionSlides: [], gonePages: [], decidedFor: body, heading: {} }
   return { ...(back ?? begun), otherSermons: [...last, ...otherSermons.filter((other) => other !== back)] }
 }
 

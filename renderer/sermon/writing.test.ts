@@ -197,16 +197,6 @@ test('a manuscript that is pasted over last week’s says what stands above it, 
   expect(useSermon.getState().meta).toMatchObject({ title: '在光中行走', scripture: '罗马书 5:1-5' })
 })
 
-test('the heading that only parts notes and sermon stays hidden next week, and hides no other', () => {
-  writes(`# 讲章正文\n\n${LIGHT}`, '')
-  toggleHidden(0)
-  loadSermonAgain()
-  paste(`# 讲章正文\n\n${HOPE}`)
-  expect(pages()).toEqual(['讲章正文 hidden', '引言', '盼望不至于羞耻', '结论'])
-  paste(LIGHT)
-  expect(pages()).toEqual(['引言', '神就是光', '结论'])
-})
-
 /** As its window has it next week, when nobody has decided about anything yet. */
 function loadSermonAgain(): void {
   const { projectionSlides, meta, body } = useSermon.getState()
@@ -286,28 +276,28 @@ test('what is hidden in the first minutes stays so, however often the first word
   writes('', '')
   editor.commands.insertContent('上个月停电，整栋楼的人都走到走廊里来。')
   editor.view.dispatch(
-    editor.state.tr.insert(0, editor.schema.node('heading', { level: 1 }, editor.schema.text('讲章正文'))),
+    editor.state.tr.insert(0, editor.schema.node('heading', { level: 1 }, editor.schema.text('引言'))),
   )
-  expect(pages()).toEqual(['讲章正文'])
+  expect(pages()).toEqual(['引言'])
   toggleHidden(0)
-  const { to } = select('讲章正文')
+  const { to } = select('引言')
   editor.commands.insertContentAt(
     { from: to + 1, to: editor.state.doc.content.size - 1 },
     '你有没有在黑暗里等过一个人？',
   )
-  expect(pages()).toEqual(['讲章正文 hidden'])
+  expect(pages()).toEqual(['引言 hidden'])
 })
 
 const SERMON = `> 印象\n\n> 难点\n\n${NOTES_END_LINE}\n\n# 讲章正文\n\n# 一`
 
 test('the preparation is hidden until its pages are shown one by one, and they stay shown', () => {
   writes(SERMON, '')
-  expect(pages()).toEqual(['hidden', 'hidden', '讲章正文', '一'])
+  expect(pages()).toEqual(['hidden', 'hidden', '一'])
   toggleHidden(1)
   editor.commands.insertContentAt(1, '第一')
-  expect(pages()).toEqual(['hidden', '', '讲章正文', '一'])
+  expect(pages()).toEqual(['hidden', '', '一'])
   editor.commands.insertContentAt(0, { type: 'blockquote', content: [{ type: 'paragraph' }] })
-  expect(pages()).toEqual(['hidden', 'hidden', '', '讲章正文', '一'])
+  expect(pages()).toEqual(['hidden', 'hidden', '', '一'])
 })
 
 test('a programme without the notes brings none of them to the wall, also when they repeat the sermon', () => {
@@ -320,7 +310,7 @@ test('a programme without the notes brings none of them to the wall, also when t
   const item = { mark: 'mark', slideId: 'again', manuscript, manuscriptFilePath: '', meta }
   loadSermon({ ...item, projectionSlides: older })
   setEditor(editor)
-  expect(pages()).toEqual(['一 hidden', 'hidden', '讲章正文', '一', ''])
+  expect(pages()).toEqual(['一 hidden', 'hidden', '一', ''])
 })
 
 test('a note that is taken into the sermon is seen, and what is taken out of it isn’t', () => {
@@ -332,15 +322,15 @@ test('a note that is taken into the sermon is seen, and what is taken out of it 
       .projectionSlides.slice(1)
       .map((page) => page.title ?? `${page.content}${page.hidden ? '–' : ''}`)
   }
-  expect(contents()).toEqual(['印象–', '难点–', '讲章正文', '一', '二'])
+  expect(contents()).toEqual(['印象–', '难点–', '一', '二'])
   const { from, to } = select('难点')
   const note = editor.state.doc.slice(from, to)
   editor.view.dispatch(editor.state.tr.delete(from, to).setMeta('uiEvent', 'cut'))
-  expect(contents()).toEqual(['印象–', '讲章正文', '一', '二'])
+  expect(contents()).toEqual(['印象–', '一', '二'])
   editor.view.dispatch(editor.state.tr.insert(select('一').to, note.content).setMeta('uiEvent', 'paste'))
-  expect(contents()).toEqual(['印象–', '讲章正文', '一', '难点', '二'])
+  expect(contents()).toEqual(['印象–', '一', '难点', '二'])
   moveBlockAt(editor, select('一').from, 'up')
-  expect(contents()).toEqual(['印象–', '一–', '讲章正文', '难点', '二'])
+  expect(contents()).toEqual(['印象–', '一–', '难点', '二'])
 })
 
 test('a sermon that is put in right after its template was chosen lands below its heading, and notes where they are wanted', () => {
@@ -349,15 +339,15 @@ test('a sermon that is put in right after its template was chosen lands below it
   beginWith(template)
   editor.view.pasteText('神就是光。\n\n# 在他毫无黑暗')
   const visible = () => pages().filter((page) => !page.endsWith('hidden'))
-  expect(visible().slice(0, 3)).toEqual(['讲章正文', '在他毫无黑暗', '引言'])
+  expect(visible().slice(0, 2)).toEqual(['在他毫无黑暗', '引言'])
   editor.commands.undo()
-  expect(visible().slice(0, 2)).toEqual(['讲章正文', '引言'])
+  expect(visible()[0]).toBe('引言')
   editor.commands.insertContent('很亮')
   editor.view.pasteText('一\n\n# 二')
-  expect(visible().slice(0, 2)).toEqual(['讲章正文', '引言'])
+  expect(visible()[0]).toBe('引言')
 })
 
-test.each<[name: string, begin: () => void, rest?: string[]]>([
+test.each<[name: string, begin: () => void]>([
   ['a template with notes of its own', () => beginWith(SERMON_TEMPLATES[0])],
   ['the blank one', () => beginWith(SERMON_TEMPLATES.at(-1)!)],
   [
@@ -367,19 +357,18 @@ test.each<[name: string, begin: () => void, rest?: string[]]>([
       editor.commands.focus('end')
       editor.commands.splitBlock()
     },
-    ['讲章正文'],
   ],
-])('a manuscript that is put into %s is seen whole, and its notes by nobody', (_name, begin, rest = []) => {
+])('a manuscript that is put into %s is seen whole, and its notes by nobody', (_name, begin) => {
   writes('', '')
   begin()
   makePages()
   editor.view.pasteText('# 讲章预备\n\n> 王姊妹\n\n# 讲章正文\n\n# 神就是光')
   const visible = () => pages().filter((page) => !page.endsWith('hidden'))
-  expect(visible()).toEqual([...rest, '讲章正文', '神就是光'])
+  expect(visible()).toEqual(['神就是光'])
   // Whatever its headings are called from then on.
   editor.commands.insertContentAt(select('讲章预备').from + 1, '我的')
   editor.commands.insertContentAt(select('讲章正文').to - 1, '：不要怕')
-  expect(visible()).toEqual([...rest, '讲章正文：不要怕', '神就是光'])
+  expect(visible()).toEqual(['讲章正文：不要怕', '神就是光'])
   expect(readSermon(useSermon.getState().body)).toBe('# 讲章正文：不要怕\n\n# 神就是光')
 })
 
@@ -399,7 +388,7 @@ test('the letters of an input method are nobody else’s until they are a word',
 
 test('a sermon that is put in over its template isn’t hidden with the preparation', () => {
   writes('# 讲章预备\n\n> 印象\n\n# 讲章正文', '')
-  expect(pages()).toEqual(['讲章预备 hidden', 'hidden', '讲章正文'])
+  expect(pages()).toEqual(['讲章预备 hidden', 'hidden'])
   editor.commands.selectAll()
   editor.view.pasteText('# 神就是光\n\n> 光')
   expect(pages()).toEqual(['神就是光', ''])
@@ -421,14 +410,14 @@ test('a sermon whose preparation is on the wall already keeps it there, also whe
   })
   expect(useSermon.getState().item).not.toBe(item)
   setEditor(editor)
-  const before = ['', '', '讲章正文', '一']
+  const before = ['', '', '一']
   expect(pages()).toEqual(before)
   editor.commands.insertContentAt(0, { type: 'heading', content: [{ type: 'text', text: '零' }] })
   expect(pages()).toEqual(['零', ...before])
   editor.commands.undo()
   file = { content: '# 讲章预备\n\n> 悄悄话\n\n# 讲章正文', filePath: '/新.md' }
   await openMarkdown()
-  expect(pages()).toEqual(['讲章预备 hidden', 'hidden', '讲章正文'])
+  expect(pages()).toEqual(['讲章预备 hidden', 'hidden'])
   editor.commands.undo()
   expect(pages()).toEqual(before)
 })
@@ -775,9 +764,9 @@ test('a note that is moved below the end of the notes is seen, and a new heading
   names('不要怕', '讲章正文')
   const text = { type: 'text', text: NOTES_END_LINE }
   editor.commands.insertContentAt(editor.state.doc.content.size, { type: 'paragraph', content: [text] })
-  expect(seen()).toEqual(['讲章正文', '印象', '一'])
+  expect(seen()).toEqual(['印象', '一'])
   opensAnotherDay()
-  expect(seen()).toEqual(['讲章正文', '印象', '一'])
+  expect(seen()).toEqual(['印象', '一'])
 })
 
 test('a copied manuscript keeps its notes private, and a single note hides nothing elsewhere', () => {
@@ -826,7 +815,7 @@ test('an undo brings the headings back, and a sermon without notes may lose them
   editor.commands.undo()
   expect(useSermon.getState().body).toBe(body)
   writes('# 不要怕\n\n# 讲章正文\n\n# 一', '')
-  expect(seen()).toEqual(['不要怕', '讲章正文', '一'])
+  expect(seen()).toEqual(['不要怕', '一'])
   editor.commands.deleteRange(select('讲章正文'))
   opensAnotherDay()
   expect(seen()).toEqual(['不要怕', '一'])

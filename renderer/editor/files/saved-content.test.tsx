@@ -148,6 +148,11 @@ test.each<[name: string, change: () => void, isMissed: boolean]>([
     false,
   ],
   ['a window opened for a new sermon', newSermon({}), false],
+  [
+    'a template chosen for a new sermon',
+    newSermon({ ...sermon('s', [{}]), title: '讲章', manuscript: '# 讲章正文', placeholder: true }),
+    false,
+  ],
   ['a new place for a sermon', newSermon({ placeholder: true }), true],
   ['a new sermon with a name', newSermon({ title: '王弟兄分享' }), true],
   ['a new sermon with a page', newSermon({ projectionSlides: sermon('s', [{}]).projectionSlides }), true],

@@ -96,13 +96,14 @@ const UNNAMED = '讲章'
 function withoutEmptySermons(program: readonly Slide[], places: readonly Slide[]): readonly Slide[] {
   const known = new Set(places.map(({ id }) => id))
   return program.flatMap((slide) => {
+    const isBlank = slide.type === 'sermon' && isBlankManuscript(slide.manuscript)
     // A template that somebody has only chosen makes pages.
-    const isEmpty = slide.type === 'sermon' && (isPlaceholder(slide) || isBlankManuscript(slide.manuscript))
+    const isEmpty = slide.type === 'sermon' && (isPlaceholder(slide) || isBlank)
     if (!isEmpty) return [slide]
     const { id, type, title, style, widgets = [], placeholder } = slide
     const projectionSlides = placeholder ? [] : slide.projectionSlides
     const isUntouched = title === UNNAMED && !style && widgets.length + projectionSlides.length === 0
-    if (!known.has(id) && isUntouched && !placeholder) return []
+    if (!known.has(id) && isUntouched && !(placeholder && isBlank)) return []
     return [{ id, type, title, style, widgets, projectionSlides, manuscript: '', currentProjectionIndex: 0 }]
   })
 }

@@ -542,10 +542,10 @@ describe('next week, another sermon in its place', () => {
 
 test('notes in words that an earlier version has left unsaved stay private', async () => {
   openProgram({ program: [] })
-  const late = payload({ slideId: null, manuscript: '> 王姊妹\n\n# 讲章正文', projectionSlides: [] })
+  const late = payload({ slideId: null, manuscript: '> 王姊妹\n\n# 讲章正文\n\n# 光', projectionSlides: [] })
   const copy = { mark: late.mark, document: held().getProgram(), sermons: [late] } as unknown as WorkingCopy
   const { program } = await withLateSermons(copy)
-  expect((program[0] as SermonSlide).projectionSlides.map(({ title }) => title)).toEqual(['讲章正文'])
+  expect((program[0] as SermonSlide).projectionSlides.map(({ title }) => title)).toEqual(['光'])
 })
 
 test('a place for a sermon is one until something is written there, and again when that is deleted', async () => {

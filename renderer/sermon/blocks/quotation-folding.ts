@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView, NodeView, ViewMutationRecord } from '@tiptap/pm/view'
+import { findSermonInDoc } from '../../manuscript/document-pages'
 
 const COLLAPSED_HEIGHT = 96
 /** A little more than that isn't worth folding. */
@@ -13,7 +14,7 @@ export const QuotationFolding = Extension.create({
   name: 'quotationFolding',
   addProseMirrorPlugins: () => [
     new Plugin({
-      props: { nodeViews: { blockquote: (_node, view) => new Quotation(view) } },
+      props: { nodeViews: { blockquote: (_node, view, getPos) => new Quotation(view, getPos) } },
       view: () => ({ update: revealCursor }),
     }),
   ],
@@ -33,7 +34,10 @@ class Quotation implements NodeView {
   /** Whoever has folded or unfolded it decides, from the first time it is long. */
   private isDecided = false
 
-  constructor(private readonly view: EditorView) {
+  constructor(
+    private readonly view: EditorView,
+    private readonly findPlace: () => number | undefined,
+  ) {
     this.label.type = 'button'
     this.label.contentEditable = 'false'
     this.label.tabIndex = -1
@@ -51,7 +55,8 @@ class Quotation implements NodeView {
 
   fold(isFolded: boolean): void {
     this.dom.dataset.fold = isFolded ? 'closed' : 'open'
-    this.label.textContent = isFolded ? '展开经文 ▼' : '收起 ▲'
+    const unfold = isFolded && this.isNote() ? '展开 ▼' : '展开经文 ▼'
+    this.label.textContent = isFolded ? unfold : '收起 ▲'
   }
 
   measure(height: number): void {
@@ -64,6 +69,11 @@ class Quotation implements NodeView {
       // Nobody wants to see the line disappear in which they are writing.
       this.fold(!this.holdsCursor())
     }
+  }
+
+  /** What a preacher notes before the sermon stands in boxes like Scripture. */
+  private isNote(): boolean {
+    return (this.findPlace() ?? 0) < (findSermonInDoc(this.view.state.doc) ?? 0)
   }
 
   private holdsCursor(): boolean {
