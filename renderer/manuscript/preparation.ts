@@ -87,7 +87,7 @@ export function findSermonLine(lines: readonly string[]): number | undefined {
 
 /**
  * Earlier versions kept private whatever stood above "讲章正文", and said so. Whoever wrote notes there finds them private
- * still: a sermon of that time says itself where they end from now on.
+ * still, in a programme and in a file: a sermon of that time says itself where they end from now on.
  */
 export function markEarlierNotes<Sermon extends Pick<SermonSlide, 'manuscript' | 'notesAreNamed'>>(
   sermon: Sermon,
@@ -100,6 +100,10 @@ export function markEarlierNotes<Sermon extends Pick<SermonSlide, 'manuscript' |
   const marked = sermon.manuscript.split('\n').toSpliced(bodyStartLine + end, 0, NOTES_END_LINE, '')
   return { ...sermon, manuscript: marked.join('\n') }
 }
+
+/** The same manuscript, in which no note ends any more but for those under their own headings. */
+export const withoutNotesEnd = (manuscript: string): string =>
+  manuscript.replace(new RegExp(`^${NOTES_END_LINE}\\n+`, 'm'), '')
 
 /** What others may read of a manuscript's body: the sermon, without the notes before it. */
 export function readSermon(body: string): string {

@@ -1,20 +1,26 @@
-import { combineMarkdown, normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
+import { readManuscriptFile } from '../manuscript/file'
+import { combineMarkdown, splitMarkdown } from '../manuscript/manuscript'
 import { areNeighbours } from '../manuscript/pictures'
+import { withoutNotesEnd } from '../manuscript/preparation'
 import { sermonAPI } from '../system/sermon'
 import { nameWholeAddresses } from './blocks/whole-addresses'
 import { describeSermon, useSermon } from './sermon-document'
 import { NO_HEADING, replaceText } from './writing'
 
-/** false when nobody chose a file */
-export async function openMarkdown(): Promise<boolean> {
+/** null when nobody chose a file. `lacksOpening`: see `readManuscriptFile`. */
+export async function openMarkdown(): Promise<{ readonly lacksOpening: boolean } | null> {
   const { item } = useSermon.getState()
   const file = await sermonAPI.openMarkdown()
   // Another sermon may have come in while the dialog was open.
-  if (!file || useSermon.getState().item !== item) return false
-  const { meta, body } = splitMarkdown(normaliseManuscript(file.content))
+  if (!file || useSermon.getState().item !== item) return null
+  const { manuscript, lacksOpening } = readManuscriptFile(file.content)
+  const { meta, body } = splitMarkdown(manuscript)
   replaceText(body, { ...NO_HEADING, ...meta, manuscriptFilePath: file.filePath })
-  return true
+  return { lacksOpening }
 }
+
+/** Somebody says that what stands above "讲章正文" is no note. */
+export const showOpening = () => replaceText(withoutNotesEnd(useSermon.getState().body), {})
 
 /** false when nobody chose a place. The pictures stay where they are, and the file names them so that it finds them. */
 export async function exportMarkdown(): Promise<boolean> {

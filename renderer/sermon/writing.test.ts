@@ -10,7 +10,7 @@ import { createEditor } from './blocks/create-editor'
 import { writeMarkdown } from './blocks/markdown/write'
 import { moveBlockAt } from './blocks/move-block'
 import { isMakingWord } from './blocks/unfinished-word'
-import { openMarkdown } from './markdown-files'
+import { openMarkdown, showOpening } from './markdown-files'
 import { followItem, loadSermon } from './opening'
 import { knownPassages, makePages, setEditor } from './page-making'
 import { SERMON_TEMPLATES } from './preaching/sermon-templates'
@@ -420,6 +420,20 @@ test('a sermon whose preparation is on the wall already keeps it there, also whe
   expect(pages()).toEqual(['讲章预备 hidden', 'hidden'])
   editor.commands.undo()
   expect(pages()).toEqual(before)
+})
+
+test('what stands above “讲章正文” in a file is hidden until somebody says that it is no note', async () => {
+  writes('# 旧', '')
+  file = { content: '> 约翰一书 1:5\n\n# 讲章正文\n\n# 一', filePath: '/新.md' }
+  expect(await openMarkdown()).toEqual({ lacksOpening: true })
+  expect(pages()).toEqual(['约翰一书 1:5 hidden', '一'])
+  editor.commands.insertContentAt(editor.state.doc.content.size - 1, '！')
+  showOpening()
+  expect(pages()).toEqual(['约翰一书 1:5', '一！'])
+  types('阿们', editor.state.doc.content.size - 1)
+  expect(pages()).toEqual(['约翰一书 1:5', '一！阿们'])
+  editor.commands.undo()
+  expect(pages()).toEqual(['约翰一书 1:5 hidden', '一！'])
 })
 
 test('what the operator hid of a manuscript from a file is hidden when it is opened here', () => {

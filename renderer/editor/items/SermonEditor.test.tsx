@@ -194,7 +194,7 @@ test.each([
   expect(held().program).toMatchObject([{ projectionSlides: [{ imagePath }] }])
 })
 
-test('a file arrives whole, also where a heading “讲章正文” stands in its midst', async () => {
+test('what stands above “讲章正文” in a file stays out until somebody shows it, and then for good', async () => {
   openProgram({ program: [] })
   await show(
     <Editor>
@@ -203,18 +203,13 @@ test('a file arrives whole, also where a heading “讲章正文” stands in it
   )
   file = { content: '# 经文\n\n> John 1:5\n\n# 大纲\n\n- 光\n\n# 讲章正文\n\n# 一', filePath: '/light.md' }
   await press('Load Sermon')
-  const pages = [
-    { title: '经文' },
-    {},
-    { title: '大纲' },
-    { items: ['光'] },
-    { title: '讲章正文' },
-    { title: '一' },
-  ]
+  expect(held().program).toMatchObject([{ projectionSlides: [{ title: '一' }] }])
+  await press('Show it to the congregation')
+  const pages = [{ title: '经文' }, {}, { title: '大纲' }, { items: ['光'] }, { title: '一' }]
   expect(held().program).toMatchObject([{ projectionSlides: pages }])
-  expect(button('See them in the writer window')).toBeUndefined()
   // What the operator hides of it is still there next Sunday.
   const [item] = held().program as SermonSlide[]
+  expect(item.manuscript).toBe(file.content)
   const projectionSlides = item.projectionSlides.with(2, { ...item.projectionSlides[2], hidden: true })
   openProgram({ program: [{ ...item, projectionSlides }] })
   expect(readDocument(held().getProgram()).program).toMatchObject([{ projectionSlides: pages }])
@@ -229,12 +224,12 @@ test('of a file with notes the programme and this window have the sermon alone',
   )
   file = { content: '# 讲章预备\n\n> 第一印象：\n\n# 讲章正文\n\n# 一\n\n光', filePath: '/light.md' }
   await press('Load Sermon')
-  expect(held().program).toMatchObject([{ projectionSlides: [{ title: '讲章正文' }, { title: '一' }] }])
+  expect(held().program).toMatchObject([{ projectionSlides: [{ title: '一' }] }])
   await press('See them in the writer window')
   expect(opened).toEqual([held().program[0].id])
   await act(async () => closeWindow())
   await openTab('Outline')
-  expect(button('2一')).toBeDefined()
+  expect(button('1一')).toBeDefined()
   await act(async () => held().startEditing(held().program[0].id))
   await openTab('Write')
   expect(shown()).toMatch(/# 一\s+光/)

@@ -17,7 +17,7 @@ import { hasNameOfLast } from '../sermons/put-sermon'
 import { openSermonWindow, useSermonWindow } from '../sermons/sermon-saves'
 import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
-import { openManuscript } from './manuscript-file'
+import { openManuscript, withOpening } from './manuscript-file'
 import styles from './SermonEditor.module.css'
 import { SermonOutline } from './SermonOutline'
 
@@ -144,12 +144,16 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
   const { message } = App.useApp()
   const [isLoading, setLoading] = useState(false)
 
-  const tellLeftOut = (id: string) => {
+  const tellLeftOut = (id: string, lacksOpening: boolean) => {
     const key = `notes-${id}`
-    const show = () => {
+    const show = async () => {
       message.destroy(key)
       const slide = useProgramStore.getState().program.find((item) => item.id === id)
-      if (isSlideOf(slide, 'sermon')) openWriter(slide)
+      if (!isSlideOf(slide, 'sermon')) return
+      // There the window for writing has its text by now, if it is open.
+      if (lacksOpening && !useSermonWindow.getState().isOpen) {
+        useProgramStore.getState().updateSlide(id, await withOpening(slide))
+      } else openWriter(slide)
     }
     message.open({
       key,
@@ -157,9 +161,9 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
       duration: FAILURE_SECONDS,
       content: (
         <>
-          {t('sermon.notesLeftOut')}{' '}
+          {t(lacksOpening ? 'sermon.openingLeftOut' : 'sermon.notesLeftOut')}{' '}
           <Button type="link" size="small" onClick={show}>
-            {t('sermon.showNotes')}
+            {t(lacksOpening ? 'sermon.showOpening' : 'sermon.showNotes')}
           </Button>
         </>
       ),
@@ -169,8 +173,9 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
   const load = async () => {
     setLoading(true)
     try {
-      const sermon = await openManuscript()
-      if (!sermon) return
+      const opened = await openManuscript()
+      if (!opened) return
+      const { sermon, lacksOpening } = opened
       if (sermon.projectionSlides.some(({ imagePath = '' }) => /^https?:/i.test(imagePath))) {
         message.info(t('sermon.picturesWait'), FAILURE_SECONDS)
       }
@@ -194,7 +199,7 @@ function LoadButton({ editingSlide, isDisabled, onSaved }: LoadButtonProps) {
       }
       const { body } = parseFrontMatter(sermon.manuscript)
       if (readSermon(body) !== body) {
-        tellLeftOut(editingSlide?.id ?? useProgramStore.getState().program.at(-1)!.id)
+        tellLeftOut(editingSlide?.id ?? useProgramStore.getState().program.at(-1)!.id, lacksOpening)
       }
       tellMissingPictures(sermon.projectionSlides)
     } catch (error) {

@@ -462,6 +462,8 @@ export const enEditor: English<typeof zhCNEditor> = {
       'This sermon has pictures from the web. To show them, edit the sermon and click the button in the place of a picture.',
     notesLeftOut: 'The notes above the sermon are for the preacher alone and were left out.',
     showNotes: 'See them in the writer window',
+    openingLeftOut: 'What stands above the heading "讲章正文" was left out.',
+    showOpening: 'Show it to the congregation',
     notesEnd:
       'The notes above reach no screen, phone or AI unless you show them under "投影". Whoever opens this programme or an exported file can read them.',
     sermonBegins: 'The sermon begins here',

@@ -450,6 +450,8 @@ export const zhCNEditor = {
     picturesWait: '讲章里有来自网络的图片。要显示它们，请编辑讲章，在写作窗口中点击图片处的按钮。',
     notesLeftOut: '讲章前面的预备只给讲员看，没有放进投影。',
     showNotes: '在写作窗口中查看',
+    openingLeftOut: '“讲章正文”上面的内容没有放进投影。',
+    showOpening: '放进投影',
     notesEnd:
       '以上是预备：除非您在“投影”里显示它，投影、手机和 AI 都看不到。打开这份流程单或导出文件的人看得到。',
     sermonBegins: '讲章从这里开始',
