@@ -305,6 +305,60 @@ export const SENTENCES = {
     'You are no longer signed in, so the upload can’t go on',
   ],
 
+  'upload-queued': ['已加入上传队列', 'Added to the upload queue'],
+  'upload-begins-anew': ['已手动重试，准备上传', 'Trying again: getting ready to upload'],
+  'upload-begins': ['准备上传', 'Getting ready to upload'],
+  uploading: ['上传中', 'Uploading'],
+  'upload-in-one': [
+    '当前上传入口不接受分片签名，切换为直传模式',
+    'The storage doesn’t take the file in pieces: sending it as a whole',
+  ],
+  'upload-in-one-failed': ['直传失败', 'The file couldn’t be sent as a whole'],
+  'upload-goes-on': [
+    '已刷新上传凭证，准备继续上传',
+    'The cloud has made room anew: going on with the upload',
+  ],
+  'upload-being-confirmed': ['正在确认版本', 'Confirming the version'],
+  'upload-done': ['上传完成', 'Upload complete'],
+  'upload-cancelled': ['上传已取消', 'The upload was cancelled'],
+  'upload-unknown': ['上传任务不存在', 'This upload no longer exists'],
+  'upload-source-missing': [
+    '本地上传源文件不存在，请重新选择文件或重新保存后再试',
+    'The file on this computer is gone. Please choose it again, or save once more',
+  ],
+  'upload-source-changed': [
+    '本地上传源文件已被更改，请重新选择文件后再试',
+    'The file on this computer has changed. Please choose it again',
+  ],
+  'upload-source-unreadable': [
+    '无法读取本地上传源文件，请检查它所在的磁盘后重试',
+    'The file can’t be read. Please check the disk that it is on',
+  ],
+  'upload-recorded-twice': [
+    '版本记录似乎已经存在，请刷新云端文件列表确认结果',
+    'This version seems to be in the cloud already. Please refresh the list of files and see',
+  ],
+  'upload-sign-in-ended': [
+    '登录状态已失效或上传凭证无效，请重新登录后重试',
+    'Your sign-in has ended. Please sign in again and try once more',
+  ],
+  'upload-not-renewed': [
+    '登录状态已失效或上传凭证过期，刷新失败：{reason}',
+    'Your sign-in or the upload’s permission has ended, and there was no new one: {reason}',
+  ],
+  'upload-renewed': ['上传凭证已刷新，准备重试', 'The cloud has made room anew. Trying again'],
+  'upload-tried-again': ['{reason}，{seconds} 秒后重试', '{reason}. Trying again in {seconds} seconds'],
+  'upload-given-up': [
+    '{reason}，自动重试已达上限（{count} 次），{advice}',
+    '{reason}. It was tried again {count} times. {advice}',
+  ],
+  'cloud-file-busy': ['云端文件当前被占用', 'Somebody else is using the file in the cloud'],
+  'cloud-not-working': ['云端服务暂时不可用', 'The cloud isn’t working at the moment'],
+  'line-broken': ['网络连接异常', 'The network isn’t working'],
+  'upload-interrupted': ['上传中断', 'The upload was interrupted'],
+  'try-again-later': ['请稍后手动重试', 'Please try again later'],
+  'check-line-or-try-later': ['请检查网络或稍后手动重试', 'Please check the network or try again later'],
+
   // Files of the cloud that a programme shows.
   'cloud-reference-invalid': ['云端资源引用无效', 'The file in the cloud can’t be found'],
   'file-not-given': ['下载失败: {status}', 'The file couldn’t be downloaded ({status})'],
@@ -342,6 +396,7 @@ export const SENTENCES = {
   ],
   'type-unsupported': ['不支持的文件类型: {type}', 'Files of this type can’t be used: {type}'],
   'status-and-reason': ['{status} {reason}', '{reason}'],
+  'reason-and-details': ['{reason}\n{details}', '{reason}\n{details}'],
 
   // Services for texts and pictures by AI.
   'base-url-unreachable': [

@@ -1,4 +1,5 @@
 import type { RequestFailure } from '../platform/failures'
+import type { Refused, Said, Sentence } from '../say'
 
 export type UploadFileType = 'image' | 'video' | 'other' | 'qz'
 
@@ -32,11 +33,10 @@ export type UploadFailure =
   /** the file on this computer isn't there any more, or can't be read */
   | 'source-lost'
 
-export interface UploadResult {
+export interface UploadResult extends Partial<Refused> {
   readonly ok: boolean
   readonly taskId: string
   readonly uploadedBytes: number
-  readonly error?: string
   /** absent when nobody knows */
   readonly code?: UploadFailure
   readonly debug: readonly string[]
@@ -67,12 +67,13 @@ export interface UploadTaskSnapshot {
   readonly portableSize?: number
   readonly debug: readonly string[]
   readonly errorMessage?: string
+  /** absent where it is in the words of somebody else */
+  readonly errorSaid?: Sentence
   readonly errorCode?: UploadFailure
 }
 
-export interface UploadProgress extends UploadTaskSnapshot {
-  /** shown to the user */
-  readonly message: string
+/** With what the user is told. */
+export interface UploadProgress extends UploadTaskSnapshot, Said {
   readonly transferredBytes: number
   readonly totalBytes: number
 }

@@ -1,5 +1,6 @@
 import { parseAnswer, wordsOf } from '../../bridge/platform/ask'
 import { codeOf, type RequestFailure } from '../../bridge/platform/failures'
+import { describe, type Refused, type Said } from '../../bridge/say'
 
 const SIGNED_UPLOAD_PATH = '/object/upload/sign/'
 const DEFAULT_TIMEOUT_MS = 30_000
@@ -24,10 +25,9 @@ interface SignedUpload {
   readonly signal?: AbortSignal
 }
 
-export interface SignedUploadResult {
+export interface SignedUploadResult extends Partial<Refused> {
   readonly ok: boolean
   readonly uploadedBytes: number
-  readonly error?: string
   readonly code?: RequestFailure
   /** for finding out what went wrong; people send these lines away, so they hold no credentials */
   readonly debug: readonly string[]
@@ -38,11 +38,12 @@ export async function uploadToSupabaseSignedUrl(upload: SignedUpload): Promise<S
   const { signedUrl, storagePath, token, fileBody, contentType } = upload
   const debug: string[] = []
   const note = (line: string) => void debug.push(withoutSecrets(line, token))
-  const fail = (error: string, code?: RequestFailure) => ({
+  const fail = ({ message, said }: Said, code?: RequestFailure) => ({
     ok: false,
     code,
     uploadedBytes: 0,
-    error: withoutSecrets(error, token),
+    error: withoutSecrets(message, token),
+    said,
     debug,
   })
   try {
@@ -62,14 +63,14 @@ export async function uploadToSupabaseSignedUrl(upload: SignedUpload): Promise<S
       const text = await response.text().catch(() => '')
       const body = parseAnswer(text)
       note(`upload=error status=${response.status} code=${body?.statusCode ?? ''}`)
-      return fail(wordsOf(response.status, text).message, codeOf(response.status, body))
+      return fail(wordsOf(response.status, text), codeOf(response.status, body))
     }
     note('upload=ok')
     return { ok: true, uploadedBytes: fileBody.size, debug }
   } catch (error) {
-    const message = (error as Error).message || '上传失败'
-    note(`exception=${message}`)
-    return fail(message, error instanceof NoAnswer ? 'no-answer' : undefined)
+    const told = describe(error, 'upload-in-one-failed')
+    note(`exception=${told.message}`)
+    return fail(told, error instanceof NoAnswer ? 'no-answer' : undefined)
   }
 }
 

@@ -49,7 +49,11 @@ export const ensureResourceInSpace: EnsureResourceInSpace = async (
   const findSpace = async () => ({ spaceId, platformUrl, token: (await getAccessToken()) ?? token })
   const { ext, size } = await sendContent(absolutePath, checksum, await findSpace(), {
     refused: 'not-announced',
-    broken: (error, debug) => say('not-sent', { reason: [error, ...debug].join('\n') }),
+    broken: (reason, debug) => {
+      const whole =
+        debug.length > 0 ? say('reason-and-details', { reason, details: debug.join('\n') }) : reason
+      return say('not-sent', { reason: whole })
+    },
   })
   const filename = basename(absolutePath)
   const { fileId } = await accepted(
@@ -98,7 +102,7 @@ type Refusal = 'not-announced' | 'not-placed' | 'background-not-announced' | 'ba
 
 interface FailureTexts {
   readonly refused: Refusal
-  broken(error: string, debug: readonly string[]): Said
+  broken(reason: Said, debug: readonly string[]): Said
 }
 
 /** Sees to it that the platform holds a file's bytes. Those that it has already are not sent again. */
@@ -126,7 +130,13 @@ export async function sendContent(
     },
   )
   if (permission.action === 'upload') {
-    const { ok, error, code, debug } = await uploadMedium(
+    const {
+      ok,
+      error = '',
+      said,
+      code,
+      debug,
+    } = await uploadMedium(
       { path, checksum, resumableEndpoint: permission.resumableEndpoint },
       {
         signedUrl: permission.signedUrl,
@@ -141,8 +151,9 @@ export async function sendContent(
       },
     )
     if (!ok) {
-      const cause = code && new PlatformFailure({ message: error ?? '' }, code)
-      throw new KnownFailure(texts.broken(error ?? '', debug), { cause })
+      const reason = { message: error, said }
+      const cause = code && new PlatformFailure(reason, code)
+      throw new KnownFailure(texts.broken(reason, debug), { cause })
     }
   }
   return { ext, size }

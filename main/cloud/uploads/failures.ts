@@ -2,15 +2,15 @@ import type { DetailedError } from 'tus-js-client'
 import { failureCodeOf, PlatformFailure, parseAnswer } from '../../../bridge/platform/ask'
 import { codeOf } from '../../../bridge/platform/failures'
 import type { UploadFailure } from '../../../bridge/records'
+import { describe, KnownFailure, readSentence, type Said, say } from '../../../bridge/say'
 
 /** The file that is to be sent can't be read as it was. */
-export class SourceLost extends Error {}
+export class SourceLost extends KnownFailure {}
 
-export interface RetryDecision {
+/** What happens next, and what the user is told. */
+export interface RetryDecision extends Said {
   readonly kind: 'retry' | 'fail'
   readonly delayMs: number
-  /** for the user */
-  readonly message: string
   readonly code: UploadFailure | undefined
 }
 
@@ -20,10 +20,12 @@ export const getErrorMessage = (error: unknown): string =>
   (error as Partial<Error> | null)?.message || String(error)
 
 /** What people are told: not how the transfer client wraps it. */
-function getReason(error: unknown): string {
+function getReason(error: unknown): Said {
   const { causingError, originalResponse } = (error ?? {}) as TransferError
-  const said = parseAnswer(originalResponse?.getBody())
-  return said?.error ? String(said.error) : getErrorMessage(causingError ?? error)
+  const answer = parseAnswer(originalResponse?.getBody())
+  return answer?.error
+    ? { message: String(answer.error), said: readSentence(answer.said) }
+    : describe(causingError ?? error)
 }
 
 type TransferError = Partial<DetailedError> & { readonly causingError?: unknown }
@@ -65,48 +67,51 @@ export const needsNewCredentials = (code: UploadFailure | undefined) =>
   code === 'not-found' ||
   code === 'not-uploaded'
 
-export const giveUp = (message: string, code: UploadFailure | undefined): RetryDecision => ({
+export const giveUp = ({ message, said }: Said, code: UploadFailure | undefined): RetryDecision => ({
   kind: 'fail',
   delayMs: 0,
   message,
+  said,
   code,
 })
 
 /** What to do after a failure that new credentials don't mend. */
 export function judgeFailure(error: unknown, retryCount: number): RetryDecision {
   const code = getFailureCode(error)
-  if (code === 'recorded-twice') return giveUp('版本记录似乎已经存在，请刷新云端文件列表确认结果', code)
+  if (code === 'recorded-twice') return giveUp(say('upload-recorded-twice'), code)
   const cause = passingCause(code)
   if (!cause) return giveUp(getReason(error), code)
   if (retryCount >= MAX_RETRY_ATTEMPTS) {
-    return giveUp(`${cause.limit}自动重试已达上限（${MAX_RETRY_ATTEMPTS} 次），${cause.ending}`, code)
+    const { limit, advice } = cause
+    const fillings = { reason: say(limit), count: MAX_RETRY_ATTEMPTS, advice: say(advice) }
+    return giveUp(say('upload-given-up', fillings), code)
   }
   const delayMs = getRetryDelay(retryCount)
-  const message = `${cause.retry}${Math.round(delayMs / 1000)} 秒后重试`
-  return { kind: 'retry', delayMs, message, code }
+  const fillings = { reason: say(cause.retry), seconds: Math.round(delayMs / 1000) }
+  return { kind: 'retry', delayMs, code, ...say('upload-tried-again', fillings) }
 }
 
+type Reason = 'cloud-file-busy' | 'cloud-not-working' | 'line-broken' | 'upload-interrupted'
+
 interface PassingCause {
-  readonly retry: string
-  readonly limit: string
-  readonly ending: string
+  readonly retry: Reason
+  readonly limit: Reason
+  readonly advice: 'try-again-later' | 'check-line-or-try-later'
 }
 
 /** What may pass by itself. */
 function passingCause(code: UploadFailure | undefined): PassingCause | undefined {
-  const ending = '请稍后手动重试'
   switch (code) {
     case 'locked':
     case 'conflict':
-      return { retry: '云端文件当前被占用，', limit: '云端文件当前被占用，', ending }
+      return { retry: 'cloud-file-busy', limit: 'cloud-file-busy', advice: 'try-again-later' }
     case 'failed':
     case 'too-many':
-      return { retry: '云端服务暂时不可用，', limit: '云端服务暂时不可用，', ending }
+      return { retry: 'cloud-not-working', limit: 'cloud-not-working', advice: 'try-again-later' }
     case 'no-answer':
     case undefined: {
-      const offline = '网络连接异常，'
-      const retry = code ? offline : '上传中断，'
-      return { retry, limit: offline, ending: '请检查网络或稍后手动重试' }
+      const retry = code ? 'line-broken' : 'upload-interrupted'
+      return { retry, limit: 'line-broken', advice: 'check-line-or-try-later' }
     }
     default:
       return undefined

@@ -1,5 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import type { FileSource } from 'tus-js-client'
+import { say } from '../../../bridge/say'
 import { SourceLost } from './failures'
 
 /**
@@ -20,7 +21,7 @@ export async function openPieces(path: string): Promise<FileSource> {
       lastEnd = start + length
       const piece = memory.subarray(0, length)
       const bytesRead = await readPiece(path, piece, start)
-      if (bytesRead < length) throw new SourceLost('本地上传源文件已被更改，请重新选择文件后再试')
+      if (bytesRead < length) throw new SourceLost(say('upload-source-changed'))
       // The client reads the length from here.
       return { value: Object.assign(piece, { size: length }), done: end >= size }
     },
@@ -37,6 +38,6 @@ async function readPiece(path: string, piece: Uint8Array, start: number): Promis
       await file.close()
     }
   } catch (cause) {
-    throw new SourceLost('无法读取本地上传源文件，请检查它所在的磁盘后重试', { cause })
+    throw new SourceLost(say('upload-source-unreadable'), { cause })
   }
 }

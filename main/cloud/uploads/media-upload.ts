@@ -70,10 +70,10 @@ async function sendInPieces(file: SentFile): Promise<SignedUploadResult | undefi
       return { ok: true, uploadedBytes: file.size, debug }
     } catch (error) {
       debug.push(`error=${withoutSecrets(getErrorMessage(error), file.token)}`)
-      const { kind, delayMs, message } = judgeFailure(error, retries)
+      const { kind, delayMs, message, said } = judgeFailure(error, retries)
       if (kind === 'fail' && isResumableRefused(error)) return undefined
       if (kind === 'fail' || untilAppEnds.aborted) {
-        return { ok: false, uploadedBytes: 0, error: message, code: codeOf(error), debug }
+        return { ok: false, uploadedBytes: 0, error: message, said, code: codeOf(error), debug }
       }
       await wait(delayMs, undefined, { signal: untilAppEnds }).catch(() => {})
     } finally {

@@ -2,7 +2,7 @@ import { Agent as HttpAgent } from 'node:http'
 import { Agent as HttpsAgent } from 'node:https'
 import { DefaultHttpStack, Upload } from 'tus-js-client'
 import { PlatformFailure } from '../../../bridge/platform/ask'
-import { say } from '../../../bridge/say'
+import { KnownFailure, say } from '../../../bridge/say'
 import { openPieces } from './file-pieces'
 import { getBucketName, getTaskFingerprint, type SentFile } from './task'
 import type { JsonFileUrlStorage } from './url-storage'
@@ -102,7 +102,7 @@ export function startTransfer(
       // The storage may be out of reach for long; it drops what nobody comes back for.
       upload.abort(forget).catch(() => {})
       // After this the client calls nobody any more.
-      end.reject(new Error('上传已取消'))
+      end.reject(new KnownFailure(say('upload-cancelled')))
     },
   }
 }

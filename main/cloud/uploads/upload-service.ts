@@ -5,7 +5,7 @@ import { extname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PlatformFailure } from '../../../bridge/platform/ask'
 import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../bridge/records'
-import { KnownFailure, say } from '../../../bridge/say'
+import { asAnswer, describe, KnownFailure, type Said, say } from '../../../bridge/say'
 import { untilAppEnds } from '../../end-with-app'
 import { explainFileError } from '../../files/file-errors'
 import { isWithin } from '../../files/is-within'
@@ -30,11 +30,13 @@ import { TaskFile } from './task-file'
 import { startTransfer, type Transfer } from './transfer'
 import { JsonFileUrlStorage } from './url-storage'
 
-export type UploadEvent = UploadTaskSnapshot & { readonly message: string }
+export type UploadEvent = UploadTaskSnapshot & Said
 
 type Change = Partial<UploadTask>
 
-const CANCELLED = { ok: false, error: '上传已取消', code: 'cancelled' } as const
+const CANCELLED = { ok: false, ...asAnswer(say('upload-cancelled')), code: 'cancelled' } as const
+
+const NO_ERROR = { errorMessage: undefined, errorSaid: undefined, errorCode: undefined } as const
 
 const logUnsaved = (error: unknown) =>
   console.error('[cloud-upload] 无法保存上传队列:', getErrorMessage(error))
@@ -115,7 +117,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       await this.#deleteCopy(task)
       throw explainFileError(error)
     }
-    this.#emitTask(task, '已加入上传队列')
+    this.#emitTask(task, say('upload-queued'))
     return this.#run(task.taskId)
   }
 
@@ -140,12 +142,11 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       taskId,
       ({ debug }) => ({
         status: 'queued',
-        errorMessage: undefined,
-        errorCode: undefined,
+        ...NO_ERROR,
         retryCount: 0,
         debug: [...debug, `manualRetry=${new Date().toISOString()}`],
       }),
-      '已手动重试，准备上传',
+      say('upload-begins-anew'),
     )
     this.#run(taskId)
     return true
@@ -183,7 +184,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       if (!task) {
         const reason = this.#cancelledTasks.delete(taskId)
           ? CANCELLED
-          : { ok: false, error: '上传任务不存在' }
+          : { ok: false, ...asAnswer(say('upload-unknown')) }
         return { ...reason, taskId, uploadedBytes: 0, debug: [] }
       }
       try {
@@ -198,19 +199,21 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
         // The next start goes on from here.
         if (untilAppEnds.aborted) return new Promise(() => {})
         if (!this.#tasks.has(taskId)) continue
-        const { kind, delayMs, message, code } = await this.#recoverTask(failed, error)
+        const { kind, delayMs, message, said, code } = await this.#recoverTask(failed, error)
         // Removed while the failure was being judged.
         if (!this.#tasks.has(taskId)) continue
         const changed = await this.#updateTask(
           taskId,
-          ({ retryCount }) =>
-            kind === 'retry'
-              ? { status: 'retrying', errorMessage: message, errorCode: code, retryCount: retryCount + 1 }
-              : { status: 'error', errorMessage: message, errorCode: code },
-          message,
+          ({ retryCount }) => ({
+            errorMessage: message,
+            errorSaid: said,
+            errorCode: code,
+            ...(kind === 'retry' ? { status: 'retrying', retryCount: retryCount + 1 } : { status: 'error' }),
+          }),
+          { message, said },
         )
         if (kind === 'fail') {
-          return { ok: false, taskId, uploadedBytes, error: message, code, debug: changed.debug }
+          return { ok: false, taskId, uploadedBytes, error: message, said, code, debug: changed.debug }
         }
         await this.#pause(delayMs)
       }
@@ -223,7 +226,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   }
 
   async #attempt(task: UploadTask): Promise<void> {
-    if (!existsSync(task.sourcePath)) throw new SourceLost('本地上传源文件不存在')
+    if (!existsSync(task.sourcePath)) throw new SourceLost(say('upload-source-missing'))
     if (task.status !== 'confirming') {
       if (!task.signedUrl || !task.token) await this.#refreshSignedUpload(task)
       await this.#transfer(this.#requireTask(task.taskId))
@@ -238,10 +241,9 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
         status: 'done',
         progress: 100,
         uploadedBytes: size,
-        errorMessage: undefined,
-        errorCode: undefined,
+        ...NO_ERROR,
       }),
-      '上传完成',
+      say('upload-done'),
     )
     const task = this.#requireTask(taskId)
     this.#tasks.delete(taskId)
@@ -257,10 +259,9 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       ({ progress }) => ({
         status: 'uploading',
         progress: Math.max(progress, 1),
-        errorMessage: undefined,
-        errorCode: undefined,
+        ...NO_ERROR,
       }),
-      '准备上传',
+      say('upload-begins'),
     )
     try {
       await this.#sendResumably(task)
@@ -275,7 +276,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     await this.#updateTask(
       taskId,
       () => ({ status: 'confirming', progress: 100, uploadedBytes: size }),
-      '正在确认版本',
+      say('upload-being-confirmed'),
     )
   }
 
@@ -298,10 +299,9 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
           status: 'uploading',
           uploadedBytes: sent,
           progress: Math.min(99, Math.round((sent / Math.max(total, 1)) * 100)),
-          errorMessage: undefined,
-          errorCode: undefined,
+          ...NO_ERROR,
         }))
-        this.#emitTask(changed, '上传中')
+        this.#emitTask(changed, say('uploading'))
       },
     })
     this.#activeUploads.set(taskId, transfer)
@@ -322,10 +322,10 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
           'fallback=direct-signed-upload',
         ],
       }),
-      '当前上传入口不接受分片签名，切换为直传模式',
+      say('upload-in-one'),
     )
     const { signedUrl, storagePath, token, contentType, size } = task
-    const { ok, error, code, debug } = await uploadToSupabaseSignedUrl({
+    const { ok, error, said, code, debug } = await uploadToSupabaseSignedUrl({
       signedUrl,
       storagePath,
       token,
@@ -341,13 +341,15 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
           uploadedBytes: ok ? size : 0,
           progress: ok ? 99 : current.progress,
           errorMessage: error,
+          errorSaid: said,
           debug: [...current.debug, ...debug],
         }),
-        ok ? '上传中' : '直传失败',
+        say(ok ? 'uploading' : 'upload-in-one-failed'),
       )
     }
-    const text = error || '直传上传失败'
-    if (!ok) throw code ? new PlatformFailure({ message: text }, code) : new Error(text)
+    if (ok) return
+    const told = error ? { message: error, said } : say('upload-in-one-failed')
+    throw code ? new PlatformFailure(told, code) : new KnownFailure(told)
   }
 
   async #refreshSignedUpload(task: UploadTask): Promise<void> {
@@ -364,7 +366,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
           `storagePath=${credentials.storagePath}`,
         ],
       }),
-      '已刷新上传凭证，准备继续上传',
+      say('upload-goes-on'),
     )
   }
 
@@ -379,20 +381,20 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     }))
 
     if (!existsSync(task.sourcePath)) {
-      return giveUp('本地上传源文件不存在，请重新选择文件或重新保存后再试', 'source-lost')
+      return giveUp(say('upload-source-missing'), 'source-lost')
     }
     const code = getFailureCode(error)
     if (!needsNewCredentials(code)) return judgeFailure(error, task.retryCount)
     if (task.retryCount >= MAX_RETRY_ATTEMPTS) {
-      return giveUp('登录状态已失效或上传凭证无效，请重新登录后重试', code)
+      return giveUp(say('upload-sign-in-ended'), code)
     }
     try {
       await this.#refreshSignedUpload(task)
       return {
         kind: 'retry',
         delayMs: getRetryDelay(task.retryCount),
-        message: '上传凭证已刷新，准备重试',
         code,
+        ...say('upload-renewed'),
       }
     } catch (failure) {
       const reason = getFailureCode(failure)
@@ -400,7 +402,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
       if (reason === undefined || reason === 'no-answer' || reason === 'failed') {
         return judgeFailure(failure, task.retryCount)
       }
-      return giveUp(`登录状态已失效或上传凭证过期，刷新失败：${getErrorMessage(failure)}`, reason)
+      return giveUp(say('upload-not-renewed', { reason: describe(failure) }), reason)
     }
   }
 
@@ -452,21 +454,17 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
   }
 
   /** With a message, windows are told. A disk that is full doesn't hold up what is on its way. */
-  async #updateTask(
-    taskId: string,
-    change: (task: UploadTask) => Change,
-    message?: string,
-  ): Promise<UploadTask> {
+  async #updateTask(taskId: string, change: (task: UploadTask) => Change, told?: Said): Promise<UploadTask> {
     const changed = this.#changeTask(taskId, change)
     await this.#saveTasks().catch(logUnsaved)
-    if (message) this.#emitTask(changed, message)
+    if (told) this.#emitTask(changed, told)
     return changed
   }
 
   #saveTasks = () => this.#taskFile.write(() => this.#tasks.values())
 
-  #emitTask(task: UploadTask, message: string): void {
-    this.emit('progress', { ...toSnapshot(task), message })
+  #emitTask(task: UploadTask, { message, said }: Said): void {
+    this.emit('progress', { ...toSnapshot(task), message, said })
   }
 }
 

@@ -238,7 +238,13 @@ test.each([
   ],
   ['a broken line', cutOff(new Error('read ECONNRESET')), 0, 'retry', /^网络连接异常，3 秒后重试$/],
   ['anything without a status', new Error('odd'), 4, 'retry', /^上传中断，48 秒后重试$/],
-  ['a file that has changed', cutOff(new SourceLost('文件已被更改')), 0, 'fail', /^文件已被更改$/],
+  [
+    'a file that has changed',
+    cutOff(new SourceLost({ message: '文件已被更改' })),
+    0,
+    'fail',
+    /^文件已被更改$/,
+  ],
   // An id in a text may hold any figure or word.
   ['a wrong request', refused(400), 0, 'fail', /^平台说的原因$/],
   ['a full space', refused(413, { code: 'no-room' }), 0, 'fail', /^平台说的原因$/],

@@ -1,6 +1,7 @@
 import { PlusOutlined } from '@ant-design/icons'
 import { Button, Empty, Spin } from 'antd'
 import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { requireToken } from '../../cloud/ask-platform'
 import { useAuthStore } from '../../cloud/auth'
 import { NotLoaded } from '../../cloud/NotLoaded'
@@ -27,7 +28,8 @@ async function loadSpaces(): Promise<true> {
 
 /** The cloud view: the user's spaces at the left, the chosen one beside them. */
 export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
-  const { answer, failure, isLoading, load } = useAnswer(loadSpaces, '加载空间失败')
+  const { t } = useTranslation('common')
+  const { answer, failure, isLoading, load } = useAnswer(loadSpaces, t('spaces.loadFailed'))
   // What was known before is still good to look at.
   const isKnown = useAuthStore(hasSpaces)
   const [isCreating, setCreating] = useState(false)
@@ -51,7 +53,7 @@ export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
   if (!answer && !failure && !isKnown) {
     return (
       <main className={styles.loading}>
-        <Spin size="large" description="加载空间..." />
+        <Spin size="large" description={t('spaces.loading')} />
       </main>
     )
   }
@@ -67,9 +69,9 @@ export function SpaceBrowser({ onBack }: { readonly onBack: () => void }) {
       </section>
       {isCreating && (
         <TeamNameDialog
-          title="创建团队"
-          okText="创建"
-          placeholder="输入团队名称"
+          title={t('team.createTeam')}
+          okText={t('team.create')}
+          placeholder={t('team.namePlaceholder')}
           onConfirm={createTeam}
           onClose={() => setCreating(false)}
         />
@@ -84,6 +86,7 @@ interface ChosenSpaceProps {
 }
 
 function ChosenSpace({ onOpenInEditor, onCreateTeam }: ChosenSpaceProps) {
+  const { t } = useTranslation('common')
   const { personal, team } = useAuthStore((state) => state.spaces)
   const currentSpaceId = useAuthStore((state) => state.currentSpaceId)
   const space = [...personal, ...team].find(({ id }) => id === currentSpaceId)
@@ -100,19 +103,19 @@ function ChosenSpace({ onOpenInEditor, onCreateTeam }: ChosenSpaceProps) {
   return (
     <div className={`${styles.nothing} qz-lamplight`}>
       {team.length > 0 ? (
-        <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description="选择一个空间" />
+        <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description={t('spaces.choose')} />
       ) : (
         <Empty
           image={Empty.PRESENTED_IMAGE_SIMPLE}
           description={
             <>
-              还没有团队空间
-              <div className={styles.hint}>创建团队，与同工协作</div>
+              {t('spaces.noTeam')}
+              <div className={styles.hint}>{t('spaces.noTeamHint')}</div>
             </>
           }
         >
           <Button type="primary" icon={<PlusOutlined aria-hidden />} onClick={onCreateTeam}>
-            创建团队
+            {t('team.createTeam')}
           </Button>
         </Empty>
       )}

@@ -22,17 +22,27 @@ export function SpaceMenu({ onBack, onCreateTeam }: SpaceMenuProps) {
   return (
     <aside className={styles.menu}>
       <header className={styles.header}>
-        <IconButton label="返回编辑器" icon={<ArrowLeftOutlined aria-hidden />} onClick={onBack} />
+        <IconButton
+          label={t('spaces.backToEditor')}
+          icon={<ArrowLeftOutlined aria-hidden />}
+          onClick={onBack}
+        />
         <CloudOutlined aria-hidden />
-        <h2>云端空间</h2>
+        <h2>{t('spaces.title')}</h2>
       </header>
-      <nav className={styles.groups} aria-label="云端空间">
+      <nav className={styles.groups} aria-label={t('spaces.title')}>
         <SpaceGroup icon={<UserOutlined aria-hidden />} title={t('mySpace')} spaces={personal} />
         <SpaceGroup
           icon={<TeamOutlined aria-hidden />}
-          title="团队空间"
+          title={t('spaces.teams')}
           spaces={team}
-          action={<IconButton label="创建团队" icon={<PlusOutlined aria-hidden />} onClick={onCreateTeam} />}
+          action={
+            <IconButton
+              label={t('team.createTeam')}
+              icon={<PlusOutlined aria-hidden />}
+              onClick={onCreateTeam}
+            />
+          }
         />
       </nav>
       {chosen && <StorageUse {...chosen} />}
@@ -73,15 +83,16 @@ function SpaceGroup({ icon, title, spaces, action }: SpaceGroupProps) {
 }
 
 function StorageUse({ storageUsedBytes, storageQuotaBytes }: SpaceInfo) {
+  const { t } = useTranslation('common')
   return (
     <footer className={styles.storage}>
-      <span>存储用量</span>
+      <span>{t('spaces.storageUse')}</span>
       <span>{`${formatBytes(storageUsedBytes)} / ${formatBytes(storageQuotaBytes)}`}</span>
       <Progress
         size="small"
         showInfo={false}
         status="normal"
-        aria-label="存储用量"
+        aria-label={t('spaces.storageUse')}
         percent={percentOf(storageUsedBytes, storageQuotaBytes)}
       />
     </footer>

@@ -1,6 +1,7 @@
 import { DeleteOutlined, EditOutlined, LogoutOutlined, MoreOutlined } from '@ant-design/icons'
 import { Dropdown, type MenuProps } from 'antd'
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { SpaceInfo } from '../../../bridge/records'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
@@ -10,6 +11,7 @@ import { useTeamActions } from './use-team-actions'
 
 /** Every member gets it; the platform says no to whom it has to. */
 export function TeamMenu({ space }: { readonly space: SpaceInfo }) {
+  const { t } = useTranslation('common')
   const menu = usePopup()
   const ask = useQuestion()
   const [isRenaming, setRenaming] = useState(false)
@@ -19,37 +21,37 @@ export function TeamMenu({ space }: { readonly space: SpaceInfo }) {
     {
       key: 'rename',
       icon: <EditOutlined aria-hidden />,
-      label: '重命名团队',
+      label: t('team.rename'),
       onClick: () => setRenaming(true),
     },
     { type: 'divider' },
     {
       key: 'leave',
       icon: <LogoutOutlined aria-hidden />,
-      label: '退出团队',
+      label: t('team.leave'),
       danger: true,
       onClick: () =>
         ask({
-          title: '确认退出团队',
-          content: `确定要退出「${space.name}」吗？`,
-          okText: '退出',
+          title: t('team.leaveTitle'),
+          content: t('team.leaveContent', { name: space.name }),
+          okText: t('team.leaveOk'),
           okButtonProps: { danger: true },
-          cancelText: '取消',
+          cancelText: t('cancel'),
           onOk: () => leaveTeam(space),
         }),
     },
     {
       key: 'delete',
       icon: <DeleteOutlined aria-hidden />,
-      label: '删除团队',
+      label: t('team.deleteTeam'),
       danger: true,
       onClick: () =>
         ask({
-          title: '确认删除团队',
-          content: `确定要删除「${space.name}」及其所有数据吗？此操作不可恢复。`,
-          okText: '删除',
+          title: t('team.deleteTitle'),
+          content: t('team.deleteContent', { name: space.name }),
+          okText: t('delete'),
           okButtonProps: { danger: true },
-          cancelText: '取消',
+          cancelText: t('cancel'),
           onOk: () => deleteTeam(space),
         }),
     },
@@ -58,7 +60,7 @@ export function TeamMenu({ space }: { readonly space: SpaceInfo }) {
     <>
       <Dropdown {...menu} autoFocus trigger={['click']} placement="bottomRight" menu={{ items }}>
         <IconButton
-          label="团队操作"
+          label={t('team.actions')}
           icon={<MoreOutlined aria-hidden />}
           aria-haspopup="menu"
           aria-expanded={menu.open}
@@ -66,8 +68,8 @@ export function TeamMenu({ space }: { readonly space: SpaceInfo }) {
       </Dropdown>
       {isRenaming && (
         <TeamNameDialog
-          title="重命名团队"
-          okText="确定"
+          title={t('team.rename')}
+          okText={t('confirm')}
           name={space.name}
           onConfirm={(name) => renameTeam(space, name)}
           onClose={() => setRenaming(false)}

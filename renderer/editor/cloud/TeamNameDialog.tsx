@@ -1,5 +1,6 @@
 import { Input, Modal } from 'antd'
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import { useWhileShown } from '../../ui/use-while-shown'
 
@@ -14,6 +15,7 @@ interface TeamNameDialogProps {
 }
 
 export function TeamNameDialog({ name = '', onConfirm, onClose, ...texts }: TeamNameDialogProps) {
+  const { t } = useTranslation('common')
   const [typed, setTyped] = useState(name)
   const [isBusy, setBusy] = useState(false)
   useEscapeToClose(true, onClose, ESCAPE_PRIORITY.MODAL)
@@ -35,7 +37,7 @@ export function TeamNameDialog({ name = '', onConfirm, onClose, ...texts }: Team
       title={texts.title}
       okText={texts.okText}
       okButtonProps={{ disabled: !typed.trim(), loading: isBusy }}
-      cancelText="取消"
+      cancelText={t('cancel')}
       onOk={confirm}
       onCancel={onClose}
     >

@@ -1,5 +1,6 @@
 import { CalendarOutlined, FolderOutlined, TeamOutlined } from '@ant-design/icons'
 import { Tabs } from 'antd'
+import { useTranslation } from 'react-i18next'
 import type { SpaceInfo } from '../../../bridge/records'
 import { FileList } from './files/FileList'
 import type { OpenInEditor } from './open/use-open-in-editor'
@@ -15,12 +16,13 @@ interface TeamSpaceProps {
 
 /** What a team shares. Each tab is a room of its own beside the files. */
 export function TeamSpace({ space, onOpenInEditor }: TeamSpaceProps) {
+  const { t } = useTranslation('common')
   const { id, teamId } = space
   const tabs = [
     {
       key: 'files',
       icon: <FolderOutlined aria-hidden />,
-      label: '文件',
+      label: t('spaces.files'),
       children: <FileList spaceId={id} teamId={teamId} onOpenInEditor={onOpenInEditor} />,
     },
     ...(teamId === undefined
@@ -29,13 +31,13 @@ export function TeamSpace({ space, onOpenInEditor }: TeamSpaceProps) {
           {
             key: 'members',
             icon: <TeamOutlined aria-hidden />,
-            label: '成员',
+            label: t('spaces.members'),
             children: <TeamManager teamId={teamId} />,
           },
           {
             key: 'schedule',
             icon: <CalendarOutlined aria-hidden />,
-            label: '排班',
+            label: t('spaces.schedule'),
             children: <WorshipSchedule spaceId={id} teamId={teamId} />,
           },
         ]),

@@ -27,7 +27,7 @@ export function useErrorDialog() {
         try {
           await onClick()
         } catch (error) {
-          message.error((error as Partial<Error>).message || '执行操作失败')
+          message.error((error as Partial<Error>).message || t('operationFailed'))
         }
       }
       const dialog = open({
@@ -55,7 +55,7 @@ export function useErrorDialog() {
                 {action.label}
               </Button>
             ))}
-            <Button onClick={() => dialog.destroy()}>关闭</Button>
+            <Button onClick={() => dialog.destroy()}>{t('close')}</Button>
           </div>
         ),
       })

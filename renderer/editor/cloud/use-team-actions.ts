@@ -1,4 +1,5 @@
 import { App } from 'antd'
+import { useTranslation } from 'react-i18next'
 import { teams } from '../../../bridge/platform/teams'
 import type { SpaceInfo } from '../../../bridge/records'
 import { askPlatform } from '../../cloud/ask-platform'
@@ -6,6 +7,7 @@ import { useAuthStore } from '../../cloud/auth'
 
 /** Founding, renaming, leaving and deleting teams. Each answers whether the platform has done it. */
 export function useTeamActions() {
+  const { t } = useTranslation('common')
   const { message } = App.useApp()
 
   /** `finish` follows the success; what fails there is told too, but takes nothing back. */
@@ -32,8 +34,8 @@ export function useTeamActions() {
     createTeam: (name: string) =>
       act(
         () => askPlatform(teams.create, {}, { name }),
-        '团队已创建',
-        '创建团队失败',
+        t('team.created'),
+        t('team.createFailed'),
         async ({ spaceId }) => {
           const { loadSpaces, setCurrentSpace } = useAuthStore.getState()
           await loadSpaces()
@@ -44,8 +46,8 @@ export function useTeamActions() {
       teamId !== undefined &&
       act(
         () => askPlatform(teams.rename, { teamId }, { name }),
-        '团队已重命名',
-        '重命名失败',
+        t('team.renamed'),
+        t('team.renameFailed'),
         // The new name has been taken over there already; this window learns it with the next look.
         () =>
           useAuthStore
@@ -54,11 +56,16 @@ export function useTeamActions() {
             .catch(() => {}),
       ),
     deleteTeam: async ({ teamId }: SpaceInfo) =>
-      teamId !== undefined && act(() => askPlatform(teams.delete, { teamId }), '团队已删除', '删除失败'),
+      teamId !== undefined &&
+      act(() => askPlatform(teams.delete, { teamId }), t('team.deleted'), t('deleteFailed')),
     leaveTeam: async ({ teamId }: SpaceInfo) => {
       const userId = useAuthStore.getState().user?.id
       if (teamId === undefined || !userId) return false
-      return act(() => askPlatform(teams.removeMember, { teamId, userId }), '已退出团队', '退出失败')
+      return act(
+        () => askPlatform(teams.removeMember, { teamId, userId }),
+        t('team.left'),
+        t('team.leaveFailed'),
+      )
     },
   }
 }

@@ -21,8 +21,6 @@ export function UploadNameCell({ upload, onCopyDetails }: UploadNameCellProps) {
   const { uploadState, uploadProgress, uploadedBytes, targetBytes, retryCount } = upload
   const { errorMessage, errorCode, debug } = upload
   const isFailed = uploadState === 'failed'
-  // While all goes well the queue's message says no more than the tag.
-  const hasNews = errorMessage && errorMessage !== getUploadStatusLabel(uploadState)
   const sizes = `${formatBytes(uploadedBytes)} / ${formatBytes(targetBytes)}`
   const description = getUploadStatusDescription({
     status: uploadState,
@@ -30,7 +28,7 @@ export function UploadNameCell({ upload, onCopyDetails }: UploadNameCellProps) {
     errorMessage,
     errorCode,
     queuedText: t('fileList.queuedText'),
-    uploadingText: hasNews ? errorMessage : sizes,
+    uploadingText: errorMessage || sizes,
   })
   return (
     <>

@@ -5,6 +5,8 @@ import type {
   UploadProgress,
   UploadTaskSnapshot,
 } from '../../../../bridge/records'
+import { says } from '../../../../bridge/say'
+import { putIntoWords } from '../../../texts/from-main'
 import { getFriendlyUploadErrorMessage } from './error-texts'
 import { normalizeUploadState } from './status-texts'
 
@@ -47,18 +49,23 @@ export const taskToLocalUploadRecord = (task: UploadTaskSnapshot): LocalUploadRe
   uploadedBytes: task.uploadedBytes,
   targetBytes: task.size,
   retryCount: task.retryCount,
-  errorMessage: task.errorMessage,
+  errorMessage: task.errorMessage && putIntoWords({ message: task.errorMessage, said: task.errorSaid }),
   errorCode: task.errorCode,
   debug: task.debug,
 })
 
-export const progressToLocalUploadRecord = (progress: UploadProgress): LocalUploadRecord => ({
-  ...taskToLocalUploadRecord(progress),
-  size_bytes: progress.totalBytes,
-  uploadedBytes: progress.transferredBytes,
-  targetBytes: progress.totalBytes,
-  errorMessage: progress.errorMessage ?? progress.message,
-})
+export function progressToLocalUploadRecord(progress: UploadProgress): LocalUploadRecord {
+  const row = taskToLocalUploadRecord(progress)
+  // While all goes well the queue's message says no more than the tag.
+  const news = says(progress, 'uploading') ? undefined : progress.message
+  return {
+    ...row,
+    size_bytes: progress.totalBytes,
+    uploadedBytes: progress.transferredBytes,
+    targetBytes: progress.totalBytes,
+    errorMessage: row.errorMessage ?? news,
+  }
+}
 
 interface UploadDebugSection {
   readonly title: string

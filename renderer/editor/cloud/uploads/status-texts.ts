@@ -1,4 +1,5 @@
 import type { UploadFailure } from '../../../../bridge/records'
+import i18n from '../../../texts'
 import { getFriendlyUploadErrorMessage } from './error-texts'
 
 /** The queue's words for two states are not the ones that screens use. */
@@ -10,15 +11,18 @@ export function normalizeUploadState(status: string): string {
 export const normalizeUploadDisplayStatus = (status: string | undefined) =>
   status ? normalizeUploadState(status) : undefined
 
-const labels: Readonly<Record<string, string>> = {
-  queued: '排队中',
-  uploading: '上传中',
-  retrying: '重试中',
-  confirming: '确认中',
+export function getUploadStatusLabel(status: string | undefined): string {
+  const shown = normalizeUploadDisplayStatus(status)
+  switch (shown) {
+    case 'queued':
+    case 'uploading':
+    case 'retrying':
+    case 'confirming':
+      return i18n.t(`common:uploads.${shown}`)
+    default:
+      return i18n.t('common:uploads.failed')
+  }
 }
-
-export const getUploadStatusLabel = (status: string | undefined) =>
-  labels[normalizeUploadDisplayStatus(status) ?? ''] ?? '失败'
 
 interface DescribedUpload {
   readonly status: string | undefined
@@ -33,46 +37,55 @@ export function getUploadStatusDescription(upload: DescribedUpload): string {
   const { status, errorMessage, errorCode, retryCount, queuedText, uploadingText } = upload
   switch (normalizeUploadDisplayStatus(status)) {
     case 'confirming':
-      return '正在确认版本信息，暂不可取消'
+      return i18n.t('common:saveToCloud.confirmingCannotCancel')
     case 'retrying':
       // The queue says when it goes on.
       if (errorMessage) return errorMessage
       return retryCount === undefined
-        ? '上传中断，正在自动重试，可手动取消'
-        : `上传中断，准备第 ${retryCount + 1} 次重试`
+        ? i18n.t('common:uploads.interrupted')
+        : i18n.t('common:uploads.nextRetry', { number: retryCount + 1 })
     case 'queued':
-      return queuedText || '已加入上传队列，等待开始'
+      return queuedText || i18n.t('common:uploads.inQueue')
     case 'uploading':
-      return uploadingText || '正在上传，可点击“取消上传”中断'
+      return uploadingText || i18n.t('common:uploads.canBeCancelled')
     default:
-      return getFriendlyUploadErrorMessage({ text: errorMessage, code: errorCode }) || '上传失败'
+      return (
+        getFriendlyUploadErrorMessage({ text: errorMessage, code: errorCode }) ||
+        i18n.t('common:fileList.uploadFailed')
+      )
   }
 }
 
-const cancelLabels: Readonly<Record<string, string>> = {
-  uploading: '取消上传',
-  queued: '取消排队',
-  retrying: '取消重试',
-  failed: '删除任务',
-  confirming: '确认中',
-}
+const cancelLabels = {
+  uploading: 'uploads.cancelUpload',
+  queued: 'uploads.cancelWaiting',
+  retrying: 'uploads.cancelRetry',
+  failed: 'uploads.deleteTask',
+  confirming: 'uploads.confirming',
+} as const
 
-export const getUploadCancelActionLabel = (status: string | undefined) =>
-  cancelLabels[normalizeUploadDisplayStatus(status) ?? ''] ?? '取消'
+export function getUploadCancelActionLabel(status: string | undefined): string {
+  const shown = normalizeUploadDisplayStatus(status) as keyof typeof cancelLabels
+  return i18n.t(`common:${cancelLabels[shown] ?? 'cancel'}`)
+}
 
 /** Why an upload can't be cancelled now; undefined when it can. */
 export function getUploadCancelBlockedMessage(status: string | undefined): string | undefined {
-  if (status === 'preparing') return '正在准备上传，暂不可取消'
-  return normalizeUploadDisplayStatus(status) === 'confirming' ? '正在确认版本信息，暂不可取消' : undefined
+  if (status === 'preparing') return i18n.t('common:saveToCloud.preparingCannotCancel')
+  return normalizeUploadDisplayStatus(status) === 'confirming'
+    ? i18n.t('common:saveToCloud.confirmingCannotCancel')
+    : undefined
 }
 
 export const getUploadRemovalDescription = (status: string | undefined) =>
-  normalizeUploadDisplayStatus(status) === 'uploading'
-    ? '这会立即中断当前上传，并从本地上传队列中删除该任务。'
-    : '这会直接从本地上传队列中删除该任务。'
+  i18n.t(
+    normalizeUploadDisplayStatus(status) === 'uploading'
+      ? 'common:uploads.uploadingRemoval'
+      : 'common:uploads.removal',
+  )
 
 export function getUploadRemovalSuccessMessage(status: string | undefined): string {
   const shown = normalizeUploadDisplayStatus(status)
-  if (shown === 'uploading') return '已中断上传并删除任务'
-  return shown === 'failed' ? '已删除失败任务' : '已取消上传任务'
+  if (shown === 'uploading') return i18n.t('common:uploads.uploadingRemoved')
+  return i18n.t(shown === 'failed' ? 'common:uploads.failedRemoved' : 'common:uploads.removed')
 }

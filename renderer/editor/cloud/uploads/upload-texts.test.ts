@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { type Said, say } from '../../../../bridge/say'
 import i18n from '../../../texts'
 import { buildUserFacingUploadErrorText, getUploadErrorAction } from './error-texts'
 import { buildUploadDebugText, progressToLocalUploadRecord, taskToLocalUploadRecord } from './local-upload'
@@ -84,12 +85,15 @@ const task = {
 } as const
 
 test('an upload becomes a row, and its lines are sorted for whoever helps', async () => {
-  await i18n.changeLanguage('en')
   expect(getUploadStatusDescription({ status: 'retrying', retryCount: 2 })).toBe('上传中断，准备第 3 次重试')
+  await i18n.changeLanguage('en')
+  expect(buildUserFacingUploadErrorText({ text: 'Ana is editing this file', code: 'locked' }, false)).toBe(
+    'Ana is editing this file\nWhat to do: Save it as a new cloud file, and your changes won’t be lost.',
+  )
   const row = taskToLocalUploadRecord({ ...task, errorMessage: 'HTTP 401', errorCode: 'signed-out' })
   expect(row).toMatchObject({ id: 'f1', uploadState: 'failed', updated_at: '1970-01-01T00:00:00.000Z' })
   expect(buildUploadDebugText(row, i18n.getFixedT('en', 'common')).split('\n').slice(4)).toEqual([
-    'friendlyErrorMessage=当前登录状态已失效。',
+    'friendlyErrorMessage=Your sign-in has ended.',
     'errorMessage=HTTP 401',
     '[Error Context]',
     'error=HTTP 403',
@@ -98,6 +102,13 @@ test('an upload becomes a row, and its lines are sorted for whoever helps', asyn
     '[Other Info]',
     'upload=ok',
   ])
-  const progress = { ...task, message: '上传中', transferredBytes: 41, totalBytes: 101 }
-  expect(progressToLocalUploadRecord(progress)).toMatchObject({ errorMessage: '上传中', uploadedBytes: 41 })
+  const bytes = { transferredBytes: 41, totalBytes: 101 }
+  const progress = (told: Said) => progressToLocalUploadRecord({ ...task, ...told, ...bytes })
+  expect(progress(say('upload-begins'))).toMatchObject({ errorMessage: '准备上传', uploadedBytes: 41 })
+  expect(progress(say('uploading')).errorMessage).toBeUndefined()
+  const failure = say('upload-tried-again', { reason: say('line-broken'), seconds: 3 })
+  const waiting = { ...task, errorMessage: failure.message, errorSaid: failure.said }
+  expect(taskToLocalUploadRecord(waiting).errorMessage).toBe(
+    'The network isn’t working. Trying again in 3 seconds',
+  )
 })

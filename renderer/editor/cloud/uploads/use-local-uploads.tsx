@@ -119,11 +119,11 @@ export function useLocalUploads({ rows, dropRows, changeRow }: Uploads) {
   const clearFailed = () => {
     if (failed.length === 0) return
     ask({
-      title: '清空失败任务',
-      content: `确定要删除全部 ${failed.length} 个失败上传任务吗？这只会清理本地上传队列，不会影响云端文件。`,
-      okText: '清空失败任务',
+      title: t('fileList.clearFailedTitle'),
+      content: t('uploads.clearFailedContent', { count: failed.length }),
+      okText: t('fileList.clearFailedTitle'),
       okButtonProps: { danger: true },
-      cancelText: '取消',
+      cancelText: t('cancel'),
       onOk: async () => {
         try {
           await Promise.all(failed.map(({ taskId }) => cloudAPI.removeUploadTask(taskId)))
