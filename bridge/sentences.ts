@@ -505,6 +505,26 @@ export const SENTENCES = {
     'The system kept its choice. Please choose Selvane for .qz files in its settings',
   ],
 
+  // Programmes that people send from their phones.
+  'sent-too-many': [
+    '正在处理其他文件，请稍后再试',
+    'Other files are being opened. Please try again in a moment',
+  ],
+  'sent-from-elsewhere': [
+    '请从本机的上传页面发送文件',
+    'Please send the file from the page that this computer shows',
+  ],
+  'sent-with-wrong-password': ['密码错误', 'Incorrect password'],
+  'sent-no-program': ['只支持 .qz 文件', 'Only .qz files can be sent'],
+  'sent-not-opened': ['加载失败: {reason}', 'The program couldn’t be opened: {reason}'],
+  'sent-too-much': [
+    '收到的文件太多，请重新启动电脑上的 Selvane 后再发送',
+    'Too many files have arrived. Please start Selvane on the computer anew, then send it again',
+  ],
+  'sent-too-large': ['文件过大，最大支持 500 MB', 'The file is too large: 500 MB at most'],
+  'sent-without-room': ['电脑的磁盘空间不足', 'The disk of the computer is full'],
+  'sent-not-written': ['上传写入失败', 'The computer couldn’t write the file to its disk'],
+
   // Newer versions of the program.
   'update-server-unreachable': [
     '无法检查更新，请确认网络后再试',

@@ -3,6 +3,7 @@ import type { Refused } from '../say'
 export interface WorshipTemplate {
   readonly id: string
   readonly name: string
+  readonly englishName: string
   readonly description: string
   readonly slots: readonly WorshipTemplateSlot[]
 }
@@ -10,6 +11,7 @@ export interface WorshipTemplate {
 export interface WorshipTemplateSlot {
   readonly slotId: string
   readonly name: string
+  readonly englishName: string
   readonly songCount: number
   readonly order: number
   readonly guidance: string
@@ -23,6 +25,8 @@ export interface ArrangementRequest {
   readonly stylePreference?: 'traditional' | 'contemporary' | 'blended'
   readonly languagePreference?: 'zh' | 'en' | 'mixed'
   readonly occasion?: string
+  /** what people read the proposal in; Chinese unless it is said */
+  readonly answerIn?: 'en'
 }
 
 /** The request as a page sends it: the two private fields are taken out before anything is kept. */

@@ -82,6 +82,7 @@ export function writeChoicePrompt(
   intent: object,
   { slots }: WorshipTemplate,
   candidates: readonly SongDetail[],
+  answerIn?: ArrangementRequest['answerIn'],
 ): Prompt {
   const places = slots.map(({ slotId, name, songCount, guidance }) => ({
     slot_id: slotId,
@@ -99,6 +100,7 @@ export function writeChoicePrompt(
       '3. 避免在同一场崇拜中使用旋律或歌词过于相似的诗歌',
       '4. 尽量选择不同的诗歌，不要把同一首诗歌放在多个环节',
       '5. 尊重用户的风格偏好和语言偏好',
+      ...(answerIn === 'en' ? ['', '请用英文书写 reason 和 overall_narrative。'] : []),
       '',
       ONLY_JSON,
     ].join('\n'),

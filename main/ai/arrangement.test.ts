@@ -40,10 +40,10 @@ beforeEach(async () => {
 })
 afterEach(() => chat.stop())
 
-function arrange(templateId = 'traditional_worship') {
+function arrange(templateId = 'traditional_worship', answerIn?: 'en') {
   const progress: ArrangementProgress[] = []
   const config = { providerId: 'openai', apiKey: 'sk-secret', baseUrl: chat.url, model: 'm' }
-  const request = { inputText: '神爱世人', templateId, stylePreference: 'blended' } as const
+  const request = { inputText: '神爱世人', templateId, stylePreference: 'blended', answerIn } as const
   return { progress, result: startArrangement(request, config, (step) => progress.push(step)) }
 }
 
@@ -85,6 +85,12 @@ test('the model reads the request, the catalogue is searched, the model chooses'
   expect(second).toContain(
     '候选歌曲列表 (共2首):\n[1] 101 | 奇异恩典 | 牛顿\n一 / 二\n---\n[2] 102 | 圣哉 | 未知',
   )
+})
+
+test('whoever reads English gets the places and the reasons in it', async () => {
+  const { templateName, slots } = await arrange('traditional_worship', 'en').result
+  expect([templateName, slots[1].slotName]).toEqual(['Traditional service', 'Praise'])
+  expect(chat.calls[1].body.messages[0].content).toContain('请用英文书写 reason')
 })
 
 test.each<[string, Reply, string]>([

@@ -70,7 +70,7 @@ export async function startArrangement(
   const { candidates, plan } = await take('arrange', async () => {
     const details = await loadCandidateDetails(found)
     checkRunning(run)
-    return { candidates: details, plan: await arrangeSongs(intent, template, details, config) }
+    return { candidates: details, plan: await arrangeSongs(intent, template, details, request, config) }
   })
   const result = await take('assemble', async () =>
     assembleResult(request, template, intent, plan, candidates),
@@ -133,9 +133,11 @@ async function arrangeSongs(
   intent: ArrangementIntent,
   template: WorshipTemplate,
   candidates: readonly SongDetail[],
+  { answerIn }: ArrangementRequest,
   config: ArrangementAIConfig,
 ): Promise<WorshipPlan> {
-  const plan = (await askForJson(writeChoicePrompt(intent, template, candidates), config)) as WorshipPlan
+  const prompt = writeChoicePrompt(intent, template, candidates, answerIn)
+  const plan = (await askForJson(prompt, config)) as WorshipPlan
   if (!Array.isArray(plan?.worship_plan)) throw new KnownFailure(say('ai-arranged-no-songs'))
   return plan
 }
@@ -143,7 +145,7 @@ async function arrangeSongs(
 /** The template's places with the model's songs. One that it made up stays, without words. */
 export function assembleResult(
   request: ArrangementRequest,
-  { name: templateName, slots }: WorshipTemplate,
+  template: WorshipTemplate,
   intentJson: unknown,
   { worship_plan, alternatives, overall_narrative }: WorshipPlan,
   candidates: readonly SongDetail[],
@@ -159,13 +161,15 @@ export function assembleResult(
       confidence: confidence ?? (Number(planned.confidence) || 0),
     }
   }
+  const nameOf = (part: { readonly name: string; readonly englishName: string }) =>
+    request.answerIn === 'en' ? part.englishName : part.name
   return {
     request,
-    templateName,
+    templateName: nameOf(template),
     ...(overall_narrative ? { overallNarrative: toText(overall_narrative) } : {}),
-    slots: slots.map(({ slotId, name }) => ({
+    slots: template.slots.map(({ slotId, ...slot }) => ({
       slotId,
-      slotName: name,
+      slotName: nameOf(slot),
       songs: listOf(worship_plan.find((slot) => slot?.slot_id === slotId)?.songs).map((song) => toSong(song)),
       alternatives: listOf(alternatives)
         .filter(({ slot_id }) => slot_id === slotId)

@@ -2,10 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Request, Response } from 'express'
 import { onlyBrought } from '../../bridge/checks/media-sources'
 import { createLane } from '../../bridge/lanes'
-import { messageOf } from '../../bridge/message-of'
-import { REFUSALS, UPLOAD_TYPE, type UploadAnswer, type UploadQuery } from '../../bridge/phones/requests'
+import { UPLOAD_TYPE, type UploadAnswer, type UploadQuery } from '../../bridge/phones/requests'
 import type { FileProgress } from '../../bridge/records'
-import type { Said } from '../../bridge/say'
+import { describe, inWords, type Said, say } from '../../bridge/say'
 import { isQZFile } from '../opened-files'
 import { loadPackage } from '../programs/package-reader'
 import { getEditorWindow, pushToEditor } from '../windows/current-editor'
@@ -13,6 +12,7 @@ import { hasOpenScreens } from '../windows/output-windows'
 import { judgePassword } from './password'
 import { Refusal, withSentFile } from './sent-file'
 import { keepPace } from './thin-out'
+import { languageOf } from './upload-page'
 import { isFromOwnPage } from './visitors'
 
 /** However many files are sent, the editor has to draw each programme. */
@@ -25,7 +25,7 @@ const inLine = createLane(1)
 export async function receiveProgram(request: Request, response: Response): Promise<void> {
   try {
     const fileName = await checkRequest(request)
-    if (waiting >= MOST_WAITING) throw new Refusal(503, '正在处理其他文件，请稍后再试')
+    if (waiting >= MOST_WAITING) throw new Refusal(503, say('sent-too-many'))
     const slideCount = await withSentFile(request, fileName, (path) =>
       inTurn(() => openInEditor(path, fileName)),
     )
@@ -33,7 +33,7 @@ export async function receiveProgram(request: Request, response: Response): Prom
   } catch (error) {
     if (request.destroyed && !request.complete) return
     if (!(error instanceof Refusal)) throw error
-    answer(response, error.status, { error: error.message })
+    answer(response, error.status, { error: inWords(error.told.said, languageOf(request)) })
   }
 }
 
@@ -54,12 +54,12 @@ async function checkRequest(request: Request): Promise<string> {
   // A page of another place could send a file in the name of whoever looks at it, but neither from here nor as this type.
   const isFromBrowser = request.headers.origin !== undefined
   if (isFromBrowser && !(isFromOwnPage(request) && request.is(UPLOAD_TYPE)))
-    throw new Refusal(403, '请从本机的上传页面发送文件')
+    throw new Refusal(403, say('sent-from-elsewhere'))
   const { socket } = request
   const verdict = await judgePassword(password, socket.remoteAddress, () => !socket.destroyed)
-  if (verdict === 'wrong') throw new Refusal(401, REFUSALS.wrongPassword)
-  if (verdict === 'later') throw new Refusal(429, REFUSALS.tooManyTries)
-  if (typeof filename !== 'string' || !isQZFile(filename)) throw new Refusal(400, '只支持 .qz 文件')
+  if (verdict === 'wrong') throw new Refusal(401, say('sent-with-wrong-password'))
+  if (verdict === 'later') throw new Refusal(429, say('too-many-tries'))
+  if (typeof filename !== 'string' || !isQZFile(filename)) throw new Refusal(400, say('sent-no-program'))
   return filename
 }
 
@@ -71,7 +71,7 @@ async function openInEditor(path: string, sentAs: string): Promise<number> {
   }
   const program = await loadPackage(path, noteDamage, onlyBrought).catch((error) => {
     console.error('[Sync] Upload processing failed:', error)
-    throw new Refusal(500, `加载失败: ${messageOf(error, '未知错误')}`)
+    throw new Refusal(500, say('sent-not-opened', { reason: describe(error) }))
   })
   // What isn't on this computer is looked for then, too. Without a path: the file goes now, and the first save has to ask
   // for a place.

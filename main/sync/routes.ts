@@ -6,7 +6,7 @@ import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
 import { sendFont, sendFontFaces } from './shown-fonts'
 import { sendShownMedia, streamFilm } from './shown-media'
-import uploadPage from './upload-page.html?raw'
+import { sendUploadPage } from './upload-page'
 import { isFromThisNetwork } from './visitors'
 
 const RESOURCE_BASE = '/resources'
@@ -26,7 +26,7 @@ export function createRoutes(): Express {
     response.set('Cache-Control', 'no-store').json(config)
   })
   routes.post(PHONE_PATHS.upload, receiveProgram)
-  routes.get('/upload', (_request, response) => void response.type('html').send(uploadPage))
+  routes.get('/upload', sendUploadPage)
 
   routes.get(PHONE_PATHS.film, streamFilm)
   routes.get(`${RESOURCE_BASE}/:secret/*name`, withoutScripts, sendShownMedia)

@@ -1,6 +1,7 @@
 import { type FileHandle, mkdir, open, rm, statfs } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { join } from 'node:path'
+import { KnownFailure, type Said, say } from '../../bridge/say'
 import { getUserDataPath } from '../own-folders'
 import { openArchive } from '../programs/zip/archive-file'
 import { MAX_ENTRIES } from '../programs/zip/extract-zip'
@@ -12,27 +13,25 @@ const MOST_KEPT_BYTES = 10 * MAX_UPLOAD_SIZE
 const CHECKED_EVERY_BYTES = 32 * 1024 * 1024
 
 /** What a phone is told when its file isn't taken. */
-export class Refusal extends Error {
+export class Refusal extends KnownFailure {
   constructor(
     readonly status: number,
-    message: string,
+    readonly told: Required<Said>,
   ) {
-    super(message)
+    super(told)
   }
 }
-
-const TOO_MUCH = '收到的文件太多，请重新启动电脑上的 Selvane 后再发送'
 
 /** What phones are sending now, and what their programmes have unpacked so far. */
 let keptBytes = 0
 
 function keep(size: number): void {
-  if (keptBytes + size > MOST_KEPT_BYTES) throw new Refusal(507, TOO_MUCH)
+  if (keptBytes + size > MOST_KEPT_BYTES) throw new Refusal(507, say('sent-too-much'))
   keptBytes += size
 }
 
 function checkSize(size: number): void {
-  if (size > MAX_UPLOAD_SIZE) throw new Refusal(413, '文件过大，最大支持 500 MB')
+  if (size > MAX_UPLOAD_SIZE) throw new Refusal(413, say('sent-too-large'))
 }
 
 /**
@@ -100,7 +99,7 @@ async function writeBody(request: IncomingMessage, file: FileHandle, sent: { siz
 /** The operator's own work needs room on the disk after it, too. */
 async function checkRoom(coming: number): Promise<void> {
   const { bavail, bsize } = await statfs(getUserDataPath())
-  if (bavail * bsize < coming + KEPT_FREE_BYTES) throw new Refusal(507, '电脑的磁盘空间不足')
+  if (bavail * bsize < coming + KEPT_FREE_BYTES) throw new Refusal(507, say('sent-without-room'))
 }
 
 /** Unpacked; nothing for a file that can't be read, which the reader will say. */
@@ -118,5 +117,5 @@ async function measureContent(file: FileHandle): Promise<number> {
 
 function refuseWriting(error: unknown): never {
   console.error('[Sync] Upload write error:', error)
-  throw new Refusal(500, '上传写入失败')
+  throw new Refusal(500, say('sent-not-written'))
 }

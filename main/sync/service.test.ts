@@ -370,9 +370,10 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
   await media('programme')
   const file = at('主日.qz')
   await savePackage(programmeOf([announcement('welcome')]), file)
-  const send = async (name: string, body: string | Buffer<ArrayBuffer>) => {
+  const send = async (name: string, body: string | Buffer<ArrayBuffer>, language = 'zh-CN') => {
     const answer = await ask(`/api/upload?filename=${encodeURIComponent(name)}`, {
       method: 'POST',
+      headers: { 'accept-language': language },
       body,
     })
     return [answer.status, await answer.json()]
@@ -384,6 +385,13 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
   expect(commands()).toMatchObject([{ filePath: null, program: { program: [{ id: 'welcome' }] } }])
   expect(focus).toHaveBeenCalledOnce()
   expect(await send('主日.zip', 'x')).toEqual([400, { error: '只支持 .qz 文件' }])
+  const english = 'en-US,en;q=0.9,zh;q=0.8'
+  expect(await send('Sunday.zip', 'x', english)).toEqual([400, { error: 'Only .qz files can be sent' }])
+  const page = await ask('/upload', { headers: { 'accept-language': english } })
+  expect((await page.text()).match(/Choose a file|[\u4e00-\u9fff]+/g)).toEqual([
+    'Choose a file',
+    'Choose a file',
+  ])
   expect(await send('../../x.qz', 'not a programme')).toEqual([
     500,
     { error: expect.stringMatching(/^加载失败: ./) },

@@ -16,8 +16,6 @@ interface IconProps {
 }
 
 interface ItemKind {
-  /** as the import preview names it, in every interface language */
-  readonly label: string
   readonly color: string
   readonly Icon: ComponentType<IconProps>
 }
@@ -25,14 +23,14 @@ interface ItemKind {
 const Note = (props: IconProps) => <span {...props}>♪</span>
 
 const kinds: Readonly<Record<SlideType, ItemKind>> = {
-  bible: { label: '经文', color: '#1890ff', Icon: BookOutlined },
-  lyrics: { label: '歌词', color: '#e91e63', Icon: Note },
-  announcement: { label: '公告', color: '#fa8c16', Icon: NotificationOutlined },
-  ppt: { label: 'PPT', color: '#f5222d', Icon: FilePptOutlined },
-  pdf: { label: 'PDF', color: '#52c41a', Icon: FilePdfOutlined },
-  video: { label: '视频', color: '#722ed1', Icon: PlaySquareOutlined },
-  image: { label: '图片', color: '#ff7875', Icon: PictureOutlined },
-  sermon: { label: '讲章', color: '#13c2c2', Icon: BookOutlined },
+  bible: { color: '#1890ff', Icon: BookOutlined },
+  lyrics: { color: '#e91e63', Icon: Note },
+  announcement: { color: '#fa8c16', Icon: NotificationOutlined },
+  ppt: { color: '#f5222d', Icon: FilePptOutlined },
+  pdf: { color: '#52c41a', Icon: FilePdfOutlined },
+  video: { color: '#722ed1', Icon: PlaySquareOutlined },
+  image: { color: '#ff7875', Icon: PictureOutlined },
+  sermon: { color: '#13c2c2', Icon: BookOutlined },
 }
 
 /** The kind's name always stands beside it. */
@@ -55,14 +53,12 @@ const forEachKind = <T,>(describe: (kind: ItemKind, type: SlideType) => T) =>
 
 interface TypeConfig {
   readonly icon: ReactNode
-  readonly label: string
   readonly color: string
 }
 
-/** Icon, label and colour of each kind for the preview of another programme file. */
+/** Icon and colour of each kind for the preview of another programme file. */
 export const typeConfig: Readonly<Record<SlideType, TypeConfig>> = forEachKind((kind) => ({
   icon: drawIcon(kind),
-  label: kind.label,
   color: kind.color,
 }))
 
@@ -79,9 +75,7 @@ export const coloredTypeIcons: Readonly<Record<SlideType, ReactNode>> = forEachK
 // A programme written by a later version may hold kinds that this one doesn't know.
 
 export function getTypeConfig(type: string): TypeConfig {
-  return Object.hasOwn(typeConfig, type)
-    ? typeConfig[type as SlideType]
-    : { icon: null, label: type, color: '#999' }
+  return Object.hasOwn(typeConfig, type) ? typeConfig[type as SlideType] : { icon: null, color: '#999' }
 }
 
 export function getTypeIcon(type: string): ReactNode {

@@ -1,10 +1,12 @@
 import { Button, Checkbox, Empty, Modal } from 'antd'
 import { memo, useCallback, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { getTypeConfig } from '../../program/item-kinds'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import styles from './ImportPreviewModal.module.css'
 import { ImportThumbnails } from './ImportThumbnails'
+import { kindLabel } from './kind-label'
 
 interface ImportPreviewModalProps {
   readonly open: boolean
@@ -19,6 +21,7 @@ const everyPosition = (slides: readonly Slide[]): ReadonlySet<number> => new Set
 
 /** Shows what another programme file holds and asks which items to take. */
 export function ImportPreviewModal({ open, program, onImport, onCancel }: ImportPreviewModalProps) {
+  const { t } = useTranslation(['program', 'common'])
   const slides = program?.program ?? NOTHING
   const [ticked, setTicked] = useState(() => everyPosition(slides))
   const [shown, setShown] = useState<readonly Slide[] | null>(null)
@@ -47,25 +50,25 @@ export function ImportPreviewModal({ open, program, onImport, onCancel }: Import
       width={800}
       centered
       destroyOnHidden
-      title="导入节目"
-      okText={`导入 (${ticked.size})`}
+      title={t('importPreview.title')}
+      okText={t('importPreview.import', { count: ticked.size })}
       okButtonProps={{ disabled: ticked.size === 0 }}
-      cancelText="取消"
+      cancelText={t('common:cancel')}
       onOk={() => onImport(slides.filter((_, position) => ticked.has(position)))}
       onCancel={onCancel}
     >
       {slides.length === 0 ? (
-        <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description="该文件中没有节目" />
+        <Empty image={Empty.PRESENTED_IMAGE_SIMPLE} description={t('importPreview.empty')} />
       ) : (
         <>
           <div className={styles.bar}>
             <Button size="small" onClick={() => setTicked(everyPosition(slides))}>
-              全选
+              {t('batch.selectAll')}
             </Button>
             <Button size="small" onClick={() => setTicked(new Set())}>
-              取消全选
+              {t('batch.deselectAll')}
             </Button>
-            <span>共 {slides.length} 个节目</span>
+            <span>{t('importPreview.total', { count: slides.length })}</span>
           </div>
           <div className={styles.groups}>
             {slides.map((slide, position) => (
@@ -92,7 +95,8 @@ interface ImportGroupProps {
 }
 
 const ImportGroup = memo(function ImportGroup({ slide, position, isTicked, onToggle }: ImportGroupProps) {
-  const { icon, label, color } = getTypeConfig(slide.type)
+  const { t } = useTranslation(['program', 'common'])
+  const { icon, color } = getTypeConfig(slide.type)
   return (
     <section className={styles.group} data-ticked={isTicked} onClick={() => onToggle(position)}>
       <header>
@@ -108,7 +112,9 @@ const ImportGroup = memo(function ImportGroup({ slide, position, isTicked, onTog
         <span className={styles.title} title={slide.title}>
           {slide.title}
         </span>
-        <small style={{ color: `color-mix(in srgb, ${color} 50%, var(--qz-text))` }}>{label}</small>
+        <small style={{ color: `color-mix(in srgb, ${color} 50%, var(--qz-text))` }}>
+          {kindLabel(t, slide.type)}
+        </small>
         <small>#{position + 1}</small>
       </header>
       <ImportThumbnails slide={slide} />

@@ -6,6 +6,7 @@ import { readSermon } from '../../manuscript/preparation'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { useFileUrl } from '../../system/resource-folders'
 import { useSmallPicture } from '../../system/small-picture'
+import i18n from '../../texts'
 import { getCardText } from '../preview/section-style'
 import { toPlainText } from '../preview/sermon-page'
 import styles from './ImportPreviewModal.module.css'
@@ -45,7 +46,7 @@ function tilesOf(slide: Slide): ReactNode {
           key={position}
           number={index + 1}
           path={imageUrl}
-          alt={`图片 ${index + 1}`}
+          alt={i18n.t('program:importPreview.picture', { number: index + 1 })}
           icon={<PictureOutlined aria-hidden />}
         />
       ))
@@ -77,7 +78,7 @@ function sermonExcerpt({ manuscript, manuscriptMeta, projectionSlides }: SermonS
     toPlainText(firstPage?.title) ||
     toPlainText(firstPage?.content) ||
     readSermon(splitMarkdown(manuscript).body).slice(0, 80) ||
-    '讲章内容预览'
+    i18n.t('program:importPreview.sermon')
   )
 }
 

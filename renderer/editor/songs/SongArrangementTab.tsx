@@ -1,10 +1,12 @@
 import { BulbOutlined } from '@ant-design/icons'
 import { Button, Collapse, Input, Select } from 'antd'
 import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { ArrangementRequest, WorshipTemplate } from '../../../bridge/records'
 import { getAIProviderForFeature } from '../../settings/ai/providers'
 import { useSettingsStore } from '../../settings/store/settings'
 import { aiAPI } from '../../system/ai'
+import { putIntoWords } from '../../texts/from-main'
 import { Field } from '../../ui/Field'
 import { usePopup } from '../../ui/use-popup'
 import styles from './SongArrangementTab.module.css'
@@ -14,15 +16,15 @@ type Form = ArrangementRequest
 export const EMPTY_FORM: Form = { inputText: '', templateId: 'traditional_worship', occasion: '' }
 
 const STYLES = [
-  { value: 'traditional', label: '传统' },
-  { value: 'contemporary', label: '现代' },
-  { value: 'blended', label: '混合' },
+  { value: 'traditional', text: 'styleTraditional' },
+  { value: 'contemporary', text: 'styleContemporary' },
+  { value: 'blended', text: 'styleBlended' },
 ] as const
 
 const LANGUAGES = [
-  { value: 'zh', label: '中文' },
-  { value: 'en', label: '英文' },
-  { value: 'mixed', label: '中英混合' },
+  { value: 'zh', text: 'languageChinese' },
+  { value: 'en', text: 'languageEnglish' },
+  { value: 'mixed', text: 'languageMixed' },
 ] as const
 
 interface SongArrangementTabProps {
@@ -31,8 +33,10 @@ interface SongArrangementTabProps {
   onStart(request: ArrangementRequest): void
 }
 
-/** Asks for the songs of a whole service. Speaks Chinese whatever the interface does, as the model is asked in it. */
+/** Asks for the songs of a whole service. */
 export function SongArrangementTab({ form, onChange, onStart }: SongArrangementTabProps) {
+  const { t, i18n } = useTranslation('editor', { keyPrefix: 'arrangement' })
+  const isEnglish = i18n.language === 'en'
   const [templates, setTemplates] = useState<readonly WorshipTemplate[]>([])
   const [isStarting, setStarting] = useState(false)
   const templateList = usePopup()
@@ -54,26 +58,29 @@ export function SongArrangementTab({ form, onChange, onStart }: SongArrangementT
       ...(stylePreference && { stylePreference }),
       ...(languagePreference && { languagePreference }),
       ...(occasion?.trim() && { occasion: occasion.trim() }),
+      ...(isEnglish && { answerIn: 'en' }),
     })
   }
 
+  const nameOf = ({ name, englishName }: Pick<WorshipTemplate, 'name' | 'englishName'>) =>
+    isEnglish ? englishName : putIntoWords({ message: name })
   const template = templates.find(({ id }) => id === form.templateId)
   return (
     <div className={styles.scroll}>
       <div className={styles.form}>
-        <Field label="经文或主题">
+        <Field label={t('theme')}>
           {(id) => (
             <Input.TextArea
               id={id}
               autoFocus
               rows={4}
-              placeholder={'输入本周讲道的经文、主题或描述...\n例如：约翰福音3:16，讲的是神的爱与救赎'}
+              placeholder={t('themePlaceholder')}
               value={form.inputText}
               onChange={(event) => change({ inputText: event.target.value })}
             />
           )}
         </Field>
-        <Field label="崇拜模板">
+        <Field label={t('template')}>
           {(id) => (
             <>
               <Select
@@ -81,13 +88,13 @@ export function SongArrangementTab({ form, onChange, onStart }: SongArrangementT
                 id={id}
                 value={template && form.templateId}
                 onChange={(templateId) => change({ templateId })}
-                options={templates.map(({ id: value, name }) => ({ value, label: name }))}
+                options={templates.map((template) => ({ value: template.id, label: nameOf(template) }))}
               />
               {template && (
                 <ol className={styles.slots}>
-                  {template.slots.map(({ slotId, name, songCount }, index) => (
-                    <li key={slotId}>
-                      {index + 1}. {name}（{songCount}首）
+                  {template.slots.map((slot, index) => (
+                    <li key={slot.slotId}>
+                      {t('slot', { number: index + 1, name: nameOf(slot), count: slot.songCount })}
                     </li>
                   ))}
                 </ol>
@@ -101,40 +108,40 @@ export function SongArrangementTab({ form, onChange, onStart }: SongArrangementT
           items={[
             {
               key: 'more',
-              label: '高级选项',
+              label: t('more'),
               children: (
                 <div className={styles.options}>
-                  <Field label="风格偏好">
+                  <Field label={t('style')}>
                     {(id) => (
                       <Select
                         {...styleList}
                         id={id}
                         allowClear
-                        placeholder="不限"
+                        placeholder={t('any')}
                         value={form.stylePreference}
                         onChange={(stylePreference) => change({ stylePreference })}
-                        options={[...STYLES]}
+                        options={STYLES.map(({ value, text }) => ({ value, label: t(text) }))}
                       />
                     )}
                   </Field>
-                  <Field label="语言偏好">
+                  <Field label={t('language')}>
                     {(id) => (
                       <Select
                         {...languageList}
                         id={id}
                         allowClear
-                        placeholder="不限"
+                        placeholder={t('any')}
                         value={form.languagePreference}
                         onChange={(languagePreference) => change({ languagePreference })}
-                        options={[...LANGUAGES]}
+                        options={LANGUAGES.map(({ value, text }) => ({ value, label: t(text) }))}
                       />
                     )}
                   </Field>
-                  <Field label="节期">
+                  <Field label={t('occasion')}>
                     {(id) => (
                       <Input
                         id={id}
-                        placeholder="如：圣诞节、受难周、感恩节…"
+                        placeholder={t('occasionPlaceholder')}
                         value={form.occasion}
                         onChange={(event) => change({ occasion: event.target.value })}
                       />
@@ -153,9 +160,9 @@ export function SongArrangementTab({ form, onChange, onStart }: SongArrangementT
           disabled={!form.inputText.trim() || !hasProvider}
           onClick={start}
         >
-          开始 AI 编排
+          {t('start')}
         </Button>
-        {!hasProvider && <p className={styles.missing}>请先在设置中配置 AI 提供商</p>}
+        {!hasProvider && <p className={styles.missing}>{t('noProvider')}</p>}
       </div>
     </div>
   )

@@ -8,13 +8,15 @@ import { songAPI } from '../../system/song'
 /** Of each song; ten whole ones would be more than some models read. */
 const LONGEST_LYRICS = 300
 
-const SYSTEM_TEXT = `你是一位经验丰富的敬拜选歌顾问。用户会提供一组候选诗歌和一个敬拜主题/意图描述。请你：
+const systemText = (
+  answerIn: string,
+) => `你是一位经验丰富的敬拜选歌顾问。用户会提供一组候选诗歌和一个敬拜主题/意图描述。请你：
 1. 分析每首候选诗歌与主题的契合度
 2. 给出推荐排序，说明推荐理由
 3. 如有不太合适的歌曲也请指出原因
 4. 如果可以，建议一个合适的诗歌演唱顺序
 
-请用简洁清晰的中文回答。`
+请用简洁清晰的${answerIn}回答。`
 
 export function writeAdviceQuestion(theme: string, songs: readonly SongDetail[]): string {
   const entries = songs.map(({ title, artistName, lyrics }, index) => {
@@ -32,7 +34,7 @@ let questionCount = 0
 
 /** What a language model says about the ticked songs, as it is written. */
 export function useSongAdvice(songs: readonly SongInfo[]) {
-  const { t } = useTranslation('editor')
+  const { t, i18n } = useTranslation('editor')
   const [theme, setTheme] = useState('')
   const [text, setText] = useState('')
   const [isRunning, setRunning] = useState(false)
@@ -60,7 +62,7 @@ export function useSongAdvice(songs: readonly SongInfo[]) {
       const { apiKey, baseUrl, model } = provider.config
       await aiAPI.sermonChat({
         messages: [
-          { role: 'system', content: SYSTEM_TEXT },
+          { role: 'system', content: systemText(i18n.language === 'en' ? '英文' : '中文') },
           {
             role: 'user',
             content: writeAdviceQuestion(

@@ -13,6 +13,7 @@ import { useSwipeGesture } from './use-swipe-gesture'
 
 /** The running service: its page as on the wall, or the whole item. */
 export function DisplayPage() {
+  const { t } = useTranslation('sync')
   const mode = usePhone((state) => state.mode)
   const isLost = usePhone(isLineLost)
   useServedFonts()
@@ -25,7 +26,7 @@ export function DisplayPage() {
       </main>
       <WaitingHint />
       {isLost && mode === 'projector' && <LostLine />}
-      <p className={styles.turnHint}>建议横屏观看</p>
+      <p className={styles.turnHint}>{t('turnPhone')}</p>
       <ControlsBar {...bar} />
     </>
   )

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { useTranslation } from 'react-i18next'
 import styles from './Manuscript.module.css'
 import { Nothing } from './Nothing'
 import { useReadingPlace } from './use-reading-place'
@@ -9,8 +10,10 @@ interface ManuscriptProps {
 }
 
 /** The words of the sermon, with its headings, quotations and lists set apart. */
-export const Manuscript = ({ slideId = '', text }: ManuscriptProps) =>
-  text ? <Words slideId={slideId} text={text} /> : <Nothing>暂无逐字稿</Nothing>
+export function Manuscript({ slideId = '', text }: ManuscriptProps) {
+  const { t } = useTranslation('sync')
+  return text ? <Words slideId={slideId} text={text} /> : <Nothing>{t('noManuscript')}</Nothing>
+}
 
 function Words({ slideId, text }: Required<ManuscriptProps>) {
   const articleRef = useRef<HTMLElement>(null)

@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next'
 import type { PreviewState } from '../../../bridge/records/sync'
 import { Lines, useWindowSize } from '../../slides'
 import { BiblePreview } from './BiblePreview'
@@ -14,10 +15,11 @@ interface SyncPreviewDisplayProps {
 
 /** Every kind of item but sermons. */
 export function SyncPreviewDisplay({ preview, onItemClick }: SyncPreviewDisplayProps) {
+  const { t } = useTranslation('sync')
   if (!preview?.slideType) {
     return (
       <div className={frame.preview}>
-        <Nothing>等待选择内容...</Nothing>
+        <Nothing>{t('waitingForChoice')}</Nothing>
       </div>
     )
   }
@@ -42,6 +44,7 @@ const centred = { textAlign: 'center', fontSize: 20 } as const
 const MARGINS = 48
 
 function SinglePreview({ preview }: { readonly preview: PreviewState }) {
+  const { t } = useTranslation('sync')
   const { slideType, slideTitle, content, style } = preview
   const lineLength = useWindowSize().width - MARGINS
   return (
@@ -57,12 +60,12 @@ function SinglePreview({ preview }: { readonly preview: PreviewState }) {
             mayHaveLists={slideType === 'announcement'}
           />
         ) : (
-          <p>暂无内容</p>
+          <p>{t('nothingInside')}</p>
         )}
       </div>
       <p className={styles.swipeHint}>
-        <span className={styles.upright}>↑ 滑动翻页 ↓</span>
-        <span className={styles.lying}>← 滑动翻页 →</span>
+        <span className={styles.upright}>{t('swipeUpright')}</span>
+        <span className={styles.lying}>{t('swipeLying')}</span>
       </p>
     </div>
   )

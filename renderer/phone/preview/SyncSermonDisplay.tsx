@@ -1,5 +1,7 @@
 import { useRef } from 'react'
+import { useTranslation } from 'react-i18next'
 import type { PreviewState, SermonOutlineEntry, SermonProjectionItem } from '../../../bridge/records/sync'
+import { zhCNSync } from '../../texts/zh/sync'
 import { PageNumber } from '../PageNumber'
 import { type Tab, usePhone } from '../phone-store'
 import { Manuscript } from './Manuscript'
@@ -7,7 +9,10 @@ import { Nothing } from './Nothing'
 import styles from './SyncSermonDisplay.module.css'
 import { useMarkInSight } from './use-mark-in-sight'
 
-const TABS: Readonly<Record<Tab, string>> = { manuscript: '逐字稿', outline: '大纲', thumbnails: '幻灯片' }
+const TABS = { manuscript: 'manuscript', outline: 'outline', thumbnails: 'slides' } as const satisfies Record<
+  Tab,
+  string
+>
 
 interface SyncSermonDisplayProps {
   readonly preview: PreviewState
@@ -18,6 +23,7 @@ interface SyncSermonDisplayProps {
 
 /** For the preacher: the manuscript in the hand, and the pages under the thumb. */
 export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: SyncSermonDisplayProps) {
+  const { t } = useTranslation('sync')
   const { slideTitle, currentIndex = 0, totalSlides = 0 } = preview
   // A computer with an older version doesn't tell.
   const { sermonSteps: steps = { back: currentIndex > 0, on: currentIndex < totalSlides - 1 } } = preview
@@ -30,9 +36,9 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
   return (
     <div className={styles.sermon}>
       <header className={styles.header}>
-        <h1>{slideTitle || '讲章'}</h1>
+        <h1>{slideTitle || t('sermon')}</h1>
         <div role="tablist" className={styles.tabs}>
-          {Object.entries(TABS).map(([name, label]) => (
+          {Object.entries(TABS).map(([name, text]) => (
             <button
               key={name}
               type="button"
@@ -40,7 +46,7 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
               aria-selected={name === tab}
               onClick={() => usePhone.setState({ tab: name as Tab })}
             >
-              {label}
+              {t(text)}
             </button>
           ))}
         </div>
@@ -52,11 +58,11 @@ export function SyncSermonDisplay({ preview, onItemClick, onNext, onPrev }: Sync
       </div>
       <footer className={styles.turning}>
         <button type="button" disabled={!steps.back} onClick={onPrev}>
-          ‹ 上一页
+          {t('previousPage')}
         </button>
         <span>{`${currentIndex + 1} / ${totalSlides}`}</span>
         <button type="button" disabled={!steps.on} onClick={onNext}>
-          下一页 ›
+          {t('nextPage')}
         </button>
       </footer>
     </div>
@@ -73,7 +79,8 @@ function Outline({
   currentIndex,
   onItemClick,
 }: MarkedProps & { readonly entries?: readonly SermonOutlineEntry[] }) {
-  if (!entries?.length) return <Nothing>暂无大纲</Nothing>
+  const { t } = useTranslation('sync')
+  if (!entries?.length) return <Nothing>{t('noOutline')}</Nothing>
   return (
     <div className={styles.outline}>
       {entries.map(({ level, text, projectionIndex, hidden }) => (
@@ -98,7 +105,8 @@ function ProjectionPages({
   currentIndex,
   onItemClick,
 }: MarkedProps & { readonly pages?: readonly SermonProjectionItem[] }) {
-  if (!pages?.length) return <Nothing>暂无投影页</Nothing>
+  const { t } = useTranslation('sync')
+  if (!pages?.length) return <Nothing>{t('noPages')}</Nothing>
   return (
     <div className={styles.pages}>
       {pages.map(({ index, projectionType, title, content, items, verseRef, hidden }) => (
@@ -110,7 +118,9 @@ function ProjectionPages({
           onClick={() => onItemClick(index)}
         >
           <PageNumber index={index} className={styles.number} />
-          <span className={styles.small}>{getProjectionTypeLabel(projectionType)}</span>
+          <span className={styles.small}>
+            {isKnownKind(projectionType) ? t(`pageKinds.${projectionType}`) : projectionType}
+          </span>
           {title && <strong>{title}</strong>}
           {content && <span className={styles.excerpt}>{content}</span>}
           {items?.map((item, position) => (
@@ -125,12 +135,7 @@ function ProjectionPages({
   )
 }
 
-const KIND_LABELS: Readonly<Record<string, string>> = {
-  title: '标题',
-  heading: '标题',
-  verse: '经文',
-  points: '要点',
-  image: '图片',
-}
+type Kind = keyof (typeof zhCNSync)['pageKinds']
 
-export const getProjectionTypeLabel = (type: string) => KIND_LABELS[type] ?? type
+/** A computer with a later version may know more. */
+const isKnownKind = (kind: string): kind is Kind => Object.hasOwn(zhCNSync.pageKinds, kind)

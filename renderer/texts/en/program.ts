@@ -58,6 +58,15 @@ export const enProgram: English<typeof zhCNProgram> = {
     image: 'Image',
     sermon: 'Sermon',
   },
+  importPreview: {
+    title: 'Import Items',
+    import: 'Import ({{count}})',
+    empty: 'There are no items in this file',
+    total: '{{count}} items',
+    total_one: '{{count}} item',
+    picture: 'Picture {{number}}',
+    sermon: 'Sermon',
+  },
   templateBrowser: {
     title: 'Program Templates',
     loadTemplate: 'Load Template',

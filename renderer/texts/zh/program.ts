@@ -53,6 +53,14 @@ export const zhCNProgram = {
     image: '图片',
     sermon: '讲章',
   },
+  importPreview: {
+    title: '导入节目',
+    import: '导入 ({{count}})',
+    empty: '该文件中没有节目',
+    total: '共 {{count}} 个节目',
+    picture: '图片 {{number}}',
+    sermon: '讲章内容预览',
+  },
   templateBrowser: {
     title: '流程模板',
     loadTemplate: '加载模板',
