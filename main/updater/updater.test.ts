@@ -15,8 +15,8 @@ import {
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { delimiter, join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { confirmVersion, findTakenBack, installVersion, markReady } from './install'
 import { isNewer, readAnnouncement } from './release'
 
@@ -141,6 +141,21 @@ test.each([
   for (let start = 0; start < 2; start++) spawnSync(join(root, 'selvane'))
   const { current } = marksOf(root)
   expect([await findTakenBack(root, current), await findTakenBack(root, current)]).toEqual([known, undefined])
+})
+
+test('a new version is named for the next start only when its name would outlive a power cut', async () => {
+  const root = install({ current: '1' }, { 1: '', 2: '' })
+  const tools = mkdtempSync(join(tmpdir(), 'selvane-tools-'))
+  onTestFinished(() => rmSync(tools, { recursive: true, force: true }))
+  // In place of the system's tool, one that notes what stands in the folder when it is asked to write it to the disk.
+  writeFileSync(join(tools, 'sync'), `#!/bin/sh\nls "$2" > "${tools}/flushed"\n`, { mode: 0o755 })
+  vi.stubEnv('PATH', tools + delimiter + process.env.PATH)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await markReady(root, '2')
+  expect(readFileSync(join(tools, 'flushed'), 'utf8').split('\n')).toEqual(
+    expect.arrayContaining(['awaited.new', 'next.new', 'versions']),
+  )
+  expect(marksOf(root)).toEqual({ awaited: '2', current: '1', next: '2' })
 })
 
 test('a second start while the program runs leaves the update to the next real start', async () => {
