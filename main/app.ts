@@ -58,7 +58,7 @@ function prepare(): void {
       syncSongsAfterSignIn()
     })
   })
-  restoreSession().catch((error) => console.error('[auth] 恢复登录失败:', error))
+  restoreSession().catch((error) => console.error('[auth] the sign-in could not be restored:', error))
   void giveLeftLockBack()
 }
 
@@ -78,8 +78,12 @@ function startSyncing(): void {
   void initResourceSync(getAccessToken, tellOfCatalogue)
   initSongSync()
   setTimeout(enforceCloudCacheLimit, CACHE_TRIM_DELAY_MS).unref()
-  removeSparedPictures().catch((error) => console.warn('不再使用的图片未能清理:', error))
-  removeUnpackedCopies().catch((error) => console.warn('不再使用的流程单副本未能清理:', error))
+  removeSparedPictures().catch((error) =>
+    console.warn('Pictures that nobody uses any more could not be removed:', error),
+  )
+  removeUnpackedCopies().catch((error) =>
+    console.warn('Copies of programmes that nobody uses any more could not be removed:', error),
+  )
 }
 
 const tellOfCatalogue = () => pushToEditor('onSyncCatalogUpdated')
@@ -110,8 +114,8 @@ function openFileFromArgs(args: readonly string[], folder: string): boolean {
 }
 
 // A fault in one corner mustn't take the picture off the wall in the middle of a service.
-process.on('uncaughtException', (error) => console.error('未处理的错误:', error))
-process.on('unhandledRejection', (reason) => console.error('未处理的错误:', reason))
+process.on('uncaughtException', (error) => console.error('Unhandled error:', error))
+process.on('unhandledRejection', (reason) => console.error('Unhandled error:', reason))
 // Whoever reads the log may leave first. Telling that in the log would fail again, without end.
 for (const log of [process.stdout, process.stderr]) log.on('error', () => {})
 
@@ -159,6 +163,6 @@ async function launch(): Promise<void> {
 }
 
 launch().catch((error: Error) => {
-  console.error('Selvane 无法启动:', error.message)
+  console.error('Selvane cannot start:', error.message)
   app.exit(1)
 })

@@ -51,7 +51,7 @@ export function takeFilesBack(): void {
         takeBack(path)
       } catch (error) {
         // The program goes on without what it can't even read: it asks for the sign-in again.
-        console.warn('文件无法写入:', (error as Error).message)
+        console.warn('A file cannot be written to:', (error as Error).message)
       }
     }
   }
@@ -79,7 +79,7 @@ function isWritable(path: string): boolean {
 
 /** Says in a window what has to be mended, and ends the program. */
 export async function tellDataFolderFault(fault: NodeJS.ErrnoException): Promise<void> {
-  console.error('数据文件夹无法写入:', fault.message)
+  console.error('The data folder cannot be written to:', fault.message)
   const isChinese = getPreferredSystemLanguage().startsWith('zh')
   // The window's own browser needs a place, too.
   const place = mkdtempSync(join(tmpdir(), 'selvane-'))

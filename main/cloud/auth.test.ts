@@ -208,7 +208,10 @@ test('a session file that can’t be read means signed out, and stays until the 
   const program = await startProgram()
   expect(await program.restoreSession()).toEqual(signedOut)
   expect(await readFile(join(folder, 'auth.enc'), 'utf8')).toBe('not a session')
-  expect(console.error).toHaveBeenCalledWith(expect.stringContaining('需要重新登录'), expect.anything())
+  expect(console.error).toHaveBeenCalledWith(
+    expect.stringContaining('a new one is needed'),
+    expect.anything(),
+  )
   await signIn(program)
   expect(await (await startProgram()).restoreSession()).toMatchObject({ isAuthenticated: true })
 })

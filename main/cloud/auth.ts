@@ -40,7 +40,7 @@ export async function restoreSession(): Promise<AuthState> {
   await readStoredSession()
   if (!currentAuth) return describeState()
   if (isVerificationDue()) {
-    await verifyDevice().catch((error) => console.warn('[auth] 登录验证失败:', error))
+    await verifyDevice().catch((error) => console.warn('[auth] the sign-in could not be confirmed:', error))
     if (refusedDevice && currentAuth?.deviceToken === refusedDevice) await forgetSession()
   }
   notifyStateChange()
@@ -131,7 +131,7 @@ export async function unbindDevice(): Promise<void> {
   const deviceToken = currentAuth?.deviceToken
   if (deviceToken) {
     await askForSignIn('unknown', accounts.revokeDevice, { deviceToken }).catch((error) =>
-      console.warn('[auth] 解绑请求未送达:', error),
+      console.warn('[auth] the request to unbind this device did not arrive:', error),
     )
   }
   await logout()
@@ -236,7 +236,7 @@ async function forgetSession(): Promise<void> {
 const storeCurrentSession = (): Promise<void> =>
   inLine(async () => (currentAuth ? saveAuth(currentAuth) : clearAuth()))
     // The sign-in works without the file, for this run.
-    .catch((error) => console.error('[auth] 无法保存登录信息:', error))
+    .catch((error) => console.error('[auth] the sign-in could not be stored:', error))
 
 function notifyStateChange(): void {
   const state = describeState()

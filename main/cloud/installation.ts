@@ -22,7 +22,7 @@ function readOrMake(path: string): string {
       writeFileSync(path, id, { flag: 'wx', mode: 0o600 })
     } catch (error) {
       // It serves for this run, at least.
-      console.warn('[auth] 无法保存安装标识:', error)
+      console.warn('[auth] the name of this installation could not be stored:', error)
     }
     return id
   }

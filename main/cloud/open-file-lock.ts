@@ -29,7 +29,7 @@ export function noteHeldFile(file: HeldFile | null): void {
   const write = text
     ? replaceSafely(notePath(), (note) => note.writeFile(text))
     : inTurn(notePath(), () => rm(notePath(), { force: true }))
-  write.catch((error) => console.warn('[auth] 编辑锁未能记下:', error))
+  write.catch((error) => console.warn('[auth] the file’s lock could not be noted:', error))
 }
 
 /** Before the sign-in or the program ends, after which nobody could do it any more. */
@@ -63,4 +63,4 @@ async function release({ spaceId, fileId }: HeldFile): Promise<boolean> {
   return token !== null && isAccepted(ask(inNameOf(token), files.releaseLock, { spaceId, fileId }))
 }
 
-const tellFailure = (error: unknown) => console.warn('[auth] 编辑锁未能归还:', error)
+const tellFailure = (error: unknown) => console.warn('[auth] the file’s lock could not be given back:', error)

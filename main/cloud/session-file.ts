@@ -26,7 +26,7 @@ export async function loadAuth(): Promise<DeviceSession | null> {
   if (!(await safeStorage.isEncryptionAvailable())) return null
   const path = getAuthFilePath()
   const encrypted = await readFile(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') console.error('[auth] 无法读取登录信息:', error.message)
+    if (error.code !== 'ENOENT') console.error('[auth] the sign-in could not be read:', error.message)
     return null
   })
   if (!encrypted) return null
@@ -36,7 +36,7 @@ export async function loadAuth(): Promise<DeviceSession | null> {
     return session
   } catch (error) {
     // The file stays: a secret store that has its old key back can read it again. The next sign-in replaces it.
-    console.error('[auth] 登录信息无法解读，需要重新登录:', messageOf(error))
+    console.error('[auth] the sign-in could not be decrypted, a new one is needed:', messageOf(error))
     return null
   }
 }

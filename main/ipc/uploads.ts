@@ -20,5 +20,5 @@ export function startUploadQueue(): void {
       totalBytes: progress.size,
     }),
   )
-  queue.init().catch((error) => console.error('[cloud-upload] 上传队列无法启动:', error))
+  queue.init().catch((error) => console.error('[cloud-upload] the queue could not be started:', error))
 }

@@ -48,7 +48,7 @@ export async function keepPicturesNamedIn(programme: ProgramDocument): Promise<v
     if (added.length === 0) return
     await replaceSafely(keptPath(), (file) => file.writeFile(JSON.stringify([...kept, ...added])))
     // This computer's disk may be full, and the programme on its way to a stick.
-  }).catch((error) => console.error('流程单所用图片未能登记:', error))
+  }).catch((error) => console.error('The pictures of a programme could not be noted:', error))
 }
 
 /** Whether a saved programme shows a background that it has no copy of, as far as anybody knows. */

@@ -33,7 +33,7 @@ export function readPhoneService(onSealed: () => void): LeftPhoneService | undef
   if (password !== sealed.password) {
     seal(password)
       .then((isNew) => isNew && onSealed())
-      .catch((error) => console.error('[Sync] 密码未能加密保存:', error))
+      .catch((error) => console.error('[Sync] the password could not be stored encrypted:', error))
   }
   return { port, password: sealed.text }
 }

@@ -243,18 +243,22 @@ export function startUpdater(mainWindow: BrowserWindow): void {
     updater = new UpdaterService(mainWindow)
   } catch (error) {
     // A copy that has lost its papers still shows the service.
-    console.error('更新不可用:', error)
+    console.error('Updates are not available:', error)
     return
   }
   mainWindow.once('ready-to-show', () => {
     setTimeout(() => void beginUpdates(), FIRST_CHECK_DELAY_MS).unref()
   })
   setTimeout(() => void leaveWhatDoesNotStart(), LONGEST_START_MS).unref()
-  keepWayBack(installRoot(), runningVersion()).catch((error) => console.error('无法保留上一个版本:', error))
+  keepWayBack(installRoot(), runningVersion()).catch((error) =>
+    console.error('The version before could not be kept:', error),
+  )
 }
 
 async function beginUpdates(): Promise<void> {
-  await updater?.tellTakenBack().catch((error) => console.error('无法说明更新结果:', error))
+  await updater
+    ?.tellTakenBack()
+    .catch((error) => console.error('What became of the update could not be told:', error))
   await updater?.checkForUpdates().catch(() => {})
 }
 
@@ -264,12 +268,14 @@ let isEditorThere = false
 export function confirmStart(): void {
   isEditorThere = true
   if (!updater) return
-  confirmVersion(installRoot(), runningVersion()).catch((error) => console.error('无法确认当前版本:', error))
+  confirmVersion(installRoot(), runningVersion()).catch((error) =>
+    console.error('The running version could not be confirmed:', error),
+  )
 }
 
 /** The launcher starts the version before it at once. */
 async function leaveWhatDoesNotStart(): Promise<void> {
   if (isEditorThere || !(await isOnTrial(installRoot(), runningVersion()))) return
-  console.error('新版本没有启动成功，换回上一个版本')
+  console.error('The new version did not come up: back to the one before')
   app.exit(1)
 }

@@ -39,7 +39,7 @@ const CANCELLED = { ok: false, ...asAnswer(say('upload-cancelled')), code: 'canc
 const NO_ERROR = { errorMessage: undefined, errorSaid: undefined, errorCode: undefined } as const
 
 const logUnsaved = (error: unknown) =>
-  console.error('[cloud-upload] 无法保存上传队列:', getErrorMessage(error))
+  console.error('[cloud-upload] the queue could not be stored:', getErrorMessage(error))
 
 /**
  * The uploads into cloud spaces. They belong to the program and not to a window, and go on after a restart: a task is
@@ -174,7 +174,7 @@ export class CloudUploadService extends EventEmitter<{ progress: [UploadEvent] }
     const run = this.#runTask(taskId).finally(() => this.#runningTasks.delete(taskId))
     this.#runningTasks.set(taskId, run)
     // Whoever started it hears of a failure; after a restart nobody has.
-    run.catch((error) => console.error('[cloud-upload] 上传任务中断:', error))
+    run.catch((error) => console.error('[cloud-upload] an upload broke off:', error))
     return run
   }
 
