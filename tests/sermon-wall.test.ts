@@ -71,13 +71,13 @@ test('the books of an English Bible have room for their names', async () => {
 
 test('the hall sees nothing of the preparation until somebody shows it', async () => {
   await hall.shows({ text: expect.stringMatching(/^在光中行走/) })
-  await reads('讲章正文', '引言')
+  await reads('引言')
   await writer.page.getByRole('tab', { name: '投影' }).click()
   const note = writer.pages.filter({ hasText: '讲章预备' })
   await note.hover()
   await note.getByRole('button', { name: '显示此投影页' }).click()
   await writer.isSaved()
-  await operator.press('ArrowLeft', 'ArrowLeft')
+  await operator.press('ArrowLeft')
   await hall.shows({ text: '讲章预备' })
 })
 

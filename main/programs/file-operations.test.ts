@@ -2,7 +2,7 @@ import { readdir, writeFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { FileProgress } from '../../bridge/records'
 import type { BrowserWindow } from '../../shell'
-import { getNextSundayDateString, loadProgram, saveProgram, saveProgramAs } from './file-operations'
+import { loadProgram, saveProgram, saveProgramAs } from './file-operations'
 import { buildCleanManifestDebugReport } from './manifest-report'
 import { announcement, pictureStyle, programmeOf, setUpTestFolder } from './programme.fixture'
 
@@ -11,14 +11,6 @@ vi.mock('../../shell', () => ({ dialog, app: { isPackaged: true, getVersion: () 
 
 const { at, media } = setUpTestFolder()
 const editor = {} as BrowserWindow
-
-test.each([
-  ['a Saturday', '2022-12-31', '2023-01-01'],
-  ['a Sunday', '2024-02-25', '2024-03-03'],
-  ['a Monday', '2024-09-02', '2024-09-08'],
-])('on %s the service of the next Sunday is proposed', (_name, today, expected) => {
-  expect(getNextSundayDateString(new Date(`${today}T12:00`))).toBe(expected)
-})
 
 test('the dialogs propose, and what was chosen is saved and opened', async () => {
   const programme = programmeOf([announcement('a')])

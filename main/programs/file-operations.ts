@@ -1,3 +1,4 @@
+import { getNextSundayDateString } from '../../bridge/next-sunday'
 import type { FileProgress, OpenedProgram, ProgramDocument } from '../../bridge/records'
 import { describe, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
@@ -88,10 +89,3 @@ export const describeLoadFailure = (error: unknown): FileProgress => ({
 })
 
 const proposeFileName = () => getNextSundayDateString() + QZ_PACKAGE.EXTENSION
-
-/** The date of the service being prepared; on a Sunday that is the next one. */
-export function getNextSundayDateString(today = new Date()): string {
-  const sunday = new Date(today.getFullYear(), today.getMonth(), today.getDate() + 7 - today.getDay())
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
-  return `${sunday.getFullYear()}-${twoDigits(sunday.getMonth() + 1)}-${twoDigits(sunday.getDate())}`
-}

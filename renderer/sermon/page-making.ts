@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
+import { getNextSundayDateString, nameDay } from '../../bridge/next-sunday'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { isOtherSermon } from '../manuscript/other-sermon'
@@ -96,12 +97,27 @@ export const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
   settledBody: body,
 })
 
+/** A day as the templates have it. */
+const DAY = /^\d{4}-\d\d-\d\d$/
+
+/**
+ * Another sermon is for another day: one that has passed, and that nobody has touched since the sermon came here, was that
+ * of the last one. It comes back with it.
+ */
+function findDate({ meta: { date = '' }, heading }: SermonState, back?: KeptSermon): string {
+  const next = getNextSundayDateString()
+  const own = back?.heading.date ?? ''
+  if (date === next && DAY.test(own)) return own
+  const isLeft = date === heading.date && DAY.test(date) && date < nameDay(new Date())
+  return isLeft ? next : date
+}
+
 /**
  * Another sermon in the place of the last one begins with nothing that was decided about that. One whose text comes back
  * finds it again.
  */
-function findKeptSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'otherSermons'> {
-  const { body, projectionSlides, gonePages, decidedFor, heading, otherSermons } = state
+function findKeptSermon(state: SermonState): Pick<SermonState, keyof KeptSermon | 'otherSermons' | 'meta'> {
+  const { meta, body, projectionSlides, gonePages, decidedFor, heading, otherSermons } = state
   const hasLeft = isOtherSermon(decidedFor, body)
   const isBack = (other: KeptSermon) => !isOtherSermon(other.decidedFor, body)
   const isOpen = hasLeft || (otherSermons.length > 0 && !isOtherSermon(decidedFor, ''))
@@ -109,7 +125,12 @@ function findKeptSermon(state: SermonState): Pick<SermonState, keyof KeptSermon 
   if (!hasLeft && !back) return state
   const last = hasLeft ? [{ projectionSlides, gonePages, decidedFor, heading }] : []
   const begun = { projectionSlides: [], gonePages: [], decidedFor: body, heading: {} }
-  return { ...(back ?? begun), otherSermons: [...last, ...otherSermons.filter((other) => other !== back)] }
+  const date = findDate(state, back)
+  return {
+    ...(back ?? begun),
+    meta: date === (meta.date ?? '') ? meta : { ...meta, date },
+    otherSermons: [...last, ...otherSermons.filter((other) => other !== back)],
+  }
 }
 
 /** Brings figures and pages up to the text. Scripture that has to be looked up comes in later. */
@@ -117,8 +138,9 @@ export function makePages(): void {
   clearTimeout(timer)
   timer = undefined
   const state = get()
-  const { meta, body } = state
+  const { body } = state
   const sermon = findKeptSermon(state)
+  const { meta } = sermon
   if (sermon !== state) {
     forgetScripture()
     changes = undefined

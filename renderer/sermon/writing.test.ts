@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getNextSundayDateString } from '../../bridge/next-sunday'
 import type { BibleVerseQuery, SermonMarkdownFile } from '../../bridge/records'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { parseManuscript } from '../manuscript/parse-manuscript'
@@ -75,7 +76,7 @@ test('an undo after opening a file brings back what stood above the text, too, a
 })
 
 test('a header that is pasted with its text fills in what stands above it, and goes with it', () => {
-  writes('', `date: ${new Date().toISOString().slice(0, 10)}`)
+  writes('', `date: ${getNextSundayDateString()}`)
   const manuscript = '---\r\ntitle: 新的\r\ndate: 2020-02-02\r\n标签: 讲道\r\n---\r\n\r\n# 一\r\n\r\n新文'
   const read = () => {
     const { meta, body } = useSermon.getState()
@@ -420,6 +421,32 @@ test('a sermon whose preparation is on the wall already keeps it there, also whe
   expect(pages()).toEqual(['讲章预备 hidden', 'hidden'])
   editor.commands.undo()
   expect(pages()).toEqual(before)
+})
+
+test.each([
+  ['that has passed', '2027-01-03', '2027-01-10'],
+  ['of this morning', '2027-01-05', '2027-01-05'],
+  ['that somebody has put into words', '元旦', '元旦'],
+])('another sermon in last week’s place has its own day instead of one %s', (_name, last, date) => {
+  vi.setSystemTime('2027-01-05T09:00')
+  writes(LIGHT, `title: 光\ndate: ${last}`)
+  const day = () => {
+    makePages()
+    return useSermon.getState().meta.date
+  }
+  editor.commands.insertContentAt(1, '再说')
+  expect(day()).toBe(last)
+  paste(HOPE)
+  expect(day()).toBe(date)
+  editor.commands.undo()
+  expect(day()).toBe(last)
+  editor.commands.redo()
+  expect(day()).toBe(date)
+  // Typed for this sermon, it stays, whatever day that is.
+  writes(LIGHT, `title: 光\ndate: ${last}`)
+  changeMeta({ ...useSermon.getState().meta, date: '2026-12-25' })
+  paste(HOPE)
+  expect(day()).toBe('2026-12-25')
 })
 
 test('what stands above “讲章正文” in a file is hidden until somebody says that it is no note', async () => {

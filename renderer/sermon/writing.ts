@@ -1,3 +1,4 @@
+import { getNextSundayDateString } from '../../bridge/next-sunday'
 import type { SermonMeta } from '../../bridge/records/program'
 import type { SermonTemplate } from '../manuscript/manuscript'
 import { sortPages } from '../manuscript/merge-pages'
@@ -7,7 +8,6 @@ import { replaceBody } from './blocks/replace-body'
 import { keepDraftSoon } from './drafts'
 import { beginWriting } from './first-words'
 import { finishPages, makePages, makePagesSoon } from './page-making'
-import { today } from './preaching/preaching-types'
 import { saveSoon } from './saving'
 import { decideFor, isLeftBehind, type SermonState, useSermon } from './sermon-document'
 import { describePinned, isPinned, type Pages } from './sermon-pages'
@@ -75,9 +75,10 @@ export function fillHeading(brought: SermonMeta, body: string): (() => void) | u
   const state = get()
   const isOther = isOtherSermon(state.body, body)
   const now = isOther ? { ...state, otherSermons: [state, ...state.otherSermons] } : state
+  const proposed = getNextSundayDateString()
   const news = Object.entries(brought).filter(([key, value]) => {
     const known = state.meta[key as keyof SermonMeta]
-    return value && (!known || known === today || isLeftBehind(now, key as keyof SermonMeta))
+    return value && (!known || known === proposed || isLeftBehind(now, key as keyof SermonMeta))
   })
   if (news.length === 0) return undefined
   let other = changeHeading(Object.fromEntries(news))
@@ -88,7 +89,7 @@ export function fillHeading(brought: SermonMeta, body: string): (() => void) | u
 }
 
 export function beginWith({ meta, body }: SermonTemplate): void {
-  replaceText(body, { ...NO_HEADING, ...meta })
+  replaceText(body, { ...NO_HEADING, ...meta, date: getNextSundayDateString() })
 }
 
 /** Preaches the same passage another way; the outline begins anew. */

@@ -25,9 +25,6 @@ export const PREACHING_TYPE_INFO: readonly PreachingTypeInfo[] = [
 export const getPreachingTypeInfo = (type: string | undefined | null) =>
   PREACHING_TYPE_INFO.find((info) => info.type === type)
 
-/** The date of new sermons, in UTC: fixed when the window's page loads. */
-export const today = new Date().toISOString().slice(0, 10)
-
 /** The road of an expository sermon, as it was written down for this program. */
 export const TEN_STEP_EXPOSITION = {
   steps: [

@@ -2,7 +2,7 @@ import { toPlainWords } from '../../../bridge/plain-words'
 import type { SermonTemplate } from '../../manuscript/manuscript'
 import { outlines } from '../../manuscript/template-outlines'
 import type { PreachingTypeInfo } from './preaching-type'
-import { getPreachingTypeInfo, today } from './preaching-types'
+import { getPreachingTypeInfo } from './preaching-types'
 
 const descriptions: Readonly<Record<string, string>> = {
   expository: '从反复诵读到逐节讲解，一步一步把经文讲得透彻',
@@ -23,7 +23,7 @@ const blank: SermonTemplate = {
   name: '空白讲章',
   description: '一张白纸，按自己的思路来写',
   icon: '📝',
-  meta: { author: '', date: today },
+  meta: { author: '' },
   body: outlines.blank,
 }
 
@@ -53,7 +53,7 @@ function templateFor(info: PreachingTypeInfo, description: string): SermonTempla
     preachingType: type,
     tags,
     ...(recommended && { recommended }),
-    meta: { author: '', date: today, scripture: '', preachingType: type },
+    meta: { author: '', scripture: '', preachingType: type },
     body: `${preparation(info)}\n---\n\n${outlines[type]}`,
   }
 }
