@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -11,13 +11,22 @@ vi.mock('./cloud/auth', () => ({
   getAccessToken: async () => null,
 }))
 
+const start = vi.hoisted(() => ({ at: 0 }))
+vi.mock('./start-time', () => ({ getStartTime: () => start.at }))
+
 let userData: string
 
 beforeEach(async () => {
   // Nobody leaves two programmes in the same moment.
-  let now = Date.now()
-  vi.spyOn(Date, 'now').mockImplementation(() => now++)
+  const { now } = Date
+  let last = 0
+  vi.spyOn(Date, 'now').mockImplementation(() => {
+    last = Math.max(last + 1, now())
+    return last
+  })
   userData = await mkdtemp(join(tmpdir(), 'set-aside-'))
+  // The app has been here before.
+  await (await startAs(null)).listLeft()
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -26,6 +35,7 @@ afterEach(() => {
 
 async function startAs(user: string | null) {
   signIn.user = user === null ? null : { id: user }
+  start.at = Date.now()
   vi.resetModules()
   const { setDataFolders } = await import('./own-folders')
   setDataFolders({ userData })
@@ -66,10 +76,31 @@ test('changes to a cloud file wait for whoever made them, however often others e
   const last = await startAs('ana')
   expect(await last.listLeft()).toEqual(['lent', 'untitled', 'easter'])
   await last.forgetSetAside('lent')
-  // Whoever has been asked isn't asked again before the next start.
+  // Whoever has been asked isn't asked again: it waits in the menu, until there are newer words in it.
   await last.keepLeftWork()
   expect(await last.listLeft()).toEqual([])
-  expect(await (await startAs('ana')).listLeft()).toEqual(['untitled', 'easter'])
+  const next = await startAs('ana')
+  expect(await next.listLeft()).toEqual([])
+  expect((await next.listSetAside()).map(({ mark }) => mark)).toEqual(['untitled', 'easter'])
+  await next.setAside(copyOf('easter', 'ana'), true)
+  expect(await (await startAs('ana')).listLeft()).toEqual(['easter'])
+})
+
+test.each([
+  ['', () => {}],
+  [' after a version that noted no questions', () => rm(join(userData, 'asked-about-left-work.json'))],
+])('of a year’s left work the question names the last, and the list has all%s', async (_when, prepare) => {
+  await prepare()
+  const weeks = Array.from({ length: 46 }, (_, week) => `week-${week}`)
+  await mkdir(join(userData, 'set-aside'))
+  for (const [week, mark] of weeks.entries()) {
+    const left = { copy: copyOf(mark), isOffered: true, setAsideAt: week * 604_800_000 }
+    await writeFile(join(userData, 'set-aside', `${mark}.json`), JSON.stringify(left))
+  }
+  await writeFile(join(userData, 'unsaved-work.json'), JSON.stringify(copyOf('last')))
+  const run = await startAs(null)
+  expect(await run.listLeft()).toEqual(['last'])
+  expect((await run.listLeftWork(true)).map(({ copy }) => copy.mark)).toEqual(['last', ...weeks.toReversed()])
 })
 
 test('whoever gets a new id on a restored platform still finds her own work', async () => {

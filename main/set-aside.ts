@@ -4,8 +4,10 @@ import { basename, join } from 'node:path'
 import { generateId } from '../bridge/generate-id'
 import type { LeftWork, ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
 import { inTurn, writeBeside } from './files/replace-safely'
+import { readStoredJson, writeStoredJson } from './files/stored-json'
 import { getUserDataPath } from './own-folders'
-import { findOwner, findOwnerOfLeft, findReader, knowReader, type Owner } from './work-owner'
+import { getStartTime } from './start-time'
+import { findOwner, findOwnerOfLeft, findReader, knowReader, knowReaderNames, type Owner } from './work-owner'
 
 interface SetAside {
   readonly copy: WorkingCopy
@@ -28,6 +30,12 @@ const folder = () => join(getUserDataPath(), 'set-aside')
 /** A mark comes from a page, and from files. */
 const fileOf = (mark: ProgramMark) =>
   join(folder(), `${encodeURIComponent(mark).replaceAll('.', '%2E')}.json`)
+
+/** When the run began in which somebody was asked last, by their names. What has no owner goes by an empty one. */
+type Asked = Readonly<Record<string, number>>
+
+const askedPath = () => join(getUserDataPath(), 'asked-about-left-work.json')
+const readAsked = () => readStoredJson(askedPath()) as Asked | undefined
 
 /** Latest last. Nobody has asked for any before those of earlier runs are read. */
 let programs: Promise<Map<ProgramMark, Held>> | undefined
@@ -99,17 +107,24 @@ export async function listSetAside(): Promise<SetAsideProgram[]> {
   }))
 }
 
-/** Those that somebody has to be asked about. */
-export async function listLeftAside(): Promise<LeftWork[]> {
+/** Those that somebody has to be asked about, or all that may be wanted back. */
+export async function listLeftAside(isAll = false): Promise<LeftWork[]> {
   return (await listOffered())
-    .filter(({ isLeft }) => isLeft)
+    .filter(({ isLeft }) => isAll || isLeft)
     .map(({ copy, setAsideAt }) => ({ copy, savedAt: setAsideAt, isSetAside: true }))
 }
 
-/** Whoever is signed in has been asked. What was neither taken nor given up waits in the menu, and for the next start. */
+/** Whoever is signed in has been asked. What was neither taken nor given up waits in the menu from now on. */
 export async function noteOffer(): Promise<void> {
   const held = await readHeld()
   for (const program of await listOffered()) held.set(program.copy.mark, { ...program, isLeft: false })
+  const names = ['', ...(await knowReaderNames())]
+  const asked = { ...readAsked(), ...Object.fromEntries(names.map((name) => [name, getStartTime()])) }
+  try {
+    writeStoredJson(askedPath(), asked)
+  } catch (error) {
+    console.warn('[unsaved work] the next start asks once more:', error)
+  }
 }
 
 export async function findSetAside(mark: ProgramMark): Promise<WorkingCopy | null> {
@@ -153,11 +168,21 @@ async function readLeft(): Promise<Map<ProgramMark, Held>> {
   const names = await readdir(folder()).catch(() => [])
   const left = await Promise.all(names.filter((name) => name.endsWith('.json')).map(readOne))
   const whole = left.filter((program) => program !== null)
+  const asked = readAsked()
   return new Map(
     whole
       .sort((a, b) => a.setAsideAt - b.setAsideAt)
-      .map((program) => [program.copy.mark, { ...program, isLeft: true }]),
+      .map((program) => [program.copy.mark, { ...program, isLeft: isNews(program, asked) }]),
   )
+}
+
+/** Nobody is asked twice about the same words. */
+function isNews({ owner = '', setAsideAt }: SetAside, asked: Asked | undefined): boolean {
+  // Earlier versions noted nothing, and asked about everything at each start.
+  if (!asked) return false
+  const askedAt = Math.max(...[owner].flat().map((name) => asked[name] ?? 0))
+  // A computer may have had a wrong time then.
+  return setAsideAt > askedAt || askedAt > getStartTime()
 }
 
 async function readOne(name: string): Promise<SetAside | null> {

@@ -211,14 +211,20 @@ async function readLeftWork(): Promise<OwnedWork | null> {
   }
 }
 
-/** All that whoever is signed in has to be asked about, the programme that was open last first. */
-export async function listLeftWork(): Promise<LeftWork[]> {
+/**
+ * What whoever is signed in has to be asked about, or all that may be wanted back. The programme that was open last comes
+ * first, and then the latest.
+ */
+export async function listLeftWork(isAll?: boolean): Promise<LeftWork[]> {
   const open = await findLeftWork()
   const isReadable = await knowReader()
-  const aside = await listLeftAside()
-  if (!open || !isReadable(open.owner)) return aside
-  const { owner: _, ...work } = open
-  return [work, ...aside.filter(({ copy }) => !isSameWork(copy, work.copy))]
+  const aside = await listLeftAside(isAll)
+  if (open && isReadable(open.owner)) {
+    const { owner: _, ...work } = open
+    return [work, ...aside.filter(({ copy }) => !isSameWork(copy, work.copy))]
+  }
+  if (aside.length === 0) await noteOffer()
+  return aside
 }
 
 /** It may have had to make room for another one right before the end. */
@@ -259,7 +265,7 @@ export async function settleLeftWork(isTaken: boolean): Promise<void> {
   if (aside && isSameWork(aside, copy)) await forgetSetAside(copy.mark)
 }
 
-/** The operator has seen what is left, and goes on with something else: it waits in the menu, and for the next start. */
+/** The operator has seen what is left, and goes on with something else: it waits in the menu. */
 export async function keepLeftWork(): Promise<void> {
   const left = await findLeftWork()
   const isReadable = await knowReader()

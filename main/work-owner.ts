@@ -36,11 +36,15 @@ export const findOwnerOfLeft = (owner: Owner | undefined, { cloudFile }: Working
 
 type Reader = (owner: Owner | undefined) => boolean
 
+const namesOfReader = (state: AuthState | undefined) => (state?.user ? namesOf(state.user) : [])
+
 /** Whoever is signed in may read what belongs to them, and to nobody. */
 function readerOf(state: AuthState | undefined): Reader {
-  const names = state?.user ? namesOf(state.user) : []
+  const names = namesOfReader(state)
   return (owner) => owner === undefined || [owner].flat().some((name) => names.includes(name))
 }
+
+export const knowReaderNames = async () => namesOfReader(await getAuthState())
 
 export const knowReader = async (): Promise<Reader> => readerOf(await getAuthState())
 

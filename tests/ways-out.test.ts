@@ -231,7 +231,12 @@ async function startsAgain(args?: readonly string[]): Promise<void> {
   editor = await EditorPage.of(app)
 }
 
-test('the next start names all that was left, until somebody has taken or given up each', async () => {
+const opensListOfAll = async () => {
+  await editor.choosesInFileMenu('最近打开的文件', /^全部未保存的流程单/)
+  await question().waitFor()
+}
+
+test('the next start names all that was left since the last one, and the menu keeps it until somebody gives it up', async () => {
   const aside = await listOffered()
   await begins('最后.qz', rows[0])
   await rows[0].does()
@@ -247,10 +252,11 @@ test('the next start names all that was left, until somebody has taken or given 
   await expect.poll(listOffered).toEqual(all)
   await app.isKilled()
   await startsAgain()
-  await question().waitFor()
+  await editor.page.getByText('流程单为空').waitFor()
+  await opensListOfAll()
   expect(await listAsked()).toEqual(all)
 
-  const left = aside.findIndex((name) => name.startsWith('a correction left with Escape')) + 1
+  const left = all.findIndex((name) => name.startsWith('a correction left with Escape'))
   await question().getByRole('radio').nth(left).click()
   await answers(/恢\s?复/)
   await editor.rows.first().waitFor()
@@ -258,9 +264,18 @@ test('the next start names all that was left, until somebody has taken or given 
   await expect.poll(() => field('公告内容').inputValue()).toBe('改到十点')
 
   await startsAgain()
-  await question().waitFor()
+  await question().getByText(all[left]).waitFor()
+  await answers(/稍\s?后/)
+  await opensListOfAll()
   expect((await listAsked()).toSorted()).toEqual(all.toSorted())
-  for (const _ of all) await answers(/放\s?弃/)
+  await answers(/^放弃其余/)
+  await editor.page
+    .getByRole('tooltip')
+    .getByRole('button', { name: /放\s?弃/ })
+    .click()
+  await question().getByText(all[left]).waitFor()
+  await expect.poll(listOffered).toEqual([all[left]])
+  await answers(/^放\s?弃$/)
   await question().waitFor({ state: 'hidden' })
   await startsAgain()
   await editor.page.getByText('流程单为空').waitFor()
@@ -290,7 +305,7 @@ test('a save takes a half-typed title along, and says what it leaves out until s
   await expect.poll(isSafeFromPowerCut).toBe(false)
 })
 
-test('a question that nobody has answered outlives its page, and leaves the file behind it alone', async () => {
+test('whoever opens a file keeps it, and what was left waits in the menu', async () => {
   await begins('早堂.qz', rows[0])
   await rows[0].does()
   // Of the last second something may be missed.
@@ -301,16 +316,25 @@ test('a question that nobody has answered outlives its page, and leaves the file
   await app.isKilled()
 
   await startsAgain([at('别的.qz')])
-  await question().getByText('早堂.qz').waitFor()
-  // The file behind it may come a moment later, and is known outside the page within a second.
-  await expect.poll(async () => (await editor.titles())[0]).toBe('祷告会')
-  await new Promise((resolve) => setTimeout(resolve, 1000))
-  await app.losesEditorPage()
-  editor = await EditorPage.of(app)
-  await question().getByText('早堂.qz').waitFor()
-  await expect.poll(async () => (await editor.titles())[0]).toBe('祷告会')
-  await answers(/恢\s?复/)
+  await editor.hears('“早堂.qz”上次有修改没有保存')
+  await editor.press('Enter')
+  expect(await question().count()).toBe(0)
+  expect((await editor.titles())[0]).toBe('祷告会')
+  await app.isKilled()
+
+  // The file may also come while the question stands.
+  await startsAgain()
+  await editor.choosesInFileMenu('最近打开的文件', '早堂.qz（未保存）')
   await expect.poll(async () => (await editor.titles())[0]).toBe('新的周报')
+  await expect.poll(isSafeFromPowerCut).toBe(true)
+  await app.isKilled()
+  await startsAgain()
+  await question().getByText('早堂.qz').waitFor()
+  await editor.opens(at('别的.qz'))
+  await question().waitFor({ state: 'hidden' })
+  await editor.press('Enter')
+  expect((await editor.titles())[0]).toBe('祷告会')
+  expect(await listOffered()).toEqual(['早堂.qz'])
 })
 
 test('whoever signs in next reads nothing of the one before, who finds it again', async () => {

@@ -17,12 +17,12 @@ export const workingCopy = {
   recover: request<() => RecoveredCopy | null>('RECOVER_WORKING_COPY'),
   /**
    * What no file holds, and whoever is signed in has to be asked about: of the programme that was open when an earlier run
-   * ended, which comes first, and of those that were set aside.
+   * ended, which comes first, and of those that were set aside since. With `isAll` also those that wait in the menu.
    */
-  listLeft: request<() => readonly LeftWork[]>('LIST_LEFT_WORK'),
+  listLeft: request<(isAll?: boolean) => readonly LeftWork[]>('LIST_LEFT_WORK'),
   /** The operator has the first of them back, or doesn't want it. */
   settleLeft: request<(isTaken: boolean) => void>('SETTLE_LEFT_WORK'),
-  /** The operator goes on without an answer to the others: they are set aside, and offered again at the next start. */
+  /** The operator goes on without an answer to the others: they are set aside, and wait in the menu. */
   keepLeft: request<() => void>('KEEP_LEFT_WORK'),
   /** A programme has left the editor. It is offered back when it has something that no file holds. */
   setAside: message<(copy: WorkingCopy, isOffered: boolean) => void>('SET_PROGRAM_ASIDE'),

@@ -58,7 +58,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
     handOverAgain()
     return withCountdowns(copies.get(sender))
   },
-  listLeft: listLeftWork,
+  listLeft: (_page, isAll) => listLeftWork(isAll),
   settleLeft: (_page, isTaken) => settleLeftWork(isTaken),
   keepLeft: keepLeftWork,
   setAside: ({ sender }, copy, isOffered) => {

@@ -166,7 +166,7 @@ export class EditorPage {
   }
 
   /** Chooses an entry of the file menu. */
-  async choosesInFileMenu(...entries: string[]): Promise<void> {
+  async choosesInFileMenu(...entries: (string | RegExp)[]): Promise<void> {
     await this.page.getByRole('button', { name: '文件', exact: true }).click()
     for (const name of entries) await chooseFromMenu(this.page, name)
   }

@@ -1,4 +1,4 @@
-import { App, Button, Modal, Radio } from 'antd'
+import { App, Button, Modal, Popconfirm, Radio } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { describe, say } from '../../../bridge/say'
@@ -25,9 +25,9 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
   const { t, i18n } = useTranslation('common')
   const { message } = App.useApp()
   const [chosen, choose] = useState(works[0])
-  const [hasFailed, setFailed] = useState(false)
   const [isTaking, setTaking] = useState(false)
   const work = works.includes(chosen) ? chosen : works[0]
+  const others = works.filter((other) => other !== work)
   const { isDirty, hasLooseWords } = work.copy
   const isUnsaved = isDirty || hasLooseWords
   const describeWork = ({ copy, savedAt }: UnsavedWork) => {
@@ -44,7 +44,6 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
       if (left) message.info(t('titleBar.leftEditNotSaved', { name: left }), FAILURE_SECONDS)
     } catch (error) {
       console.error('[files] the unsaved work could not be restored:', error)
-      setFailed(true)
       message.error(putIntoWords(say('open-failed', { reason: describe(error) })))
     } finally {
       setTaking(false)
@@ -59,12 +58,22 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
       keyboard={false}
       mask={{ closable: false }}
       footer={[
-        // Whoever sits here today may not be who has typed it, and another version may read what this one can't.
-        (hasFailed || works.some(({ isSetAside }) => isSetAside)) && (
-          <Button key="later" onClick={decideLater}>
-            {t('titleBar.later')}
-          </Button>
+        others.length > 0 && (
+          <Popconfirm
+            key="drop-others"
+            title={t('titleBar.unsavedDropOthersHint')}
+            okText={t('titleBar.unsavedDrop')}
+            onConfirm={() => others.forEach(dropUnsavedWork)}
+          >
+            <Button className={styles.others} type="link" danger>
+              {t('titleBar.unsavedDropOthers', { count: others.length })}
+            </Button>
+          </Popconfirm>
         ),
+        // Whoever sits here today may not be who has typed it, and another version may read what this one can't.
+        <Button key="later" onClick={decideLater}>
+          {t('titleBar.later')}
+        </Button>,
         <Button key="drop" onClick={() => dropUnsavedWork(work)}>
           {t('titleBar.unsavedDrop')}
         </Button>,
@@ -83,6 +92,7 @@ function UnsavedWorkQuestion({ works }: { readonly works: readonly UnsavedWork[]
           <p>{t('titleBar.unsavedSeveral')}</p>
           <Radio.Group
             vertical
+            className={styles.works}
             value={works.indexOf(work)}
             options={works.map((other, value) => ({ value, label: describeWork(other) }))}
             onChange={(event) => choose(works[event.target.value])}

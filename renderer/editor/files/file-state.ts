@@ -24,6 +24,14 @@ interface FileState {
   readonly unsavedWork: readonly UnsavedWork[]
   /** the programme whose place another one has just taken, when somebody may want it back */
   readonly setAside: (Omit<SetAsideProgram, 'setAsideAt'> & { readonly isSaved: boolean }) | null
+  /** What earlier runs have left while somebody has opened something else: told, and not asked about. */
+  readonly leftWork: {
+    readonly work: UnsavedWork
+    /** the app has died in the middle of a service */
+    readonly isBrokenOff: boolean
+    /** how many more there are */
+    readonly others: number
+  } | null
   /** another programme has taken the place of the one that the page started with */
   readonly hasOpened: boolean
 }
@@ -41,6 +49,7 @@ export const useFileState = create<FileState>(() => ({
   pendingOpen: null,
   unsavedWork: [],
   setAside: null,
+  leftWork: null,
   hasOpened: false,
 }))
 

@@ -1,20 +1,50 @@
+import { useAuthStore } from '../../cloud/auth'
+import { useProgramStore } from '../../program/store'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { showAgain } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useFileState } from './file-state'
 import { keepAside, setProgramAside } from './set-aside'
-import { bringBack } from './take-over'
+import { bringBack, takeOver } from './take-over'
 import { dropUnsavedWork, isWorthAsking, takeUnsavedWork, type UnsavedWork } from './unsaved-work'
 
-/** Asks about everything that earlier runs have left for whoever is signed in now, in place of what was asked before. */
+/**
+ * Asks about what earlier runs have left for whoever is signed in now, in place of what was asked before. Whoever has
+ * opened something by now wants to see that: then no question lies over it, and a notice tells what waits.
+ */
 export async function askAboutLeftWork(): Promise<void> {
   const found = (await workingCopy.listLeft()).map((work): UnsavedWork => ({ ...work, isLeft: true }))
   const left = found.filter(isWorthAsking)
   await Promise.all(found.filter((work) => !left.includes(work)).map(dropUnsavedWork))
   if (left.length > 0) goOnWithoutWelcome()
+  const isTold = hasSomethingOpen()
   useFileState.setState(({ unsavedWork }) => ({
-    unsavedWork: [...unsavedWork.filter(({ isLeft }) => !isLeft), ...left],
+    unsavedWork: [...unsavedWork.filter(({ isLeft }) => !isLeft), ...(isTold ? [] : left)],
   }))
+  // Behind the sign-in nobody would read it. What waits is looked for again after that.
+  if (isTold && left.length > 0 && useAuthStore.getState().isAuthenticated) await tellOfLeftWork(left)
+}
+
+function hasSomethingOpen(): boolean {
+  const { program, currentFilePath } = useProgramStore.getState()
+  return program.length > 0 || currentFilePath !== null
+}
+
+async function tellOfLeftWork([work, ...others]: readonly UnsavedWork[]): Promise<void> {
+  if (useFileState.getState().leftWork?.work.copy.mark === work.copy.mark) return
+  // With its screens it only comes back from where it lies: it is kept there as long as the notice offers it.
+  const isBrokenOff = work.hasScreens === true || work.hasPhones === true
+  if (!isBrokenOff) await workingCopy.keepLeft()
+  const leftWork = { work: { ...work, isSetAside: !isBrokenOff }, isBrokenOff, others: others.length }
+  useFileState.setState({ leftWork })
+}
+
+/** Everything that waits, to have it back or to give it up. */
+export async function showLeftWork(): Promise<void> {
+  useFileState.setState({ leftWork: null })
+  await workingCopy.keepLeft()
+  const works = await workingCopy.listLeft(true)
+  useFileState.setState({ unsavedWork: works.map((work) => ({ ...work, isLeft: true })) })
 }
 
 /** Throws when it can't be read; the question then stays. The others are kept. */
@@ -44,9 +74,13 @@ function keepUndrawn(): void {
   for (const { copy, isLeft } of useFileState.getState().unsavedWork) if (!isLeft) keepAside(copy, true)
 }
 
-/** What was left stays in the file menu, and the next start asks again. */
+/** What was left waits in the file menu. */
 export async function decideLater(): Promise<void> {
   keepUndrawn()
   useFileState.setState({ unsavedWork: [] })
   await workingCopy.keepLeft()
 }
+
+/** Somebody wants to see this programme, and no question that lies over it. Throws on a damaged one, as `takeOver` does. */
+export const openAskedFor = (...programme: Parameters<typeof takeOver>): Promise<void> =>
+  takeOver(...programme).then(askAboutLeftWork)

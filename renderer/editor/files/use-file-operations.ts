@@ -14,6 +14,7 @@ import { findIncompleteEdit, nameLeftEdits } from '../items/form-drafts'
 import { finishTypedTitle } from '../items/typed-title'
 import { getNewestProgram, useSermonWindow } from '../sermons/sermon-saves'
 import { useFileState } from './file-state'
+import { openAskedFor } from './left-work'
 import {
   hasNewDocument,
   includesOriginals,
@@ -25,8 +26,7 @@ import { findResumeIndex, hasLyricsProgress } from './resume'
 import { noteSave } from './running-saves'
 import { noteSavedFile, noteWriting, watchContent } from './saved-content'
 import { settleSetAside } from './set-aside'
-import { takeOver } from './take-over'
-import { useSetAsideNotice } from './use-set-aside-notice'
+import { useLeftWorkNotice, useSetAsideNotice } from './use-set-aside-notice'
 
 type SaveKind = 'save' | 'saveAs'
 
@@ -115,7 +115,7 @@ function receive(stored: OpenedProgram): void {
   // A damaged programme is refused before anything is asked about it.
   const opened = { ...stored, program: readDocument(stored.program) }
   if (hasLyricsProgress(opened.program)) changeState({ pendingOpen: opened })
-  else void takeOver(opened)
+  else void openAskedFor(opened)
   programAPI.addRecentFile(opened.filePath)
 }
 
@@ -138,7 +138,7 @@ async function read(
 function resume(from: 'start' | 'lastPosition'): void {
   const { pendingOpen } = useFileState.getState()
   if (!pendingOpen) return
-  void takeOver(pendingOpen, from === 'start' ? undefined : findResumeIndex(pendingOpen.program))
+  void openAskedFor(pendingOpen, from === 'start' ? undefined : findResumeIndex(pendingOpen.program))
   changeState({ pendingOpen: null })
 }
 
@@ -191,6 +191,7 @@ export function FileNotices(): null {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
   useSetAsideNotice()
+  useLeftWorkNotice()
   useEffect(() => {
     // What the sermon window saves every few seconds sends progress records, too, and is no news.
     const stopSaves = useFileState.subscribe(({ saveCount, saveAsMode }, before) => {

@@ -16,6 +16,7 @@ import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { resumeHall } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { takeSermonsAfter } from '../sermons/sermon-saves'
+import { whenFirstFileIsOpen } from './opened-programs'
 import { readRestart } from './start-anew'
 
 /** Long enough that quick steps through a song are kept once. */
@@ -62,17 +63,18 @@ export function WorkingCopies(): null {
       if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
       if (restart?.opened) message.error(t('titleBar.notDrawn', { name: fileNameOf(restart.opened) }))
       else if (restart) message.warning(t('titleBar.drawnAnew'))
-      await askAboutLeftWork()
     }
-    const started = start().catch((error) =>
-      console.error('[editor] the programme could not be brought back:', error),
-    )
+    const logFailure = (error: unknown) =>
+      console.error('[editor] the programme could not be brought back:', error)
+    const started = start().catch(logFailure)
+    const ask = () => Promise.all([started, whenFirstFileIsOpen]).then(askAboutLeftWork).catch(logFailure)
+    void ask()
     takeSermonsAfter(started)
     return useAuthStore.subscribe(({ user }, before) => {
       if (user?.id === before.user?.id) return
       // Nobody reads out the name of a stranger's file.
-      useFileState.setState({ setAside: null })
-      void started.then(askAboutLeftWork)
+      useFileState.setState({ setAside: null, leftWork: null })
+      void ask()
     })
   }, [])
   return null

@@ -22,12 +22,16 @@ import { programAPI } from '../../system/program'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { useFileState } from '../files/file-state'
+import { showLeftWork } from '../files/left-work'
 import { startNewProgram } from '../files/new-program'
 import { bringBack } from '../files/take-over'
 import { useFileOperations } from '../files/use-file-operations'
 import { nameOfSetAside } from '../files/use-set-aside-notice'
 import { Later } from '../startup/Later'
 import styles from './TitleBar.module.css'
+
+/** The files that were opened last are in the same menu. */
+const MAX_SET_ASIDE = 3
 
 export function FileMenu() {
   const { t, i18n } = useTranslation('common')
@@ -51,13 +55,22 @@ export function FileMenu() {
     setRecentFiles([])
   }
 
-  const setAsideItems = setAside.map((program) => ({
+  const setAsideItems: MenuProps['items'] = setAside.slice(0, MAX_SET_ASIDE).map((program) => ({
     key: program.mark,
     icon: <UndoOutlined aria-hidden />,
     label: t('titleBar.setAsideItem', { name: nameOfSetAside(program) }),
-    title: new Date(program.setAsideAt).toLocaleTimeString(i18n.language, { timeStyle: 'short' }),
+    // Many services have the same name every week.
+    extra: new Date(program.setAsideAt).toLocaleDateString(i18n.language, { month: 'short', day: 'numeric' }),
+    title: new Date(program.setAsideAt).toLocaleString(i18n.language, {
+      dateStyle: 'medium',
+      timeStyle: 'short',
+    }),
     onClick: () => bringBack(program.mark),
   }))
+  if (setAside.length > 0) {
+    const label = t('titleBar.allSetAside', { count: setAside.length })
+    setAsideItems.push({ key: 'all-set-aside', label, onClick: showLeftWork }, { type: 'divider' })
+  }
   const recentItems: NonNullable<MenuProps['items']> =
     recentFiles.length === 0
       ? [{ key: 'no-recent', label: t('titleBar.noRecent'), disabled: true }]

@@ -143,7 +143,7 @@ export const enCommon: English<typeof zhCNCommon> = {
     resumeUnavailable: 'Previous progress info unavailable.',
     unsavedTitle: 'Restore unsaved changes',
     unsavedHint:
-      'Selvane closed before these changes were saved. Save them after restoring; discarded changes are gone for good.',
+      'These changes aren’t in any file yet. Save them after restoring; discarded changes are gone for good.',
     looseWordsHint:
       'When you closed, the forms on the left held something that isn’t in the program yet. Restored, it is in its form again; discarded, it is gone for good.',
     brokenOffTitle: 'Continue where the service broke off',
@@ -154,11 +154,21 @@ export const enCommon: English<typeof zhCNCommon> = {
     unsavedInfo: '{{name}} ({{count}} items), {{time}}',
     unsavedInfo_one: '{{name}} ({{count}} item), {{time}}',
     unsavedDrop: 'Discard',
+    unsavedDropOthers: 'Discard the {{count}} others',
+    unsavedDropOthers_one: 'Discard the other one',
+    unsavedDropOthersHint: 'Everything that isn’t chosen here will be gone for good.',
     unsavedTake: 'Restore',
     setAside: '"{{name}}" had unsaved changes. They are kept for you.',
     sentFromPhone: 'A phone has sent the program "{{name}}"',
     replacedByPhone: 'A program sent from a phone has opened. Go back to "{{name}}"?',
     setAsideItem: '{{name}} (not saved)',
+    allSetAside: 'All unsaved programs ({{count}})...',
+    leftOne: '"{{name}}" was left with unsaved changes. They are kept for you in Recent Files.',
+    leftSeveral:
+      '"{{name}}" and {{count}} other programs were left with unsaved changes. They are kept for you in Recent Files.',
+    leftSeveral_one:
+      '"{{name}}" and another program were left with unsaved changes. They are kept for you in Recent Files.',
+    leftBrokenOff: '"{{name}}" broke off while it was being shown. Restore it to go on from there.',
     setAsideGone: 'This program is no longer there',
     editNotSaved: '"{{name}}" is still being edited and incomplete. That part is not in the file yet.',
     leftEditNotSaved: '"{{name}}" has changes that you left unfinished. They are not in the file yet.',
