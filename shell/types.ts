@@ -76,6 +76,8 @@ export interface KeyInput {
   readonly shift: boolean
   readonly alt: boolean
   readonly isAutoRepeat: boolean
+  /** ms since the key went down: a page that was busy hears of it later */
+  readonly age: number
 }
 
 /** `false` (the default): must be up. `true`: must be down. 'any': isn't looked at. */

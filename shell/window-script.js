@@ -46,7 +46,18 @@ addEventListener(
       event.stopImmediatePropagation()
       const { key, code, ctrlKey: control, metaKey: meta, shiftKey: shift, altKey: alt, repeat } = event
       if (row.repeat || !repeat) {
-        tell('key', row.id, { type: 'keyDown', key, code, control, meta, shift, alt, isAutoRepeat: repeat })
+        const age = performance.now() - event.timeStamp
+        tell('key', row.id, {
+          type: 'keyDown',
+          key,
+          code,
+          control,
+          meta,
+          shift,
+          alt,
+          isAutoRepeat: repeat,
+          age,
+        })
       }
     } else if (isBrowserKey(event)) event.preventDefault()
     if (event.key === 'Control' || event.key === 'Meta') watchWheel()

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pauseBetweenPresses } from './support/keys'
 import { chooseFromMenu } from './support/menu'
 import { Operator } from './support/operator'
 import type { OutputPage } from './support/output-page'
@@ -129,7 +130,7 @@ test('after F5 the programme’s own outputs take the place of the single window
   for (const screen of [hall, stage]) await screen.shows({ header: '脚前的灯 2 / 3' })
 })
 
-test('the first Escape in a window that covers the editor closes that window, and nothing behind it', async () => {
+test('Escape in a window that covers the editor takes back a digit, then closes that window, and nothing behind it', async () => {
   await operator.press('F5')
   await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
   for (const label of ['Hall', 'Stage']) await app.unplugs(label)
@@ -137,6 +138,9 @@ test('the first Escape in a window that covers the editor closes that window, an
   await operator.press('F5')
   const cover = await operator.output()
   await expect.poll(() => cover.isEmpty()).toBe(false)
+  for (const key of ['7', 'Escape']) await cover.page.keyboard.press(key)
+  await pauseBetweenPresses()
+  expect(cover.page.isClosed()).toBe(false)
   // The window may have gone before the key is up.
   await cover.page.keyboard.press('Escape').catch(() => {})
   await expect.poll(() => cover.page.isClosed()).toBe(true)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DEFAULT_STYLE } from '../renderer/program/style'
+import { pauseBetweenPresses } from './support/keys'
 import { hearNotice } from './support/notices'
 import { Operator } from './support/operator'
 import type { OutputPage, Picture } from './support/output-page'
@@ -329,8 +330,6 @@ test('F7 clears the screens, F6 fills them again, and Escape goes back step by s
   await operator.press('F5')
   const projector = await operator.output()
   await projector.shows({ header: '脚前的灯 2 / 3' })
-  // A second press at once would be half of a double press, and closes nothing.
-  await new Promise((resolve) => setTimeout(resolve, 600))
   await operator.press('F5')
   await expect.poll(() => projector.page.isClosed()).toBe(true)
 })
@@ -347,6 +346,7 @@ test('after F5 the hall’s window has the keyboard, and every key still does wh
   await keys.press('1')
   await keys.press('Escape')
   expect(await words.inputValue()).toBe('脚前的')
+  await pauseBetweenPresses()
   await keys.press('Escape')
   await expect.poll(() => operator.isEditing()).toBe(false)
 
@@ -363,6 +363,7 @@ test('after F5 the hall’s window has the keyboard, and every key still does wh
   await projector.shows({ header: '短宣照片 1 / 2' })
   for (const key of ['1', 'Escape']) await keys.press(key)
   await projector.shows({ header: '短宣照片 1 / 2' })
+  await pauseBetweenPresses()
   await keys.press('Escape')
   await expect.poll(() => projector.page.isClosed()).toBe(true)
   await operator.item('脚前的灯').click()

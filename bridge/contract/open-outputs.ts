@@ -12,6 +12,9 @@ export const openOutputs = {
   recoverFilms: request<() => RecoveredFilms>('RECOVER_FILMS'),
   /** once after each screenshot: the output no longer looks like it */
   onRedrawn: push<[profileId: string]>('PROJECTOR_REDRAWN'),
-  /** The operator's key, while a projector window has the keyboard. `profileId` is null for the single one. */
-  onKey: push<[key: PressedKey, profileId: string | null]>('PROJECTOR_KEY'),
+  /**
+   * The operator's key, while a projector window has the keyboard. `profileId` is null for the single one. `isCovered`: it
+   * stands before this window.
+   */
+  onKey: push<[key: PressedKey, profileId: string | null, isCovered: boolean]>('PROJECTOR_KEY'),
 }

@@ -27,6 +27,29 @@ test('zooming stops at its limits', () => {
   page.press('0')
 })
 
+test('of a double press the second half does nothing, whichever window has the keyboard and however late it is heard', () => {
+  vi.useFakeTimers()
+  const [editor] = BrowserWindow.getAllWindows()
+  const projectors = () => BrowserWindow.getAllWindows().slice(1)
+  editor.webContents.press('F5')
+  projectors()[0].webContents.press('F5')
+  vi.advanceTimersByTime(700)
+  projectors()[0].webContents.press('F5', 400)
+  expect(projectors()).toHaveLength(1)
+  projectors()[0].webContents.press('F5')
+  expect(projectors()).toEqual([])
+  editor.webContents.press('F5')
+  expect(projectors()).toEqual([])
+
+  editor.webContents.received.length = 0
+  for (const wait of [0, 200, 400]) {
+    vi.advanceTimersByTime(wait)
+    editor.webContents.press('Escape')
+  }
+  expect(editor.webContents.received).toEqual([['shortcut-escape'], ['shortcut-escape']])
+  vi.useRealTimers()
+})
+
 test('the editor returns after every crash, however many there are in a row', () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})

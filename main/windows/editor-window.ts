@@ -2,7 +2,7 @@ import { app, type BrowserWindow, type KeyRow } from '../../shell'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
 import { collectLastEdit } from './last-edit'
-import { operatorKeys } from './operator-keys'
+import { onePress, operatorKeys } from './operator-keys'
 import { closeAllScreens, toggleProjector } from './output-windows'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
 import { closeSermonFirst, destroySermonWindow } from './sermon-window'
@@ -59,8 +59,8 @@ function editorKeys(window: BrowserWindow): KeyRow[] {
   return [
     ...(app.isPackaged ? [] : developerTools),
     ...operatorKeys,
-    { key: 'Escape', press: () => pushToEditor('onEscape') },
-    { key: 'F5', press: toggleProjector },
+    onePress('Escape', () => pushToEditor('onEscape')),
+    onePress('F5', toggleProjector),
     { key: '=', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
     { key: '+', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
     { key: '-', mod: true, repeat: true, press: () => changeZoom(zoomLevel - 1) },

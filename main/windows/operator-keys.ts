@@ -16,10 +16,27 @@ export const operatorKeys: readonly KeyRow[] = [
   { key: 'q', mod: true, shift: true, press: () => pushToEditor('onShortcutSyncPanel') },
 ]
 
+/** As for a double click. */
+const DOUBLE_PRESS_MS = 500
+const lastPresses = new Map<string, number>()
+
+/**
+ * A key that closes screens. A quick hand presses it twice and means it once: the second half does nothing, whichever
+ * window has the keyboard by then.
+ */
+export const onePress = (key: 'F5' | 'Escape', press: KeyRow['press']): KeyRow => ({
+  key,
+  press: (input) => {
+    const pressedAt = performance.now() - input.age
+    if (pressedAt - (lastPresses.get(key) ?? Number.NEGATIVE_INFINITY) < DOUBLE_PRESS_MS) return
+    lastPresses.set(key, pressedAt)
+    press(input)
+  },
+})
+
 /** Longer than any work that an editor does while nobody could press a key there. */
 const LONGEST_SILENCE_MS = 3000
 
-/** What stands open in the editor behind it is out of sight, and no key that is pressed here is meant for that. */
 const coversEditor = (window: BrowserWindow) =>
   screen.getDisplayMatching(window.getBounds()).id === getOperatorDisplayId()
 
@@ -37,16 +54,17 @@ const EDITOR_KEYS = [
 /**
  * The keys that the editor's page takes itself, handed on by a screen that has the keyboard. Those of a remote control go
  * through the screen's own page, like a tap there. They all go one way, and arrive in the order in which they were
- * pressed: Escape takes back the digit before it, and closes the screen when there is none, or no editor in sight.
+ * pressed: Escape takes back the digit before it, and closes the screen when there is none.
  */
 export function handOnKeys(
   window: BrowserWindow,
   readProfileId: () => string | null,
   close: () => void,
 ): KeyRow[] {
-  const press = ({ key, code }: KeyInput) => pushToEditor('onKey', { key, code }, readProfileId())
+  const press = ({ key, code }: KeyInput) =>
+    pushToEditor('onKey', { key, code }, readProfileId(), coversEditor(window))
   const leave = async (input: KeyInput) => {
-    if (coversEditor(window) || !press(input) || !(await doesEditorAnswer())) close()
+    if (!press(input) || !(await doesEditorAnswer())) close()
   }
-  return [{ key: 'Escape', press: leave }, ...EDITOR_KEYS.map((key) => ({ key, press }))]
+  return [onePress('Escape', leave), ...EDITOR_KEYS.map((key) => ({ key, press }))]
 }

@@ -4,13 +4,12 @@ import { type BrowserWindow, type Display, type KeyRow, screen } from '../../she
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
-import { handOnKeys, operatorKeys } from './operator-keys'
+import { handOnKeys, onePress, operatorKeys } from './operator-keys'
 import { fill, getFreeDisplays } from './placement'
 import {
   closeProjectorWindow,
   createProjectorWindow,
   getProjectorPlace,
-  isProjectorNew,
   isProjectorOpen,
 } from './projector-window'
 import { safeSendToWindow } from './safe-send'
@@ -203,7 +202,7 @@ export const hasOpenScreens = () => isProjectorOpen() || outputs.size > 0
 /** F5: closes every projector window, or opens the single one on what the operator has before them. */
 export function toggleProjector(): void {
   if (hasOpenScreens()) {
-    if (!isProjectorNew()) closeAllScreens()
+    closeAllScreens()
   } else {
     const free = getFreeDisplays(screen.getAllDisplays(), getOperatorDisplayId())
     createProjectorWindow({ fullscreenOnPrimary: free.length === 0 })
@@ -253,7 +252,7 @@ function outputKeys(output: Output, window: BrowserWindow): KeyRow[] {
   ]
   return [
     ...(process.env.NODE_ENV === 'development' ? developerTools : []),
-    { key: 'F5', press: toggleProjector },
+    onePress('F5', toggleProjector),
     ...operatorKeys,
     ...handOnKeys(
       window,

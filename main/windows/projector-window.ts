@@ -3,7 +3,7 @@ import { type BrowserWindow, type Display, screen } from '../../shell'
 import { pushToEditor } from './current-editor'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
-import { handOnKeys, operatorKeys } from './operator-keys'
+import { handOnKeys, onePress, operatorKeys } from './operator-keys'
 import { placeProjector } from './placement'
 import { safeSendToWindow } from './safe-send'
 import { fillDisplay, openScreen, ScreenWindow } from './screen-window'
@@ -18,16 +18,6 @@ let isHomeless = false
 let lostHome: number | undefined
 /** It covers the operator's own display for want of another. */
 let isMakeshift = false
-
-const DOUBLE_PRESS_MS = 500
-let openedAt = Number.NEGATIVE_INFINITY
-
-function noteOpening(): void {
-  openedAt = performance.now()
-}
-
-/** The second half of a double press must not close what the first has just opened. */
-export const isProjectorNew = () => projector !== null && performance.now() - openedAt < DOUBLE_PRESS_MS
 
 /** Kept when the window closes, so that the next one starts with the picture and not with black. */
 export const projectorPage = new LastPage()
@@ -56,7 +46,6 @@ export function reportProjector(): void {
 /** Opens the single projector window in place of an open one. */
 export function createProjectorWindow(options: ProjectorOptions = {}): void {
   closeProjectorWindow()
-  noteOpening()
   projector = new ScreenWindow({
     open: ({ takesFocus }) => openWindow(options, takesFocus),
     closed: closeProjectorWindow,
@@ -125,11 +114,9 @@ function openWindow(options: ProjectorOptions, takesFocus: boolean): BrowserWind
     takesFocus,
     readPage: () => projectorPage.read(),
   })
-  // On a busy computer the second press is only heard when the window is there.
-  window.once('ready-to-show', noteOpening)
   // It has the keyboard once it is open: the key that has opened it closes it again, and all others go on working.
   window.webContents.setKeyTable([
-    { key: 'F5', press: () => isProjectorNew() || closeProjectorWindow() },
+    onePress('F5', closeProjectorWindow),
     ...operatorKeys,
     ...handOnKeys(window, () => null, closeProjectorWindow),
   ])

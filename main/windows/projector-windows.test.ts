@@ -396,16 +396,6 @@ test('a display switched on after F5 takes the page over from the operator’s o
   expect(channels).toEqual(['display-changed', 'display-changed', 'projector-status', 'display-changed'])
 })
 
-test('F5 also closes the single projector that has the keyboard, but not with the second half of a double press', () => {
-  toggleProjector()
-  projectors()[0].webContents.press('F5')
-  toggleProjector()
-  expect(projectors()).toHaveLength(1)
-  vi.advanceTimersByTime(1000)
-  projectors()[0].webContents.press('F5')
-  expect(projectors()).toEqual([])
-})
-
 test('a crashed output goes at once and comes back with its slide', () => {
   showOnOutput('stage', slide)
   createProjectorOnDisplay('stage', 1)

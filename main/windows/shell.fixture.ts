@@ -30,8 +30,8 @@ class FakePage extends EventEmitter {
   executeJavaScript(): Promise<void> {
     return new Promise((appeared) => this.once('appeared', () => appeared()))
   }
-  press(key: string): void {
-    this.keys.find((row) => row.key === key)?.press({} as never)
+  press(key: string, age = 0): void {
+    this.keys.find((row) => row.key === key)?.press({ key, age } as never)
   }
   crash(reason = 'crashed'): void {
     this.crashed = true
