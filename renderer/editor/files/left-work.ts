@@ -1,12 +1,14 @@
 import { useAuthStore } from '../../cloud/auth'
 import { useProgramStore } from '../../program/store'
+import { giveLockBack } from '../cloud/reclaim-lock'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
-import { showAgain } from '../outputs/on-air'
+import { resumeHall, showAgain } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
+import { goOnWith } from '../preview/use-video-player'
 import { useFileState } from './file-state'
-import { keepAside, setProgramAside } from './set-aside'
+import { keepAside, readLeftCopy, setProgramAside } from './set-aside'
 import { bringBack, takeOver } from './take-over'
-import { dropUnsavedWork, isWorthAsking, takeUnsavedWork, type UnsavedWork } from './unsaved-work'
+import { goOnEditing, isWorthAsking, restoreWorkingCopy, type UnsavedWork } from './unsaved-work'
 
 /**
  * Asks about what earlier runs have left for whoever is signed in now, in place of what was asked before. Whoever has
@@ -61,6 +63,27 @@ export async function takeBack(work: UnsavedWork): Promise<void> {
     if (work.hasPhones && !work.hasScreens) await showToPhones()
   }
   await decideLater()
+}
+
+/** Throws when the copy can't be read; the question then stays. */
+export async function takeUnsavedWork({ copy, isLeft, hasScreens, hasPhones }: UnsavedWork): Promise<void> {
+  const wasWatched = hasScreens || hasPhones
+  const readable = isLeft ? await readLeftCopy(copy) : { countdowns: [], ...copy }
+  if (wasWatched) goOnWith(copy.document.program[copy.currentIndex]?.id)
+  restoreWorkingCopy(readable)
+  if (wasWatched) resumeHall(copy.hall)
+  goOnEditing(copy)
+  useFileState.setState({ unsavedWork: [] })
+  if (isLeft) await workingCopy.settleLeft(true)
+}
+
+export async function dropUnsavedWork(work: UnsavedWork): Promise<void> {
+  const { copy, isLeft, isSetAside } = work
+  useFileState.setState(({ unsavedWork }) => ({ unsavedWork: unsavedWork.filter((other) => other !== work) }))
+  if (isSetAside) return workingCopy.forgetSetAside(copy.mark)
+  // After a power cut colleagues would wait a quarter of an hour for a file that nobody edits.
+  if (copy.cloudFile) giveLockBack(copy.cloudFile).catch(() => {})
+  if (isLeft) await workingCopy.settleLeft(false)
 }
 
 /** Whoever follows on a phone alone sees the page again, without waiting for the operator's next key. */

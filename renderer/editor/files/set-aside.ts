@@ -1,5 +1,9 @@
-import type { ProgramDocument, ProgramMark, WorkingCopy } from '../../../bridge/records'
+import { mendProgram } from '../../../bridge/checks/read-program'
+import type { ProgramDocument, ProgramMark, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
+import { readInterruptedDocument } from '../../program/load'
 import { sameJson } from '../../program/plain-data'
+import { generateId } from '../../program/records'
+import { withLateSermons } from '../sermons/put-sermon'
 import { useFileState } from './file-state'
 import { isBlank, readWorkingCopy } from './unsaved-work'
 
@@ -56,3 +60,11 @@ export const hasChanges = ({ isDirty, filePath, cloudFile, document }: WorkingCo
   isDirty && (filePath !== null || cloudFile !== null || !isBlank(document))
 
 const isWanted = (copy: WorkingCopy): boolean => copy.hasLooseWords === true || hasChanges(copy)
+
+/** An earlier run has left it on the disk, with screens that have ended. Throws when it can't be read. */
+export async function readLeftCopy(copy: WorkingCopy | RecoveredCopy): Promise<RecoveredCopy> {
+  const whole = await withLateSermons(copy)
+  // Nothing else holds what this version can't read of it: the copy stays as it is, and is offered back again.
+  if (mendProgram(whole).warning) keepAside({ ...copy, mark: generateId() }, true)
+  return { countdowns: [], ...copy, document: readInterruptedDocument(whole), widgetStates: {} }
+}

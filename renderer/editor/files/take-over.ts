@@ -12,8 +12,8 @@ import { finishSermons, useSermonWindow } from '../sermons/sermon-saves'
 import { endOldProgram, useFileState } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
 import { makeProgramFromStart } from './resume'
-import { setProgramAside } from './set-aside'
-import { goOnEditing, readLeftCopy, readWorkingCopy, restoreWorkingCopy } from './unsaved-work'
+import { readLeftCopy, setProgramAside } from './set-aside'
+import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from './unsaved-work'
 
 type Change = [enter: () => void, cloudFile?: CloudFileSession | null, isUnasked?: boolean]
 

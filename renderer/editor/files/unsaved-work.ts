@@ -1,23 +1,17 @@
-import { mendProgram } from '../../../bridge/checks/read-program'
 import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
 import { returnToHall } from '../../program/hall'
-import { readInterruptedDocument } from '../../program/load'
 import { sameJson } from '../../program/plain-data'
 import { generateId } from '../../program/records'
 import { EMPTY_PROGRAM } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { clearUndoHistory } from '../../program/undo'
 import { joinCountdowns } from '../../slides'
-import { giveLockBack, reclaimLock } from '../cloud/reclaim-lock'
+import { reclaimLock } from '../cloud/reclaim-lock'
 import { hasLooseWords, readDrafts, restoreDrafts } from '../items/form-drafts'
 import { withTypedTitle } from '../items/typed-title'
-import { isUnasked, resumeHall } from '../outputs/on-air'
-import { goOnWith } from '../preview/use-video-player'
-import { withLateSermons } from '../sermons/put-sermon'
-import { useFileState } from './file-state'
+import { isUnasked } from '../outputs/on-air'
 import { isAsSafe } from './saved-content'
-import { keepAside } from './set-aside'
 
 /** A programme with changes that no file holds, while the operator is asked about it. */
 export interface UnsavedWork extends LeftWork {
@@ -93,33 +87,4 @@ export function restoreWorkingCopy(copy: RecoveredCopy): void {
 /** Somebody was in the midst of changing an item: its form opens again, with the words that nobody has saved. */
 export function goOnEditing({ editingSlideId, drafts }: WorkingCopy): void {
   if (editingSlideId && drafts?.[editingSlideId]) useProgramStore.getState().startEditing(editingSlideId)
-}
-
-/** An earlier run has left it on the disk, with screens that have ended. Throws when it can't be read. */
-export async function readLeftCopy(copy: WorkingCopy | RecoveredCopy): Promise<RecoveredCopy> {
-  const whole = await withLateSermons(copy)
-  // Nothing else holds what this version can't read of it: the copy stays as it is, and is offered back again.
-  if (mendProgram(whole).warning) keepAside({ ...copy, mark: generateId() }, true)
-  return { countdowns: [], ...copy, document: readInterruptedDocument(whole), widgetStates: {} }
-}
-
-/** Throws when the copy can't be read; the question then stays. */
-export async function takeUnsavedWork({ copy, isLeft, hasScreens, hasPhones }: UnsavedWork): Promise<void> {
-  const wasWatched = hasScreens || hasPhones
-  const readable = isLeft ? await readLeftCopy(copy) : { countdowns: [], ...copy }
-  if (wasWatched) goOnWith(copy.document.program[copy.currentIndex]?.id)
-  restoreWorkingCopy(readable)
-  if (wasWatched) resumeHall(copy.hall)
-  goOnEditing(copy)
-  useFileState.setState({ unsavedWork: [] })
-  if (isLeft) await workingCopy.settleLeft(true)
-}
-
-export async function dropUnsavedWork(work: UnsavedWork): Promise<void> {
-  const { copy, isLeft, isSetAside } = work
-  useFileState.setState(({ unsavedWork }) => ({ unsavedWork: unsavedWork.filter((other) => other !== work) }))
-  if (isSetAside) return workingCopy.forgetSetAside(copy.mark)
-  // After a power cut colleagues would wait a quarter of an hour for a file that nobody edits.
-  if (copy.cloudFile) giveLockBack(copy.cloudFile).catch(() => {})
-  if (isLeft) await workingCopy.settleLeft(false)
 }
