@@ -17,7 +17,13 @@ import { nameOfSetAside } from './use-set-aside-notice'
 /** A service left in the middle of a song can go on there. */
 export function ResumePrompt() {
   const unsavedWork = useFileState((state) => state.unsavedWork)
-  return unsavedWork.length > 0 ? <UnsavedWorkQuestion works={unsavedWork} /> : <PositionQuestion />
+  // Whoever has just opened a file is asked about that.
+  const isOpening = useFileState((state) => state.pendingOpen !== null)
+  return unsavedWork.length > 0 && !isOpening ? (
+    <UnsavedWorkQuestion works={unsavedWork} />
+  ) : (
+    <PositionQuestion />
+  )
 }
 
 /** It has to be answered: whatever is done behind it would take the place of the work. */
