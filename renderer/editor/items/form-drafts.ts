@@ -68,14 +68,22 @@ export function layNewItemsAside(): void {
   programme().setCreationDraft(null)
 }
 
-/** What finishing each form would put into its item, as the form last made it; null while something is missing. */
-const contents = new Map<string, SlideChanges | null>()
+/** An item's edit, beside what is typed in its form. */
+interface Edit {
+  /** What finishing the form would put into the item, as the form last made it; null while something is missing. */
+  readonly content: SlideChanges | null
+  /** its words stand in a file, and not yet in their item */
+  readonly isWritten?: boolean
+}
+
+const edits = new Map<string, Edit>()
 
 /** A copy of a programme has items with the same ids. */
 const placeOf = (slideId: string) => `${programme().mark} ${slideId}`
 
 export function noteContent(slideId: string, content: SlideChanges | null): void {
-  contents.set(placeOf(slideId), content)
+  const place = placeOf(slideId)
+  edits.set(place, { ...edits.get(place), content })
 }
 
 /** The item being edited, when there are words in its form that it doesn't hold yet. */
@@ -87,12 +95,9 @@ function findLooseEdit(): Slide | null {
 /** Puts what is typed for the item being edited into it. While something is missing there, it keeps the words it had. */
 export function takeEditIntoItem(): void {
   const slide = findLooseEdit()
-  const content = slide && contents.get(placeOf(slide.id))
+  const content = slide && edits.get(placeOf(slide.id))?.content
   if (content) programme().updateSlide(slide.id, content)
 }
-
-/** The edits whose words stand in a file, and not yet in their items. */
-const written = new Set<string>()
 
 /** What is typed for the item being edited, on its way into a file. */
 interface OpenEdit {
@@ -110,7 +115,7 @@ const NO_EDIT: OpenEdit = { addTo: (document) => document, noteSaved() {} }
  */
 export function takeOpenEdit(): OpenEdit {
   const slide = findLooseEdit()
-  const content = slide && contents.get(placeOf(slide.id))
+  const content = slide && edits.get(placeOf(slide.id))?.content
   if (!content) return NO_EDIT
   const { id } = slide
   const [draft, place] = [findDraft(id), placeOf(id)]
@@ -127,7 +132,7 @@ export function takeOpenEdit(): OpenEdit {
     },
     noteSaved() {
       if (placeOf(id) !== place) return
-      written.add(place)
+      edits.set(place, { content, ...edits.get(place), isWritten: true })
       if (findDraft(id) === draft) changeDraft(id, (typed) => ({ ...typed, isKept: true }))
       if (programme().editingSlideId !== id) endEdit(id)
     },
@@ -137,12 +142,14 @@ export function takeOpenEdit(): OpenEdit {
 /** For a save that nobody here has asked for: what stands in the file already stays there. */
 export function keepWrittenEdit(): OpenEdit {
   const slide = programme().getEditingSlide()
-  return slide && written.has(placeOf(slide.id)) ? takeOpenEdit() : NO_EDIT
+  return slide && edits.get(placeOf(slide.id))?.isWritten ? takeOpenEdit() : NO_EDIT
 }
 
 /** An edit has ended. Its file may hold other words than its item now, and loses them with the next save. */
 export function endEdit(id: string): void {
-  if (!written.delete(placeOf(id))) return
+  const edit = edits.get(placeOf(id))
+  if (!edit?.isWritten) return
+  edits.set(placeOf(id), { ...edit, isWritten: false })
   noteUnsaved()
   changeDraft(id, ({ isKept: _, ...typed }) => typed)
 }
@@ -150,7 +157,7 @@ export function endEdit(id: string): void {
 /** The item being edited, when a save has to leave its words out. */
 export function findIncompleteEdit(): Slide | null {
   const slide = findLooseEdit()
-  return slide && contents.get(placeOf(slide.id)) === null ? slide : null
+  return slide && edits.get(placeOf(slide.id))?.content === null ? slide : null
 }
 
 /** Names the items with changes that somebody has left without finishing them or giving them up; empty for none. */
