@@ -3,7 +3,6 @@ import { WebSocket } from 'ws'
 import { ipcMain } from './bridge/ipc-main'
 import { PageLink } from './bridge/page-link'
 import { bridgeServer } from './bridge/server'
-import { pack } from './bridge/wire'
 import { openTransport } from './page-transport'
 import type { WebContents } from './web-contents'
 
@@ -35,7 +34,7 @@ test('a reply reaches only the document that asked', async () => {
   const { link, start } = admitPage()
   const query = new URLSearchParams({ secret: link.secret, carries: 'messages', pair: 'before the reload' })
   const before = new WebSocket(`${bridgeServer.address}?${query}`, { origin: 'file://' })
-  const request = { type: 'request', id: 1, channel: 'wait', ...pack([], () => 0) }
+  const request = { type: 'request', id: 1, channel: 'wait', value: [] }
   before.on('open', () => before.send(JSON.stringify(request)))
   await vi.waitFor(() => expect(replies).toHaveLength(1))
 
@@ -64,4 +63,35 @@ test('a large array cut off on its way fails its request and does no harm to the
   link.reset()
   await expect(cutOff).rejects.toThrow('The connection to the program was lost')
   expect(await page.invoke('sum', new Uint8Array(5_000_000).fill(1))).toBe(5_000_000)
+})
+
+test('a long text reaches a page that has just connected, and goes over each connection once', async () => {
+  const { link, start } = admitPage()
+  const logo = 'logo'.repeat(100_000)
+  const arrived: unknown[] = []
+  // The page is still loading.
+  link.push('page', ['1', logo])
+  const page = openTransport(start)
+  page.on('page', (...args) => arrived.push(args))
+  await vi.waitFor(() => expect(arrived).toEqual([['1', logo]]))
+
+  const { send } = WebSocket.prototype
+  const sent = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...args) {
+    letters += String(args[0]).length
+    return send.apply(this, args as Parameters<typeof send>)
+  })
+  let letters = 0
+  for (const title of ['2', '3', '4']) link.push('page', [title, logo])
+  await vi.waitFor(() => expect(arrived).toHaveLength(4))
+  expect(arrived.at(-1)).toEqual(['4', logo])
+  expect(letters).toBeLessThan(2 * logo.length)
+  sent.mockRestore()
+
+  // As after a reload, or when the line was lost: nobody there knows the text any more.
+  link.reset()
+  link.push('page', ['5', logo])
+  await vi.waitFor(() => expect(arrived.at(-1)).toEqual(['5', logo]))
+  ipcMain.handle('keep', (_event, ...texts: string[]) => texts.map((text) => text === logo))
+  expect(await page.invoke('keep', logo, logo)).toEqual([true, true])
+  expect(await page.invoke('keep', logo)).toEqual([true])
 })

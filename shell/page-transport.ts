@@ -9,7 +9,7 @@ import {
   PIECE_TAKEN,
   type TransportStart,
 } from './bridge/messages'
-import { ByteStreams, pack, unpack } from './bridge/wire'
+import { ByteStreams, HeardTexts, pack, ToldTexts, unpack } from './bridge/wire'
 
 type Listener = (...args: unknown[]) => void
 
@@ -41,6 +41,8 @@ export function openTransport(start: TransportStart = __shell): Transport {
   const listeners = new Map<string, { listener: Listener }[]>()
   const requests = new Map<number, { resolve(reply: unknown): void; reject(error: Error): void }>()
   const streams = new ByteStreams()
+  const told = new ToldTexts()
+  let heard = new HeardTexts()
   let lastRequest = 0
   let pause = 50
   let messages: Line<string>
@@ -48,6 +50,7 @@ export function openTransport(start: TransportStart = __shell): Transport {
 
   function connect(): void {
     const pair = String(Math.random())
+    heard = new HeardTexts()
     messages = openLine(
       start,
       { carries: 'messages', pair },
@@ -71,6 +74,7 @@ export function openTransport(start: TransportStart = __shell): Transport {
       requests.clear()
       messages.waiting.length = 0
       bytes.waiting.length = 0
+      told.clear()
     }
     messages.close()
     bytes.close()
@@ -80,7 +84,10 @@ export function openTransport(start: TransportStart = __shell): Transport {
   }
 
   const write = (message: object, args: unknown[]) => {
-    const packed = pack(args, (array) => streams.send(array, bytes.send))
+    const packed = pack(args, {
+      sendBytes: (array) => streams.send(array, bytes.send),
+      nameText: told.forMessage((text) => messages.send(JSON.stringify(text))),
+    })
     messages.send(JSON.stringify({ ...message, ...packed } as PageMessage))
   }
 
@@ -93,6 +100,10 @@ export function openTransport(start: TransportStart = __shell): Transport {
 
   function take(message: MainMessage): void {
     pause = 50
+    if (message.type === 'text') {
+      heard.hear(message)
+      return
+    }
     if (message.type === 'push') {
       takePush(message)
       return
@@ -100,11 +111,11 @@ export function openTransport(start: TransportStart = __shell): Transport {
     const request = requests.get(message.id)
     requests.delete(message.id)
     if (message.type === 'failure') request?.reject(toError(message))
-    else request?.resolve(unpack(message, streams.take))
+    else request?.resolve(unpack(message, streams.take, heard.take))
   }
 
   function takePush(message: MainMessage & { type: 'push' }): void {
-    const args = unpack(message, streams.take)
+    const args = unpack(message, streams.take, heard.take)
     if (!pushes && !(args instanceof Promise)) {
       deliver(message.channel, args as unknown[])
       return

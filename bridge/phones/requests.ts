@@ -15,7 +15,15 @@ export const PHONE_PATHS = {
   film: '/video-stream',
   /** GET: style-sheet rules of the fonts on show */
   fonts: '/fonts.css',
+  /** GET with a name behind it: a large drawing, in whose place the page has this address */
+  drawings: '/drawings/',
 } as const
+
+/**
+ * Query of the address that phones connect to: they ask for large drawings themselves, once. Pages of earlier versions
+ * need them whole on every page.
+ */
+export const ASKS_FOR_DRAWINGS = 'drawings=apart'
 
 /** Under this header of `ResourceBase` phones learn the computer's name, to find it when its address has changed. */
 export const NAME_HEADER = 'X-Selvane-Name'

@@ -11,7 +11,7 @@ import {
   type ViewMode,
 } from '../../bridge/phones/messages'
 import { findChanges, isEmpty, type PreviewNews } from '../../bridge/phones/preview-changes'
-import { REFUSALS } from '../../bridge/phones/requests'
+import { ASKS_FOR_DRAWINGS, REFUSALS } from '../../bridge/phones/requests'
 import type {
   PreviewState,
   ProjectionData,
@@ -35,6 +35,7 @@ interface Phone {
   readonly socket: WebSocket
   readonly connection: Socket
   readonly address: string
+  readonly asksForDrawings: boolean
   authenticated: boolean
   /** the answer to its last password is still to come */
   isJudged: boolean
@@ -191,6 +192,15 @@ export function findShownFile(secret: string): string | undefined {
   return undefined
 }
 
+/** The drawing that phones know by this name, as long as a page on show has it. */
+export function findShownDrawing(secret: string): string | undefined {
+  for (const shown of projector.all()) {
+    const drawing = shown.pack().drawings.get(secret)
+    if (drawing) return drawing
+  }
+  return undefined
+}
+
 /** The fonts of everything that phones may show right now. */
 export function getShownFontFamilies(): Set<string> {
   const pages = projector.all().map(({ page }) => page)
@@ -221,6 +231,7 @@ export function acceptPhone(socket: WebSocket, request: IncomingMessage): void {
     socket,
     connection: request.socket,
     address: request.socket.remoteAddress ?? '',
+    asksForDrawings: request.url?.includes(ASKS_FOR_DRAWINGS) ?? false,
     authenticated: !getPassword(),
     isJudged: false,
     mode: 'projector',
@@ -332,7 +343,7 @@ function sendCurrentState(phone: Phone): void {
     return
   }
   const shown = projector.get(phone.profileId)
-  sendText(phone, shown.write())
+  sendText(phone, writePage(phone, shown))
   if (shown.page) sendRunningCountdowns(phone)
   const film = shown.page?.type === 'video' && readFilmOnAir()
   if (film) send(phone, { type: 'video_state_update', data: film })
@@ -379,13 +390,16 @@ function broadcast(message: ServiceMessage, isMeant: (phone: Phone) => boolean):
   broadcastText(() => (text ??= write(message)), isMeant)
 }
 
+const writePage = ({ asksForDrawings }: Phone, shown: ShownPage) =>
+  asksForDrawings ? shown.write() : shown.writeWhole()
+
 const showPageTo = (shown: ShownPage, isMeant: (phone: Phone) => boolean) =>
-  broadcastText(() => shown.write(), isMeant)
+  broadcastText((phone) => writePage(phone, shown), isMeant)
 
 /** `getText`: written when the first phone needs it. */
-function broadcastText(getText: () => Buffer, isMeant: (phone: Phone) => boolean): void {
+function broadcastText(getText: (phone: Phone) => Buffer, isMeant: (phone: Phone) => boolean): void {
   for (const phone of phones.values()) {
-    if (phone.authenticated && isMeant(phone)) sendText(phone, getText())
+    if (phone.authenticated && isMeant(phone)) sendText(phone, getText(phone))
   }
 }
 

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { basename, normalize } from 'node:path'
+import { DRAWINGS_ON_SCREEN } from '../../bridge/checks/limits'
 import { isCloudRefPath } from '../../bridge/resource-paths'
 import { getNewVersion, readFileUrl } from '../files/file-versions'
 import { toAbsolutePath } from '../resources/resource-paths'
@@ -11,6 +12,7 @@ let secrets = new Map<string, string>()
 export function renameMedia(): void {
   secrets = new Map()
   paths.clear()
+  drawings.clear()
 }
 
 /** Changes with every renaming. */
@@ -35,6 +37,19 @@ export function nameFile(path: string): NamedFile {
 export function referenceTo({ secret, path }: NamedFile): string {
   const version = getNewVersion(path)
   return `resources/${secret}/${version && `${version}/`}${basename(path)}`
+}
+
+/** By what is in them. */
+const drawings = new Map<string, string>()
+
+/** The name that phones know a drawing by, as long as it is among the latest. */
+export function nameDrawing(markup: string): string {
+  const secret = drawings.get(markup) ?? randomBytes(16).toString('hex')
+  drawings.delete(markup)
+  drawings.set(markup, secret)
+  const [oldest] = drawings.keys()
+  if (drawings.size > DRAWINGS_ON_SCREEN) drawings.delete(oldest)
+  return secret
 }
 
 /** By reference: a long deck is looked through again with every page that is turned, and for every output. */

@@ -217,6 +217,23 @@ test('a phone that gets no film says so, until the next page', async () => {
   await hint.waitFor({ state: 'detached' })
 })
 
+test('a logo with a photo in it is loaded once, and stays while pages are turned', async () => {
+  const svgContent = `<svg viewBox="0 0 9 9"><desc>${'photo'.repeat(50_000)}</desc><rect width="9" height="9"/></svg>`
+  const logo = { type: 'svg-animation', id: 'logo', position: 'top-left', svgContent, width: 90 } as const
+  const show = (content: string) => broadcastProjectorState(page(content, { widgets: [logo] }))
+  show('你的话是我脚前的灯')
+  const phone = await open(ownAddress())
+  const asked: string[] = []
+  phone.on('request', (request) => asked.push(new URL(request.url()).pathname))
+  const drawing = phone.frameLocator('.widget-svg iframe').locator('img')
+  await drawing.waitFor()
+  await phone.$eval('.widget-svg iframe', (frame) => frame.setAttribute('data-mark', ''))
+  show('照亮我今天要走的路')
+  await phone.getByText('照亮我今天要走的路').waitFor()
+  await phone.locator('iframe[data-mark]').waitFor()
+  expect(asked.filter((path) => path.startsWith('/drawings/')).length).toBeLessThan(2)
+})
+
 test('nothing that a programme brings along runs on phones', async () => {
   const attack = '<b onclick="hacked = 1">爱</b><img src=x onerror="hacked = 1"><script>hacked = 1</script>'
   broadcastProjectorState(page(attack, { type: 'announcement', title: attack }))

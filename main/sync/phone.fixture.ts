@@ -13,8 +13,8 @@ export class TestPhone {
     socket.on('error', () => {})
   }
 
-  static async connect(port: number): Promise<TestPhone> {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}/any/path`)
+  static async connect(port: number, path = '/any/path'): Promise<TestPhone> {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`)
     const phone = new TestPhone(socket)
     await once(socket, 'open')
     return phone

@@ -5,7 +5,7 @@ import { introduce, prove } from './identity'
 import { getPassword } from './password'
 import { receiveProgram } from './program-upload'
 import { sendFont, sendFontFaces } from './shown-fonts'
-import { sendShownMedia, streamFilm } from './shown-media'
+import { sendDrawing, sendShownMedia, streamFilm } from './shown-media'
 import { sendUploadPage } from './upload-page'
 import { isFromThisNetwork } from './visitors'
 
@@ -30,6 +30,7 @@ export function createRoutes(): Express {
 
   routes.get(PHONE_PATHS.film, streamFilm)
   routes.get(`${RESOURCE_BASE}/:secret/*name`, withoutScripts, sendShownMedia)
+  routes.get(`${PHONE_PATHS.drawings}:secret`, sendDrawing)
   routes.get(PHONE_PATHS.fonts, sendFontFaces)
   routes.get('/fonts/:secret', sendFont)
 

@@ -7,8 +7,15 @@ import { basename, extname } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { toFileUrl } from '../../bridge/file-url'
-import { KEY_HEADER } from '../../bridge/phones/requests'
-import type { PreviewState, ProjectionData, SlideStyle, SyncControlMessage } from '../../bridge/records'
+import { ASKS_FOR_DRAWINGS, KEY_HEADER } from '../../bridge/phones/requests'
+import type {
+  PreviewState,
+  ProjectionData,
+  SlideStyle,
+  SvgAnimationWidget,
+  SyncControlMessage,
+  Widget,
+} from '../../bridge/records'
 import { findNewAddresses } from '../files/file-versions'
 import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
@@ -48,8 +55,8 @@ async function start(password = ''): Promise<void> {
   ;({ port } = await startSyncServer(0, password))
 }
 
-async function phone(): Promise<TestPhone> {
-  const connected = await TestPhone.connect(port)
+async function phone(path?: string): Promise<TestPhone> {
+  const connected = await TestPhone.connect(port, path)
   phones.push(connected)
   return connected
 }
@@ -105,6 +112,35 @@ afterEach(async () => {
   for (const phone of phones) phone.leave()
   phones = []
   await stopSyncServer()
+})
+
+test('a large drawing isn’t on every page, but asked for by its name, and whole for phones that can’t ask', async () => {
+  await start()
+  const logo = `<svg>${'photo'.repeat(100_000)}</svg>`
+  const drawing = (id: string, svgContent: string) => ({ id, type: 'svg-animation', svgContent }) as Widget
+  const withLogo = (text: string) =>
+    page(text, { widgets: [drawing('logo', logo), drawing('star', '<svg/>')] })
+  const [earlier, own] = [await phone(), await phone(`/?${ASKS_FOR_DRAWINGS}`)]
+  const both = async (text: string) => {
+    atOnce(() => broadcastProjectorState(withLogo(text)))
+    const [whole, named] = await Promise.all(
+      [earlier, own].map(async (one) => (await one.takes()).at(-1)!.data),
+    )
+    expect(whole).toEqual(withLogo(text))
+    expect(named).toMatchObject({ content: text, widgets: [{ id: 'logo' }, { svgContent: '<svg/>' }] })
+    const [{ svgContent: address }] = (named as ProjectionData).widgets as SvgAnimationWidget[]
+    expect(address.length).toBeLessThan(100)
+    return address
+  }
+  const address = await both('one')
+  expect(await both('two')).toBe(address)
+  const answer = await ask(address)
+  expect(answer.headers.get('Content-Type')).toContain('text/plain')
+  expect((await answer.text()) === logo).toBe(true)
+  atOnce(() => broadcastProjectorState(page('three')))
+  atOnce(() => broadcastProjectorState(null))
+  expect((await ask(address)).status).toBe(404)
+  expect(await both('again')).toBe(address)
 })
 
 test('a phone gets what it follows, and nothing else', async () => {

@@ -1,7 +1,8 @@
 import { realpath } from 'node:fs/promises'
 import type { RequestHandler, Response } from 'express'
 import { mayTravel } from '../files/chosen-files'
-import { findShownFile } from './hub'
+import { findShownDrawing, findShownFile } from './hub'
+import { forEveryPage } from './identity'
 import { readMediaType } from './media-content'
 
 /**
@@ -11,6 +12,14 @@ import { readMediaType } from './media-content'
  */
 export const sendShownMedia: RequestHandler<{ secret: string }> = async (request, response, next) => {
   if (!(await sendFile(response, request.params.secret, next))) next()
+}
+
+/** A drawing that is too large to be on every page. Its name changes with it, so nobody has to ask again. */
+export const sendDrawing: RequestHandler<{ secret: string }> = (request, response, next) => {
+  const drawing = findShownDrawing(request.params.secret)
+  if (!drawing) return next()
+  response.set(forEveryPage).set('Cache-Control', 'private, max-age=86400, immutable')
+  response.type('text/plain').send(drawing)
 }
 
 /** The films of video items. Their whole reference comes as a query. */

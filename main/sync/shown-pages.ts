@@ -5,14 +5,16 @@ import {
   type PreviewChanges,
   type PreviewNews,
 } from '../../bridge/phones/preview-changes'
+import { PHONE_PATHS } from '../../bridge/phones/requests'
 import type { PreviewState, ProjectionData } from '../../bridge/records'
 import { isPicture, type NameFile, nameBackground } from '../../bridge/shown-files'
-import { findFile, getNaming, nameFile, referenceTo } from './media-names'
+import { findFile, getNaming, nameDrawing, nameFile, referenceTo } from './media-names'
 
 /** A page as it goes to phones: with names of its own for the files that it shows. */
 interface Parcel<Page> {
   readonly data: Page | null
   readonly files: ReadonlyMap<string, string>
+  readonly drawings: ReadonlyMap<string, string>
 }
 
 /** What phones are shown: a page of the projection, or the preview of its item. Null where nothing is. */
@@ -25,9 +27,18 @@ export interface ShownPage<Page = ProjectionData | PreviewState> {
    * thousand slow ones haven't taken in yet lies here once.
    */
   write(before?: PreviewState): Buffer
+  /** The same for phones that ask for no drawings. */
+  writeWhole(): Buffer
   /** whether some phone may have it */
   isWritten(): boolean
 }
+
+/** In letters. To ask for a smaller one takes a phone longer than to have it on every page. */
+const LARGE_DRAWING = 10_000
+
+/** Only pages of the projection have any. */
+const widgetsOf = (page: ProjectionData | PreviewState | null) =>
+  page && 'widgets' in page ? { widgets: page.widgets } : undefined
 
 /** The newest page of one kind, and of each output that ever had one. They outlive the service. */
 export class ShownPages<Page extends ProjectionData | PreviewState> {
@@ -85,7 +96,7 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
   private wrap(page: Page | null): ShownPage<Page> {
     let parcel: Parcel<Page> | undefined
     let naming: object | undefined
-    let messages = new Map<PreviewState | undefined, Buffer>()
+    let messages = new Map<PreviewState | 'whole' | undefined, Buffer>()
     const pack = () => {
       if (!parcel || naming !== getNaming()) {
         parcel = this.pack(page)
@@ -101,7 +112,14 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
       messages.set(before, message)
       return message
     }
-    return { page, pack, write, isWritten: () => messages.size > 0 }
+    const writeWhole = () => {
+      const { data, drawings } = pack()
+      if (drawings.size === 0) return write()
+      const message = messages.get('whole') ?? this.write(data && { ...data, ...widgetsOf(page) }, undefined)
+      messages.set('whole', message)
+      return message
+    }
+    return { page, pack, write, writeWhole, isWritten: () => messages.size > 0 }
   }
 
   private pack(page: Page | null): Parcel<Page> {
@@ -113,7 +131,14 @@ export class ShownPages<Page extends ProjectionData | PreviewState> {
       files.set(file.secret, path)
       return referenceTo(file)
     }
-    return { data: page && this.nameMedia(page, name), files }
+    const drawings = new Map<string, string>()
+    const widgets = widgetsOf(page)?.widgets?.map((widget) => {
+      if (widget.type !== 'svg-animation' || widget.svgContent.length < LARGE_DRAWING) return widget
+      const secret = nameDrawing(widget.svgContent)
+      drawings.set(secret, widget.svgContent)
+      return { ...widget, svgContent: `${PHONE_PATHS.drawings}${secret}` }
+    })
+    return { data: page && { ...this.nameMedia(page, name), ...(widgets && { widgets }) }, files, drawings }
   }
 
   private write(data: Page | null, changes: PreviewChanges | undefined): Buffer {

@@ -38,7 +38,10 @@ class Line {
   onerror: (() => void) | null = null
   onclose: (() => void) | null = null
 
-  constructor(readonly address: string) {
+  /** without what the phone says about itself */
+  readonly address: string
+  constructor(address: string) {
+    this.address = address.replace(/\/\?.*/, '')
     Line.all.push(this)
   }
 

@@ -1,6 +1,7 @@
 import type { PhoneMessage, ServiceMessage, ViewMode } from '../../bridge/phones/messages'
 import { layChanges } from '../../bridge/phones/preview-changes'
 import {
+  ASKS_FOR_DRAWINGS,
   type IdentityProof,
   KEY_HEADER,
   NAME_HEADER,
@@ -128,7 +129,7 @@ export function reconnect(): void {
 
 function openSocket(host: string): WebSocket | undefined {
   try {
-    return new WebSocket(`${location.protocol === 'https:' ? 'wss:' : 'ws:'}//${host}`)
+    return new WebSocket(`${location.protocol === 'https:' ? 'wss:' : 'ws:'}//${host}/?${ASKS_FOR_DRAWINGS}`)
   } catch {
     // Not an address at all.
     return undefined

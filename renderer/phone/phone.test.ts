@@ -161,3 +161,39 @@ test('a new tint alone leaves the background as it is', () => {
   expect(showOnPhone(first, tinted('#ff0000')).background).toBe(first.background)
   expect(showOnPhone(first, tinted('#ff0000', 4)).background?.overlayColor).toBe('#ff0000')
 })
+
+test('a large drawing is asked for once, and again with the next page when it hasn’t come', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  let answer = new Response('', { status: 503 })
+  const asked = vi.fn(async () => answer)
+  vi.stubGlobal('fetch', asked)
+  usePhone.setState({ host: '192.168.1.20:3456' })
+  const drawings = () =>
+    startProjection().current?.data.widgets?.map(
+      (widget) => widget.type === 'svg-animation' && widget.svgContent,
+    )
+  const show = async (content: string) => {
+    const widget = { type: 'svg-animation', position: 'center' } as const
+    holdProjection(
+      page({
+        content,
+        widgets: [
+          { ...widget, id: 'logo', svgContent: '/drawings/1' },
+          { ...widget, id: 'star', svgContent: '<svg/>' },
+        ],
+      }),
+    )
+    await vi.waitFor(() =>
+      expect(asked.mock.settledResults.every(({ type }) => type === 'fulfilled')).toBe(true),
+    )
+    await new Promise((resolve) => setTimeout(resolve))
+    return drawings()
+  }
+  expect(await show('one')).toEqual(['/drawings/1', '<svg/>'])
+  answer = new Response('<svg>photo</svg>')
+  for (const text of ['two', 'three']) expect(await show(text)).toEqual(['<svg>photo</svg>', '<svg/>'])
+  expect(asked.mock.calls).toEqual(
+    [1, 2].map(() => [expect.stringMatching(/192.168.1.20:3456\/drawings\/1$/)]),
+  )
+  vi.unstubAllGlobals()
+})

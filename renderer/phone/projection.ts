@@ -15,6 +15,7 @@ import {
 } from '../slides/live'
 import { keepKnownStates } from '../slides/widgets/known-states'
 import { countUnseen } from '../slides/widgets/use-remaining-time'
+import { bringDrawings, withDrawings } from './drawings'
 import { usePhone } from './phone-store'
 
 /** The projector view, while there is one. */
@@ -45,13 +46,24 @@ export function startProjection(): Display {
 let lastSent = ''
 
 /** A page that is only sent again is older than the state of its film and countdowns here. */
-export function holdProjection(projection: ProjectionData | null): void {
-  const sent = JSON.stringify(projection)
+export function holdProjection(page: ProjectionData | null): void {
+  if (page) bringDrawings(page, showDrawings)
+  const sent = JSON.stringify(page)
   if (sent === lastSent) return
   lastSent = sent
+  const projection = page && withDrawings(page)
   countdowns = { ...countdowns, ...keepKnownStates(countdowns, projection?.widgetStates) }
   usePhone.setState({ projection })
   tell((display) => (projection ? showOnPhone(display, projection) : clearDisplay(display)))
+}
+
+/** One has come for the page that is shown. */
+function showDrawings(): void {
+  const { projection: page } = usePhone.getState()
+  if (!page) return
+  const projection = withDrawings(page)
+  usePhone.setState({ projection })
+  tell((display) => showOnPhone(display, projection))
 }
 
 /** Films and countdowns go on under the page that is shown: no new page comes of them. */

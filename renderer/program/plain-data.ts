@@ -1,7 +1,24 @@
-/** Whether two plain values would be saved as the same text. */
+/**
+ * Whether two plain values would be saved as the same text. None is written for it: a drawing or a manuscript that both
+ * have in common costs nothing.
+ */
 export function sameJson(a: unknown, b: unknown): boolean {
-  return Object.is(a, b) || JSON.stringify(a) === JSON.stringify(b)
+  if (a === b || Object.is(a, b)) return true
+  if (!isRecord(a) || !isRecord(b) || Array.isArray(a) !== Array.isArray(b)) return false
+  const [own, other] = [listSaved(a), listSaved(b)]
+  return (
+    own.length === other.length &&
+    own.every(([key, value], index) => key === other[index][0] && sameJson(value, other[index][1]))
+  )
 }
+
+const isRecord = (value: unknown) => typeof value === 'object' && value !== null
+
+/** A field without a value isn't saved, and a place in a list without one as null. */
+const listSaved = (record: object): [string, unknown][] =>
+  Array.isArray(record)
+    ? record.map((value, index) => [String(index), value ?? null])
+    : Object.entries(record).filter(([, value]) => value !== undefined)
 
 /**
  * The record with the given fields laid over it, where a missing or undefined field inherits.

@@ -1,4 +1,5 @@
 import type { ProjectionData } from '../../bridge/records/payload'
+import { sameJson } from '../program/plain-data'
 
 /** Whether only points of the page on show come or go: it is then drawn again in place instead of changing pages. */
 export function isSermonRevealOnlyUpdate(
@@ -7,13 +8,14 @@ export function isSermonRevealOnlyUpdate(
 ): boolean {
   if (!previous || !isPointsPage(previous) || !isPointsPage(next)) return false
   if (previous.sermonReveal?.revealedCount === next.sermonReveal?.revealedCount) return false
-  return withoutCount(previous) === withoutCount(next)
+  return sameJson(withoutCount(previous), withoutCount(next))
 }
 
 function isPointsPage({ type, sermonProjectionType, sermonReveal }: ProjectionData): boolean {
   return type === 'sermon' && sermonProjectionType === 'points' && Boolean(sermonReveal)
 }
 
-function withoutCount(data: ProjectionData): string {
-  return JSON.stringify({ ...data, sermonReveal: { ...data.sermonReveal, revealedCount: 0 } })
-}
+const withoutCount = (data: ProjectionData) => ({
+  ...data,
+  sermonReveal: { ...data.sermonReveal, revealedCount: 0 },
+})

@@ -1,7 +1,7 @@
 // Steps through a long programme and sees when the new text is there.
 import { join } from 'node:path'
 import type { CDPSession, Page } from 'playwright-core'
-import type { ProgramDocument, Slide } from '../../bridge/records'
+import type { ProgramDocument, Slide, Widget } from '../../bridge/records'
 import { DEFAULT_STYLE } from '../../renderer/program/style'
 import { makeSampleMedia, SAMPLE_OUTPUTS, writeProgram } from '../../tests/support/sample-program'
 import { type Selvane, until } from '../../tests/support/selvane'
@@ -9,7 +9,10 @@ import { type Selvane, until } from '../../tests/support/selvane'
 const MB = 1024 * 1024
 
 /** 200 songs over a bright video, so that a black picture would stand out. */
-export async function writeLongProgram(folder: string): Promise<string> {
+export async function writeLongProgram(
+  folder: string,
+  globalWidgets: readonly Widget[] = [],
+): Promise<string> {
   const media = await makeSampleMedia(folder)
   const program = Array.from(
     { length: 200 },
@@ -29,8 +32,9 @@ export async function writeLongProgram(folder: string): Promise<string> {
     defaultStyle: { ...DEFAULT_STYLE, background: { type: 'video', path: media.film } },
     profiles: SAMPLE_OUTPUTS.map((output) => ({ ...output, styleOverrides: {} })),
     displayAssignments: {},
+    globalWidgets,
   }
-  return writeProgram(join(folder, 'long.qz'), document)
+  return writeProgram(join(folder, `long-${globalWidgets.length}.qz`), document)
 }
 
 /** Where keys are pressed, and where the text appears. */

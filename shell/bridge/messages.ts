@@ -1,4 +1,4 @@
-import type { Packed } from './wire'
+import type { NewText, Packed } from './wire'
 
 /** What each of a page's two connections asks for admission with, in its address. */
 export interface Hello {
@@ -17,6 +17,7 @@ export const MORE_FOLLOWS = '\n'
 export type PageMessage =
   | ({ readonly type: 'request'; readonly id: number; readonly channel: string } & Packed)
   | ({ readonly type: 'send'; readonly channel: string } & Packed)
+  | NewText
 
 /** What a page gets to know of an error. */
 export interface Failure {
@@ -31,6 +32,7 @@ export type MainMessage =
   | ({ readonly type: 'reply'; readonly id: number } & Packed)
   | ({ readonly type: 'failure'; readonly id: number } & Failure)
   | ({ readonly type: 'push'; readonly channel: string } & Packed)
+  | NewText
 
 /** What a preload program is started with. Only its own closure ever holds the secret. */
 export interface TransportStart {

@@ -10,15 +10,18 @@ import {
   type PageMessage,
   PIECE_TAKEN,
 } from './messages'
-import { ByteStreams, pack, unpack } from './wire'
+import { ByteStreams, HeardTexts, type NewText, pack, ToldTexts, unpack } from './wire'
 
 const TEXT_PART_LENGTH = 100_000
+
+type Question = Exclude<PageMessage, NewText>
 
 /** The main process's end of the bridge to one window's page. */
 export class PageLink {
   readonly secret = randomBytes(32).toString('hex')
   readonly #page: WebContents
   readonly #streams = new ByteStreams()
+  readonly #told = new ToldTexts()
   #pair?: string
   #messages?: WebSocket
   #bytes?: WebSocket
@@ -31,11 +34,9 @@ export class PageLink {
   }
 
   push(channel: string, args: unknown[]): void {
-    const text = this.#write({ type: 'push', channel }, args)
-    const socket = this.#messages
-    // One that is closing belongs to the document before a reload.
-    if (socket && socket.readyState === socket.OPEN) sendText(socket, text)
-    else this.#waitingTexts.push(text)
+    // One that is closing belongs to the document before a reload, and so does all that was told there.
+    if (this.#messages && this.#messages.readyState !== this.#messages.OPEN) this.#disconnect()
+    this.#send({ type: 'push', channel }, args)
   }
 
   /** The two connections of a page come in any order, also after its first message has arrived. */
@@ -44,7 +45,12 @@ export class PageLink {
     this.#pair = pair
     if (carries === 'messages') {
       this.#messages = socket
-      listen(socket, (data) => this.#take(socket, JSON.parse(String(data)) as PageMessage))
+      const heard = new HeardTexts()
+      listen(socket, (data) => {
+        const message = JSON.parse(String(data)) as PageMessage
+        if (message.type === 'text') heard.hear(message)
+        else this.#take(socket, message, heard)
+      })
       for (const text of this.#waitingTexts.splice(0)) sendText(socket, text)
     } else {
       this.#bytes = socket
@@ -76,10 +82,11 @@ export class PageLink {
     this.#messages = undefined
     this.#bytes = undefined
     this.#streams.clear()
+    this.#told.clear()
   }
 
-  #take(socket: WebSocket, message: PageMessage): void {
-    const args = unpack(message, this.#streams.take)
+  #take(socket: WebSocket, message: Question, heard: HeardTexts): void {
+    const args = unpack(message, this.#streams.take, heard.take)
     if (args instanceof Promise) {
       args.then(
         (complete) => this.#dispatch(socket, message, complete),
@@ -88,32 +95,35 @@ export class PageLink {
     } else this.#dispatch(socket, message, args as unknown[])
   }
 
-  #dispatch(socket: WebSocket, message: PageMessage, args: unknown[]): void {
+  #dispatch(socket: WebSocket, message: Question, args: unknown[]): void {
     if (message.type === 'send') {
       deliverMessage(this.#page, message.channel, args)
       return
     }
     const { id, channel } = message
-    const answer = (write: () => string) => {
-      // The answer is for the document that asked, not for one loaded meanwhile.
-      if (socket === this.#messages) sendText(socket, write())
-    }
+    // The answer is for the document that asked, not for one loaded meanwhile.
+    const isAwaited = () => socket === this.#messages
     answerRequest(this.#page, channel, args)
-      .then((result) => answer(() => this.#write({ type: 'reply', id }, result)))
-      .catch((error) => {
-        const failure = describeFailure(error)
-        answer(() => JSON.stringify({ type: 'failure', id, ...failure } satisfies MainMessage))
-      })
+      .then((result) => isAwaited() && this.#send({ type: 'reply', id }, result))
+      .catch((error) => isAwaited() && this.#tell({ type: 'failure', id, ...describeFailure(error) }))
   }
 
-  #write(message: { type: 'reply'; id: number } | { type: 'push'; channel: string }, value: unknown): string {
-    const packed = pack(value, (bytes) =>
-      this.#streams.send(bytes, (piece) => {
-        if (this.#bytes) this.#bytes.send(piece)
-        else this.#waitingPieces.push(piece)
-      }),
-    )
-    return JSON.stringify({ ...message, ...packed })
+  #send(message: { type: 'reply'; id: number } | { type: 'push'; channel: string }, value: unknown): void {
+    const packed = pack(value, {
+      sendBytes: (bytes) =>
+        this.#streams.send(bytes, (piece) => {
+          if (this.#bytes) this.#bytes.send(piece)
+          else this.#waitingPieces.push(piece)
+        }),
+      nameText: this.#told.forMessage((text) => this.#tell(text)),
+    })
+    this.#tell({ ...message, ...packed })
+  }
+
+  #tell(message: MainMessage): void {
+    const text = JSON.stringify(message)
+    if (this.#messages) sendText(this.#messages, text)
+    else this.#waitingTexts.push(text)
   }
 }
 

@@ -1,6 +1,7 @@
 // How values cross between the main process and a page. Used on both sides, so it knows neither Node nor the DOM.
 // Most of a message is JSON. What JSON would lose is taken out first and noted in `marks`; byte arrays then
-// travel beside the message, in pieces, and a large one doesn't hold up the messages after it.
+// travel beside the message, in pieces, and a large one doesn't hold up the messages after it. Long texts go before it,
+// once.
 
 type Path = (string | number)[]
 type Mark =
@@ -8,6 +9,7 @@ type Mark =
   | { at: Path; kind: 'number'; text: string }
   | { at: Path; kind: 'date'; time: number }
   | { at: Path; kind: 'bytes'; stream: number; isBuffer?: true }
+  | { at: Path; kind: 'text'; number: number }
 
 /** A value made ready for JSON. */
 export interface Packed {
@@ -19,14 +21,29 @@ type Bytes = Uint8Array<ArrayBuffer>
 
 const PIECE_LENGTH = 256 * 1024
 
+/** In letters. Below it, a text is sent again sooner than it is looked up. */
+const LONG_TEXT = 50_000
+/** That each end of a connection keeps: the logos of a service, with photos in them, and its manuscript. */
+const MOST_LETTERS = 32_000_000
+
+/** Takes what goes beside a message, and answers by which number the other end will find it. */
+interface Ways {
+  readonly sendBytes: (bytes: Uint8Array) => number
+  readonly nameText: (text: string) => number
+}
+
 /** Collects what goes beside one message. */
-export function pack(value: unknown, sendBytes: (bytes: Uint8Array) => number): Packed {
+export function pack(value: unknown, ways: Ways): Packed {
   const marks: Mark[] = []
-  const packed = strip(value, [], marks, sendBytes)
+  const packed = strip(value, [], marks, ways)
   return marks.length > 0 ? { value: packed, marks } : { value: packed }
 }
 
-function strip(value: unknown, at: Path, marks: Mark[], sendBytes: (bytes: Uint8Array) => number): unknown {
+function strip(value: unknown, at: Path, marks: Mark[], ways: Ways): unknown {
+  if (typeof value === 'string' && value.length > LONG_TEXT) {
+    marks.push({ at: [...at], kind: 'text', number: ways.nameText(value) })
+    return null
+  }
   if (value === undefined) {
     marks.push({ at: [...at], kind: 'undefined' })
     return null
@@ -42,11 +59,11 @@ function strip(value: unknown, at: Path, marks: Mark[], sendBytes: (bytes: Uint8
   }
   if (ArrayBuffer.isView(value)) {
     const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
-    marks.push({ at: [...at], kind: 'bytes', stream: sendBytes(bytes) })
+    marks.push({ at: [...at], kind: 'bytes', stream: ways.sendBytes(bytes) })
     return null
   }
   if (value instanceof ArrayBuffer) {
-    const stream = sendBytes(new Uint8Array(value))
+    const stream = ways.sendBytes(new Uint8Array(value))
     marks.push({ at: [...at], kind: 'bytes', stream, isBuffer: true })
     return null
   }
@@ -62,7 +79,7 @@ function strip(value: unknown, at: Path, marks: Mark[], sendBytes: (bytes: Uint8
     // An absent field and an undefined one mean the same; in a list the place counts.
     if (part === undefined && !isList) continue
     at.push(key)
-    const packed = strip(part, at, marks, sendBytes)
+    const packed = strip(part, at, marks, ways)
     at.pop()
     if (packed === part) continue
     copy ??= (isList ? [...value] : { ...value }) as Record<string | number, unknown>
@@ -75,6 +92,7 @@ function strip(value: unknown, at: Path, marks: Mark[], sendBytes: (bytes: Uint8
 export function unpack(
   { value, marks }: Packed,
   takeBytes: (stream: number) => Promise<Uint8Array>,
+  takeText: (number: number) => string,
 ): unknown {
   if (!marks) return value
   const root = { value }
@@ -94,6 +112,7 @@ export function unpack(
     if (mark.kind === 'undefined') put(mark, undefined)
     else if (mark.kind === 'number') put(mark, Number(mark.text))
     else if (mark.kind === 'date') put(mark, new Date(mark.time))
+    else if (mark.kind === 'text') put(mark, takeText(mark.number))
     else {
       const arrived = takeBytes(mark.stream)
       coming.push(arrived.then((bytes) => put(mark, mark.isBuffer ? wholeBuffer(bytes) : bytes)))
@@ -104,6 +123,59 @@ export function unpack(
 
 function wholeBuffer({ buffer, byteOffset, byteLength }: Uint8Array): ArrayBufferLike {
   return byteLength === buffer.byteLength ? buffer : buffer.slice(byteOffset, byteOffset + byteLength)
+}
+
+/** A text that messages name from now on. */
+export interface NewText {
+  readonly type: 'text'
+  readonly number: number
+  readonly text: string
+}
+
+/**
+ * The long texts that one end of a connection has told the other. A drawing is on every page, and a manuscript in every
+ * copy of the programme: they go once, before the first message that has them. With the connection this is over, so that
+ * nothing is ever named that isn't there.
+ */
+export class ToldTexts {
+  readonly #numbers = new Map<string, number>()
+  #letters = 0
+
+  /** Numbers the long texts of one message. Those that the other end hasn't got are handed to `send` at once. */
+  forMessage(send: (text: NewText) => void): (text: string) => number {
+    if (this.#letters > MOST_LETTERS) this.clear()
+    return (text) => {
+      const known = this.#numbers.get(text)
+      if (known) return known
+      const number = this.#numbers.size + 1
+      send({ type: 'text', number, text })
+      this.#numbers.set(text, number)
+      this.#letters += text.length
+      return number
+    }
+  }
+
+  clear(): void {
+    this.#numbers.clear()
+    this.#letters = 0
+  }
+}
+
+/** What the other end has told on one connection. */
+export class HeardTexts {
+  readonly #texts = new Map<number, string>()
+
+  hear({ number, text }: NewText): void {
+    // The other end has begun anew.
+    if (number === 1) this.#texts.clear()
+    this.#texts.set(number, text)
+  }
+
+  take = (number: number): string => {
+    const text = this.#texts.get(number)
+    if (text === undefined) throw new Error('A message is damaged')
+    return text
+  }
 }
 
 /**

@@ -2,6 +2,7 @@ import type { ProjectionData } from '../../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../../bridge/records/program'
 import type { BackgroundConfig } from '../../../bridge/records/style'
 import type { RunningCountdown, WidgetRuntimeState, WidgetStates } from '../../../bridge/records/widgets'
+import { sameJson, without } from '../../program/plain-data'
 import { isSameBackground } from '../background'
 import { isSermonRevealOnlyUpdate } from '../reveal'
 import { keepKnownStates } from '../widgets/known-states'
@@ -43,7 +44,7 @@ export function showPayload(display: Display, payload: ProjectionData): Display 
   const { current } = display
   const data = withKnownWidgetStates(payload, display.widgetStates)
   // Quick steps project their last page twice: it must not fade into itself.
-  if (current && JSON.stringify(current.data) === JSON.stringify(data)) return display
+  if (current && sameJson(current.data, data)) return display
   if (current && isSermonRevealOnlyUpdate(current.data, data)) {
     return { ...display, current: { ...current, data } }
   }
@@ -111,17 +112,15 @@ function changePage(display: Display, data: ProjectionData): Partial<Layers> {
 function isSamePage(previous: ProjectionData, next: ProjectionData): boolean {
   const { slideIndex, totalSlides } = next
   const place = previous.totalSlides === totalSlides ? {} : { slideIndex, totalSlides }
-  return readPage({ ...previous, ...place }) === readPage(next)
+  return sameJson(withoutLooks({ ...previous, ...place }), withoutLooks(next))
 }
 
 /**
  * Without its looks and what stands around it: a page that fades into itself at every step of a slider can't be read
  * until the operator lets go.
  */
-function readPage(data: ProjectionData): string {
-  const around = { style: undefined, widgets: undefined, widgetStates: undefined, teleprompter: undefined }
-  return JSON.stringify({ ...data, ...around, canvasWidth: undefined, canvasHeight: undefined })
-}
+const withoutLooks = (data: ProjectionData) =>
+  without(data, 'style', 'widgets', 'widgetStates', 'teleprompter', 'canvasWidth', 'canvasHeight')
 
 function changeLayers({ current, exiting, hasEntered, lastLayerId }: Display, data: ProjectionData): Layers {
   const id = lastLayerId + 1
@@ -136,7 +135,7 @@ function changeLayers({ current, exiting, hasEntered, lastLayerId }: Display, da
  */
 function keepPlaying(current: SlideLayer, data: ProjectionData): Pick<Display, 'current'> {
   const { videoState } = current.data
-  const isUnchanged = JSON.stringify(videoState) === JSON.stringify(data.videoState)
+  const isUnchanged = sameJson(videoState, data.videoState)
   return { current: { ...current, data: isUnchanged ? { ...data, videoState } : data } }
 }
 
