@@ -17,7 +17,7 @@ let editor: EditorPage
 const SONGS = [
   ['脚前的灯', '你的话是我脚前的灯\n照亮我今天要走的路\n\n你是灯 你是光\n你是我回家的路'],
   ['清晨的恩典', '天还未亮 我来到你面前\n\n求你使我清晨得听慈爱\n因我倚靠 唯独你的信实'],
-  ['山上的平安', '群山围绕 你的百姓\n\n从今时直到永远'],
+  ['山上的平安', '群山围绕 你的百姓\n\n从今时直到永远\n\n我的心不再惧怕'],
 ] as const
 
 const SERMON = `---
@@ -164,6 +164,9 @@ test('the service runs to its end with one key, on two screens, and once more af
 
 test('the next start knows the user, the file and where the service stopped', async () => {
   const prepared = await editor.titles()
+  const stopping = await Operator.sitsDownAt(app)
+  await stopping.choosesItem('山上的平安')
+  await stopping.press('2', 'Enter')
   const file = join(folder, '主日.qz')
   await app.answerDialogs({ filePath: file })
   await editor.saves()
@@ -184,7 +187,7 @@ test('the next start knows the user, the file and where the service stopped', as
   await outputs.getByRole('button', { name: '打开所有投影' }).click()
   const hall = await outputOfWidth(1920)
   const stage = await outputOfWidth(1024)
-  const left = { text: '从今时直到永远', header: '山上的平安 2 / 2' }
+  const left = { text: '从今时直到永远', header: '山上的平安 2 / 3' }
   await hall.shows(left)
   await stage.shows(left)
   expect(await hall.page.textContent('.widget-countdown-time')).toBe('05:00')

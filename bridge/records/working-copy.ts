@@ -21,7 +21,6 @@ export interface WorkingCopy {
   readonly editingSlideId?: string | null
   /** what people see, also while it is of another programme */
   readonly hall?: Hall | null
-  readonly seenToEnd?: readonly string[]
   /** there are words in forms that no item holds */
   readonly hasLooseWords?: boolean
   /** It came from a phone, and nobody here has shown, changed or saved it: a crash brings back the one before it. */

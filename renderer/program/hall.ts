@@ -29,9 +29,23 @@ export function hallAt(state: ProgramState): Hall {
     widgetStates,
     profiles: item && slide ? followSectionLooks(profiles, item, slide) : profiles,
     order: program.map(({ id }) => id),
-    isDark: false,
+    phase: 'lit',
   }
 }
+
+/** Nobody goes on from the page that people may still see. */
+export const isOver = (hall: Hall | null) => hall?.phase === 'begins anew' || hall?.phase === 'ended'
+
+/** The page is taken off the screens. */
+export const darken = (hall: Hall): Hall =>
+  isOver(hall) ? { ...hall, slide: undefined } : { ...hall, phase: 'black' }
+
+/** The service ends there, or begins anew. A page that was cleared doesn't come back. */
+export const endHall = (hall: Hall, phase: 'begins anew' | 'ended'): Hall => ({
+  ...hall,
+  slide: hall.phase === 'black' ? undefined : hall.slide,
+  phase,
+})
 
 /** The hall with the running order as it is now, as long as the item on the wall stands there. */
 export function withOrder({ hall, ...state }: ProgramState): Hall | null {
@@ -73,16 +87,17 @@ export function getFilledHallIndex(state: Omit<Place, 'currentIndex'>): number {
 
 /** The item that people see, on a screen or on phones. */
 export const getIdOnAir = ({ hall, hasViewers, mark }: Omit<Place, 'program' | 'currentIndex'>) =>
-  hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide?.id : undefined
+  hasViewers && hall?.mark === mark && hall.phase !== 'black' ? hall.slide?.id : undefined
 
 /**
  * After a look at something else the running order stands where the service stands: at its start, when that begins anew.
  * With the last screen it has ended there, though phones may have come since.
  */
 export const returnToHall = (state: Place): Pick<ProgramState, 'currentIndex'> => {
-  const { hall, hasViewers, currentIndex } = state
-  const index = hasViewers && hall?.over !== 'closed' ? getHallIndex(state) : -1
-  return { currentIndex: index < 0 ? currentIndex : hall?.over ? 0 : index }
+  const { hall, hasViewers, currentIndex, mark } = state
+  if (!hasViewers || hall?.mark !== mark || hall.phase === 'ended') return { currentIndex }
+  const index = hall.phase === 'begins anew' ? 0 : getHallIndex(state)
+  return { currentIndex: index < 0 ? currentIndex : index }
 }
 
 /** Where the service goes on while no item is chosen. What was left out on the wall leaves its place to the next. */
@@ -91,21 +106,24 @@ export const findStart = (state: Place & Chosen): number =>
 
 /**
  * What the operator shows by hand: the chosen item. From the overview, where none is chosen, and from a place that isn't
- * filled yet, the page stays that people have before them; where they have none, it is the next that can be shown.
+ * filled yet, the page stays that people have before them; where they have none of this service, it is the next that can be
+ * shown.
  */
 export function hallAtChosen(state: ProgramState): Hall | undefined {
-  const { program, currentIndex } = state
-  const hall = state.hall?.over ? null : state.hall
+  const { program, currentIndex, mark } = state
+  const before = isOver(state.hall) ? null : state.hall
+  const hall = before?.mark === mark ? before : null
   const isShowable = (index: number) => index in program && !isPlaceholder(program[index])
   if (isShowable(currentIndex)) return hallAt(state)
-  if (hall?.slide && !hall.isDark)
+  if (hall?.slide && hall.phase === 'lit')
     return state.isFollowed ? followChanges(hall, state) : takeFinishedEdit(hall, state)
   const place = getFilledHallIndex({ ...state, hall })
   // Nobody has seen what became of it meanwhile.
   if (place >= 0) return hallAt({ ...state, currentIndex: place })
   const chosen = Math.max(findChosen(state), 0)
   const next = isShowable(chosen) ? chosen : findFilled(program, chosen, 1)
-  return next < 0 ? undefined : hallAt({ ...state, currentIndex: next })
+  if (next >= 0) return hallAt({ ...state, currentIndex: next })
+  return before?.phase === 'lit' ? before : undefined
 }
 
 // ---- What of an edit reaches it ----
@@ -114,7 +132,7 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
 export function withSeenPage<State extends ProgramState>(state: State): State {
   const { mark, hall } = state
   const seen = hall?.slide
-  if (!seen || !hall.over || hall.mark !== mark) return state
+  if (!seen || !isOver(hall) || hall.mark !== mark) return state
   const program = changeSlide(state.program, seen.id, (item) => followPlace(item, seen))
   return { ...state, program, widgetStates: hall.widgetStates }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type BiblePassage, type BibleSlide, DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
-import { setPlace } from './cursors'
+import { rewindPages, setPlace } from './cursors'
 import { hallAt } from './hall'
 import { followSectionLooks } from './keep-place'
 import type { SlideChanges } from './records'
@@ -115,19 +115,21 @@ test.each<[string, Slide, SlideChanges, string]>([
   ['reading', reading([romans(1, 17)], 16), { passages: [romans(18, 39)] }, 'verse 8:18'],
   ['set of pictures', show(['a', 'b', 'c'], 2), { pages: pictures('d', 'e', 'f') }, 'd'],
 ])(
-  'another %s in an item’s place begins at its first page, and gives way to the old one as that was left',
+  'another %s in an item’s place begins at its first page, and so does the old one that an undo brings back',
   (_name, item, other, first) => {
     openProgram({ program: [item] })
-    const left = shownNow()
+    held().goTo({ program: [rewindPages(item)], currentIndex: 0 })
+    const old = shownNow()
+    held().goTo({ program: [item], currentIndex: 0 })
     held().updateSlide('i', other)
     expect(shownNow()).toContain(first)
     held().goTo({ program: [setPlace(held().program[0], 1)], currentIndex: 0 })
     const second = shownNow()
     expect(second).not.toContain(first)
     performUndo()
-    expect(shownNow()).toBe(left)
+    expect(shownNow()).toBe(old)
     performRedo()
-    expect(shownNow()).toBe(second)
+    expect(shownNow()).toContain(first)
   },
 )
 
@@ -180,6 +182,14 @@ test('a verse that is to be sung twice turns no page on the screens', () => {
   store.setWatchers({ isProjecting: true })
   store.duplicateSection('s', 0)
   expect(held().program).toMatchObject([{ sections: ['1', '1', '2'], currentSection: 2 }])
+})
+
+test('a verse that came in the place of another one stays on the screens where it was before, when that is undone', () => {
+  const store = openProgram({ program: [song('s', ['1', '2', '3'])] })
+  store.updateSlide('s', { sections: ['1', '3', '3'] })
+  store.setCurrentSection('s', 1)
+  performUndo()
+  expect(held().getCurrentProjectionData()?.content).toBe('3')
 })
 
 test('the last section gives way to the one before it when it goes', () => {

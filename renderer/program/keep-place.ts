@@ -8,16 +8,20 @@ import { moveSectionOverrides } from './profiles'
 import { isReplaced } from './replaced'
 import { numberPictures } from './same-pictures'
 import { getSectionContent, nameTexts } from './sections'
+import type { ProgramState } from './state'
 
 /**
  * Puts a programme from the past where the service stands now: the same item, at the same section, page or second.
- * Whoever takes back an edit during the service must not throw the congregation back to an earlier page.
+ * Whoever takes back an edit during the service must not throw the congregation back to an earlier page. An item that
+ * comes back begins anew, unless it is still on the wall.
  */
-export function keepPlace(past: RunningOrder, now: RunningOrder): RunningOrder {
+export function keepPlace(past: RunningOrder, now: RunningOrder & Pick<ProgramState, 'hall'>): RunningOrder {
   const known = new Map(now.program.map((slide) => [slide.id, slide]))
   const program = past.program.map((slide) => {
     const current = known.get(slide.id)
-    return current && current !== slide ? followPlace(slide, current) : slide
+    if (current === slide) return slide
+    if (current && !isReplaced(current, slide)) return keepPage(takePlace(slide, current), current)
+    return slide.id === now.hall?.slide?.id ? slide : rewindPages(slide)
   })
   const currentId = now.program[now.currentIndex]?.id
   const index = program.findIndex(({ id }) => id === currentId)
@@ -111,7 +115,7 @@ function followPage(old: readonly string[], current: readonly string[], place: n
   const corrected = (isFree ? [expected, ...others] : others).find(isLikeShown)
   if (corrected !== undefined) return corrected
   // A chorus that went from here may still be sung elsewhere, better once more than with a verse left out.
-  const again = isFree ? [] : [now.lastIndexOf(shown, expected), now.indexOf(shown)]
+  const again = [now.lastIndexOf(shown, expected), now.indexOf(shown)]
   return again.find((index) => index >= 0) ?? expected
 }
 

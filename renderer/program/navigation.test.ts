@@ -84,12 +84,11 @@ describe('stepping on to the end and back', () => {
   })
 })
 
-describe('what people have seen', () => {
+describe('where an item begins', () => {
   const showChosen = () => held().setHall(hallAt(held()))
-  const begin = (slide: Slide, hasViewers = true) => {
-    openProgram({ program: [notice('n'), slide, notice('m')], currentIndex: 1, hasViewers })
+  const show = (index: number) => {
+    held().setCurrentIndex(index)
     showChosen()
-    held().setCurrentIndex(2)
   }
 
   test.each<[string, Slide, string]>([
@@ -104,80 +103,116 @@ describe('what people have seen', () => {
       },
       '1:1+-',
     ],
-  ])('%s begins anew after its end, but not before their eyes, nor by a step back', (_name, slide, first) => {
-    begin(slide)
-    held().setCurrentIndex(1)
-    expect(getPlace(held().program[1])).toBe(getPlace(slide))
-    held().setCurrentIndex(2)
-    showChosen()
-    held().navigatePrev()
-    expect(getPlace(held().program[1])).toBe(getPlace(slide))
-    held().setCurrentIndex(0)
-    held().navigateNext()
-    expect(position()).toBe(first)
-  })
+  ])(
+    '%s that is left at its last page is at its first, and a step back shows its end',
+    (_name, slide, first) => {
+      openProgram({ program: [notice('n'), slide, notice('m')], currentIndex: 1, hasViewers: true })
+      showChosen()
+      held().setCurrentIndex(2)
+      // It is still before people.
+      expect(getPlace(held().program[1])).toBe(getPlace(slide))
+      showChosen()
+      held().setCurrentIndex(1)
+      expect(position()).toBe(first)
+      held().setCurrentIndex(2)
+      held().navigatePrev()
+      expect(getPlace(held().program[1])).toBe(getPlace(slide))
+      held().setCurrentIndex(0)
+      held().navigateNext()
+      expect(position()).toBe(first)
+    },
+  )
 
-  test.each<[string, Slide, boolean, () => void, string]>([
-    ['left half-way, it goes on there', song('a', ['1', '2', '3'], 1), true, () => {}, '1:1'],
-    ['nobody was there to see it', song('a', ['1', '2'], 1), false, () => {}, '1:1'],
+  const twoVerses = song('a', ['奇异恩典 何等甘甜', '我罪已得赦免'], 1)
+  const another = ['耶和华是我的牧者', '我必不至缺乏']
+
+  test.each<[string, () => void, place: number, afterAStepBack: number]>([
+    ['sung to its end', () => show(2), 0, 1],
     [
-      'it got another verse since',
-      song('a', ['1', '2'], 1),
-      true,
-      () => held().updateSlide('a', { sections: ['1', '2', '3'] }),
-      '1:0',
-    ],
-    [
-      'another song stands there, at a page that was picked',
-      song('a', ['奇异恩典 何等甘甜', '我罪已得赦免'], 1),
-      true,
+      'sung once more, and left half-way',
       () => {
-        held().updateSlide('a', { sections: ['耶和华是我的牧者', '我必不至缺乏'] })
+        held().updateSlide('a', { sections: ['1', '2', '3', '4'] })
+        held().setCurrentSection('a', 3)
+        for (const item of [1, 2, 1]) show(item)
         held().setCurrentSection('a', 1)
+        for (const item of [1, 2]) show(item)
       },
-      '1:1',
+      1,
+      1,
     ],
     [
-      'it was left out and is back',
-      song('a', ['1', '2'], 1),
-      true,
+      'sung to its end, and begun once more',
+      () => {
+        for (const item of [2, 1, 2]) show(item)
+      },
+      0,
+      0,
+    ],
+    [
+      'given another verse since',
+      () => {
+        show(2)
+        held().updateSlide('a', { sections: [...twoVerses.sections, '靠主恩典'] })
+      },
+      0,
+      2,
+    ],
+    [
+      'replaced by another one since',
+      () => {
+        show(2)
+        held().updateSlide('a', { sections: another })
+      },
+      0,
+      0,
+    ],
+    [
+      'left out at its end, and brought back since',
       () => {
         held().removeSlide('a')
+        show(1)
         performUndo()
+        show(2)
       },
-      '1:0',
+      0,
+      0,
     ],
     [
-      'it comes after a place that isn’t filled',
-      song('a', ['1', '2'], 1),
-      true,
+      'corrected, or looked into, at its end',
       () => {
-        useProgramStore.setState({ program: held().program.with(0, notice('n', { placeholder: true })) })
-        held().setCurrentIndex(0)
-        useProgramStore.setState({ currentIndex: 1 })
+        useProgramStore.setState({ hall: null })
+        held().startEditing('m')
+        held().stopEditing()
       },
-      '1:0',
+      1,
+      1,
     ],
-  ])('%s', (_name, slide, hasViewers, change, expected) => {
-    begin(slide, hasViewers)
+  ])('a song that was %s', (_name, leave, place, afterAStepBack) => {
+    const placeOfSong = () => getPlace(held().program[1])
+    openProgram({ program: [notice('n'), twoVerses, notice('m')], currentIndex: 1, hasViewers: true })
     showChosen()
-    change()
-    if (held().currentIndex !== 1) held().setCurrentIndex(1)
-    expect(position()).toBe(expected)
+    leave()
+    expect(placeOfSong()).toBe(place)
+    held().navigatePrev()
+    expect(placeOfSong()).toBe(afterAStepBack)
   })
-})
 
-test.each<[string, () => void, string]>([
-  ['looked through', () => {}, '0:0'],
-  ['looked through, and put to a page by hand', () => held().setCurrentSection('a', 1), '0:1'],
-])('before the service, a song that was %s is found at the page that is wanted', (_name, pick, expected) => {
-  openProgram({ program: [song('a', ['1', '2', '3']), notice('b')] })
-  held().navigateNext()
-  held().navigateNext()
-  pick()
-  held().setCurrentIndex(1)
-  held().setCurrentIndex(0)
-  expect(position()).toBe(expected)
+  test('a run begins at beginnings, but for what is chosen, and goes on where it was after a slip of the hand', () => {
+    const songs = ['a', 'b', 'c'].map((id) => song(id, ['1', '2', '3'], 1))
+    const places = () => held().program.map((slide) => getPlace(slide))
+    openProgram({ program: songs, hasViewers: true })
+    showChosen()
+    held().setCurrentIndex(1)
+    const last = held()
+    held().leaveHall()
+    expect(places()).toEqual([1, 1, 0])
+    held().beginRun([], false, last)
+    expect(places()).toEqual([1, 1, 1])
+    held().beginRun([], false)
+    expect(places()).toEqual([0, 1, 0])
+    expect(held().isDirty).toBe(false)
+    expect(useProgramStore.temporal.getState().pastStates).toHaveLength(0)
+  })
 })
 
 test.each([-1, 3])('nothing moves without a current item (index %i)', (currentIndex) => {

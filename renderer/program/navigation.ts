@@ -1,8 +1,9 @@
 import { DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace, rewindPages, setPlace } from './cursors'
-import { findFilled, isSlideOf, type RunningOrder } from './items'
-import { isPlaceholder } from './records'
-import { enterSermon, stepSermon } from './sermon'
+import { getHallIndex } from './hall'
+import { findChosen, isSlideOf, type RunningOrder } from './items'
+import { mapList } from './plain-data'
+import { enterSermon, isAtLastPage, stepSermon } from './sermon'
 import type { ProgramState } from './state'
 
 interface SubPagePosition {
@@ -66,97 +67,65 @@ export function stepInside(
   return setPlace(slide, target, outputKeys)
 }
 
-/** Where a step leads. */
-export interface Step extends RunningOrder {
-  /** when it has changed what is remembered there */
-  readonly seenToEnd?: ProgramState['seenToEnd']
-}
-
-type Run = RunningOrder & Pick<ProgramState, 'seenToEnd' | 'hall' | 'mark'>
+type Left = Pick<ProgramState, 'program' | 'leftAtEnd'>
+type Run = RunningOrder & Pick<ProgramState, 'seenOutputs' | 'leftAtEnd'>
 
 /**
- * Makes an item the current one. It shows the page it was left at, or its first when people have seen it to its end; a step
- * back shows them that end again. A page of points starts anew, and a sermon isn't entered at a page that is hidden from
- * the screens.
+ * Makes an item the current one, at the page where it stands; a step back comes to the last one again where it was left
+ * there. A page of points starts anew, and a sermon isn't entered at a page that is hidden from the screens.
  */
-export function selectSlide(run: Run, index: number, direction: 1 | -1 = 1): Step {
-  const { program, seenToEnd } = direction === 1 ? beginAnew(run, index) : run
+export function selectSlide(
+  { program, currentIndex, seenOutputs, leftAtEnd }: Run,
+  index: number,
+  direction: 1 | -1 = 1,
+): RunningOrder {
   const slide = program[index]
-  const entered = isSlideOf(slide, 'sermon') ? enterSermon(slide, index !== run.currentIndex) : slide
-  return {
-    program: entered === slide ? program : program.with(index, entered),
-    currentIndex: index,
-    seenToEnd,
-  }
-}
-
-/**
- * One step inside the current item, for an operator whom nobody watches; nothing at its end. Whoever looks it through
- * before the service doesn't want it to begin with its last page there.
- */
-export function turnInside(
-  { program, currentIndex, seenOutputs, seenToEnd }: Run & Pick<ProgramState, 'seenOutputs'>,
-  direction: 1 | -1,
-): Step | undefined {
-  const slide = program[currentIndex]
-  const moved = slide && stepInside(slide, direction, seenOutputs)
-  return (
-    moved && {
-      program: program.with(currentIndex, moved),
-      currentIndex,
-      seenToEnd: addIfAtEnd(seenToEnd, moved, seenOutputs),
-    }
-  )
+  if (!slide) return { program, currentIndex: index }
+  const lastPlace = Math.max(countPlaces(slide, seenOutputs) - 1, 0)
+  const isBackAtEnd = direction === -1 && leftAtEnd.includes(slide.id)
+  const there = isBackAtEnd ? setPlace(slide, lastPlace, seenOutputs) : slide
+  const entered = isSlideOf(there, 'sermon') ? enterSermon(there, index !== currentIndex) : there
+  return { program: entered === slide ? program : program.with(index, entered), currentIndex: index }
 }
 
 /** One step through the programme: inside the current item, else to its neighbour; nothing at either end. */
-export function stepProgram(
-  run: Run & Pick<ProgramState, 'seenOutputs'>,
-  direction: 1 | -1,
-): Step | undefined {
-  const { program, currentIndex } = run
-  if (!(currentIndex in program)) return undefined
-  const turned = turnInside(run, direction)
-  if (turned) return turned
+export function stepProgram(run: Run, direction: 1 | -1): RunningOrder | undefined {
+  const { program, currentIndex, seenOutputs } = run
+  const slide = program[currentIndex]
+  if (!slide) return undefined
+  const moved = stepInside(slide, direction, seenOutputs)
+  if (moved) return { program: program.with(currentIndex, moved), currentIndex }
   const neighbour = currentIndex + direction
   return neighbour in program ? selectSlide(run, neighbour, direction) : undefined
 }
 
-// ---- What people have seen to its end ----
-
-/** `hall`: what they see from now on. */
-export function noteEnd(
-  { mark, hasViewers, seenOutputs, seenToEnd }: ProgramState,
-  hall: ProgramState['hall'],
-): ProgramState['seenToEnd'] {
-  const slide = hasViewers && hall?.mark === mark && !hall.isDark ? hall.slide : undefined
-  return slide ? addIfAtEnd(seenToEnd, slide, seenOutputs) : seenToEnd
-}
-
-const addIfAtEnd = (seenToEnd: readonly string[], slide: Slide, outputKeys: readonly string[]) =>
-  seenToEnd.includes(slide.id) || !isAtEnd(slide, outputKeys) ? seenToEnd : [...seenToEnd, slide.id]
+// ---- Where an item begins ----
 
 export function isAtEnd(slide: Slide, outputKeys?: readonly string[]): boolean {
+  if (slide.type === 'sermon') return isAtLastPage(slide)
   // Films keep their own time, and the verses of a reading may still have to be parted into screens.
   const isUnknown = slide.type === 'video' || (slide.type === 'bible' && countPlaces(slide, outputKeys) === 0)
   return !isUnknown && !stepInside(slide, 1, outputKeys)
 }
 
-/**
- * An item that people have seen to its end is at its beginning again, unless it is the one that they have before them, or
- * had when the screens were closed. A place that isn't filled yet stands for the next one that is.
- */
-export function beginAnew(
-  { program, mark, hall, seenToEnd }: Omit<Run, 'currentIndex'>,
-  index: number,
-): Pick<Run, 'program' | 'seenToEnd'> {
-  const chosen = program[index]
-  const shown = chosen && isPlaceholder(chosen) ? findFilled(program, index, 1) : index
-  const slide = program[shown]
-  const isInHall = hall?.mark === mark && hall.slide?.id === slide?.id
-  if (!slide || isInHall || !seenToEnd.includes(slide.id)) return { program, seenToEnd }
+/** The chosen item, and the one that people have before them. */
+export const listHeld = (state: ProgramState) =>
+  [findChosen(state), getHallIndex(state)].map((index) => state.program[index]?.id)
+
+/** Whoever leaves an item at its last page leaves it at its first: the operator the chosen one, people that on the wall. */
+export function leaveAtFirst(before: ProgramState, now: ProgramState): Left {
+  const { program, leftAtEnd, seenOutputs } = now
+  if (before.mark !== now.mark) return { program, leftAtEnd: [] }
+  const [chosen, seen] = listHeld(before)
+  const held = listHeld(now)
+  // A look into a form is no leaving.
+  const left = [now.editingSlideId === null && chosen, seen].filter((id) => id && !held.includes(id))
+  const turned = program.filter((slide) => left.includes(slide.id) && rewindPages(slide) !== slide)
+  if (turned.length === 0) return { program, leftAtEnd }
+  const over = turned.filter((slide) => isAtEnd(slide, seenOutputs))
+  const others = leftAtEnd.filter((id) => !turned.some((slide) => slide.id === id))
   return {
-    program: program.with(shown, rewindPages(slide)),
-    seenToEnd: seenToEnd.filter((id) => id !== slide.id),
+    program: mapList(program, (slide) => (over.includes(slide) ? rewindPages(slide) : slide)),
+    leftAtEnd: [...others, ...over.map(({ id }) => id)],
   }
 }

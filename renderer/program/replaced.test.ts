@@ -5,6 +5,7 @@ import { bible, deck, passage, song } from './samples.fixture'
 
 const GRACE = '奇异恩典 何等甘甜\n我罪已得赦免'
 const ROCK = '万古磐石为我开\n容我藏身在你怀'
+const ENGLISH = ['Amazing grace, how sweet the sound', 'Rock of ages, cleft for me']
 
 const reading = (...passages: Partial<BibleSlide['passages'][number]>[]): BibleSlide => ({
   ...bible('b'),
@@ -30,6 +31,14 @@ test.each<[string, Slide, Slide, boolean]>([
     song('s', [`副歌\n${ROCK}`, '[Verse 1]\nC', '第一节：\nD']),
     true,
   ],
+  ['it is sung in another language', song('s', [GRACE, ROCK]), song('s', ENGLISH), false],
+  [
+    'an English song comes in its place',
+    song('s', [GRACE, ROCK]),
+    { ...song('s', ENGLISH), title: 'Rock' },
+    true,
+  ],
+  ['an English song of other length comes', song('s', [GRACE]), song('s', ENGLISH), true],
   ['an empty place is filled', song('s', []), song('s', [ROCK]), false],
   ['a reading goes on where it ended', reading(romans), reading({ ...romans, verses: verses(18, 39) }), true],
   ['a reading is made longer', reading(romans), reading({ ...romans, verses: verses(15, 39) }), false],

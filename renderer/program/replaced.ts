@@ -11,7 +11,8 @@ import { getSectionContent } from './sections'
  */
 export function isReplaced(before: Slide, now: Slide): boolean {
   if (before.type === 'lyrics' && now.type === 'lyrics') {
-    return before.sections !== now.sections && hasOtherWords(writeSong(before), writeSong(now))
+    if (before.sections === now.sections) return false
+    return !isTranslated(before, now) && hasOtherWords(writeSong(before), writeSong(now))
   }
   if (before.type === 'bible' && now.type === 'bible') {
     if (before.passages === now.passages) return false
@@ -32,6 +33,12 @@ export function isReplaced(before: Slide, now: Slide): boolean {
 /** Lines that name a part of a song, as every other song has them. */
 const HEADING =
   /^[^\p{L}\n]*(?:第.{1,3}[节節段]|[主副导導]歌|[前间間尾]奏|[桥橋]段?|尾[声聲]|verse|(?:pre-?)?chorus|refrain|bridge|intro|outro|tag|ending)[^\p{L}\n]*$/gimu
+
+/** Words in another script tell nothing: under the same title and in as many parts, they are sung to the same tune. */
+function isTranslated(before: LyricsSlide, now: LyricsSlide): boolean {
+  const [isHan, isNowHan] = [before, now].map((song) => /\p{Script=Han}/u.test(writeSong(song)))
+  return isHan !== isNowHan && before.title === now.title && before.sections.length === now.sections.length
+}
 
 const writeSong = ({ sections }: LyricsSlide): string =>
   sections.map(getSectionContent).join('\n').replace(HEADING, '')

@@ -93,6 +93,9 @@ function findVisible(pages: readonly SermonProjectionSlide[], from: number, dire
     : pages.findLastIndex((page, index) => index < from && isVisible(page))
 }
 
+export const isAtLastPage = ({ projectionSlides, currentProjectionIndex = 0 }: SermonSlide): boolean =>
+  findVisible(projectionSlides, currentProjectionIndex, 1) < 0
+
 /** One step inside a sermon: the next point, else the next page that isn't hidden; nothing at its end. */
 export function stepSermon(slide: SermonSlide, direction: 1 | -1): SermonSlide | undefined {
   const pages = slide.projectionSlides

@@ -24,11 +24,8 @@ export interface ProgramState extends LayoutFlags, Looks {
 
   /** Where the service stands for those who watch; null until something is shown to them. */
   readonly hall: Hall | null
-  /**
-   * The items that people have seen to their end, by id. They begin anew the next time: it is remembered apart from the
-   * page, since a song may get another verse meanwhile.
-   */
-  readonly seenToEnd: readonly string[]
+  /** The items that were left at their last page, by id, and are at their first again. A step back comes to that end. */
+  readonly leftAtEnd: readonly string[]
   /** Where films stand, by a clock of their own: the hall's goes on whatever the operator looks at. */
   readonly films: Films
   /** Somebody sees the page: a window is open, or about to return, or a phone shows what one would. */
@@ -75,7 +72,7 @@ export const EMPTY_PROGRAM = {
   defaultStyle: DEFAULT_STYLE,
   globalWidgets: [],
   widgetStates: {},
-  seenToEnd: [],
+  leftAtEnd: [],
   currentFilePath: null,
   isDirty: false,
   profiles: [],

@@ -10,6 +10,7 @@ import { createRunningOrderActions } from './actions/running-order'
 import { createWidgetActions } from './actions/widgets'
 import { createWorkspaceActions } from './actions/workspace'
 import { MAX_UNDO_STEPS, toUndoState, type UndoState, undoStateEquals } from './history'
+import { leaveAtFirst } from './navigation'
 import { markOutdatedFrames } from './outdated-frames'
 import { type Access, createInitialState, type ProgramState } from './state'
 
@@ -37,7 +38,11 @@ function createActions(access: Access) {
 export const useProgramStore = create<ProgramStore>()(
   temporal<ProgramStore, [], [], UndoState>(
     (set, get) => {
-      const change: Access['change'] = (update) => set((state) => changesOnly(state, update(state)))
+      const change: Access['change'] = (update) =>
+        set((state) => {
+          const changes = changesOnly(state, update(state))
+          return changes === state ? state : { ...changes, ...leaveAtFirst(state, { ...state, ...changes }) }
+        })
       const edit: Access['edit'] = (update) =>
         change((state) => {
           const changes = update(state)

@@ -1,9 +1,9 @@
 import type { Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace } from './cursors'
 import { hasUnseenVerses, isAtSameVerse } from './frame-states'
-import { findStart, getHallIndex, getIdOnAir } from './hall'
-import { findChosen, findFilled, isSlideOf } from './items'
-import { beginAnew, type Step, selectSlide, stepInside } from './navigation'
+import { findStart, getHallIndex, getIdOnAir, isOver } from './hall'
+import { findChosen, findFilled, isSlideOf, type RunningOrder } from './items'
+import { selectSlide, stepInside } from './navigation'
 import { isPlaceholder } from './records'
 import { isReplaced } from './replaced'
 import type { ProgramState } from './state'
@@ -21,7 +21,7 @@ export interface Press {
 }
 
 /** Where a press leads while people watch. */
-export interface Turn extends Step {
+export interface Turn extends RunningOrder {
   /** the item that they see from then on */
   readonly shown: number
 }
@@ -32,11 +32,11 @@ export interface Turn extends Step {
  */
 export function findTurn(state: ProgramState, press: Press): Turn | undefined {
   const { program, hall } = state
-  const seen = press.by === 'hall' && !hall?.isDark && !hall?.over ? hall?.slide : undefined
+  const seen = press.by === 'hall' && hall?.phase === 'lit' ? hall.slide : undefined
   const isBeginning = !seen && isBeforeStart(state)
   // Only a walk through the overview begins at either end.
   const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
-  const inHand = hall?.over ? -1 : program.findIndex(({ id }) => id === press.slideId)
+  const inHand = isOver(hall) ? -1 : program.findIndex(({ id }) => id === press.slideId)
   const findPlace = () =>
     seen ? findHallPlace(state, seen, press) : isBeginning ? first : findOperatorsPlace(state)
   const from = inHand < 0 ? findPlace() : inHand
@@ -64,8 +64,8 @@ function passEmpty(state: ProgramState, from: number, { direction }: Press): num
 }
 
 /** Nobody sees anything and no item is chosen. */
-const isBeforeStart = ({ program, currentIndex, hall, hasViewers }: ProgramState) =>
-  !(currentIndex in program) && !(hasViewers && hall?.slide)
+const isBeforeStart = (state: ProgramState) =>
+  findChosen(state) < 0 && !(state.hasViewers && state.hall?.slide)
 
 /** What was left out on the wall gives way to its neighbour there, and not to what the operator looks at. */
 function findHallPlace(state: ProgramState, slide: Slide, { direction }: Press): number {
@@ -84,8 +84,8 @@ export function isUnseen(state: ProgramState, { by, direction, slideId }: Press,
   const slide = program[index]
   // Whoever turns from afar is there to see it, or has it in hand already.
   if (!slide || !(hasViewers || (by === 'hall' && slideId === undefined))) return false
-  const seen = hall?.over && hall.isDark ? undefined : hall?.slide
-  const isChosen = by === 'operator' || hall?.over !== undefined
+  const seen = hall?.slide
+  const isChosen = by === 'operator' || isOver(hall)
   if (seen?.id !== slide.id || isReplaced(seen, slide)) return true
   if (isSlideOf(slide, 'bible') && isSlideOf(seen, 'bible')) {
     const isElsewhere = isChosen && !isAtSameVerse(slide, seen)
@@ -94,7 +94,7 @@ export function isUnseen(state: ProgramState, { by, direction, slideId }: Press,
   return isChosen && getPlace(slide) !== getPlace(seen)
 }
 
-function step(state: ProgramState, press: Press): Step | undefined {
+function step(state: ProgramState, press: Press): RunningOrder | undefined {
   const { program, currentIndex, seenOutputs, overviewMode } = state
   const slide = program[currentIndex]
   if (!slide) return undefined
@@ -108,16 +108,15 @@ function step(state: ProgramState, press: Press): Step | undefined {
 }
 
 /** The item itself, where it was left, or the next one in the place of one that isn't filled yet. */
-function enterFilled(state: ProgramState, press: Press): Step | undefined {
+function enterFilled(state: ProgramState, press: Press): RunningOrder | undefined {
   const { program, currentIndex } = state
   const slide = program[currentIndex]
   if (!slide) return undefined
   if (isPlaceholder(slide)) return enterNeighbour(state, press)
-  // What has come to this place without being chosen, as after an item that was left out.
-  return { program, currentIndex, ...(press.direction === 1 && beginAnew(state, currentIndex)) }
+  return { program, currentIndex }
 }
 
-function enterNeighbour(state: ProgramState, { direction }: Press): Step | undefined {
+function enterNeighbour(state: ProgramState, { direction }: Press): RunningOrder | undefined {
   const neighbour = findFilled(state.program, state.currentIndex, direction)
   return neighbour < 0 ? undefined : selectSlide(state, neighbour, direction)
 }

@@ -116,12 +116,10 @@ test('the editor knows of the countdowns that go on with the screens after a cra
 
 test('at the next start songs that were over begin anew, and others go on where they were', async () => {
   const program = [song('over', ['1', '2'], 1), song('half-way', ['1', '2', '3'], 1), notice('now')]
-  openProgram({ program, seenToEnd: ['over'], currentIndex: 2 })
+  openProgram({ program }).setCurrentIndex(2)
   const copy = JSON.parse(JSON.stringify(readWorkingCopy()))
   openProgram({})
   await takeUnsavedWork({ copy, savedAt: 0, isLeft: true })
-  const { setCurrentIndex } = useProgramStore.getState()
-  for (const index of [0, 1]) setCurrentIndex(index)
   expect(useProgramStore.getState().program.map((slide) => getPlace(slide))).toEqual([0, 1, 0])
 })
 

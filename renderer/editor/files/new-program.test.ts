@@ -102,7 +102,7 @@ test('a programme that a phone sends in the middle of the service leaves a way b
 
 test.each([
   ['begins with the first page of each item', undefined, [0, 0]],
-  ['goes on where it was left', 1, [1, 2]],
+  ['goes on where it was left, and begins anew what was over', 1, [0, 2]],
 ])('a programme that was looked through before it was saved %s', async (_name, resumeIndex, places) => {
   const program = [
     { ...song('a', ['1', '2']), currentSection: 1 },

@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { getPlace } from '../../program/cursors'
 import { held, notice, openProgram, song } from '../../program/samples.fixture'
+import { hasLyricsProgress } from './resume'
 import { takeOver } from './take-over'
 
 const sermon = vi.hoisted(() => ({ isOpen: true, close: () => {} }))
@@ -40,15 +41,20 @@ test('a file that is opened anew while its sermon is being written has the last 
   expect(held().program).toMatchObject([{ id: 'newest' }])
 })
 
-test('a service that goes on stands where it was; songs that were over begin anew when they are chosen', async () => {
+test.each([
+  [1, true],
+  [2, false],
+])('a file that was saved with a song at page %i of 0 to 2 asks where to go on: %s', (place, isAsked) => {
+  const program = [song('a', ['1', '2', '3'], place)]
+  expect(hasLyricsProgress({ ...held().getProgram(), program })).toBe(isAsked)
+})
+
+test('a service that goes on stands where it was; songs that were over begin anew', async () => {
   const program = [
     song('over', ['1', '2'], 1),
     song('half-way', ['1', '2', '3'], 1),
     song('now', ['1', '2'], 1),
   ]
   await takeOver({ program: { ...held(), program }, filePath: null }, 2)
-  const places = () => held().program.map((slide) => getPlace(slide))
-  expect([held().currentIndex, places()]).toEqual([2, [1, 1, 1]])
-  for (const index of [0, 1, 2]) held().setCurrentIndex(index)
-  expect(places()).toEqual([0, 1, 1])
+  expect([held().currentIndex, held().program.map((slide) => getPlace(slide))]).toEqual([2, [0, 1, 1]])
 })

@@ -11,7 +11,7 @@ import { goOnAt, keepPageOnAir } from '../outputs/on-air'
 import { finishSermons, useSermonWindow } from '../sermons/sermon-saves'
 import { endOldProgram, useFileState } from './file-state'
 import { isProgramHeld, untilProgramIsFree } from './hold-program'
-import { makeProgramFromStart } from './resume'
+import { makeProgramFrom } from './resume'
 import { readLeftCopy, setProgramAside } from './set-aside'
 import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from './unsaved-work'
 
@@ -77,10 +77,7 @@ function enterProgram(
   return changeProgram(
     () => {
       const programme = useProgramStore.getState()
-      programme.loadProgram(
-        resumeIndex === undefined ? makeProgramFromStart(document) : document,
-        resumeIndex,
-      )
+      programme.loadProgram(makeProgramFrom(document, resumeIndex))
       programme.setCurrentFilePath(filePath)
       if (document.program.length > 0) programme.setCurrentIndex(resumeIndex ?? 0)
       if (isFromPhone) keepPageOnAir()

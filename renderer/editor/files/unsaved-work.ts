@@ -34,7 +34,6 @@ export function readWorkingCopy(): WorkingCopy {
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
     currentIndex,
     hall: state.hall,
-    seenToEnd: state.seenToEnd,
     activeProfileId: state.activeProfileId,
     widgetStates: state.widgetStates,
     filePath: state.currentFilePath,
@@ -75,7 +74,7 @@ export function restoreWorkingCopy(copy: RecoveredCopy): void {
     activeProfileId,
     isDirty,
     widgetStates: { ...copy.widgetStates, ...joinCountdowns(copy.countdowns) },
-    seenToEnd: copy.seenToEnd ?? [],
+    leftAtEnd: [],
     currentFilePath: filePath,
   })
   restoreDrafts(copy.drafts)

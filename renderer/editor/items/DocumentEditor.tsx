@@ -152,7 +152,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
 
   const finish = () => {
     if (!item) return
-    if (isEditing) return finishEdit({ currentPage: 0 })
+    if (isEditing) return finishEdit()
     useProgramStore.getState().addSlide({ ...item, currentPage: 0 })
     message.success(t('common:addedToProgram'))
     form.clear()

@@ -6,6 +6,7 @@ import { hallAt } from '../../program/hall'
 import { held, openProgram } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
+import { readDrafts } from './form-drafts'
 import { ImageEditor } from './ImageEditor'
 import { toExternalImagePage } from './picture-files'
 
@@ -118,10 +119,12 @@ test('an external picture is replaced by another external one, and the item stop
   expect(held().creationDraft).toBeNull()
 })
 
-test('a thumbnail that is clicked in the form turns no page before people', async () => {
+test('a thumbnail that is clicked in the form turns no page of the item, watched or not', async () => {
   const finishAtFirst = async () => {
     await act(async () => held().startEditing('outing'))
     await act(async () => document.querySelector<HTMLElement>('[alt="Image 1"]')!.click())
+    expect(document.body.textContent).toContain('1 / 2')
+    expect(readDrafts().hasLooseWords).toBe(false)
     await press('Done')
     return (held().program[0] as ImageSlide).currentPage
   }
@@ -130,7 +133,7 @@ test('a thumbnail that is clicked in the form turns no page before people', asyn
   held().setHall(hallAt(held()))
   expect(await finishAtFirst()).toBe(1)
   held().setWatchers({ isProjecting: false })
-  expect(await finishAtFirst()).toBe(0)
+  expect(await finishAtFirst()).toBe(1)
 })
 
 test('external pictures come from where they were, or from the programme’s own copy', async () => {

@@ -33,34 +33,47 @@ export function ImageEditor({ editingSlide }: ImageEditorProps) {
 interface ImageFields {
   readonly title: string
   readonly list: PageList
+  /** what is looked at and selected in the form, which changes nothing of the item */
+  readonly look: Partial<PageList>
   readonly style?: PartialSlideStyle
 }
 
-const EMPTY: ImageFields = { title: '', list: NO_PAGES }
+const EMPTY: ImageFields = { title: '', list: NO_PAGES, look: {} }
 
 const fieldsOf = ({ title, pages = [], currentPage = 0, style }: ImageSlide): ImageFields => ({
   title,
   list: openPages(pages, currentPage),
+  look: {},
   style,
 })
+
+function lookAt({ list, look }: ImageFields): PageList {
+  const places = [look.currentPage ?? 0, ...(look.selection ?? [])]
+  // An undo may have taken pictures away under the form.
+  return places.every((place) => place in list.pages) ? { ...list, ...look } : list
+}
 
 function ImageForm({ editingSlide }: ImageEditorProps) {
   const { t } = useTranslation(['editor', 'common'])
   const { message } = App.useApp()
   const isEditing = editingSlide !== null
   const form = useItemForm({ kind: 'image', slide: editingSlide, empty: EMPTY, read: fieldsOf })
-  const { title, list, style } = form.fields
+  const { title, style } = form.fields
+  const list = lookAt(form.fields)
   const { pages, currentPage } = list
   const setTitle = (title: string) => form.change({ title })
   const changeList = (update: (list: PageList) => PageList) =>
-    form.change(({ list }) => ({ list: update(list) }))
+    form.change((fields) => {
+      const { pages, ...look } = update(lookAt(fields))
+      return pages === fields.list.pages ? { look } : { look, list: { ...look, pages } }
+    })
   const files = usePictureTasks({
     form: form.key,
     list,
     onChange: changeList,
     onAdd: (added, newTitle) =>
       form.change((current) => ({
-        list: addPages(current.list, added),
+        list: addPages(lookAt(current), added),
         title: current.title.trim() ? current.title : newTitle,
       })),
   })
@@ -78,13 +91,13 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
   useFileItemDraft(item, form)
   const finishEdit = useEditContent(
     editingSlide,
-    item && { title: itemTitle, pages, currentPage, style: unlessEmpty(style) },
+    item && { title: itemTitle, pages, style: unlessEmpty(style) },
   )
 
   const finish = () => {
     if (!item) return
     if (isEditing) return finishEdit()
-    useProgramStore.getState().addSlide(item)
+    useProgramStore.getState().addSlide({ ...item, currentPage: 0 })
     message.success(t('common:addedToProgram'))
     form.clear()
   }

@@ -130,16 +130,13 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
  * What finishing the form puts into its item; null while something is missing. A save takes it along, too. Answers the
  * end of the edit.
  */
-export function useEditContent(
-  slide: Slide | null,
-  content: SlideChanges | null,
-): (more?: SlideChanges) => void {
+export function useEditContent(slide: Slide | null, content: SlideChanges | null): () => void {
   useEffect(() => {
     if (slide) noteContent(slide.id, content && { ...content, placeholder: false })
   })
-  return (more?: SlideChanges) => {
+  return () => {
     if (!slide || !content) return
-    store().updateSlide(slide.id, { ...content, ...more, placeholder: false })
+    store().updateSlide(slide.id, { ...content, placeholder: false })
     store().stopEditing()
     dropDraft(slide.id)
   }

@@ -169,9 +169,9 @@ export function nameLeftEdits(): string {
 }
 
 /** They say how something is to look or was put in, and are nothing without it. Earlier versions wrote `replaced`. */
-const OF_A_NEW_ITEM = new Set(['versionId', 'style', 'replaced', 'overlayPosition'])
-/** A film tells its length itself, as soon as somebody looks at its form. */
-const OF_AN_EDIT = new Set(['replaced', 'duration'])
+const OF_A_NEW_ITEM = new Set(['versionId', 'style', 'replaced', 'overlayPosition', 'look'])
+/** A film tells its length itself, as soon as somebody looks at its form. A picture that is looked at changes nothing. */
+const OF_AN_EDIT = new Set(['replaced', 'duration', 'look'])
 
 /** Figures and switches have a value in an empty form, too. */
 const isFilled = (value: unknown): boolean =>

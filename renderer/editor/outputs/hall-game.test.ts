@@ -3,6 +3,7 @@ import type { ProjectionData } from '../../../bridge/records'
 import type { BibleFrame, BibleSlide, Slide } from '../../../bridge/records/program'
 import { Dice } from '../../../scripts/torture/dice'
 import { countPlaces, getPlace } from '../../program/cursors'
+import { darken, getHallIndex } from '../../program/hall'
 import { isSlideOf } from '../../program/items'
 import { generateId } from '../../program/records'
 import { bible, held, notice, openProgram, output, passage, song } from '../../program/samples.fixture'
@@ -151,42 +152,63 @@ test.each([1, 2, 3, 4, 5])(
   },
 )
 
-/** The service as people are told that it goes: which page of each item comes next, and what they have seen. */
+/** The service as people are told that it goes: which page of each item comes next. */
 class Guide {
   private readonly places = new Map<string, number>()
-  private readonly seenToEnd = new Set<string>()
+  /** left at their last page */
+  private readonly over = new Set<string>()
+  private held: (string | undefined)[] = []
   /** The service begins anew: the next press shows what is chosen. */
   isOver = false
   /** Behind the black wall another item has come to the place of the one that was there. */
   isOther = false
 
-  /** The page that comes when an item is chosen, or reached by a step forward. A place that isn't filled gives way. */
-  enter(index: number): string | undefined {
-    const slide = this.findFilled(index, 1)
-    if (!slide) return undefined
-    if (this.seenToEnd.has(slide.id) && slide.id !== held().hall?.slide?.id) {
-      this.forget(slide.id)
+  /** Whatever nobody has before them any more stands at its first page, if it was left at its last. */
+  leave(): void {
+    const { program, currentIndex, hall, mark } = held()
+    const now = [program[currentIndex]?.id, hall?.mark === mark ? hall.slide?.id : undefined]
+    for (const id of new Set(this.held)) {
+      const slide = program.find((one) => one.id === id)
+      if (!id || !slide || now.includes(id)) continue
+      if (id === this.held[1]) this.over.delete(id)
+      if ((this.places.get(id) ?? 0) < countPlaces(slide) - 1) continue
+      this.places.delete(id)
+      this.over.add(id)
     }
-    return this.nameOf(slide)
+    this.held = now
+  }
+
+  enter(index: number): string | undefined {
+    return this.nameOf(this.findFilled(index, 1))
   }
 
   note(): void {
     const { hall, mark } = held()
-    if (!hall?.slide || hall.isDark || hall.mark !== mark) return
+    if (!hall?.slide || isBlack() || hall.mark !== mark) return
     const { id } = hall.slide
+    this.over.delete(id)
     this.places.set(id, getPlace(hall.slide))
-    if (getPlace(hall.slide) >= countPlaces(hall.slide) - 1) this.seenToEnd.add(id)
   }
 
   /** Another item stands in its place. */
   forget(id: string): void {
     this.places.delete(id)
-    this.seenToEnd.delete(id)
+    this.over.delete(id)
   }
+
+  /** With the last screen and the first, everything else goes to its first page. */
+  rewind(kept: readonly number[]): void {
+    const ids = kept.map((index) => held().program[index]?.id)
+    for (const id of this.places.keys()) if (!ids.includes(id)) this.places.delete(id)
+    this.over.clear()
+  }
+
+  /** How things were left is forgotten with the page, and with another programme. */
+  forgetEnds = () => this.over.clear()
 
   beginAnew(): void {
     this.places.clear()
-    this.seenToEnd.clear()
+    this.over.clear()
     this.isOver = true
   }
 
@@ -195,24 +217,26 @@ class Guide {
     const { program, currentIndex, hall, mark } = held()
     if (hall && hall.mark !== mark) return seenNow()
     const place = program.findIndex(({ id }) => id === hall?.slide?.id)
-    const isTheirs = by === 'hall' && !hall?.isDark && !this.isOver
+    const isTheirs = by === 'hall' && !isBlack() && !this.isOver
     // An empty place stands for the next item, which people may have before them.
     const isThere =
       currentIndex === place ||
-      (!hall?.isDark &&
+      (!isBlack() &&
         program[currentIndex].placeholder &&
         this.findFilled(currentIndex, direction) === program[place])
-    const isUnseen = !isThere || this.isOther || (this.isOver && (hall?.isDark || getPlace(hall!.slide!) > 0))
+    const isUnseen = !isThere || this.isOther || (this.isOver && (isBlack() || getPlace(hall!.slide!) > 0))
     if (!isTheirs && isUnseen) return this.step(currentIndex, direction)
     const slide = program[place]
     const next = getPlace(slide) + direction
     if (next >= 0 && next < countPlaces(slide)) return `${slide.id}${next}`
-    return this.step(place + direction, direction)
+    return this.step(place + direction, direction, true)
   }
 
-  private step(index: number, direction: 1 | -1): string | undefined {
-    const found = direction === 1 ? this.enter(index) : this.nameOf(this.findFilled(index, -1))
-    return found ?? seenNow()
+  private step(index: number, direction: 1 | -1, isLeft = false): string | undefined {
+    const slide = this.findFilled(index, direction)
+    const isBack = direction === -1 && slide && (isLeft || slide !== held().program[index])
+    if (isBack && this.over.has(slide.id)) return `${slide.id}${Math.max(countPlaces(slide) - 1, 0)}`
+    return this.nameOf(slide) ?? seenNow()
   }
 
   private readonly nameOf = (slide: Slide | undefined) =>
@@ -225,12 +249,14 @@ class Guide {
   }
 }
 
+const isBlack = () => held().hall?.phase === 'black' || held().hall?.slide === undefined
+
 const seenNow = () => {
   const { hall } = held()
-  return hall?.isDark ? 'black' : hall?.slide && `${hall.slide.id}${getPlace(hall.slide)}`
+  return isBlack() ? 'black' : hall?.slide && `${hall.slide.id}${getPlace(hall.slide)}`
 }
 
-test.each([1, 2, 3, 4, 5])(
+test.each([1, 2, 3, 104, 177, 206])(
   'whoever turns the page, in whatever state, everybody sees what they expect (game %i)',
   async (seed) => {
     const dice = new Dice(seed)
@@ -264,9 +290,10 @@ test.each([1, 2, 3, 4, 5])(
       turnPage(press)
       await settle()
       expectSeen(expected)
-      if (held().hall === hall) return
+      if (held().hall === hall) return guide.leave()
       guide.isOver = guide.isOther = false
       guide.note()
+      guide.leave()
     }
     const look = () => {
       const index = dice.below(held().program.length)
@@ -277,21 +304,23 @@ test.each([1, 2, 3, 4, 5])(
     let another: (Partial<ReturnType<typeof held>> & { guide: Guide }) | undefined
     const events: Record<string, () => unknown> = {
       'a look': look,
-      black: () => held().setHall({ ...held().hall!, isDark: true }),
+      black: () => held().setHall(darken(held().hall!)),
       'another programme and back': () => {
-        const { mark, program, currentIndex, seenToEnd } = held()
+        const { mark, program, currentIndex } = held()
         const program2 = service().slice(0, 3)
         const next = another ?? {
-          ...{ mark: generateId(), currentIndex: 2, program: program2, seenToEnd: [], guide: new Guide() },
+          ...{ mark: generateId(), currentIndex: 2, program: program2, guide: new Guide() },
         }
-        another = another ? undefined : { mark, program, currentIndex, seenToEnd, guide }
+        another = another ? undefined : { mark, program, currentIndex, guide }
         const { guide: other, ...state } = next
         guide = other
-        useProgramStore.setState(state)
+        guide.forgetEnds()
+        useProgramStore.setState({ ...state, leftAtEnd: [] })
       },
       'a page that starts anew': () => {
-        const { hall, mark, program, currentIndex, seenToEnd } = structuredClone({ ...pickPlain(held()) })
-        openProgram({ program, currentIndex, seenToEnd })
+        const { hall, mark, program, currentIndex } = structuredClone({ ...pickPlain(held()) })
+        openProgram({ program, currentIndex })
+        guide.forgetEnds()
         useProgramStore.setState({ mark })
         // The main process reports the screens.
         useProjectorStore.setState({ isOpen: true })
@@ -307,13 +336,18 @@ test.each([1, 2, 3, 4, 5])(
         const id = dice.pick(['a', 'b', 'd', 'f'])
         held().updateSlide(id, { sections: write(3), placeholder: undefined })
         guide.forget(id)
-        guide.isOther ||= held().hall?.isDark === true && held().hall?.slide?.id === id
+        guide.isOther ||= isBlack() && held().hall?.slide?.id === id
       },
       'the end and the next service': async () => {
         if (another) return
         useProjectorStore.setState({ isOpen: false })
         held().leaveHall()
-        const expected = guide.enter(dice.below(2) > 0 ? look() : held().currentIndex) ?? ''
+        guide.rewind([held().currentIndex, getHallIndex(held())])
+        if (dice.below(2) > 0) look()
+        guide.leave()
+        held().beginRun([], false)
+        guide.rewind([held().currentIndex])
+        const expected = guide.enter(held().currentIndex) ?? ''
         useProjectorStore.setState({ isOpen: true })
         await projectCurrent()
         // Behind the last item there is nothing to show.
@@ -335,6 +369,7 @@ test.each([1, 2, 3, 4, 5])(
         played.push(what)
         await happen()
         await settle()
+        guide.leave()
       } else {
         const by = dice.pick<Turner>(['operator', 'hall'])
         const direction = dice.pick([1, 1, 1, -1] as const)
@@ -345,6 +380,6 @@ test.each([1, 2, 3, 4, 5])(
   },
 )
 
-const pickPlain = ({ hall, mark, program, currentIndex, seenToEnd }: ReturnType<typeof held>) => ({
-  ...{ hall, mark, program, currentIndex, seenToEnd },
+const pickPlain = ({ hall, mark, program, currentIndex }: ReturnType<typeof held>) => ({
+  ...{ hall, mark, program, currentIndex },
 })

@@ -18,11 +18,11 @@ import { parseLyricsToSections } from '../../program/sections'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { performUndo } from '../../program/undo'
+import { beginRun } from '../preview/films-on-air'
 import { gotoBibleFrame } from '../preview/pick-page'
 import { routeSectionStyle } from '../style/style-routing'
 import { keepOutputsInPlace } from './keep-in-place'
 import {
-  beginHall,
   clearAll,
   isForLater,
   isOnAir,
@@ -310,7 +310,7 @@ describe('the hall stays where the service stands', () => {
     }
     expect(await seen(1, 1)).toEqual(['p', 1])
     expect(await seen(-1)).toEqual(['p', 0])
-    expect(await seen(1, 1, 1)).toEqual(['whole', 1])
+    expect(await seen(1, 1, 1)).toEqual(['whole', 0])
     // What is shown by hand doesn't give way to one that was asked for right before.
     await seen(-1)
     turnFromAfar()
@@ -578,7 +578,7 @@ describe('another song in the place of the one that people sing', () => {
   })
 
   test('that was put there behind a black wall takes no half word by a key', async () => {
-    held().setHall({ ...held().hall!, isDark: true })
+    held().setHall({ ...held().hall!, phase: 'black' })
     held().updateSlide('a', { sections: psalm })
     held().startEditing('a')
     held().updateEditingDraft({ title: '诗篇', sections: [`${psalm[0]} 我`, ...psalm.slice(1)] })
@@ -687,7 +687,7 @@ test('whoever is about to fill an empty place stays there, whatever comes to the
 test('a press that comes before the first page shows that one, also where the last screens ended with it', async () => {
   useProjectorStore.getState().setProjectorOpen(false)
   held().leaveHall()
-  beginHall()
+  beginRun()
   useProjectorStore.getState().setProjectorOpen(true)
   expect(await shownAfter(turnFromAfar)).toEqual(['two'])
   await shownAfter(projectCurrent)
@@ -703,7 +703,7 @@ test.each([
   setProjectorOpen(false)
   setSyncRunning(true, [DEFAULT_OUTPUT])
   held().setCurrentIndex(chosen)
-  beginHall()
+  beginRun()
   setProjectorOpen(true)
   expect(await shownAfter(turnFromAfar)).toEqual([expected])
 })
@@ -712,7 +712,7 @@ test('an edit of what the last screens ended with isn’t seen on those that are
   useProjectorStore.getState().setProjectorOpen(false)
   held().leaveHall()
   held().setCurrentIndex(1)
-  beginHall()
+  beginRun()
   useProjectorStore.getState().setProjectorOpen(true)
   expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual([])
   expect(await shownAfter(() => showOnNewWindows([]))).toEqual(['Tea after the service'])

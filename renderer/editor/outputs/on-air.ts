@@ -5,15 +5,18 @@ import { findFilmOnAir, readFilm } from '../../program/film'
 import {
   addOverlay,
   buildHallPage,
+  darken,
   followChanges,
   getFilledHallIndex,
   getHallIndex,
   hallAt,
   hallAtChosen,
+  isOver,
   takeFinishedEdit,
   withOrder,
   withSeenPage,
 } from '../../program/hall'
+import { findFilled } from '../../program/items'
 import { isPlaceholder } from '../../program/records'
 import type { EditingDraft, ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -66,8 +69,6 @@ export function listSeenOutputs(): string[] {
  * back with the page, which has been on the screens all the time or wasn't meant for them yet.
  */
 let arrival: { readonly mark: ProgramMark; readonly isSent: boolean } | undefined
-/** The first screens are opening: what people saw on the last ones has nothing to do with them. */
-let isBeginning = false
 /** Where a programme stood that is brought back: its operator may have been correcting another item. */
 let stoodAt: string | undefined
 /** What stood in a form when its item came to the wall by a key: only what is typed from then on is seen there. */
@@ -76,7 +77,7 @@ let halfTyped: EditingDraft | null = null
 /** The page on the screens; none before the first one and after they were cleared. */
 function getShown(): Hall | undefined {
   const { hall } = programme()
-  return hall && !hall.isDark ? hall : undefined
+  return hall?.phase === 'lit' || (hall?.slide && hall.phase !== 'black') ? hall : undefined
 }
 
 /** Whether people watch this item. Another version of the service may have come from a phone, with the same ids. */
@@ -96,7 +97,7 @@ export const isForLater = () => isUnasked() || (programme().hasViewers && isOthe
 
 /** Black counts, too: somebody has cleared the screens, and no key lights them up with what is only prepared. */
 const isOtherProgram = (hall: Hall | null | undefined) =>
-  Boolean(hall?.slide || hall?.isDark) && hall?.mark !== programme().mark
+  hall ? hall.mark !== programme().mark && (hall.slide !== undefined || hall.phase !== 'lit') : false
 
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
 export function outputOf(windowId: string | null): string {
@@ -163,7 +164,6 @@ function feedPhonesOfOutputs(hall: Hall) {
 }
 
 async function show(hall: Hall): Promise<void> {
-  isBeginning = false
   if (arrival?.isSent) arrival = undefined
   await send(hall)
 }
@@ -185,7 +185,7 @@ export async function projectCurrent(): Promise<void> {
   if (isEmpty) outputs().reportEmpty()
   // Where there is nothing to show yet, the screens belong to this programme from now on all the same.
   const shown = show(findHallAtChosen() ?? { ...hallAt(programme()), slide: undefined })
-  if (isEmpty && (!hall?.slide || hall.over)) goAlong()
+  if (isEmpty && (!hall?.slide || isOver(hall))) goAlong()
   showNewFiles().catch(logFailure)
   await shown
 }
@@ -275,36 +275,23 @@ const isFollowed = (state: ProgramState) =>
 /** What a screen shows that joins the others: their page, or black with them. Where there are none, what is chosen. */
 function findPageToJoin(): Hall | undefined {
   const { hall } = programme()
-  if (isBeginning || !hall) return findHallAtChosen()
-  return hall.isDark ? undefined : hall
+  if (!hall || hall.phase === 'ended') return findHallAtChosen()
+  return hall.phase === 'black' ? undefined : hall
 }
 
-/** For the first screens, before they open. */
-export function beginHall(): void {
-  isBeginning ||= !hasWindows()
-}
-
-/** The first screens are open, and their page is still on its way. */
-const areNew = () => isBeginning && hasWindows()
-
-/** Whether a press shows that page. Phones that follow all the time may have it already: then the press turns it. */
-export function isFirstPageDue(): boolean {
-  if (!areNew() || outputs().phoneOutputs.length === 0) return areNew()
-  const first = hallAtChosen(programme())?.slide
-  return first !== undefined && !isOnAir(first.id)
-}
+/** The first screens are open, and their page is still on its way: what people saw before has nothing to do with them. */
+const areNew = () => hasWindows() && programme().hall?.phase === 'ended'
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
   forgetOrigin(id)
-  beginHall()
   const hall = findPageToJoin()
   if (hall) await fillWindows([id], hall)
 }
 
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
-  if (isBeginning || !hasWindows()) return projectCurrent()
+  if (areNew() || !hasWindows()) return projectCurrent()
   const hall = findPageToJoin()
   if (hall) await fillWindows(ids, hall)
 }
@@ -313,7 +300,7 @@ export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
 export async function clearAll(): Promise<void> {
   forgetSecondLook()
   const { hall, setHall } = programme()
-  if (hall) setHall({ ...hall, isDark: true })
+  if (hall) setHall(darken(hall))
   for (const { id } of programme().profiles) {
     syncClientAPI.updateProjectorStateForProfile(id, null).catch(ignoreFailure)
   }
@@ -325,6 +312,28 @@ export function showPageToNewPhones(): void {
   const shown = getShown()
   if (shown && hasWindows()) feedPhonesOfOutputs(shown)
 }
+
+// ---- From the first screen to the last ----
+
+/** Screens that were closed by mistake, or have died with their page, are soon open again. */
+const SOON_MS = 60_000
+interface Run {
+  readonly endedAt: number
+  /** The page has started anew, and its screens may have been open all the time. */
+  readonly isResumed: boolean
+  readonly state: ProgramState
+}
+let lastRun: Run | undefined
+
+export function endRun(isResumed = false): void {
+  lastRun = { endedAt: performance.now(), isResumed, state: programme() }
+}
+
+/** The run with which screens that open now go on. */
+export const findRunToGoOn = (): Run | undefined =>
+  lastRun && performance.now() - lastRun.endedAt < SOON_MS && lastRun.state.mark === programme().mark
+    ? lastRun
+    : undefined
 
 // ---- What happens to it meanwhile ----
 
@@ -365,13 +374,13 @@ export async function bringUpToDate(): Promise<void> {
   const now = withSeenPage(programme())
   if (!isProjecting()) {
     // What is left out while nobody watches doesn't come back with the next screen.
-    if (shown.mark === now.mark && getFilledHallIndex(now) < 0) now.setHall({ ...shown, isDark: true })
+    if (shown.mark === now.mark && getFilledHallIndex(now) < 0) now.setHall(darken(shown))
     return
   }
   const next = isFollowed(now) ? followChanges(shown, now) : takeFinishedEdit(shown, now)
   // An edit brings no other film.
-  const { over, newAddresses } = shown
-  if (next !== shown) await show({ ...next, over, newAddresses })
+  const { phase, newAddresses } = shown
+  if (next !== shown) await show({ ...next, phase, newAddresses })
 }
 
 /** A countdown that has just been started is seen, also when it was made since the last step. */
@@ -390,6 +399,7 @@ export function keepPageOnAir(): void {
 export function resumeHall(hall: Hall | null = null): void {
   const { mark, widgetStates, setHall } = programme()
   arrival = { mark, isSent: false }
+  endRun(hall !== null && !isOver(hall))
   // Countdowns have run on meanwhile, and some have run out.
   setHall(hall?.mark === mark ? { ...hall, widgetStates } : hall)
 }
@@ -418,14 +428,15 @@ export async function handOverWindows(isNewProgram: boolean): Promise<void> {
   if (renamed.length > 0) await renameWindows(names)
   const { mark, program, currentIndex, hall, setHall } = programme()
   const shown = getShown()
-  const item = program.find(({ id }) => id === stoodAt) ?? program[currentIndex]
+  const chosen = program.find(({ id }) => id === stoodAt) ?? program[currentIndex]
+  const item = chosen && isPlaceholder(chosen) ? program[findFilled(program, currentIndex, 1)] : chosen
   const isKnown = mark === arrival?.mark || mark === hall?.mark
-  const isOpened = isNewProgram && !isKnown && item !== undefined && !isPlaceholder(item)
+  const isOpened = isNewProgram && !isKnown && item !== undefined
   if (!arrival?.isSent) arrival = undefined
   stoodAt = undefined
   if (!shown) {
     // Black stays black, and the first key shows the first page.
-    if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, isDark: true })
+    if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, phase: 'black' })
   } else if (!isNewProgram) {
     await fillWindows(renamed, shown)
   } else if (isOpened) {

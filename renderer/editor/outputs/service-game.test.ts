@@ -82,7 +82,23 @@ class Guide {
   seen = { item: 0, page: ITEMS[0].pages[0] }
   isDark = false
   private readonly left = new Map<number, string>()
-  private readonly over = new Set<number>([0])
+  /** left at their last page */
+  readonly over = new Set<number>()
+  private held = [0]
+
+  /** Whatever nobody has before them any more stands at its first page, if it was left at its last. */
+  leave(): void {
+    const now = [this.chosen, this.seen.item]
+    for (const item of new Set(
+      this.held.filter((one) => !now.includes(one) && ITEMS[one].pages.length > 0),
+    )) {
+      if (item === this.held[1]) this.over.delete(item)
+      if (this.pageOf(item) !== ITEMS[item].pages.at(-1) || ITEMS[item].id === 'e') continue
+      this.left.delete(item)
+      this.over.add(item)
+    }
+    this.held = now
+  }
 
   private readonly pageOf = (item: number) => this.left.get(item) ?? ITEMS[item].pages[0]
 
@@ -103,15 +119,14 @@ class Guide {
   show(item: number, page = this.pageOf(item)): void {
     this.seen = { item, page }
     this.isDark = false
+    this.over.delete(item)
     this.left.set(item, page)
-    // A film has no last page.
-    if (page === ITEMS[item].pages.at(-1) && ITEMS[item].id !== 'e') this.over.add(item)
   }
 
-  /** By a choice or a step: what people have seen to its end begins anew, but not by a step back. */
+  /** By a choice or a step: a step back shows again the last page that something was left at. */
   enter(item: number, direction: 1 | -1 = 1): void {
-    if (direction === 1 && item !== this.seen.item && this.over.delete(item)) this.left.delete(item)
     if (!(item in ITEMS)) return
+    if (direction === -1 && this.over.delete(item)) this.left.set(item, ITEMS[item].pages.at(-1)!)
     const page = this.pageOf(item)
     this.left.set(item, isHidden(page) ? this.findNext(item, page, 1)! : beginPage(page))
   }
@@ -165,7 +180,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test.each([1, 2, 104, 139, 387])(
+test.each([1, 104, 139, 387, 1085])(
   'every screen shows what the printed order of service says (game %i)',
   async (seed) => {
     const dice = new Dice(seed)
@@ -209,8 +224,11 @@ test.each([1, 2, 104, 139, 387])(
     }
     for (let step = 0; step < 400; step++) {
       const [what, move] = dice.pick(Object.entries(moves))
-      played.push(what)
       move()
+      guide.leave()
+      played.push(
+        `${what} [${ITEMS[guide.chosen].id} ${guide.isDark ? 'black ' : ''}${guide.seen.page} over ${[...guide.over].map((i) => ITEMS[i].id).join('')}]`,
+      )
       await vi.runAllTimersAsync()
       const story = `${seed}: ${played.slice(-8).join(', then ')}`
       expect([wall.Hall, wall.Stage], story).toEqual(guide.screens)

@@ -1,20 +1,11 @@
 import type { Slide } from '../../../bridge/records/program'
 import { getHallIndex } from '../../program/hall'
 import { findFilled } from '../../program/items'
-import { selectSlide, turnInside } from '../../program/navigation'
+import { selectSlide, stepInside } from '../../program/navigation'
 import { isReplaced } from '../../program/replaced'
 import { useProgramStore } from '../../program/store'
 import { findTurn, isUnseen, type Press } from '../../program/turning'
-import {
-  finishTurn,
-  isFirstPageDue,
-  isForLater,
-  isProjecting,
-  logFailure,
-  projectCurrent,
-  projectSoon,
-  showSoon,
-} from './on-air'
+import { finishTurn, isForLater, isProjecting, projectSoon, showSoon } from './on-air'
 
 const programme = () => useProgramStore.getState()
 
@@ -25,9 +16,7 @@ const programme = () => useProgramStore.getState()
 export function turnPage(press: Press): void {
   finishTurn()
   keepSongOnAir()
-  if (isFirstPageDue()) {
-    projectCurrent().catch(logFailure)
-  } else if (isProjecting() && !isForLater()) {
+  if (isProjecting() && !isForLater()) {
     const turn = findTurn(programme(), press)
     if (!turn) return
     programme().goTo(turn)
@@ -58,8 +47,8 @@ function walk({ direction, staysInside }: Press): void {
     if (direction === 1) store.navigateNext()
     else store.navigatePrev()
   } else if (staysInside && !overviewMode) {
-    const turned = turnInside(programme(), direction)
-    if (turned) store.goTo(turned)
+    const turned = slide && stepInside(slide, direction, store.seenOutputs)
+    if (turned) store.goTo({ program: program.with(currentIndex, turned), currentIndex })
   } else {
     const end = direction === 1 ? 0 : program.length - 1
     const target = slide || !staysInside ? currentIndex + direction : end
@@ -79,7 +68,8 @@ export function goToEnd(direction: 1 | -1, isAtScreen = false): void {
   const beyond = direction === 1 ? program.length : -1
   const outermost = direction === 1 ? program.length - 1 : 0
   const target = isSeen ? findFilled(program, beyond, direction === 1 ? -1 : 1) : outermost
-  const isNew = isSeen && (state.hall?.isDark || isUnseen(state, { by: 'operator', direction }, target))
+  const isNew =
+    isSeen && (state.hall?.phase === 'black' || isUnseen(state, { by: 'operator', direction }, target))
   if (!(target in program) || (target === currentIndex && !isNew)) return
   if (editingSlideId) {
     if (!isAtScreen || !isNew) return

@@ -4,7 +4,6 @@ import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { beginRun } from '../preview/films-on-air'
 import {
-  beginHall,
   clearAll,
   liveOutputs,
   logFailure,
@@ -24,7 +23,7 @@ export const FIRST_PAGE_DELAY = 300
 const outputs = () => useProjectorStore.getState()
 
 async function openProjector(options?: ProjectorOptions) {
-  beginHall()
+  beginRun()
   if (options) await projectorAPI.openWithOptions(options)
   else await projectorAPI.open()
   const { isAway, projectorPlace, setProjectorOpen } = outputs()

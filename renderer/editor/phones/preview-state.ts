@@ -56,7 +56,7 @@ export function getHallOfPhones(): Hall {
 
 /** The outputs that phones may follow. While another programme is prepared, they stay those of the one on show. */
 export const getOfferedOutputs = ({ hall, mark, profiles }: ProgramState): readonly ProjectionProfile[] =>
-  hall?.slide && !hall.isDark && hall.mark !== mark ? hall.profiles : profiles
+  hall?.slide && hall.phase !== 'black' && hall.mark !== mark ? hall.profiles : profiles
 
 /** Whose screens of a reading a phone counts. One that follows no output sees what the room does, or the operator. */
 export function getOutputOfPhone(profileId: string | null | undefined): string {

@@ -4,12 +4,11 @@ import type { VideoSlide } from '../../../bridge/records/program'
 import type { ProgramMark } from '../../../bridge/records/program-mark'
 import { tellFilm } from '../../../bridge/running-film'
 import { findFilm, findFilmOnAir, packFilms, readFilm, unpackFilms } from '../../program/film'
-import { hallAtChosen } from '../../program/hall'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { readRemainingTime } from '../../slides'
 import { projectorAPI } from '../../system/projector'
-import { hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
+import { endRun, findRunToGoOn, hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 
 const programme = () => useProgramStore.getState()
@@ -90,30 +89,44 @@ function keepForNextPage(): () => void {
  * beginning.
  */
 export function beginRun(): void {
-  if (useRoomSound.getState().isInRoom) return
-  const { widgetStates, rewindTried } = programme()
+  if (hasWindows()) return
+  // Opened again at once, before anybody took the last one for closed.
+  if (useRoomSound.getState().isInRoom) leave()
+  begin()
+}
+
+function begin(): void {
+  useRoomSound.setState({ isInRoom: true })
+  const last = findRunToGoOn()
+  if (last?.isResumed) return
+  const { widgetStates, ...store } = programme()
   const waiting = Object.keys(widgetStates).filter((id) => {
     const state = widgetStates[id]
     return !state.isRunning || readRemainingTime(state) === 0
   })
-  rewindTried(hallAtChosen(programme())?.slide, waiting)
+  store.beginRun(waiting, useProjectorStore.getState().phoneOutputs.length > 0, last?.state)
 }
 
 /** With the last screen a film goes: its sound must not jump to the preview. */
+function leave(): void {
+  endRun()
+  programme().leaveHall()
+  useRoomSound.setState({ isInRoom: false })
+}
+
 function followScreens(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const leave = () => {
-    programme().leaveHall()
-    useRoomSound.setState({ isInRoom: false })
-  }
   const look = () => {
+    const { isInRoom } = useRoomSound.getState()
     if (hasWindows()) {
       clearTimeout(timer)
       timer = undefined
-      beginRun()
-      useRoomSound.setState({ isInRoom: true })
-    } else if (useRoomSound.getState().isInRoom) {
-      timer ??= setTimeout(leave, CLOSED_AFTER_MS)
+      if (!isInRoom) begin()
+    } else if (isInRoom) {
+      timer ??= setTimeout(() => {
+        timer = undefined
+        leave()
+      }, CLOSED_AFTER_MS)
     }
   }
   look()

@@ -145,7 +145,7 @@ describe('the keys', () => {
     expect(stops).toEqual([
       [0, 0],
       [0, 1],
-      [1, 1],
+      [1, 0],
       [0, 1],
       [0, 0],
     ])

@@ -8,11 +8,12 @@ import { projectorAPI } from '../../system/projector'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
-import { beginHall, logFailure } from '../outputs/on-air'
+import { logFailure } from '../outputs/on-air'
 import { ProjectorPanel } from '../outputs/ProjectorPanel'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useOutputNotices } from '../outputs/use-output-notices'
 import { FIRST_PAGE_DELAY, useProjectionState, useProjector } from '../outputs/use-projector'
+import { beginRun } from '../preview/films-on-air'
 import { DisplayChoice } from './DisplayChoice'
 import styles from './ProjectionControls.module.css'
 
@@ -123,7 +124,7 @@ function ProjectorControls() {
 
   const openOn = async (displayIds: readonly number[]) => {
     setChoice(null)
-    beginHall()
+    beginRun()
     for (const id of displayIds) await projectorAPI.openOnDisplay(`__display_${id}`, id)
     projectAfter(FIRST_PAGE_DELAY)
   }

@@ -1,8 +1,8 @@
 import type { BibleFrame, Slide, SlideType } from '../../../bridge/records/program'
 import { setPlace } from '../cursors'
 import { changeFrameStates, storeBibleFrames } from '../frame-states'
-import { changeSlideOf } from '../items'
-import { type Step, stepInside, stepProgram } from '../navigation'
+import { changeSlideOf, type RunningOrder } from '../items'
+import { stepInside, stepProgram } from '../navigation'
 import type { SlideOf } from '../records'
 import { revealPoints, showSermonPage } from '../sermon'
 import type { Access } from '../state'
@@ -11,12 +11,8 @@ type TurnedType = 'lyrics' | 'ppt' | 'pdf' | 'image' | 'bible'
 
 /** Where the programme stands. Moving through it is neither a change to save nor a step to undo. */
 export const createCursorActions = ({ get, change }: Access) => {
-  /** Whoever picks a page while nobody watches prepares it: the item doesn't begin anew. */
   const pick = <T extends SlideType>(id: string, type: T, turn: (slide: SlideOf<T>) => Slide) =>
-    change(({ program, hasViewers, seenToEnd }) => ({
-      program: changeSlideOf(program, id, type, turn),
-      seenToEnd: hasViewers || !seenToEnd.includes(id) ? seenToEnd : seenToEnd.filter((seen) => seen !== id),
-    }))
+    change(({ program }) => ({ program: changeSlideOf(program, id, type, turn) }))
 
   const turnTo = (id: string, type: TurnedType, place: number, outputKeys?: readonly string[]) =>
     pick(id, type, (slide) => setPlace(slide, place, outputKeys))
@@ -41,8 +37,7 @@ export const createCursorActions = ({ get, change }: Access) => {
     navigatePrev: (): boolean => navigate(-1),
 
     /** Where a step has led. */
-    goTo: ({ program, currentIndex, seenToEnd }: Step): void =>
-      change((state) => ({ program, currentIndex, seenToEnd: seenToEnd ?? state.seenToEnd })),
+    goTo: ({ program, currentIndex }: RunningOrder): void => change(() => ({ program, currentIndex })),
 
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
     setCurrentPPTPage: (id: string, pageIndex: number): void => turnTo(id, 'ppt', pageIndex),

@@ -2,8 +2,8 @@ import { generateId } from '../../../bridge/generate-id'
 import type { ProgramDocument } from '../../../bridge/records/program'
 import { rewindPages } from '../cursors'
 import { rewindFilm, rewindFilms } from '../film'
+import { endHall } from '../hall'
 import { readDocument } from '../load'
-import { isAtEnd } from '../navigation'
 import type { Access } from '../state'
 import { EMPTY_PROGRAM } from '../state'
 
@@ -13,18 +13,15 @@ import { EMPTY_PROGRAM } from '../state'
  */
 export const createDocumentActions = ({ get, change }: Access) => ({
   /**
-   * Replaces the programme. Throws on a damaged document and keeps the programme at hand. `resumeIndex`: the item at which
-   * a service goes on. Of the others, those that were left at their end are over.
+   * Replaces the programme. Throws on a damaged document and keeps the programme at hand.
    */
-  loadProgram(document: ProgramDocument, resumeIndex?: number): void {
+  loadProgram(document: ProgramDocument): void {
     const loaded = readDocument(document)
-    const others = resumeIndex === undefined ? [] : loaded.program.toSpliced(resumeIndex, 1)
     change(() => ({
       ...loaded,
       mark: generateId(),
       currentIndex: loaded.program.length > 0 ? 0 : -1,
       widgetStates: {},
-      seenToEnd: others.filter((slide) => isAtEnd(slide)).map(({ id }) => id),
       activeProfileId: null,
       isDirty: false,
     }))
@@ -54,8 +51,8 @@ export const createDocumentActions = ({ get, change }: Access) => ({
         films: rewindFilms(films, mark, program, performance.now()),
         currentIndex: program.length > 0 ? 0 : -1,
         widgetStates: {},
-        seenToEnd: [],
-        hall: hall?.mark === mark ? { ...hall, over: 'begins anew' } : hall,
+        leftAtEnd: [],
+        hall: hall?.mark === mark ? endHall(hall, 'begins anew') : hall,
         activeProfileId: null,
         overviewMode: false,
       }

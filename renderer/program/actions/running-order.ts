@@ -13,7 +13,7 @@ import {
   withTextStyle,
 } from '../items'
 import { followSectionLooks, keepShownWords } from '../keep-place'
-import { beginAnew, selectSlide } from '../navigation'
+import { selectSlide } from '../navigation'
 import { amend, mapList, unlessEmpty, withoutMissing } from '../plain-data'
 import { clearSlideOverride, copySlideOverride } from '../profiles'
 import { createPlaceholderSlide, type NewSlide, type SlideChanges } from '../records'
@@ -72,8 +72,6 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
       const order = removeSlide(state, id)
       return {
         ...order,
-        // What comes to its place is chosen from now on.
-        ...beginAnew({ ...state, ...order }, order.currentIndex),
         profiles: mapList(state.profiles, (profile) => clearSlideOverride(profile, id)),
       }
     })
@@ -96,18 +94,15 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
   /** Lays fields over an item; a field given as undefined is removed. */
   updateSlide(id: string, changes: SlideChanges): void {
     edit((state) => {
-      const { program, profiles, mark, films, isProjecting, seenToEnd } = state
+      const { program, profiles, mark, films, leftAtEnd } = state
       const before = program.find((slide) => slide.id === id)
       if (!before) return { program }
-      const changed = amend(before, { ...changes, id })
-      // A form says which page comes first, but not to people who have one before them.
-      const isOnWall = isProjecting && before === program[getHallIndex(state)]
-      const now = 'currentPage' in changes && !isOnWall ? changed : keepShownWords(changed, before)
+      const now = keepShownWords(amend(before, { ...changes, id }), before)
       return {
         program: changeSlide(program, id, () => now),
         films: takeSettings(films, mark, before, now, performance.now()),
         profiles: followSectionLooks(profiles, before, now),
-        seenToEnd: isReplaced(before, now) ? seenToEnd.filter((seen) => seen !== id) : seenToEnd,
+        leftAtEnd: isReplaced(before, now) ? leftAtEnd.filter((left) => left !== id) : leftAtEnd,
       }
     })
   },
@@ -122,7 +117,7 @@ export const createRunningOrderActions = ({ change, edit }: Access) => ({
       if (!hasViewers || getHallIndex(state) !== index) return selectSlide(state, index)
       // What people have before them stays as they saw it, also behind a black wall: its points don't begin anew. Only a
       // hidden page doesn't come back there: whoever turns next shows the one after it.
-      const isGone = hall?.isDark && index !== currentIndex && isAtHiddenPage(state.program[index])
+      const isGone = hall?.phase === 'black' && index !== currentIndex && isAtHiddenPage(state.program[index])
       return isGone
         ? { ...selectSlide(state, index), hall: { ...hall, slide: undefined } }
         : { currentIndex: index }

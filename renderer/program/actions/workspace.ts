@@ -1,12 +1,14 @@
 import type { Hall } from '../../../bridge/records/hall'
 import type { BibleFrame, Slide } from '../../../bridge/records/program'
+import { rewindPages } from '../cursors'
 import { followHall, noteFilms, rewindFilms, stopFilms } from '../film'
 import { changeFrameStates } from '../frame-states'
-import { getHallIndex, returnToHall } from '../hall'
+import { endHall, getHallIndex, hallAt, returnToHall } from '../hall'
 import { findChosen } from '../items'
+import { keepPlace } from '../keep-place'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
-import { beginAnew, noteEnd, selectSlide } from '../navigation'
-import { clampIndex, without } from '../plain-data'
+import { listHeld, selectSlide } from '../navigation'
+import { clampIndex, mapList, without } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
 /** Some editors keep a draft beside the item. Left for a moment longer, it would pass for another item. */
@@ -32,7 +34,9 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       change((state) => {
         const now = performance.now()
         const films = followHall(state.films, state.hall, hall, now)
-        return { ...noteFilms(state, films, now), hall, seenToEnd: noteEnd(state, hall) }
+        // It isn't left any more.
+        const leftAtEnd = state.leftAtEnd.filter((id) => id !== hall?.slide?.id)
+        return { ...noteFilms(state, films, now), hall, leftAtEnd }
       })
     },
 
@@ -42,26 +46,40 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
         const { films, hall, hasViewers } = state
         const now = performance.now()
         const stopped = noteFilms(state, stopFilms(films, hall, now), now)
-        if (!hall || hasViewers) return stopped
+        const held = listHeld(state)
         return {
           ...stopped,
-          ...beginAnew({ ...state, ...stopped }, findChosen(state)),
-          hall: { ...hall, over: 'closed' },
+          program: mapList(stopped.program, (slide) =>
+            held.includes(slide.id) ? slide : rewindPages(slide),
+          ),
+          hall: hall && !hasViewers ? endHall(hall, 'ended') : hall,
         }
       })
     },
 
     /**
-     * People come, and see `first`. All other films wait at their beginning, wherever somebody has tried them, and so do
-     * the countdowns that have `ended`.
+     * The first screen opens, and what is chosen comes first. All else waits at its beginning, wherever somebody has tried
+     * it, and so do the countdowns that `wait`. Soon after the `last` run, items go on where that has left them.
      */
-    rewindTried(first: Slide | undefined, ended: readonly string[]): void {
+    beginRun(wait: readonly string[], isFollowed: boolean, last?: ProgramState): void {
       change((state) => {
+        const { films, hall, mark, leftAtEnd, widgetStates } = state
         const now = performance.now()
-        const others = state.program.filter(({ id }) => id !== first?.id)
+        const index = findChosen(state)
+        const others = index < 0 ? state.program : state.program.toSpliced(index, 1)
+        const { program, ...rewound } = noteFilms(state, rewindFilms(films, mark, others, now), now)
+        const begun = last
+          ? keepPlace({ program, currentIndex: index }, last).program
+          : program.map(rewindPages)
         return {
-          ...noteFilms(state, rewindFilms(state.films, state.mark, others, now), now),
-          widgetStates: without(state.widgetStates, ...ended),
+          ...rewound,
+          program: index < 0 ? begun : begun.with(index, program[index]),
+          leftAtEnd: last ? leftAtEnd : [],
+          hall: endHall(
+            isFollowed && hall?.mark === mark ? hall : { ...hallAt(state), slide: undefined },
+            'ended',
+          ),
+          widgetStates: without(widgetStates, ...wait),
         }
       })
     },

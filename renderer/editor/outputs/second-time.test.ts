@@ -1,0 +1,206 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectionData } from '../../../bridge/records'
+import { DEFAULT_OUTPUT, type Slide } from '../../../bridge/records/program'
+import { bible, deck, held, notice, openProgram, screens, sermon, song } from '../../program/samples.fixture'
+import { beginRun, keepFilmsOnAir, useRoomSound } from '../preview/films-on-air'
+import { handleSectionClick } from '../preview/pick-page'
+import { keepOutputsInPlace } from './keep-in-place'
+import { clearAll, projectCurrent, projectSoon, showOnNewWindows } from './on-air'
+import { useProjectorStore } from './projector-store'
+import { turnPage } from './turn-page'
+
+/** Churches rehearse and then hold the service, begin with last week's file, and leave their screens open in between. */
+
+let wall: string[] = []
+const show = async ({ type, title, content }: ProjectionData) => {
+  const verse = /verse 3:\d/.exec(content)?.[0]
+  wall.push(type === 'ppt' ? `${title} ${content}` : (verse ?? content))
+}
+vi.stubGlobal('church', { projectSlide: show, clearProjector: async () => {}, broadcastVideoState: () => {} })
+vi.stubGlobal('openOutputs', { keepFilms: () => {}, recoverFilms: async () => ({ films: {} }) })
+vi.stubGlobal('sync', {
+  updateProjectorState: async () => {},
+  updateProjectorStateForProfile: async () => {},
+})
+
+const SERVICE: readonly Slide[] = [
+  notice('welcome', { content: 'welcome' }),
+  song('hymn', ['hymn 1', 'hymn 2', 'hymn 3']),
+  bible('psalm', { [DEFAULT_OUTPUT]: screens(3) }),
+  sermon('sermon', [{ content: 'sermon 1' }, { content: 'sermon 2' }, { content: 'sermon 3' }]),
+  deck('deck', 2),
+  song('last', ['last 1', 'last 2']),
+]
+const PAGES = [
+  'welcome',
+  ...['hymn 1', 'hymn 2', 'hymn 3'],
+  ...['verse 3:1', 'verse 3:2', 'verse 3:3'],
+  ...['sermon 1', 'sermon 2', 'sermon 3'],
+  ...['Deck deck page-0.png', 'Deck deck page-1.png'],
+  ...['last 1', 'last 2'],
+]
+
+let stops: (() => void)[]
+beforeEach(() => {
+  vi.useFakeTimers()
+  wall = []
+  useProjectorStore.setState(useProjectorStore.getInitialState(), true)
+  useRoomSound.setState({ isInRoom: false })
+  openProgram({ program: SERVICE })
+  stops = [keepOutputsInPlace(), keepFilmsOnAir()]
+})
+afterEach(() => {
+  for (const stop of stops) stop()
+  vi.useRealTimers()
+})
+
+const waits = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * 60_000 + 100)
+const letPhonesCome = (isRunning: boolean, ...followed: string[]) =>
+  useProjectorStore.getState().setSyncRunning(isRunning, followed)
+
+/** The main process opens the window, and asks for its page. */
+async function pressesF5(): Promise<void> {
+  const { isOpen, setProjectorOpen } = useProjectorStore.getState()
+  setProjectorOpen(!isOpen)
+  if (!isOpen) await projectCurrent()
+  await waits(0)
+}
+
+async function press(by: 'operator' | 'hall', direction: 1 | -1 = 1, times = 1): Promise<void> {
+  for (let time = 0; time < times; time++) {
+    turnPage({ by, direction })
+    await waits(0)
+  }
+}
+
+const chooses = async (id: string) => {
+  held().setCurrentIndex(held().program.findIndex((slide) => slide.id === id))
+  await waits(0)
+}
+
+/** With one key from here to the end. */
+async function holdService(): Promise<string[]> {
+  wall = []
+  await pressesF5()
+  await press('hall', 1, 20)
+  return wall.filter((page, index) => page !== wall[index - 1])
+}
+
+test.each<[string, () => Promise<unknown>]>([
+  [
+    'the phone service was on, and the order was looked through before anybody came',
+    async () => {
+      letPhonesCome(true)
+      await press('operator', 1, 20)
+    },
+  ],
+  [
+    'a preacher has practised on his phone',
+    async () => {
+      letPhonesCome(true, DEFAULT_OUTPUT)
+      await projectCurrent()
+      await press('hall', 1, 9)
+      letPhonesCome(true)
+    },
+  ],
+  [
+    'everything was rehearsed on the screens',
+    async () => {
+      await holdService()
+      await pressesF5()
+    },
+  ],
+  [
+    'a band has practised half of two songs',
+    async () => {
+      await pressesF5()
+      for (const id of ['last', 'hymn', 'welcome']) {
+        await chooses(id)
+        projectSoon()
+        await press('operator')
+      }
+      await pressesF5()
+      await waits(2)
+    },
+  ],
+  [
+    'somebody follows on a phone since the rehearsal, and the overview is open',
+    async () => {
+      await holdService()
+      letPhonesCome(true, DEFAULT_OUTPUT)
+      await pressesF5()
+      await waits(2)
+      await chooses('welcome')
+      held().toggleOverviewMode()
+    },
+  ],
+])(
+  'the service shows each page once, from the first to the last, also where %s',
+  async (_before, rehearse) => {
+    await rehearse()
+    if (!held().overviewMode) await chooses('welcome')
+    expect(await holdService()).toEqual(PAGES)
+    expect(held().isDirty).toBe(false)
+  },
+)
+
+test('screens that were closed by mistake go on where they were', async () => {
+  await pressesF5()
+  await press('operator', 1, 2)
+  await chooses('last')
+  projectSoon()
+  await pressesF5()
+  await waits(0.5)
+  await pressesF5()
+  await chooses('hymn')
+  projectSoon()
+  await waits(0)
+  expect(wall.at(-1)).toBe('hymn 2')
+})
+
+test('outputs that are opened again at once begin with what is chosen', async () => {
+  await holdService()
+  const { setProjectorOpen } = useProjectorStore.getState()
+  setProjectorOpen(false)
+  held().setCurrentIndex(0)
+  beginRun()
+  setProjectorOpen(true)
+  await showOnNewWindows([])
+  wall = ['welcome']
+  await press('hall', 1, 20)
+  expect(wall).toEqual(PAGES)
+})
+
+test('a song that is sung once more begins where it was left, and a step back leads to its end', async () => {
+  await pressesF5()
+  await chooses('hymn')
+  await press('operator', 1, 3)
+  handleSectionClick({ id: 'hymn' }, 1)
+  await waits(0)
+  await chooses('welcome')
+  await press('operator')
+  await chooses('hymn')
+  await press('operator')
+  expect(wall.at(-1)).toBe('hymn 2')
+
+  await press('operator', 1, 2)
+  expect(wall.at(-1)).toBe('verse 3:1')
+  await chooses('hymn')
+  await press('hall', -1)
+  expect(wall.at(-1)).toBe('hymn 3')
+})
+
+test.each([
+  ['goes on after the last page of a rehearsal', async () => {}, ['next 1']],
+  ['leaves a black wall black until the next press', clearAll, []],
+])('a file whose first place is still empty %s', async (_what, prepare, seen) => {
+  await holdService()
+  await prepare()
+  wall = []
+  const program = [notice('soon', { placeholder: true }), song('next', ['next 1', 'next 2'])]
+  held().loadProgram({ ...held().getProgram(), program })
+  await waits(0)
+  expect(wall).toEqual(seen)
+  await press('hall')
+  expect(wall.at(-1)).toBe(seen.length > 0 ? 'next 2' : 'next 1')
+})
