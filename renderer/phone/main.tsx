@@ -3,6 +3,7 @@ import { I18nextProvider } from 'react-i18next'
 import { App } from './App'
 import { registerServiceWorker } from './register-service-worker'
 import i18n, { loadTraditionalTexts } from './texts'
+import '../fonts/apostrophe.css'
 import './phone.css'
 
 registerServiceWorker()
