@@ -1,5 +1,5 @@
 import { DEFAULT_LAYOUT } from '../../bridge/records/defaults'
-import type { BackgroundConfig, GlassPanel, LayoutStyle, SlideStyle } from '../../bridge/records/style'
+import type { BackgroundConfig, GlassPanel, LayoutStyle, PartialSlideStyle } from '../../bridge/records/style'
 import { BUILT_IN_CANVAS, type CanvasSize } from './canvas'
 import { layOver } from './plain-data'
 
@@ -14,44 +14,53 @@ export const USUAL_GLASS_MARGIN = 20
 const LEAST_TEXT = 0.5
 
 /**
- * The layout as an output of this size has it. Margins are in px, and most were chosen for the usual canvas: beside a face
- * in the background, they would leave a smaller one a column as wide as a word, or a song in letters that nobody can read.
- * There all four shrink alike.
+ * The layout on a canvas of this size. Margins are in px: beside a face in the background, those that were chosen for a
+ * larger one would leave a column as wide as a word here, or a song in letters that nobody can read. All of them shrink
+ * alike then.
  */
-export function fitLayout<Layout extends Paddings>(layout: Layout, { width, height }: CanvasSize): Layout {
-  const { paddingTop, paddingRight, paddingBottom, paddingLeft } = layout
+export function fitLayout<Layout extends Partial<Paddings>>(
+  layout: Layout,
+  { width, height }: CanvasSize,
+  chosenFor = BUILT_IN_CANVAS,
+): Layout {
+  const { paddingTop = 0, paddingRight = 0, paddingBottom = 0, paddingLeft = 0 } = layout
   const share = Math.min(
-    findShare(paddingLeft + paddingRight, width, BUILT_IN_CANVAS.width),
-    findShare(paddingTop + paddingBottom, height, BUILT_IN_CANVAS.height),
+    findShare(paddingLeft + paddingRight, width, chosenFor.width),
+    findShare(paddingTop + paddingBottom, height, chosenFor.height),
   )
   if (share === 1) return layout
-  const paddings = SIDES.map((side) => [
-    `padding${side}`,
-    Math.round((layout[`padding${side}`] ?? 0) * share),
-  ])
+  const paddings = SIDES.flatMap((side) => {
+    const padding = layout[`padding${side}`]
+    return padding === undefined ? [] : [[`padding${side}`, Math.round(padding * share)]]
+  })
   return { ...layout, ...Object.fromEntries(paddings) }
 }
 
 /** How much of two margins there is room for. */
-function findShare(margins: number, length: number, usualLength: number): number {
+function findShare(margins: number, length: number, lengthBefore: number): number {
   const room = length * (1 - LEAST_TEXT)
-  return length < usualLength && margins > room ? room / margins : 1
+  return length < lengthBefore && margins > room ? room / margins : 1
 }
 
-/** The background with its glass panel where the text of an output of this size stands. */
-export function fitBackground(
-  background: BackgroundConfig | null,
-  layout: LayoutStyle | undefined,
+/** The same for a whole style: its glass panel stays where the text stands. */
+export function fitStyle<Style extends Pick<PartialSlideStyle, 'background' | 'layout'>>(
+  style: Style,
   canvas: CanvasSize,
-): BackgroundConfig | null {
-  const fitted = layout && fitLayout(layout, canvas)
-  if (!background || fitted === layout) return background
-  return layOver<BackgroundConfig>(background, followText({ background, layout }, fitted ?? {}))
+  chosenFor?: CanvasSize,
+): Style {
+  const { background, layout } = style
+  const fitted = layout && fitLayout(layout, canvas, chosenFor)
+  if (fitted === layout) return style
+  return {
+    ...style,
+    layout: fitted,
+    background: background && layOver<BackgroundConfig>(background, followText(style, fitted ?? {})),
+  }
 }
 
 /** Where a glass panel goes that is linked to the text behind which it lies; nothing for any other. */
 export function followText(
-  { background, layout }: Partial<Pick<SlideStyle, 'background' | 'layout'>>,
+  { background, layout }: Pick<PartialSlideStyle, 'background' | 'layout'>,
   paddings: Partial<LayoutStyle>,
 ): Partial<GlassPanel> {
   if (!background?.glass || background.glassMarginLinked === false) return {}

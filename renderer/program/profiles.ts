@@ -1,5 +1,7 @@
 import type { ProjectionProfile, SlideOverride, StyleOverrides } from '../../bridge/records/program'
 import type { BackgroundConfig, PartialSlideStyle, StylePart } from '../../bridge/records/style'
+import { type CanvasSize, getCanvasSize } from './canvas'
+import { fitStyle } from './margins'
 import { unlessEmpty, without, withoutMissing } from './plain-data'
 import { generateId } from './records'
 import { GLASS_PROP_KEYS } from './style'
@@ -32,6 +34,20 @@ export function replaceStyleOverrides(
 ): ProjectionProfile {
   const slideOverrides = unlessEmpty(overrides?.slideOverrides)
   return withOverrides(profile, unlessEmpty(withoutMissing({ ...overrides, slideOverrides })))
+}
+
+/** An output that has become smaller: what it has of its own was chosen for the size before. */
+export function fitOwnStyles(profile: ProjectionProfile, sizeBefore: CanvasSize): ProjectionProfile {
+  const { styleOverrides } = profile
+  const size = getCanvasSize(profile)
+  const isSmaller = size.width < sizeBefore.width || size.height < sizeBefore.height
+  if (!styleOverrides || !isSmaller) return profile
+  const shrink = <Style extends PartialSlideStyle>(style: Style) => fitStyle(style, size, sizeBefore)
+  const slideOverrides = Object.entries(styleOverrides.slideOverrides ?? {})
+  return replaceStyleOverrides(profile, {
+    ...shrink(styleOverrides),
+    slideOverrides: Object.fromEntries(slideOverrides.map(([id, override]) => [id, shrink(override)])),
+  })
 }
 
 export function getSlideOverride(

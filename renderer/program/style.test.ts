@@ -18,8 +18,8 @@ const withBackground = (background: BackgroundConfig | null): SlideStyle => ({ .
 const stage = (styleOverrides: StyleOverrides): ProjectionProfile => ({
   id: 'stage',
   name: 'Stage',
-  canvasWidth: 1,
-  canvasHeight: 1,
+  canvasWidth: 1920,
+  canvasHeight: 1080,
   styleOverrides,
 })
 

@@ -1,6 +1,8 @@
 import { DEFAULT_LAYOUT, DEFAULT_TRANSITION } from '../../bridge/records/defaults'
 import type { ProjectionProfile } from '../../bridge/records/program'
 import type { BackgroundConfig, GlassPanel, PartialSlideStyle, SlideStyle } from '../../bridge/records/style'
+import { getCanvasSize } from './canvas'
+import { fitStyle } from './margins'
 import { layOver, sameJson, withoutMissing } from './plain-data'
 
 export {
@@ -48,9 +50,12 @@ export function mergeStyleOverride(baseStyle: SlideStyle, overrides?: PartialSli
 /** The same, named for what an output has for everything rather than for one item. */
 export const mergeProfileStyle = mergeStyleOverride
 
-/** The programme's default style as one output sees it. */
+/**
+ * The programme's default style as one output sees it. Margins of its own were chosen for its size; those of the programme
+ * have to fit there.
+ */
 export function getProfileEffectiveStyle(profile: ProjectionProfile, defaultStyle: SlideStyle): SlideStyle {
-  return mergeProfileStyle(defaultStyle, profile.styleOverrides)
+  return mergeProfileStyle(fitStyle(defaultStyle, getCanvasSize(profile)), profile.styleOverrides)
 }
 
 /**
@@ -65,10 +70,9 @@ export function computeEffectiveSlideStyle(
 ): SlideStyle {
   const itemStyle = slideStyle ? applyItemStyle(defaultStyle, slideStyle) : defaultStyle
   if (!profile) return itemStyle
-  const { styleOverrides } = profile
   return mergeStyleOverride(
-    mergeProfileStyle(itemStyle, styleOverrides),
-    styleOverrides?.slideOverrides?.[slideId],
+    getProfileEffectiveStyle(profile, itemStyle),
+    profile.styleOverrides?.slideOverrides?.[slideId],
   )
 }
 

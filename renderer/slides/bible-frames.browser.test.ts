@@ -4,6 +4,7 @@ import type { BiblePassage, BibleSlide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import psalms from '../../resources/bible/CUVSO/19-psalms.txt?raw'
 import { openWithModule } from '../../tests/support/real-page'
+import { fitStyle } from '../program/margins'
 import { DEFAULT_STYLE, withBibleDefaultAlignment } from '../program/style'
 import { toTraditional } from '../texts/traditional'
 
@@ -46,7 +47,8 @@ function bibleStyle(fontSize: number, layout: Partial<SlideStyle['layout']> = {}
 }
 
 /** Cuts the item into screens and draws each as an output does. */
-function drawScreens(passages: BiblePassage[], style: SlideStyle, width: number, height: number) {
+function drawScreens(passages: BiblePassage[], programStyle: SlideStyle, width: number, height: number) {
+  const style = fitStyle(programStyle, { width, height })
   return page.evaluate(
     ({ passages, style, width, height }) => {
       const frames = subject.calculateAllFrames(passages, style, { width, height }, '和合本')

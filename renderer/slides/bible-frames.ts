@@ -1,7 +1,7 @@
 import type { BibleFrame, BiblePassage } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import { BUILT_IN_CANVAS, type CanvasSize } from '../program/canvas'
-import { fitLayout, type Paddings } from '../program/margins'
+import type { Paddings } from '../program/margins'
 import { getShownVerses, renderPassageTitle, renderShownVerse } from '../program/scripture-html'
 import { DEFAULT_TEXT_STYLE } from '../program/style'
 import { lastNumberOf, verseLabel } from '../program/verse-numbers'
@@ -44,7 +44,7 @@ export function calculatePassageFrames(
   versionName?: string,
 ): BibleFrame[] {
   if (getShownVerses(passage).length === 0) return [{ passageIndex, startVerseIndex: 0, endVerseIndex: 0 }]
-  const { paddingTop, paddingBottom } = getPaddings(style, containerSize)
+  const { paddingTop, paddingBottom } = getPaddings(style)
   const heights = measurePassage(passage, style, containerSize, versionName)
   return divideVerses(heights, containerSize.height - paddingTop - paddingBottom).map(
     ([startVerseIndex, endVerseIndex]) => ({ passageIndex, startVerseIndex, endVerseIndex }),
@@ -103,15 +103,14 @@ export function generateFrameTitle(
   return `${bookName} ${passage.chapter}:${range}`
 }
 
-function getPaddings(style: SlideStyle, canvas: CanvasSize): Paddings {
+function getPaddings(style: SlideStyle): Paddings {
   const { defaultPadding } = DEFAULT_FRAME_CONFIG
-  const paddings = {
+  return {
     paddingTop: style.layout?.paddingTop || defaultPadding,
     paddingRight: style.layout?.paddingRight || defaultPadding,
     paddingBottom: style.layout?.paddingBottom || defaultPadding,
     paddingLeft: style.layout?.paddingLeft || defaultPadding,
   }
-  return fitLayout(paddings, canvas)
 }
 
 /**
@@ -143,7 +142,7 @@ export function createMeasureContainer(canvas: CanvasSize, style: SlideStyle) {
   const layer = document.createElement('div')
   layer.className = 'slide-content-layer'
   layer.dataset.type = 'bible'
-  for (const [side, padding] of Object.entries(getPaddings(style, canvas))) {
+  for (const [side, padding] of Object.entries(getPaddings(style))) {
     layer.style[side as 'paddingTop'] = `${padding}px`
   }
   const title = document.createElement('h1')
@@ -167,7 +166,7 @@ function measurePassage(
   const fontSize = style.text?.fontSize || DEFAULT_FRAME_CONFIG.defaultFontSize
   const room = {
     letterSpacing: style.text?.letterSpacing,
-    lineLength: getLineLength(getPaddings(style, canvas), canvas.width),
+    lineLength: getLineLength(getPaddings(style), canvas.width),
   }
   const paragraphs = getShownVerses(passage).map((verse) =>
     renderShownVerse(verse)

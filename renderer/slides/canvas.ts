@@ -15,8 +15,8 @@ export const CanvasContext = createContext<Canvas>(BUILT_IN_CANVAS)
 /** How long the lines of a page are, in px. Words that stand on no page take it from those who draw them. */
 export const LineLengthContext = createContext<number | undefined>(undefined)
 
-/** Everything that a page takes from its style, as its canvas has room for it. */
+/** Everything that a page takes from its style. */
 export function usePageStyles({ text, layout }: Partial<SlideStyle>) {
-  const { width, height } = useContext(CanvasContext)
-  return useMemo(() => getPageStyles(text, layout, { width, height }), [text, layout, width, height])
+  const { width } = useContext(CanvasContext)
+  return useMemo(() => getPageStyles(text, layout, width), [text, layout, width])
 }

@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { LayoutStyle, SlideStyle } from '../../bridge/records/style'
 import type { Widget } from '../../bridge/records/widgets'
+import { fitStyle } from '../program/margins'
 import { DEFAULT_STYLE } from '../program/style'
 import { CanvasContext } from './canvas'
 import { SermonSlideRenderer } from './SermonSlideRenderer'
@@ -24,10 +25,11 @@ export async function drawPage(
   const screen = document.createElement('div')
   screen.style.cssText = 'position: absolute; inset: 0; container-type: size'
   document.body.replaceChildren(screen)
-  const style = { ...DEFAULT_STYLE, layout: { ...DEFAULT_STYLE.layout, ...layout } }
+  const canvas = { width: window.innerWidth, height: window.innerHeight }
+  const style = fitStyle({ ...DEFAULT_STYLE, layout: { ...DEFAULT_STYLE.layout, ...layout } }, canvas)
   flushSync(() =>
     createRoot(screen).render(
-      <CanvasContext value={{ width: window.innerWidth, height: window.innerHeight, widgets }}>
+      <CanvasContext value={{ ...canvas, widgets }}>
         {drawWords(words, style)}
         <WidgetOverlay widgets={widgets} />
       </CanvasContext>,

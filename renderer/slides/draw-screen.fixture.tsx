@@ -3,7 +3,6 @@ import { createRoot } from 'react-dom/client'
 import type { BibleSlide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
 import type { CanvasSize } from '../program/canvas'
-import { fitLayout } from '../program/margins'
 import { getBibleFrameTitle, getBibleSlideContent } from '../program/scripture-html'
 import { CanvasContext } from './canvas'
 import { SlideContentRenderer } from './SlideContentRenderer'
@@ -33,7 +32,7 @@ export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideSty
   const blocks = [...screen.querySelectorAll('h1, p')].map((block) => block.getBoundingClientRect())
   const isTooWide = (block: Element) => block.scrollWidth > block.clientWidth
   const sticksOut = [...screen.querySelectorAll('h1, p')].some(isTooWide)
-  const { paddingTop, paddingBottom } = fitLayout(style.layout, canvas)
+  const { paddingTop, paddingBottom } = style.layout
   const room = canvas.height - paddingTop - paddingBottom
   const overflow = blocks[blocks.length - 1].bottom - blocks[0].top - room
   root.unmount()

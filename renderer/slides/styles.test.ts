@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import { BUILT_IN_CANVAS } from '../program/canvas'
 import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE, DEFAULT_TRANSITION } from '../program/style'
 import { fontFamilyList } from './font-family'
 import { getPageStyles, getTextStyles } from './text-styles'
 import { getTransitionStyles } from './transition'
 
 test('a page without a style is white on the default places', () => {
-  const { layout, title, content } = getPageStyles(undefined, undefined, BUILT_IN_CANVAS)
+  const { layout, title, content } = getPageStyles(undefined, undefined, 1920)
   expect(layout).toEqual({
     paddingTop: 48,
     paddingRight: 64,
@@ -23,7 +22,7 @@ test('a page without a style is white on the default places', () => {
 
 test('text goes where its layout says', () => {
   const layout = { ...DEFAULT_LAYOUT, horizontalAlign: 'left', verticalAlign: 'bottom' } as const
-  const styles = getPageStyles({ ...DEFAULT_TEXT_STYLE, fontSize: 0 }, layout, BUILT_IN_CANVAS)
+  const styles = getPageStyles({ ...DEFAULT_TEXT_STYLE, fontSize: 0 }, layout, 1920)
   expect(styles.layout).toMatchObject({ textAlign: 'left', justifyContent: 'flex-end' })
   expect(styles.title).toMatchObject({ textAlign: 'left', fontSize: 58 })
 })

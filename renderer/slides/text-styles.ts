@@ -1,7 +1,5 @@
 import type { CSSProperties } from 'react'
 import type { LayoutStyle, SlideStyle, TextStyle } from '../../bridge/records/style'
-import type { CanvasSize } from '../program/canvas'
-import { fitLayout } from '../program/margins'
 import { DEFAULT_LAYOUT, DEFAULT_TEXT_STYLE } from '../program/style'
 import { fontFamilyList } from './font-family'
 
@@ -58,19 +56,18 @@ export function getTitleStyles(
 export const getLineLength = ({ paddingLeft = 0, paddingRight = 0 }: Partial<LayoutStyle>, width: number) =>
   width - paddingLeft - paddingRight
 
-/** Everything the renderers take from a style, on a canvas of this size. */
+/** Everything the renderers take from a style, on a canvas of this width. */
 export function getPageStyles(
   text: SlideStyle['text'] | undefined,
   layout: SlideStyle['layout'] | undefined,
-  canvas: CanvasSize,
+  width: number,
 ) {
   const textStyles = getTextStyles(text)
-  const fitted = fitLayout(layout ?? DEFAULT_LAYOUT, canvas)
-  const layoutStyles = getLayoutStyles(fitted)
+  const layoutStyles = getLayoutStyles(layout)
   const baseFontSize = text?.fontSize || DEFAULT_TEXT_STYLE.fontSize
   return {
     baseFontSize,
-    lineLength: getLineLength(fitted, canvas.width),
+    lineLength: getLineLength(layout ?? DEFAULT_LAYOUT, width),
     layout: layoutStyles,
     title: getTitleStyles(textStyles, layoutStyles, baseFontSize),
     content: { ...textStyles, textAlign: layoutStyles.textAlign } satisfies CSSProperties,

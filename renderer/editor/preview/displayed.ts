@@ -3,7 +3,6 @@ import { useShallow } from 'zustand/react/shallow'
 import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../../bridge/records/program'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
 import { type CanvasSize, getCanvasSize } from '../../program/canvas'
-import { fitBackground, fitLayout } from '../../program/margins'
 import { getSlideStyle } from '../../program/payload'
 import { type ProgramStore, useProgramStore } from '../../program/store'
 import { getProfileEffectiveStyle } from '../../program/style'
@@ -55,11 +54,9 @@ interface CanvasLook {
 export function useCanvasLook(): CanvasLook {
   const style = useDisplayedStyle()
   const designStyle = useProgramStore((state) => state.getSectionStyleForDesign())
-  const canvas = useCanvasSize()
   return useMemo(() => {
     // A null background means none; only an absent one leaves the item's in place.
     const background = designStyle?.background === undefined ? style.background : designStyle.background
-    const layout = { ...style.layout, ...designStyle?.layout }
-    return { background: fitBackground(background, layout, canvas), layout: fitLayout(layout, canvas) }
-  }, [style, designStyle, canvas])
+    return { background, layout: { ...style.layout, ...designStyle?.layout } }
+  }, [style, designStyle])
 }

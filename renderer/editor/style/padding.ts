@@ -1,7 +1,7 @@
 import type { BackgroundResource } from '../../../bridge/records/resources'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
 import type { CanvasSize } from '../../program/canvas'
-import { followText, type Paddings } from '../../program/margins'
+import { fitLayout, followText, type Paddings } from '../../program/margins'
 import { layOver } from '../../program/plain-data'
 import { DEFAULT_LAYOUT } from '../../program/style'
 
@@ -21,7 +21,7 @@ export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>, sta
 
 /**
  * The paddings that keep the text inside the calm area of a background, as it shows on the canvas: the picture
- * covers it and loses what stands out. Nothing when the area or the picture's size isn't known.
+ * covers it and loses what stands out. On a small one they leave room for text all the same. Nothing when the area or the picture's size isn't known.
  */
 export function recommendedPadding(
   resource: Pick<BackgroundResource, 'width' | 'height' | 'metadata'> | undefined,
@@ -36,10 +36,11 @@ export function recommendedPadding(
     const cropped = (length * scale - visible) / 2
     return Math.max(0, Math.round((length * scale * Number.parseFloat(share)) / 100 - cropped) || 0)
   }
-  return {
+  const paddings = {
     paddingTop: padding(height, canvas.height, safeZone.top),
     paddingBottom: padding(height, canvas.height, safeZone.bottom),
     paddingLeft: padding(width, canvas.width, safeZone.left),
     paddingRight: padding(width, canvas.width, safeZone.right),
   }
+  return fitLayout(paddings, canvas)
 }

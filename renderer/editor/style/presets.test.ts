@@ -29,10 +29,31 @@ test.each([
   expect(findBestPreset(presets, { width: 1920, height: 1080 })?.id).toBe(id)
 })
 
+const CANVAS = { width: 1920, height: 1080 }
+
 test('a preset changes how a background looks, never which one it is', () => {
   const background = { type: 'image', path: 'image/lake.jpg', resourceId: 'lake' } as const
-  const style = applyPreset({ ...DEFAULT_STYLE, transition: undefined }, preset('a', 1, 1), background)
+  const style = applyPreset(
+    { ...DEFAULT_STYLE, transition: undefined },
+    preset('a', 1, 1),
+    CANVAS,
+    background,
+  )
   expect(style).toMatchObject({ background: { ...background, overlay: 30 }, transition: DEFAULT_TRANSITION })
   expect(style.text).toEqual({ ...DEFAULT_TEXT_STYLE, fontSize: 64 })
-  expect(applyPreset(DEFAULT_STYLE, preset('a', 1, 1)).background).toBeNull()
+  expect(applyPreset(DEFAULT_STYLE, preset('a', 1, 1), CANVAS).background).toBeNull()
+})
+
+test.each([
+  ['a larger canvas leaves room for text', 1920, 1080, 411],
+  ['that very size counts as it is', 1024, 768, 762],
+])('on a small output a preset for %s', (_name, width, height, expected) => {
+  const beside = preset('a', width, height)
+  const layout = { paddingLeft: 187, paddingRight: 762 }
+  const style = applyPreset(
+    DEFAULT_STYLE,
+    { ...beside, styleConfig: { ...beside.styleConfig, layout } },
+    { width: 1024, height: 768 },
+  )
+  expect(style.layout.paddingRight).toBe(expected)
 })

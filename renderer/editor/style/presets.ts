@@ -1,6 +1,7 @@
 import { useCallback } from 'react'
 import type { BackgroundConfig, SlideStyle, StylePreset } from '../../../bridge/records'
 import type { CanvasSize } from '../../program/canvas'
+import { fitStyle } from '../../program/margins'
 import { DEFAULT_TRANSITION } from '../../program/style'
 import { useCanvasSize } from '../preview/displayed'
 
@@ -16,19 +17,24 @@ export function findBestPreset(presets: readonly StylePreset[], canvas: CanvasSi
   return exact ?? candidates.toSorted((one, other) => distance(one) - distance(other))[0]
 }
 
-/** The style with a preset laid over it. A preset changes how a background looks, never which one it is. */
+/**
+ * The style with a preset laid over it, on a canvas that may be smaller than the preset's. A preset changes how a background
+ * looks, never which one it is.
+ */
 export function applyPreset(
   style: SlideStyle,
-  { styleConfig }: StylePreset,
+  { styleConfig, canvasWidth, canvasHeight }: StylePreset,
+  canvas: CanvasSize,
   background: BackgroundConfig | null = style.background,
 ): SlideStyle {
   const { type, path } = background ?? {}
-  return {
+  const styled = {
     background: background && { ...background, ...styleConfig.background, type, path },
     text: { ...style.text, ...styleConfig.text },
     layout: { ...style.layout, ...styleConfig.layout },
     transition: { ...(style.transition ?? DEFAULT_TRANSITION), ...styleConfig.transition },
   }
+  return fitStyle(styled, canvas, { width: canvasWidth, height: canvasHeight })
 }
 
 interface StyledPanel {
@@ -47,6 +53,6 @@ export function useStylePresets({ value, onChange }: StyledPanel) {
     ),
     /** Lays it over the given background, else over the one in use. */
     applyPreset: (preset: StylePreset, background?: BackgroundConfig) =>
-      onChange(applyPreset(value, preset, background)),
+      onChange(applyPreset(value, preset, canvas, background)),
   }
 }

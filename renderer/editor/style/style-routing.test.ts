@@ -69,6 +69,19 @@ describe('an edited style', () => {
     expect(store().program[0].style).toEqual(size(50))
   })
 
+  test.each([-1, 0])(
+    'of a small output leaves the margins that had to shrink there (item %i)',
+    (currentIndex) => {
+      const layout = { ...DEFAULT_STYLE.layout, paddingLeft: 187, paddingRight: 762 }
+      const defaultStyle: SlideStyle = { ...DEFAULT_STYLE, layout }
+      const profiles = [output('p')]
+      openProgram({ program: [notice('n')], currentIndex, defaultStyle, profiles, activeProfileId: 'p' })
+      expect(shownStyle().layout.paddingRight).toBe(411)
+      setSize(60)
+      expect(overrides()).toEqual(currentIndex < 0 ? size(60) : { slideOverrides: { n: size(60) } })
+    },
+  )
+
   test('without a background takes it away on that output only', () => {
     const defaultStyle: SlideStyle = { ...DEFAULT_STYLE, background: picture }
     openProgram({ program: [notice('n')], defaultStyle, profiles: [output('p')], activeProfileId: 'p' })

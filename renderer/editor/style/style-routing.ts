@@ -8,7 +8,7 @@ import { useProgramStore } from '../../program/store'
 import {
   computeEffectiveSlideStyle,
   computeStyleDelta,
-  mergeStyleOverride,
+  getProfileEffectiveStyle,
   withBibleDefaultAlignment,
   withQuotedVerseAlignment,
 } from '../../program/style'
@@ -88,11 +88,14 @@ export function routeStyle(style: SlideStyle): void {
     changeDraftStyle(draft, computeStyleDelta(style, baseStyleFor(draft.type)))
   } else if (profile && slide) {
     const itemStyle = computeEffectiveSlideStyle(baseStyleFor(slide.type), slide.style, null, slide.id)
-    const base = mergeStyleOverride(itemStyle, profile.styleOverrides)
+    const base = getProfileEffectiveStyle(profile, itemStyle)
     programme.setProfileSlideOverride(profile.id, slide.id, computeStyleDelta(style, base))
   } else if (profile) {
     programme.updateProfileStyleOverrides(profile.id, {
-      ...computeStyleDelta(style, defaultStyle),
+      ...computeStyleDelta(
+        style,
+        getProfileEffectiveStyle(withoutMissing({ ...profile, styleOverrides: undefined }), defaultStyle),
+      ),
       slideOverrides: profile.styleOverrides?.slideOverrides,
     })
   } else if (slide) {

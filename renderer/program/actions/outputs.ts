@@ -5,12 +5,14 @@ import type {
   TeleprompterConfig,
 } from '../../../bridge/records/program'
 import type { PartialSlideStyle, StylePart } from '../../../bridge/records/style'
+import { getCanvasSize } from '../canvas'
 import { changeSlide, moveInList } from '../items'
 import { amend, layOver, withoutMissing } from '../plain-data'
 import {
   changeProfile,
   clearSlideOverride,
   copyProfile,
+  fitOwnStyles,
   getSlideOverride,
   replaceStyleOverrides,
   resetOverrideByPanel,
@@ -52,7 +54,7 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
     },
 
     updateProfile(id: string, fields: Partial<Omit<ProjectionProfile, 'id'>>): void {
-      editProfile(id, (profile) => amend(profile, { ...fields, id }))
+      editProfile(id, (profile) => fitOwnStyles(amend(profile, { ...fields, id }), getCanvasSize(profile)))
     },
 
     reorderProfiles(fromIndex: number, toIndex: number): void {

@@ -1,5 +1,5 @@
 import { useMemo, useRef } from 'react'
-import { fitBackground } from '../../program/margins'
+import { fitStyle } from '../../program/margins'
 import { TeleprompterStrip } from '../TeleprompterStrip'
 import { WidgetOverlay } from '../widgets/WidgetOverlay'
 import { Backdrop } from './Backdrop'
@@ -42,9 +42,12 @@ export function LiveCanvas({
   const background = awaited ? (style?.background ?? null) : display.background
   const { width, height } = size ?? windowSize
   const canvas = useMemo(() => ({ width, height }), [width, height])
+  // The pages of an output are made for its size. Others are laid out on whatever display they come to.
+  const isForAny = size === undefined
+  const layout = style?.layout
   const backdrop = useMemo(
-    () => fitBackground(background, style?.layout, canvas),
-    [background, style?.layout, canvas],
+    () => (isForAny ? fitStyle({ background, layout }, canvas).background : background),
+    [isForAny, background, layout, canvas],
   )
   useCornerRoom(canvasRef, widgets, teleprompter?.nextContent)
   useEntrance(canvasRef, display, isFilm, onEntered)
@@ -61,6 +64,7 @@ export function LiveCanvas({
           }
           isPrevious={layer === exiting}
           canvas={canvas}
+          isForAny={isForAny}
           addresses={addresses}
           isPhone={isPhone}
           onExited={onExited}

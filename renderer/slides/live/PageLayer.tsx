@@ -1,6 +1,7 @@
 import { memo, type TransitionEvent, useCallback, useMemo } from 'react'
 import type { ProjectionData } from '../../../bridge/records/payload'
 import type { CanvasSize } from '../../program/canvas'
+import { fitStyle } from '../../program/margins'
 import { CanvasContext } from '../canvas'
 import { QuietImage } from '../QuietImage'
 import { SermonSlideRenderer } from '../SermonSlideRenderer'
@@ -29,6 +30,8 @@ interface PageLayerProps {
   /** the page before the current one, which stays as it is until that one can be seen */
   readonly isPrevious: boolean
   readonly canvas: CanvasSize
+  /** made for no canvas of its own */
+  readonly isForAny: boolean
   readonly addresses: Addresses
   readonly isPhone: boolean
   readonly onExited: (layerId: number) => void
@@ -36,14 +39,20 @@ interface PageLayerProps {
 
 /** One page, from its entrance to its exit. */
 export const PageLayer = memo(function PageLayer(props: PageLayerProps) {
-  const { canvas, layer } = props
+  const { canvas, layer, isForAny } = props
   const { widgets } = layer.data
   const ground = useMemo(() => ({ ...canvas, widgets }), [canvas, widgets])
+  const fitted = useMemo(() => (isForAny ? fitLayer(layer, canvas) : layer), [isForAny, layer, canvas])
   return (
     <CanvasContext value={ground}>
-      <Page {...props} />
+      <Page {...props} layer={fitted} />
     </CanvasContext>
   )
+})
+
+const fitLayer = ({ id, data }: SlideLayer, canvas: CanvasSize): SlideLayer => ({
+  id,
+  data: { ...data, style: data.style && fitStyle(data.style, canvas) },
 })
 
 function Page({ layer, state, isPrevious, addresses, isPhone, onExited }: PageLayerProps) {
