@@ -144,6 +144,7 @@ test('a file that was opened without a part of it outlives the preacher’s firs
   const writer = await SermonPage.of(app)
   await writer.writes('世上的盐')
   await writer.page.keyboard.press('ControlOrMeta+s')
+  await writer.answersWhere('全部写入')
   await editor.hears('原来的文件保留在旁边：part (原文件).qz')
   expect(await readFile(at('part (原文件).qz'))).toEqual(old)
   await writer.closes()

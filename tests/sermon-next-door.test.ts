@@ -128,7 +128,8 @@ test('while the preacher still writes, the service stays on its page', async () 
   await writer.continues('# 零', '')
   // As with caps lock.
   await writer.page.keyboard.press('ControlOrMeta+S')
-  await hearNotice(writer.page, '讲章已保存')
+  await writer.answersWhere('全部写入')
+  await hearNotice(writer.page, '整份流程单已写入“早堂.qz”')
   await operator.press('ArrowRight')
   await hall.shows({ text: '三！' })
   // The item had a name before the sermon has one.
@@ -243,6 +244,7 @@ test('a save to the cloud takes along what was typed a moment ago', async () => 
 })
 
 test('the words survive when the editor’s page is lost, and when the program is killed in the midst of writing', async () => {
+  await editor.opens(file)
   let operator = await Operator.sitsDownAt(app)
   await operator.startsEditing('主日讲道')
   let writer = await SermonPage.of(app)
@@ -255,7 +257,8 @@ test('the words survive when the editor’s page is lost, and when the program i
   await writer.continues('二')
   // Who has saved what, the new page doesn't know.
   await writer.page.keyboard.press('ControlOrMeta+s')
-  await hearNotice(writer.page, '讲章已保存')
+  await writer.answersWhere('全部写入')
+  await hearNotice(writer.page, '整份流程单已写入')
   expect(await bodies()).toMatchObject({ 主日讲道: '一二' })
   // The new page knows of the window, too.
   await editor.opens(copy)

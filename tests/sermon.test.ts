@@ -72,7 +72,8 @@ test('what a preacher writes becomes pages for the wall, and saves itself', asyn
   await writer.insertsPicture(`"${lamp}"`)
 
   await writer.page.keyboard.press('ControlOrMeta+s')
-  await hearNotice(writer.page, /^讲章已(保存|添加到流程单)$/)
+  await writer.answersWhere('只放在流程单里')
+  await hearNotice(writer.page, '讲章已保存到流程单')
 
   await writer.page.getByRole('tab', { name: '投影' }).click()
   await expect

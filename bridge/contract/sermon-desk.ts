@@ -1,4 +1,4 @@
-import type { SermonItemNews, SermonSavePayload } from '../records'
+import type { SermonFile, SermonItemNews, SermonSaveOutcome, SermonSavePayload } from '../records'
 import { message, push, request } from './rows'
 
 /** What only the preacher's window needs; its page reaches it as `sermonDesk`. */
@@ -14,6 +14,8 @@ export const sermonDesk = {
       'KEEP_SERMON_DRAFT',
     ),
   onItemChanged: push<[news: SermonItemNews]>('SERMON_ITEM_CHANGED'),
+  /** `outcome`: of a save that somebody has pressed for. */
+  onFileChanged: push<[file: SermonFile, outcome?: SermonSaveOutcome]>('SERMON_FILE_CHANGED'),
   /**
    * the path of a copy on this computer; null when the address leads to no picture. `isAsked`: somebody wants to see it,
    * else only a copy that is here already counts.

@@ -9,6 +9,7 @@ import type {
   RunningCountdown,
   SermonMarkdownFile,
   SermonSavePayload,
+  SermonSaveWish,
   SermonWindowData,
   TitleBarOverlay,
 } from '../records'
@@ -77,9 +78,10 @@ export const openedFiles = {
 export const sermon = {
   openSermonWindow: request<(data: SermonWindowData) => void>('OPEN_SERMON_WINDOW'),
   onSermonWindowLoadData: push<[data: SermonWindowData]>('SERMON_WINDOW_LOAD_DATA'),
-  /** Fails when there is no editor to take it. `isAsked`: somebody wants it in the programme's file, too. */
-  saveSermonToProgram: request<(payload: SermonSavePayload, isAsked?: boolean) => void>('SERMON_WINDOW_SAVE'),
-  onSermonWindowSave: push<[payload: SermonSavePayload, isAsked?: boolean]>('SERMON_WINDOW_SAVE'),
+  /** Fails when there is no editor to take it. `wish`: somebody has pressed for it. */
+  saveSermonToProgram:
+    request<(payload: SermonSavePayload, wish?: SermonSaveWish) => void>('SERMON_WINDOW_SAVE'),
+  onSermonWindowSave: push<[payload: SermonSavePayload, wish?: SermonSaveWish]>('SERMON_WINDOW_SAVE'),
   onSermonWindowClosed: push('SERMON_WINDOW_CLOSED'),
   onSermonWindowBeforeClose: push('SERMON_WINDOW_BEFORE_CLOSE'),
   /** the sermon page has saved and may go */

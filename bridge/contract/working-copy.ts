@@ -1,6 +1,6 @@
 import type { ProgramDocument } from '../records/program'
 import type { ProgramMark } from '../records/program-mark'
-import type { SermonItemNews } from '../records/windows'
+import type { SermonFile, SermonItemNews, SermonSaveOutcome } from '../records/windows'
 import type { LeftWork, RecoveredCopy, SetAsideProgram, WorkingCopy } from '../records/working-copy'
 import { message, push, request } from './rows'
 
@@ -40,6 +40,8 @@ export const workingCopy = {
   saveSermon: request<() => void>('SAVE_SERMON'),
   /** For the sermon window: what became of its item in the running order. */
   tellSermonItem: message<(news: SermonItemNews) => void>('SERMON_ITEM_CHANGED'),
+  /** For the sermon window: whether the programme's file has its words, and what became of a save there. */
+  tellSermonFile: message<(file: SermonFile, outcome?: SermonSaveOutcome) => void>('SERMON_FILE_CHANGED'),
   /** Names the films of an opened programme that lie on another computer, as a load does for a file. */
   tellMissingMedia: message<(program: ProgramDocument) => void>('TELL_MISSING_MEDIA'),
   /** The sermon window writes this item from now on; null for a sermon that has none yet. */

@@ -96,6 +96,23 @@ export interface SermonItemNews {
   readonly toggled: readonly string[]
 }
 
+/**
+ * What somebody wants of a save in the sermon window: as it was decided for the programme's file; or the answer to the
+ * question about that, which is all of the programme in this file, in another one, or in none.
+ */
+export type SermonSaveWish = 'as decided' | 'this file' | 'another file' | 'no file'
+
+/** Where the words are that somebody has saved. Nothing was written while nobody has said what the file is to get. */
+export type SermonSaveOutcome = 'in the running order' | 'in the file' | 'undecided' | 'failed'
+
+/** The file of the programme whose sermon is being written. */
+export interface SermonFile {
+  /** null while the programme has none */
+  readonly name: string | null
+  /** It has the sermon as the running order has it. */
+  readonly holdsSermon: boolean
+}
+
 export interface SermonMarkdownFile {
   readonly content: string
   readonly filePath: string

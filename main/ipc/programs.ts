@@ -24,6 +24,7 @@ import { loadPackage } from '../programs/package-reader'
 import { type PackageOptions, type SendProgress, savePackage } from '../programs/package-writer'
 import { downloadPortableQZ } from '../programs/portable-download'
 import { getEditorWindow } from '../windows/current-editor'
+import { findWritingWindow } from '../windows/sermon-window'
 
 const saveProgressTo =
   (page: WebContents): SendProgress =>
@@ -51,7 +52,9 @@ export const programFileHandlers: Handlers<typeof programFiles, WebContents> = {
   saveProgramAs: async ({ sender }, program, suggestedPath, options) => {
     const editor = getEditorWindow()
     if (!editor) return false
-    return saveProgramAs(program, editor, forFile(options), saveProgressTo(sender), suggestedPath)
+    // Behind the preacher's window nobody would see the question.
+    const owner = findWritingWindow() ?? editor
+    return saveProgramAs(program, owner, forFile(options), saveProgressTo(sender), suggestedPath)
   },
   loadProgram: async ({ sender }) => {
     const editor = getEditorWindow()

@@ -25,7 +25,7 @@ const markdownFilter = [{ name: 'Markdown', extensions: ['md'] }]
 
 export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
   openSermonWindow: (_page, data) => createSermonWindow(data),
-  saveSermonToProgram: (_page, payload, isAsked) => saveSermon(payload, isAsked),
+  saveSermonToProgram: (_page, payload, wish) => saveSermon(payload, wish),
   sermonWindowCloseReady: ({ sender }) => confirmSermonClose(sender),
   notifySermonSlideId: (_page, slideId, draftId) => notifySermonSlideId(slideId, draftId),
   saveSermonMarkdown: async ({ sender }, content, suggestedPath, contentElsewhere = content) => {

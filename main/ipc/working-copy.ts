@@ -25,6 +25,7 @@ import {
   finishSermonWindow,
   reportSermonWindow,
   saveSermonWindow,
+  tellSermonFile,
   tellSermonItem,
 } from '../windows/sermon-window'
 import { noteOwner } from '../work-owner'
@@ -78,4 +79,5 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   tellMissingMedia: (_page, program) =>
     void tellMissingMedia(program, (progress) => pushToEditor('onLoadProgress', progress)),
   tellSermonItem: (_page, news) => void tellSermonItem(news),
+  tellSermonFile: (_page, file, outcome) => tellSermonFile(file, outcome),
 }

@@ -1,4 +1,4 @@
-import type { SermonSavePayload } from '../../bridge/records'
+import type { SermonSavePayload, SermonSaveWish } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
 import { keepUnsavedSermons } from '../unsaved-work'
 import { pushToEditor } from './current-editor'
@@ -9,10 +9,10 @@ let drafts: readonly SermonSavePayload[] = []
 /** Saved here for a page that couldn't do it any more. A slow editor, about to close perhaps, may not have them yet. */
 let rescued: readonly SermonSavePayload[] = []
 
-/** A sermon on its way to the editor. `isAsked`: somebody wants it in the programme's file, too. */
+/** A sermon on its way to the editor. */
 interface HandedOver {
   readonly sermon: SermonSavePayload
-  readonly isAsked: boolean
+  readonly wish?: SermonSaveWish
 }
 
 /** By their drafts. The editor's page may crash before its working copy has them. */
@@ -39,11 +39,11 @@ export function keepDrafts(draft: SermonSavePayload | null, left: readonly Sermo
   written = draft ?? (isLeft ? null : written)
 }
 
-function handOver(sermon: SermonSavePayload, isAskedNow = false): boolean {
+function handOver(sermon: SermonSavePayload, newWish?: SermonSaveWish): boolean {
   // What fails is tried again by itself, and somebody still waits for it.
-  const isAsked = isAskedNow || onTheirWay.get(sermon.draftId)?.isAsked === true
-  onTheirWay.set(sermon.draftId, { sermon, isAsked })
-  return pushToEditor('onSermonWindowSave', sermon, isAsked)
+  const wish = newWish ?? onTheirWay.get(sermon.draftId)?.wish
+  onTheirWay.set(sermon.draftId, { sermon, wish })
+  return pushToEditor('onSermonWindowSave', sermon, wish)
 }
 
 /** For the editor's page that comes after a crash. */
@@ -52,8 +52,8 @@ export function handOverAgain(): void {
 }
 
 /** Hands a sermon to the running order. */
-export function saveSermon(sermon: SermonSavePayload, isAsked?: boolean): void {
-  if (!handOver(sermon, isAsked)) throw new KnownFailure(say('sermon-unsaved'))
+export function saveSermon(sermon: SermonSavePayload, wish?: SermonSaveWish): void {
+  if (!handOver(sermon, wish)) throw new KnownFailure(say('sermon-unsaved'))
   // Should the page be given up now, nothing older may come after this.
   const saved = { ...sermon, projectionSlides: [] }
   setDrafts(drafts.map((draft) => (draft.draftId === sermon.draftId ? saved : draft)))

@@ -13,6 +13,7 @@ import {
   keepSermonDrafts,
   notifySermonSlideId,
   saveSermonWindow,
+  tellSermonFile,
 } from './sermon-window'
 import { BrowserWindow } from './shell.fixture'
 
@@ -193,13 +194,13 @@ test('of a page that hangs after a save nothing older than that is taken', async
 test('an editor’s page that crashes with the last save on its way leaves it to the next one', () => {
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
-  saveSermon({ draftId: 'new', manuscript: '在光中' } as SermonSavePayload, true)
+  saveSermon({ draftId: 'new', manuscript: '在光中' } as SermonSavePayload, 'this file')
   destroySermonWindow()
   const saves = () => editor.webContents.received.filter(([channel]) => channel === 'sermon-window-save')
   handOverAgain()
   expect(saves()).toHaveLength(2)
   // Somebody still waits for it in the file.
-  expect(saves()[1].at(-1)).toBe(true)
+  expect(saves()[1].at(-1)).toBe('this file')
   notifySermonSlideId('a', 'new')
   handOverAgain()
   expect(saves()).toHaveLength(2)
@@ -212,6 +213,13 @@ test('an editor’s page that crashes with the last save on its way leaves it to
   expect(saves()).toHaveLength(4)
   setEditorWindow(null)
   editor.destroy()
+})
+
+test('a page that comes late knows what the programme’s file has', () => {
+  const file = { name: '主日.qz', holdsSermon: false }
+  tellSermonFile(file)
+  fillLateSermonPage(window().webContents as never)
+  expect(window().webContents.received.slice(-2)).toEqual([loaded('a'), ['sermon-file-changed', file]])
 })
 
 test('another programme waits for a page that hangs, but not for long, and gets all its sermons', async () => {

@@ -1,6 +1,8 @@
 import { createLane } from '../../bridge/lanes'
 import type {
+  SermonFile,
   SermonItemNews,
+  SermonSaveOutcome,
   SermonSavePayload,
   SermonWindowData,
   TitleBarOverlay,
@@ -29,6 +31,8 @@ const colors: TitleBarOverlay = { color: '#1a1a2e', symbolColor: '#cccccc' }
 
 let sermonWindow: BrowserWindow | null = null
 let sermonData: SermonWindowData
+/** As the editor has told it last: a page that comes later has to know, too. */
+let programmeFile: SermonFile | undefined
 
 /** Whether the page was sent its sermon, heard or not. */
 let wasFilled = false
@@ -57,7 +61,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
   afterClosing = null
   reportSermonWindow()
   if (sermonWindow && !sermonWindow.isDestroyed()) {
-    safeSendToWindow(sermonWindow, 'onSermonWindowLoadData', slideData)
+    fillPage(sermonWindow)
     sermonWindow.focus()
     return
   }
@@ -84,7 +88,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
       // Another sermon may have been opened while the page was loading.
       setTimeout(() => {
         wasFilled = true
-        safeSendToWindow(window, 'onSermonWindowLoadData', sermonData)
+        fillPage(window)
       }, REPLAY_DELAY_MS)
     })
   }
@@ -115,7 +119,12 @@ export function createSermonWindow(slideData: SermonWindowData): void {
 /** A page that waited for its Traditional characters may have missed its sermon. */
 export function fillLateSermonPage(sender: WebContents): void {
   if (!wasFilled || sermonWindow?.webContents.id !== sender.id) return
-  safeSendToWindow(sermonWindow, 'onSermonWindowLoadData', sermonData)
+  fillPage(sermonWindow)
+}
+
+function fillPage(window: BrowserWindow): void {
+  safeSendToWindow(window, 'onSermonWindowLoadData', sermonData)
+  if (programmeFile) safeSendToWindow(window, 'onFileChanged', programmeFile)
 }
 
 /** The sermon page has saved. An answer to a request from before another sermon was opened closes nothing. */
@@ -194,7 +203,15 @@ export function notifySermonSlideId(slideId: string, draftId: string): void {
   safeSendToWindow(sermonWindow, 'onSermonSlideIdUpdate', slideId, draftId)
 }
 
+export function tellSermonFile(file: SermonFile, outcome?: SermonSaveOutcome): void {
+  programmeFile = file
+  safeSendToWindow(sermonWindow, 'onFileChanged', file, outcome)
+}
+
 export const tellSermonItem = (news: SermonItemNews) => safeSendToWindow(sermonWindow, 'onItemChanged', news)
+
+/** The sermon window while somebody works in it. */
+export const findWritingWindow = (): BrowserWindow | null => (sermonWindow?.isFocused() ? sermonWindow : null)
 
 /** Closes without asking the page. */
 export function destroySermonWindow(): void {

@@ -45,6 +45,10 @@ export function undoStateEquals(a: UndoState, b: UndoState): boolean {
   )
 }
 
+/** Whether an item says and looks the same, at whatever page it stands. */
+export const holdsSameItem = (a: Slide, b: Slide): boolean =>
+  a === b || sameFields(contentOf(a), contentOf(b))
+
 function sameList<T>(a: readonly T[], b: readonly T[], same: (a: T, b: T) => boolean): boolean {
   if (a === b) return true
   return a.length === b.length && a.every((entry, index) => entry === b[index] || same(entry, b[index]))

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { lookAgainOnReturn } from '../system/new-addresses'
 import { sermonAPI } from '../system/sermon'
 import { followItem, loadSermon } from './opening'
+import { ProgrammeFile } from './ProgrammeFile'
 import { listenForItems } from './save-queue'
 import { finishSermon, saveChanges } from './saving'
 import { TemplateChooser } from './screens/TemplateChooser'
@@ -33,5 +34,10 @@ export function SermonWriterApp() {
   const isLoaded = useSermon((state) => state.item !== null)
   const wantsTemplate = useSermon((state) => state.wantsTemplate && !hasContent(state))
   if (!isLoaded) return <p className="waiting">正在加载...</p>
-  return wantsTemplate ? <TemplateChooser /> : <WritingScreen />
+  return (
+    <>
+      {wantsTemplate ? <TemplateChooser /> : <WritingScreen />}
+      <ProgrammeFile />
+    </>
+  )
 }

@@ -1,5 +1,5 @@
 import { createLane } from '../../bridge/lanes'
-import type { ProgramMark, SermonSavePayload } from '../../bridge/records'
+import type { ProgramMark, SermonSavePayload, SermonSaveWish } from '../../bridge/records'
 import { sermonAPI } from '../system/sermon'
 
 /** How long the editor may take to say that it holds a sermon; it may have a service to run. */
@@ -29,14 +29,14 @@ export function listenForItems(): () => void {
 export function saveInTurn(
   item: SermonItem,
   compose: () => Promise<Omit<SermonSavePayload, keyof SermonItem>>,
-  isAsked: boolean,
+  wish?: SermonSaveWish,
 ): Promise<void> {
   return inLine(async () => {
     const payload = { ...(await compose()), ...item }
     const answer = waitForItem(item)
     // The request may fail first, and nobody waits for the answer then.
     answer.catch(() => {})
-    await sermonAPI.saveToProgram(payload, isAsked)
+    await sermonAPI.saveToProgram(payload, wish)
     await answer
   })
 }

@@ -1,3 +1,4 @@
+import type { SermonSaveWish } from '../../bridge/records'
 import { keepDraft } from './drafts'
 import { leftSermons } from './left-sermons'
 import { finishPages, knownPassages, openedPages } from './page-making'
@@ -22,16 +23,13 @@ export function saveSoon(): void {
   timer = setTimeout(() => save().catch(reportFailure), DELAY_MS)
 }
 
-/**
- * Hands the sermon to the running order. What fails is tried again by itself. `isAsked`: somebody wants to have it in the
- * programme's file, too.
- */
-export async function save(isAsked = false): Promise<void> {
+/** Hands the sermon to the running order. What fails is tried again by itself. */
+export async function save(wish?: SermonSaveWish): Promise<void> {
   const { item } = get()
   if (!item) return
   clearTimeout(timer)
   try {
-    await saveNewest(item, isAsked)
+    await saveNewest(item, wish)
   } catch (error) {
     if (get().item === item) saveSoon()
     throw error
@@ -39,7 +37,7 @@ export async function save(isAsked = false): Promise<void> {
 }
 
 /** Saves the newest text that there is when its turn comes. */
-async function saveNewest(item: SermonItem, isAsked = false): Promise<void> {
+async function saveNewest(item: SermonItem, wish?: SermonSaveWish): Promise<void> {
   let savedRevision = 0
   const composeNewest = async () => {
     if (item === get().item) finishPages()
@@ -48,7 +46,7 @@ async function saveNewest(item: SermonItem, isAsked = false): Promise<void> {
     savedRevision = state.revision
     return compose(state)
   }
-  await saveInTurn(item, composeNewest, isAsked)
+  await saveInTurn(item, composeNewest, wish)
   if (leftSermons.get(item)?.revision === savedRevision) leftSermons.delete(item)
   if (get().item === item) set({ savedRevision, isInProgram: true })
   keepDraft()

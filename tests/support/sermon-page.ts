@@ -76,6 +76,16 @@ export class SermonPage {
     await field.waitFor({ state: 'detached' })
   }
 
+  /** Asked what the programme's file is to get, which nobody has saved since it was opened. */
+  async answersWhere(answer: '全部写入' | '另存为新文件' | '只放在流程单里'): Promise<void> {
+    await this.question.getByRole('button', { name: answer }).click()
+    await this.question.waitFor({ state: 'hidden' })
+  }
+
+  get question() {
+    return this.page.getByRole('dialog', { name: /^要写入/ })
+  }
+
   /** Waits until the running order has everything that was written. */
   async isSaved(): Promise<void> {
     await this.page.getByTitle('已自动保存').waitFor()

@@ -1,6 +1,6 @@
 import type { TemplateEntry } from '../../program/actions/running-order'
 import { useProgramStore } from '../../program/store'
-import { noteNothingToLose, noteSavedFile } from './saved-content'
+import { decideFile, noteNothingToLose } from './saved-content'
 import { hasChanges } from './set-aside'
 import { changeProgram } from './take-over'
 import { readWorkingCopy } from './unsaved-work'
@@ -26,7 +26,7 @@ export function loadTemplate(entries: readonly TemplateEntry[], replace: boolean
   const before = readWorkingCopy()
   const { loadTemplate } = useProgramStore.getState()
   loadTemplate(entries, replace)
-  if (replace) noteSavedFile()
+  if (replace) decideFile()
   const isItsOwn = !before.filePath && !before.cloudFile && (replace || before.document.program.length === 0)
   if (isItsOwn && !hasChanges(before)) noteNothingToLose()
 }

@@ -7,7 +7,7 @@ import { held, notice, openProgram, sermon, video } from '../../program/samples.
 import { performRedo, performUndo } from '../../program/undo'
 import { closeEditor, press, show } from '../../ui/form.fixture'
 import { beginSave, saveNextVersion } from '../cloud/save-to-cloud'
-import { useSermonWindow } from '../sermons/sermon-saves'
+import { useSermonWindow } from '../sermons/sermon-window'
 import { readWorkingCopy } from './unsaved-work'
 import { useFileOperations } from './use-file-operations'
 

@@ -2,7 +2,7 @@ import { isBlankManuscript } from '../../../bridge/blank-manuscript'
 import type { ProgramMark } from '../../../bridge/records'
 import type { ProgramDocument, Slide } from '../../../bridge/records/program'
 import { findChosenSettings } from '../../program/film'
-import { undoStateEquals } from '../../program/history'
+import { holdsSameItem, undoStateEquals } from '../../program/history'
 import { sameJson } from '../../program/plain-data'
 import { isPlaceholder } from '../../program/records'
 import { useProgramStore } from '../../program/store'
@@ -67,26 +67,38 @@ export function noteWriting(): void {
   if (!isAsSafe()) safe = undefined
 }
 
-interface SavedFile {
+interface DecidedFile {
   readonly mark: ProgramMark
   readonly path: string
-}
-
-/** Where somebody here has saved a programme last. */
-let savedFile: SavedFile | undefined
-
-/** Somebody saves it there; nothing: another service has taken its place. */
-export function noteSavedFile(file?: SavedFile): void {
-  savedFile = file
+  /** Saves that nobody asks for go into it, too. */
+  readonly takesSermons: boolean
 }
 
 /**
- * Whether saves that nobody asks for may go into the programme's file. Many begin with last week's, and their words are
+ * What somebody has said about the programme's file since it was opened. Many begin with last week's, and their words are
  * nothing for that one until somebody has saved them there.
  */
-export function hasSavedFile(): boolean {
+let decidedFile: DecidedFile | undefined
+
+/** Somebody saves it there, or has said that the sermon window doesn't; nothing: another service has taken its place. */
+export function decideFile(mark?: ProgramMark, path?: string | null, takesSermons = true): void {
+  decidedFile = mark && path ? { mark, path, takesSermons } : undefined
+}
+
+/** Whether words of the sermon window go into the programme's file; nothing while nobody has said so. */
+export function takesSermons(): boolean | undefined {
   const { mark, currentFilePath } = useProgramStore.getState()
-  return currentFilePath !== null && savedFile?.mark === mark && savedFile.path === currentFilePath
+  const isDecided = decidedFile?.mark === mark && decidedFile.path === currentFilePath
+  return isDecided ? decidedFile?.takesSermons : undefined
+}
+
+/** Whether an item is in the programme's file as it is here. */
+export function isItemSafe(id: string): boolean {
+  const { mark, program } = useProgramStore.getState()
+  const [now, before] = [program, safe?.mark === mark ? safe.program : []].map((items) =>
+    items.find((slide) => slide.id === id),
+  )
+  return now !== undefined && before !== undefined && holdsSameItem(before, now)
 }
 
 /** What the window for sermons calls one that has no name yet. */

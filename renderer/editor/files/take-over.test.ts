@@ -6,8 +6,8 @@ import { hasLyricsProgress } from './resume'
 import { takeOver } from './take-over'
 
 const sermon = vi.hoisted(() => ({ isOpen: true, close: () => {} }))
+vi.mock('../sermons/sermon-window', () => ({ useSermonWindow: { getState: () => sermon } }))
 vi.mock('../sermons/sermon-saves', () => ({
-  useSermonWindow: { getState: () => sermon },
   finishSermons: () => {
     sermon.isOpen = false
     return new Promise<void>((resolve) => {

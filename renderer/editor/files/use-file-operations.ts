@@ -12,7 +12,8 @@ import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { sayAnew } from '../../ui/say-anew'
 import { findIncompleteEdit, nameLeftEdits } from '../items/form-drafts'
 import { finishTypedTitle } from '../items/typed-title'
-import { getNewestProgram, useSermonWindow } from '../sermons/sermon-saves'
+import { getNewestProgram } from '../sermons/sermon-saves'
+import { useSermonWindow } from '../sermons/sermon-window'
 import { useFileState } from './file-state'
 import { openAskedFor } from './left-work'
 import {
@@ -24,7 +25,7 @@ import {
 } from './originals'
 import { findResumeIndex, hasLyricsProgress } from './resume'
 import { noteSave } from './running-saves'
-import { noteSavedFile, noteWriting, watchContent } from './saved-content'
+import { decideFile, noteWriting, watchContent } from './saved-content'
 import { settleSetAside } from './set-aside'
 import { useLeftWorkNotice, useSetAsideNotice } from './use-set-aside-notice'
 
@@ -32,11 +33,12 @@ type SaveKind = 'save' | 'saveAs'
 
 const changeState = useFileState.setState
 
-/** Why it failed, the progress records tell; a cancelled dialog sends none. */
-const write = (kind: SaveKind, includeOriginals: boolean) => noteSave(writeProgramme(kind, includeOriginals))
+/** Answers whether a file has it. Why it failed, the progress records tell; a cancelled dialog sends none. */
+export const write = (kind: SaveKind, includeOriginals: boolean) =>
+  noteSave(writeProgramme(kind, includeOriginals))
 
-async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<void> {
-  if (useFileState.getState().saving) return
+async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<boolean> {
+  if (useFileState.getState().saving) return false
   changeState({ saving: true })
   const { currentFilePath, mark } = useProgramStore.getState()
   const options = { includeOriginals, mark }
@@ -45,7 +47,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   let newest = await getNewestProgram(!isAsked)
   let isUnchanged = watchContent()
   const writeInto = (path: string) => {
-    noteSavedFile({ mark, path })
+    decideFile(mark, path)
     noteWriting()
     return programAPI.saveDirect(newest.document, path, options)
   }
@@ -73,22 +75,26 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
     saveCount: saved ? saveCount + 1 : saveCount,
     saveAsMode: kind === 'saveAs',
   }))
-  if (!saved) return
+  if (!saved) return false
   programAPI.addRecentFile(saved)
   // A long save may end when another programme is open already, which must never be written over this one's file.
-  if (!isHere()) return settleSetAside(mark, newest.document)
+  if (!isHere()) {
+    await settleSetAside(mark, newest.document)
+    return true
+  }
 
   rememberOriginalsChoice(includeOriginals)
   knowDocuments(newest.document)
   const { setCurrentFilePath, markClean } = useProgramStore.getState()
   setCurrentFilePath(saved)
-  noteSavedFile({ mark, path: saved })
+  decideFile(mark, saved)
   useCloudFileStore.getState().clearCurrentCloudFile()
   if (isUnchanged()) {
     markClean()
     clearUndoHistory()
   }
   newest.noteSaved()
+  return true
 }
 
 function requestSave(kind: SaveKind): void {

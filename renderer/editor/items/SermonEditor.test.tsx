@@ -28,6 +28,7 @@ beforeEach(() => {
     onSermonOpened: () => () => {},
     keep: () => {},
     tellMissingMedia: () => {},
+    tellSermonFile: () => {},
   })
   vi.stubGlobal('sermonDesk', {
     fetchPicture: async (_address: string, isAsked: boolean) => (isAsked ? '/copies/way.png' : null),

@@ -26,7 +26,7 @@ const { default: i18n } = await import('../../texts')
 const { held, notice, openProgram, sermon, song } = await import('../../program/samples.fixture')
 const { createPlaceholderSlide } = await import('../../program/records')
 const { ProgramList } = await import('./ProgramList')
-const { useSermonWindow } = await import('../sermons/sermon-saves')
+const { useSermonWindow } = await import('../sermons/sermon-window')
 const { readLaterParts } = await import('../startup/Later')
 await readLaterParts()
 

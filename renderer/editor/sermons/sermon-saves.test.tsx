@@ -1,7 +1,14 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import type { SermonItemNews, SermonSavePayload, WorkingCopy } from '../../../bridge/records'
+import type {
+  SermonFile,
+  SermonItemNews,
+  SermonSaveOutcome,
+  SermonSavePayload,
+  SermonSaveWish,
+  WorkingCopy,
+} from '../../../bridge/records'
 import type { ProgramDocument, SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
 import { held, openProgram, output, sermon, song } from '../../program/samples.fixture'
@@ -38,9 +45,11 @@ const payload = (changes: Partial<SermonSavePayload>): SermonSavePayload => ({
   ...changes,
 })
 
-let save: (payload: SermonSavePayload, isAsked?: boolean) => Promise<void>
+let save: (payload: SermonSavePayload, wish?: SermonSaveWish) => Promise<void>
 let answers: [slideId: string, draftId: string][]
 let told: SermonItemNews[]
+let files: SermonFile[]
+let outcomes: [fileName: string | null, outcome: SermonSaveOutcome][]
 
 function Saves() {
   useSermonSaves()
@@ -59,10 +68,17 @@ beforeEach(async () => {
     openSermonWindow: async () => {},
   })
   told = []
+  files = []
+  outcomes = []
   vi.stubGlobal('workingCopy', {
     onSermonOpened: () => () => {},
     keep: () => {},
     tellSermonItem: (news: SermonItemNews) => told.push(news),
+    saveSermon: async () => {},
+    tellSermonFile: (file: SermonFile, outcome?: SermonSaveOutcome) => {
+      files.push(file)
+      if (outcome) outcomes.push([file.name, outcome])
+    },
   })
   await show(<Saves />)
   return closeEditor
@@ -227,32 +243,62 @@ test.each([
   }
   vi.stubGlobal('church', { ...church, saveProgramDirect })
   openProgram({ program: [sermon('a', []), song('b', ['1', '2'])], currentFilePath: '/church/easter.qz' })
-  await save(payload({ slideId: 'a' }), true)
+  await save(payload({ slideId: 'a' }), 'this file')
   expect(held().isDirty).toBe(isDirty)
 })
 
-test('a file, last week’s perhaps, gets the words that nobody has saved only after somebody has saved it', async () => {
+test('a file, last week’s perhaps, gets the preacher’s words only after somebody has said so', async () => {
   const saveProgramDirect = vi.fn(async (_programme: ProgramDocument, path: string) => path)
-  vi.stubGlobal('church', { ...church, saveProgramDirect })
-  const opens = () => openProgram({ program: [sermon('a', [])], currentFilePath: '/church/last-week.qz' })
-  const writes = async (manuscript: string, isAsked?: boolean) => {
-    saveProgramDirect.mockClear()
-    await save(payload({ slideId: 'a', manuscript }), isAsked)
-    return { times: saveProgramDirect.mock.calls.length, isDirty: held().isDirty }
+  vi.stubGlobal('church', { ...church, saveProgramDirect, addRecentFile: async () => {} })
+  const opens = async () => {
+    openProgram({ program: [sermon('a', [])], currentFilePath: '/church/last-week.qz' })
+    await openSermonWindow(held().program[0] as SermonSlide)
   }
-  const [stays, isWritten] = [
-    { times: 0, isDirty: true },
-    { times: 1, isDirty: false },
-  ]
-  opens()
-  expect(await writes('一')).toEqual(stays)
-  expect(await writes('一二', true)).toEqual(isWritten)
+  const writes = async (manuscript: string, wish?: SermonSaveWish) => {
+    saveProgramDirect.mockClear()
+    outcomes.length = 0
+    await save(payload({ slideId: 'a', manuscript }), wish)
+    return [saveProgramDirect.mock.lastCall?.[1], held().isDirty, ...outcomes]
+  }
+  await opens()
+  expect(await writes('一')).toEqual([undefined, true])
+  expect(await writes('一二', 'as decided')).toEqual([undefined, true, ['last-week.qz', 'undecided']])
+  const isWritten = ['/church/last-week.qz', false]
+  expect(await writes('一二', 'this file')).toEqual([...isWritten, ['last-week.qz', 'in the file']])
   expect(await writes('一二三')).toEqual(isWritten)
+  expect(await writes('一二三', 'as decided')).toEqual([...isWritten, ['last-week.qz', 'in the file']])
+
+  // Another service in its place, another file, and the one of the week after.
   loadTemplate([{ type: 'lyrics', title: '诗歌' }], true)
-  expect(await writes('四')).toEqual(stays)
-  expect(await writes('五', true)).toEqual(isWritten)
-  opens()
-  expect(await writes('六')).toEqual(stays)
+  expect(await writes('四', 'as decided')).toEqual([undefined, true, ['last-week.qz', 'undecided']])
+  vi.stubGlobal('church', { ...church, saveProgramAs: async () => '/church/this-week.qz' })
+  expect(await writes('四', 'another file')).toEqual([undefined, false, ['this-week.qz', 'in the file']])
+  expect(await writes('四五')).toEqual(['/church/this-week.qz', false])
+  await opens()
+  const stays = [undefined, true, ['last-week.qz', 'in the running order']]
+  expect(await writes('六', 'no file')).toEqual(stays)
+  expect(await writes('六七', 'as decided')).toEqual(stays)
+  await opens()
+  expect(await writes('八', 'as decided')).toEqual([undefined, true, ['last-week.qz', 'undecided']])
+})
+
+test('the window knows whether the file has its words, whatever becomes of them here', async () => {
+  const file = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    return files.at(-1)
+  }
+  const [lacks, holds] = [false, true].map((holdsSermon) => ({ name: 'last-week.qz', holdsSermon }))
+  openProgram({ program: [sermon('a', [])], currentFilePath: '/church/last-week.qz' })
+  await openSermonWindow(held().program[0] as SermonSlide)
+  expect(await file()).toEqual(holds)
+  await save(payload({ slideId: 'a', manuscript: '一' }))
+  expect(await file()).toEqual(lacks)
+  held().markClean()
+  expect(await file()).toEqual(holds)
+  held().addSlide(song('b', ['1']))
+  expect(await file()).toEqual(holds)
+  held().setCurrentFilePath(null)
+  expect(await file()).toEqual({ name: null, holdsSermon: false })
 })
 
 test('an undo takes back the operator’s own steps, and neither the sermon nor its words', async () => {

@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
-import { create } from 'zustand'
 import { createLane } from '../../../bridge/lanes'
 import type {
   ProgramDocument,
   ProgramMark,
+  SermonSaveOutcome,
   SermonSavePayload,
+  SermonSaveWish,
   SermonWindowData,
 } from '../../../bridge/records'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
@@ -19,9 +20,10 @@ import { programAPI } from '../../system/program'
 import { sermonAPI } from '../../system/sermon'
 import { includesOriginals } from '../files/originals'
 import { noteSave, savesToEnd } from '../files/running-saves'
-import { hasSavedFile, noteSavedFile, noteWriting, watchContent } from '../files/saved-content'
+import { decideFile, noteWriting, takesSermons, watchContent } from '../files/saved-content'
 import { settleSetAside } from '../files/set-aside'
 import { readWorkingCopy } from '../files/unsaved-work'
+import { write } from '../files/use-file-operations'
 import { keepWrittenEdit, takeOpenEdit } from '../items/form-drafts'
 import { bringUpToDate, isOnAir, isProjecting } from '../outputs/on-air'
 import { keepLateSermon } from './late-sermons'
@@ -35,7 +37,9 @@ import {
   type SharedSermon,
   shareSermon,
 } from './put-sermon'
+import { followFile, tellSermonFile } from './sermon-file'
 import { noteWindowPages, tellItemNews } from './sermon-item-news'
+import { CLOSED, useSermonWindow } from './sermon-window'
 
 /** Each item as the sermon window last had it. Copies of a programme have items with the same ids. */
 const shared = new Map<string, SharedSermon>()
@@ -47,19 +51,6 @@ const hasId = (id: string) => (slide: Slide) => slide.id === id
 
 /** Which item a new sermon has become. It may be saved again before its window knows. */
 const itemsOfDrafts = new Map<string, string>()
-
-interface SermonWindow {
-  readonly isOpen: boolean
-  /** the item that is written there; null for a sermon that has none yet */
-  readonly slideId: string | null
-  /** it was opened for a new sermon, and goes on with that */
-  readonly isNew: boolean
-}
-
-const CLOSED: SermonWindow = { isOpen: false, slideId: null, isNew: false }
-
-/** The form for sermons comes and goes with its tab, the window for writing stays. */
-export const useSermonWindow = create<SermonWindow>(() => CLOSED)
 
 /** Lets the preacher write a sermon in the window for that; null for a new one. */
 export async function openSermonWindow(slide: SermonSlide | null): Promise<void> {
@@ -166,11 +157,16 @@ function keepWords(): void {
   bringIn(putSermon(slide.id, words, known, program, isWatched(slide.id)))
 }
 
-async function saveIntoFile(isAsked: boolean): Promise<void> {
+/** Once somebody has saved the programme's file since it was opened, what the preacher writes goes on into that. */
+async function saveIntoFile(wish?: SermonSaveWish): Promise<SermonSaveOutcome> {
   const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
-  if (!currentFilePath) return
-  if (isAsked) noteSavedFile({ mark, path: currentFilePath })
-  else if (!hasSavedFile()) return
+  if (wish === 'another file') {
+    return (await write('saveAs', includesOriginals(program))) ? 'in the file' : 'in the running order'
+  }
+  if (!currentFilePath) return 'in the running order'
+  if (wish && wish !== 'as decided') decideFile(mark, currentFilePath, wish === 'this file')
+  const isDecided = takesSermons()
+  if (!isDecided) return wish && isDecided === undefined ? 'undecided' : 'in the running order'
   const isUnchanged = watchContent()
   noteWriting()
   const edit = keepWrittenEdit()
@@ -179,12 +175,13 @@ async function saveIntoFile(isAsked: boolean): Promise<void> {
     includeOriginals: includesOriginals(program),
     mark,
   })
-  if (!saved) return
+  if (!saved) return 'failed'
   const now = useProgramStore.getState()
   if (now.mark !== mark) await settleSetAside(mark, document)
   // It may have gone on in another file meanwhile, which hasn't got these words.
   else if (now.currentFilePath === currentFilePath && isUnchanged()) markClean()
   edit.noteSaved()
+  return 'in the file'
 }
 
 // ---- Another programme ----
@@ -271,16 +268,17 @@ function endWriting(): void {
 }
 
 /** Answers when the words are in the programme's file, too, for which no other sermon has to wait. */
-async function receive(payload: SermonSavePayload, isAsked = false): Promise<void> {
-  let saving: Promise<void> | undefined
+async function receive(payload: SermonSavePayload, wish?: SermonSaveWish): Promise<void> {
+  let saving: Promise<SermonSaveOutcome> | undefined
   const take = async () => {
     const sermon = await completeSermon(payload, useProgramStore.getState().program)
     if (sermon.mark !== useProgramStore.getState().mark) return giveToOther(sermon)
     takeSermon(sermon)
-    if (filesToCome === 0) saving = noteSave(saveIntoFile(isAsked))
+    if (filesToCome === 0) saving = noteSave(saveIntoFile(wish))
   }
   await inLine(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
-  await saving
+  const outcome = await saving
+  if (wish && outcome) tellSermonFile(outcome)
 }
 
 /** What the preacher writes reaches the running order and, once somebody has saved the programme into its file, that file. */
@@ -295,6 +293,7 @@ export function useSermonSaves(): void {
         if (wasHere && !program.some(hasId(slideId))) lastHomes.set(keyOf(mark, slideId), before.program)
         tellItemNews(slideId)
       }),
+      followFile(),
       sermonAPI.onWindowClosed(endWriting),
       workingCopy.onSermonOpened((slideId) =>
         useSermonWindow.setState(({ isNew }) => ({

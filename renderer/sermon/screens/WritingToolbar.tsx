@@ -15,6 +15,7 @@ import { IconButton } from '../../ui/IconButton'
 import { hasOwnText } from '../first-words'
 import { getPreachingTypeInfo, PREACHING_TYPE_INFO } from '../preaching/preaching-types'
 import { SERMON_TEMPLATES } from '../preaching/sermon-templates'
+import { useProgrammeFile } from '../programme-file'
 import { hasContent, isChanged, useSermon } from '../sermon-document'
 import { useFileCommands } from '../use-file-commands'
 import { useSave } from '../use-save'
@@ -81,8 +82,8 @@ function WritingTools() {
         size="small"
         icon={isInProgram ? <SaveOutlined aria-hidden /> : <PlusOutlined aria-hidden />}
         disabled={isEmpty}
-        // Whoever adds a sermon hasn't saved the programme: its file may be last week's.
-        onClick={() => save(isInProgram)}
+        // Whoever adds a sermon hasn't asked for the programme's file.
+        onClick={() => save(isInProgram ? 'as decided' : undefined)}
       >
         {isInProgram ? '保存修改' : '添加到流程单'}
       </Button>
@@ -111,11 +112,12 @@ function FocusTools() {
   )
 }
 
-/** What the text is so far: changed, saved, deleted by the operator, or nothing yet. */
+/** What the text is so far: changed, deleted by the operator, in the running order alone, saved, or nothing yet. */
 function SaveMark() {
   const isDirty = useSermon(isChanged)
   const isInProgram = useSermon((state) => state.isInProgram)
   const hasText = useSermon(hasContent)
+  const { name, holdsSermon } = useProgrammeFile()
   if (isDirty) {
     return (
       <span className={styles.mark} title="有未保存的修改（将自动保存）">
@@ -127,6 +129,14 @@ function SaveMark() {
     return (
       <span className={styles.gone} title="继续写，或点「添加到流程单」，讲章就会回到流程单">
         已从流程单删除
+      </span>
+    )
+  }
+  if (hasText && !holdsSermon) {
+    const where = name ? `“${name}”里还没有这些内容` : '流程单还没有存成文件'
+    return (
+      <span className={styles.gone} title={`已自动保存到流程单。${where}`}>
+        {name ? '文件里还没有' : '还没有存成文件'}
       </span>
     )
   }
