@@ -1,3 +1,4 @@
+import { CheckOutlined } from '@ant-design/icons'
 import { Button, Tag } from 'antd'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
@@ -39,7 +40,6 @@ export function DisplayList({ displays, width, height, chosenId, hint, onChoose 
             key={display.id}
             type="button"
             className={styles.display}
-            data-match={isMatch}
             aria-pressed={chosenId === undefined ? undefined : display.id === chosenId}
             onClick={() => onChoose(display)}
           >
@@ -60,11 +60,8 @@ export function DisplayList({ displays, width, height, chosenId, hint, onChoose 
                 {`${t('profile.logical')} ${logicalWidth}×${logicalHeight}`}
               </small>
             </span>
-            {isMatch && (
-              <Tag color="green" style={{ color: 'var(--qz-green-text)' }}>
-                {t('profile.match')}
-              </Tag>
-            )}
+            {isMatch && <Tag>{t('profile.match')}</Tag>}
+            {display.id === chosenId && <CheckOutlined aria-hidden className={styles.chosen} />}
           </button>
         )
       })}

@@ -81,7 +81,8 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
           displays={displays}
           width={form.canvasWidth}
           height={form.canvasHeight}
-          chosenId={form.displayId}
+          // Of a display for an output that exists only its size is taken.
+          chosenId={profile ? undefined : form.displayId}
           hint={t(profile ? 'profile.clickDisplayHint' : 'profile.chooseDisplayHint')}
           onChoose={({ id, bounds }) => change({ ...canvasOf(bounds.width, bounds.height), displayId: id })}
         />
