@@ -26,6 +26,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{bridge,main,renderer,services,shell,scripts}/**/*.test.{ts,tsx}'],
+          globalSetup: ['./tests/support/build-reader.ts'],
           // Nothing here takes long but what is waited for.
           testTimeout: 2 * LONGEST_WAIT_MS,
           hookTimeout: 120_000,

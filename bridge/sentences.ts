@@ -31,6 +31,15 @@ export const SENTENCES = {
   'file-too-large-for-disk': ['文件超过此磁盘允许的大小', 'The file is larger than this disk allows'],
   'no-file': ['文件不存在', 'The file is no longer there'],
   'file-missing': ['文件不存在: {path}', 'The file is no longer there: {path}'],
+  'file-too-slow': [
+    '这个文件打不开：读取它用的时间太长',
+    'This file can’t be opened: it takes too long to read',
+  ],
+  'file-too-heavy': [
+    '这个文件打不开：读取它需要太多内存',
+    'This file can’t be opened: it takes too much memory to read',
+  ],
+  'file-breaks-reader': ['这个文件打不开：内容可能已损坏', 'This file can’t be opened. It may be damaged'],
   'not-a-file': ['这不是一个文件', 'This is not a file'],
   'not-a-picture': ['这不是图片文件', 'This is not a picture file'],
   'not-a-film': ['这不是视频文件', 'This is not a video file'],

@@ -13,6 +13,7 @@ import { disposeSongWorkers } from './library/song-workers'
 import { initNetworkService, onNetworkStatusChange } from './network-status'
 import { getQZFileFromArgs, isQZFile, openHandedOverFile } from './opened-files'
 import { removeUnpackedCopies } from './programs/unpacked-copies'
+import { prepareReader } from './reader/readers'
 import { initResourceSync, stopResourceSync, syncAfterSignIn } from './resources/catalog-sync'
 import { enforceCloudCacheLimit } from './resources/cloud-cache'
 import { removeSparedPictures } from './resources/spared-pictures'
@@ -74,6 +75,7 @@ function openEditor(): void {
 }
 
 function startSyncing(): void {
+  prepareReader()
   initNetworkService()
   void initResourceSync(getAccessToken, tellOfCatalogue)
   initSongSync()

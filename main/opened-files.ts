@@ -4,6 +4,7 @@ import type { OpenedProgram } from '../bridge/records'
 import type { WebContents } from '../shell'
 import { describeLoadFailure } from './programs/file-operations'
 import { loadPackage } from './programs/package-reader'
+import { prepareReader } from './reader/readers'
 import { addRecentFile } from './recent-files'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 
@@ -30,7 +31,10 @@ export function getQZFileFromArgs(args: readonly string[], folder: string): stri
 export function openHandedOverFile(filePath: string): void {
   const page = getEditorWindow()?.webContents
   if (page && page === listeningPage) void loadAndSendFile(filePath)
-  else pendingFilePath = filePath
+  else {
+    pendingFilePath = filePath
+    prepareReader()
+  }
 }
 
 /** The file that has been waiting for the editor's page. Each is answered once, whether it can be read or not. */

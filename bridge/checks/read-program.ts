@@ -10,7 +10,7 @@ import { partialStyle, programSchema } from './program-schema'
 import { refuseMedia } from './refuse-media'
 import { refuseOversize } from './refuse-oversize'
 
-interface ReadProgram {
+export interface ReadProgram {
   readonly document: ProgramDocument
   /** what the operator should know of a programme that was mended; absent when nothing was lost */
   readonly warning?: Required<Said>

@@ -11,7 +11,7 @@ import {
 import type { DataPath } from './mend'
 
 /** Manuscripts may have their pictures inside, and so have the pages made from them. Photos take millions of letters. */
-const MAX_LETTERS_WITH_PICTURES = 30_000_000
+export const MAX_LETTERS_WITH_PICTURES = 30_000_000
 export const PICTURE = /data:image\/[\w.+;=-]+;base64,[\w+/=]+/g
 const MAX_LINES = 300_000
 

@@ -1,3 +1,4 @@
+import type { ReadProgram } from '../checks/read-program'
 import type {
   AuthState,
   FileAssociationFixResult,
@@ -47,8 +48,8 @@ export const network = {
 
 /** Files of this computer as a page has to do with them; pages reach this as `files`. */
 export const givenFiles = {
-  /** the computers of the network on which a programme may have its media */
-  getKnownHosts: request<() => readonly string[]>('GET_KNOWN_HOSTS'),
+  /** a programme that lay elsewhere, and what was left out of it; fails for one that can't be opened */
+  checkProgram: request<(stored: unknown) => ReadProgram>('CHECK_PROGRAM'),
   /** where the File object lies that the page has stored under this global name */
   getPathOf: request<(globalName: string) => string | null>('GET_GIVEN_FILE_PATH'),
   /** where a small copy of the picture at this `file:` address lies; null when it is small itself */

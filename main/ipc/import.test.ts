@@ -6,14 +6,12 @@ import type { ImportProgress } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { setDataFolders } from '../own-folders'
 import { makePdf } from '../programs/import/documents.fixture'
-import { buildWorkerForTests } from '../workers/build.fixture'
 import { documentImportHandlers, videoImportHandlers } from './import'
 
 let folder: string
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'bridge-'))
   setDataFolders({ userData: folder })
-  await buildWorkerForTests('pdf-worker')
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
 

@@ -15,6 +15,7 @@ import { getKnownHosts, noteChosenFiles } from '../files/chosen-files'
 import { readDigests } from '../files/file-hash'
 import { findNewAddresses } from '../files/file-versions'
 import { getResourcePath } from '../own-folders'
+import { read } from '../reader/readers'
 import {
   deleteUserResource,
   importBackgroundImage,
@@ -84,7 +85,7 @@ export const imageImportHandlers: Handlers<typeof imageImport, WebContents> = {
 }
 
 export const givenFileHandlers: Handlers<typeof givenFiles, WebContents> = {
-  getKnownHosts: () => [...getKnownHosts()],
+  checkProgram: (_page, stored) => read('checkProgram', { data: stored, reach: getKnownHosts() }),
   getPathOf: async ({ sender }, globalName) => {
     const path = await sender.getFilePath(`globalThis[${JSON.stringify(globalName)}]`)
     return path ? noteChosenFiles([path])[0] : null

@@ -1,16 +1,12 @@
-import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { isOversizeText } from '../../bridge/checks/refuse-oversize'
 import type { sermon, sermonDesk } from '../../bridge/contract'
-import { decodeText } from '../../bridge/decode-text'
 import type { Handlers } from '../../bridge/handlers'
-import { KnownFailure, say } from '../../bridge/say'
 import { BrowserWindow, dialog, type WebContents } from '../../shell'
-import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
 import { keepPastedPicture } from '../files/pasted-pictures'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchWebPicture } from '../files/web-pictures'
+import { read } from '../reader/readers'
 import { getEditorWindow } from '../windows/current-editor'
 import { saveSermon } from '../windows/sermon-drafts'
 import {
@@ -47,12 +43,7 @@ export const sermonHandlers: Handlers<typeof sermon, WebContents> = {
     })
     // Its pictures lie beside it.
     const [filePath] = noteChosenFiles(filePaths)
-    if (!filePath) return null
-    await checkIsFile(filePath)
-    const content = decodeText(await readFile(filePath))
-    if (content === undefined) throw new KnownFailure(say('not-a-text'))
-    if (isOversizeText(content, 'manuscript')) throw new KnownFailure(say('sermon-too-long'))
-    return { content, filePath }
+    return filePath ? { content: await read('readManuscript', filePath), filePath } : null
   },
 }
 

@@ -5,7 +5,6 @@ import { crc32 } from 'node:zlib'
 import type { Entry, ZipFile } from 'yauzl'
 import { hostOf } from '../../bridge/checks/media-sources'
 import { KnownFailure, say } from '../../bridge/say'
-import { getKnownHosts } from '../files/chosen-files'
 import { openArchive } from './zip/archive-file'
 import { refuseBombs } from './zip/extract-zip'
 import { ZipWriter } from './zip/zip-writer'
@@ -30,20 +29,27 @@ const OLE_ADDRESS = /(?:(?:[a-z\d+.-]\0){2,30}:\0)?(?:[\\/]\0){2,8}/gi
  */
 const OLE_LINK = /^(?:[\w+.-]+:|[\\/]+(?:[!-~]+?|[^\s\\/]+\.[^\s\\/]+)[\\/]+[^\s\\/])/
 
+interface DeckQuery {
+  readonly deck: string
+  readonly folder: string
+  /** the computers of the network that decks may have pictures on */
+  readonly knownHosts: ReadonlySet<string>
+}
+
 /**
  * The office suite fetches whatever pictures a deck names, from any computer of the network: its owner would learn who
  * opens the deck, and Windows hands over the user's login. Answers the deck itself, or a copy in `folder` without such
  * links. Addresses of the web may stay: the suite is kept from it.
  */
-export async function cutForeignLinks(deck: string, folder: string): Promise<string> {
+export async function cutForeignLinks({ deck, folder, knownHosts }: DeckQuery): Promise<string> {
   const copy = path.join(folder, `without-links${path.extname(deck)}`)
   const file = await open(deck)
   try {
     const start = Buffer.alloc(OLE_FILE.length)
     await file.read(start, 0, start.length, 0)
     const isCut = start.equals(OLE_FILE)
-      ? await cutInOleFile(file, deck, copy)
-      : await cutInPackage(file, copy)
+      ? await cutInOleFile(file, deck, copy, knownHosts)
+      : await cutInPackage(file, copy, knownHosts)
     return isCut ? copy : deck
   } finally {
     await file.close()
@@ -58,8 +64,12 @@ function isForeign(address: string, knownHosts: ReadonlySet<string>): boolean {
   return /^\s*(?!https?:|file:)[a-z][a-z\d+.-]+:\/\//i.test(address)
 }
 
-async function cutInPackage(deck: FileHandle, copy: string): Promise<boolean> {
-  const { archive, entries, cutParts } = await readPackage(deck).catch((cause) => {
+async function cutInPackage(
+  deck: FileHandle,
+  copy: string,
+  knownHosts: ReadonlySet<string>,
+): Promise<boolean> {
+  const { archive, entries, cutParts } = await readPackage(deck, knownHosts).catch((cause) => {
     throw new KnownFailure(say('deck-damaged'), { cause })
   })
   if (cutParts.size === 0) return false
@@ -83,9 +93,8 @@ async function cutInPackage(deck: FileHandle, copy: string): Promise<boolean> {
   return true
 }
 
-async function readPackage(deck: FileHandle) {
+async function readPackage(deck: FileHandle, knownHosts: ReadonlySet<string>) {
   const archive = await openArchive(deck)
-  const knownHosts = getKnownHosts()
   const entries: Entry[] = []
   const cutParts = new Map<Entry, Buffer>()
   for await (const entry of archive.eachEntry()) {
@@ -147,8 +156,12 @@ async function unpack(archive: ZipFile, entry: Entry, to: FileHandle, position: 
 }
 
 /** Blanks take the place of the slashes, since everything in such a file has to stay where it is. */
-async function cutInOleFile(deck: FileHandle, deckPath: string, copy: string): Promise<boolean> {
-  const knownHosts = getKnownHosts()
+async function cutInOleFile(
+  deck: FileHandle,
+  deckPath: string,
+  copy: string,
+  knownHosts: ReadonlySet<string>,
+): Promise<boolean> {
   const cuts: { readonly position: number; readonly length: number }[] = []
   const { size } = await deck.stat()
   const chunk = Buffer.alloc(CHUNK + 2 * OVERLAP)

@@ -1,10 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ImageSlide } from '../../bridge/records'
 import { writePackage } from '../../tests/support/write-package'
 import { makeLargePicture } from '../resources/large-picture.fixture'
 import { getImageDimensions } from '../resources/media-facts'
-import { buildWorkerForTests } from '../workers/build.fixture'
 import { findWholeFile } from './huge-pictures'
 import { loadPackage } from './package-reader'
 import { setUpTestFolder } from './programme.fixture'
@@ -13,8 +12,6 @@ const { at } = setUpTestFolder()
 
 /** So many pixels take their time on a busy computer. */
 vi.setConfig({ testTimeout: 120_000 })
-
-beforeAll(() => buildWorkerForTests('small-picture-worker'))
 
 async function openWith(picture: Buffer): Promise<string> {
   const imageUrl = 'assets/wall.png'

@@ -1,9 +1,9 @@
-import { copyFile, mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, rename, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { AT_ONCE_PIXELS, PICTURE_PIXELS, SHOWN_PIXELS } from '../../bridge/checks/limits'
+import { AT_ONCE_PIXELS, PICTURE_PIXELS } from '../../bridge/checks/limits'
 import { isWithin } from '../files/is-within'
-import { countPixels } from '../resources/media-facts'
 import { findCopyForScreens } from '../resources/small-pictures'
+import type { LargePicture } from './open-package'
 import { getUnpackedFolder } from './unpacked-copies'
 
 const placeAside = (path: string) => join(dirname(path), 'whole', basename(path))
@@ -13,13 +13,9 @@ const placeAside = (path: string) => join(dirname(path), 'whole', basename(path)
  * can be drawn, and answers which those are. The pictures themselves stay for the next save: a church may have no other
  * copy.
  */
-export async function setHugePicturesAside(extractDir: string): Promise<string[]> {
-  const entries = await readdir(extractDir, { recursive: true, withFileTypes: true })
+export async function setHugePicturesAside(pictures: readonly LargePicture[]): Promise<string[]> {
   const unseen: string[] = []
-  for (const { parentPath, name } of entries.filter((entry) => entry.isFile())) {
-    const path = join(parentPath, name)
-    const pixels = await countPixels(path)
-    if (pixels <= SHOWN_PIXELS) continue
+  for (const { path, pixels } of pictures) {
     if (pixels > PICTURE_PIXELS) {
       await setAside(path)
       await writeFile(path, '')

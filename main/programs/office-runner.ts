@@ -1,12 +1,11 @@
-import { spawn } from 'node:child_process'
 import { mkdirSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { createLane } from '../../bridge/lanes'
-import { KnownFailure, type Said, say } from '../../bridge/say'
-import { endWithApp } from '../end-with-app'
+import { KnownFailure, say } from '../../bridge/say'
 import { getUserDataPath } from '../own-folders'
+import { commandExists, runTool } from '../reader/run-tool'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
 import { ToolFailure } from './import/tool-failure'
@@ -128,74 +127,34 @@ function createRunner(settings: RunnerSettings) {
     })
   }
 
-  function runLibreOfficeSpawn(
+  async function runLibreOfficeSpawn(
     program: string,
     args: readonly string[],
     { timeoutMs, label, profileDir }: OfficeRunOptions & { readonly profileDir?: string | null } = {},
   ): Promise<void> {
     const started = performance.now()
-    const elapsed = () => (performance.now() - started).toFixed(1)
-    let stdout = ''
-    let stderr = ''
-    const describe = (reason: Required<Said>, ...more: string[]) => {
-      const details = [
-        reason.message,
-        `cmd=${program}`,
-        `args=${JSON.stringify(args)}`,
-        ...more,
-        ...(settings.detailed && profileDir ? [`profileDir=${profileDir}`] : []),
-        ...(stdout ? ['stdoutTail:', stdout] : []),
-        ...(stderr ? ['stderrTail:', stderr] : []),
-        '',
-      ]
-      return new ToolFailure(reason, details.join('\n'))
-    }
-
-    return new Promise((resolve, reject) => {
-      const child = spawn(program, args, {
-        stdio: ['ignore', 'pipe', 'pipe'],
-        windowsHide: true,
-        // Without a UTF-8 locale that is really installed, the suite finds no file with a Chinese name.
-        env: process.platform === 'linux' ? { ...process.env, LC_ALL: 'C.UTF-8' } : process.env,
-        // The suite's program only starts the real one: a group of their own lets both be ended together.
-        detached: process.platform !== 'win32',
-      })
-      child.stdout.setEncoding('utf8').on('data', (text) => {
-        stdout = (stdout + text).slice(-settings.tails.stdout)
-      })
-      child.stderr.setEncoding('utf8').on('data', (text) => {
-        stderr = (stderr + text).slice(-settings.tails.stderr)
-      })
-
-      let overrun: Error | undefined
-      const kill = () => {
-        if (child.pid !== undefined) killProcessTree(child.pid)
-      }
-      endWithApp(child, kill)
-      const timer = setTimeout(() => {
-        const time = elapsed()
-        overrun = settings.detailed
-          ? describe(say('deck-too-slow', { time }))
-          : new KnownFailure(say('pages-too-slow', { time }))
-        kill()
-        // Told when the process has let go of the profile, which the next run needs; that takes a moment at most.
-        setTimeout(() => finish(overrun), 5000).unref()
-      }, settings.timeoutMs(timeoutMs))
-
-      const finish = (failure?: Error) => {
-        clearTimeout(timer)
-        if (failure) reject(failure)
-        else resolve()
-      }
-      child.once('error', finish)
-      child.once('close', (code) => {
-        if (label) profileLog(`${label} done`, { elapsedMs: Number(elapsed()) })
-        if (overrun || code === 0) return finish(overrun)
-        const times = settings.detailed ? [`elapsedMs=${elapsed()}`] : []
-        const { message } = describe(say('office-ended-badly', { code: String(code) }), ...times)
-        finish(new ToolFailure(say('office-failed'), message))
-      })
+    const { isWell, code, stdout, stderr, limit } = await runTool(program, args, {
+      timeoutMs: settings.timeoutMs(timeoutMs),
+      // Without a UTF-8 locale that is really installed, the suite finds no file with a Chinese name.
+      env: process.platform === 'linux' ? { ...process.env, LC_ALL: 'C.UTF-8' } : process.env,
     })
+    const time = (performance.now() - started).toFixed(1)
+    if (label) profileLog(`${label} done`, { elapsedMs: Number(time) })
+    if (isWell) return
+    const isTooSlow = limit === 'file-too-slow'
+    if (isTooSlow && !settings.detailed) throw new KnownFailure(say('pages-too-slow', { time }))
+    const reason = isTooSlow ? say('deck-too-slow', { time }) : say(limit ?? 'office-failed')
+    const details = [
+      limit ? reason.message : say('office-ended-badly', { code: String(code) }).message,
+      `cmd=${program}`,
+      `args=${JSON.stringify(args)}`,
+      ...(settings.detailed && !isTooSlow ? [`elapsedMs=${time}`] : []),
+      ...(settings.detailed && profileDir ? [`profileDir=${profileDir}`] : []),
+      ...(stdout ? ['stdoutTail:', stdout.slice(-settings.tails.stdout)] : []),
+      ...(stderr ? ['stderrTail:', stderr.slice(-settings.tails.stderr)] : []),
+      '',
+    ]
+    throw new ToolFailure(reason, details.join('\n'))
   }
 
   return { findLibreOffice, runLibreOffice, runLibreOfficeSpawn, cleanupLibreOfficeProfileLocks }
@@ -217,37 +176,6 @@ export function getLibreOfficeUserInstallationDirFromUrl(url: string): string | 
   } catch {
     return null
   }
-}
-
-export function killProcessTree(pid: number): void {
-  if (process.platform === 'win32') {
-    spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true, stdio: 'ignore' }).on(
-      'error',
-      () => {},
-    )
-    return
-  }
-  for (const target of [-pid, pid]) {
-    try {
-      process.kill(target, 'SIGKILL')
-    } catch {
-      // Already gone.
-    }
-  }
-}
-
-/** Whether a command can be started at all; how it ends doesn't matter. */
-export function commandExists(command: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const child = spawn(command, ['-v'], {
-      stdio: 'ignore',
-      windowsHide: true,
-      timeout: 10_000,
-      killSignal: 'SIGKILL',
-    })
-    child.once('error', () => resolve(false))
-    child.once('close', () => resolve(true))
-  })
 }
 
 function isFile(location: string): boolean {

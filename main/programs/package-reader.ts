@@ -1,36 +1,35 @@
-import { mkdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { DamagedProgram } from '../../bridge/checks/damaged-program'
-import { fromHosts, hostOf, type MayName } from '../../bridge/checks/media-sources'
-import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
-import { readProgram } from '../../bridge/checks/read-program'
+import { hostOf } from '../../bridge/checks/media-sources'
 import { generateId } from '../../bridge/generate-id'
 import { isMediaBackground, rewriteMedia } from '../../bridge/program-media'
 import type { ProgramDocument } from '../../bridge/records'
 import { isBuiltinBackgroundPath, isCloudRefPath, isPackagePath } from '../../bridge/resource-paths'
-import { KnownFailure, say } from '../../bridge/say'
+import { say } from '../../bridge/say'
 import { checkIsFile } from '../files/check-file'
 import { getKnownHosts } from '../files/chosen-files'
 import { explainFileError } from '../files/file-errors'
 import { nameSome } from '../files/name-some'
 import { whenWritten } from '../files/replace-safely'
+import { read } from '../reader/readers'
 import { toAbsolutePath } from '../resources/resource-paths'
 import { setHugePicturesAside } from './huge-pictures'
 import { findMissingFonts, findMissingMedia } from './missing-media'
 import { noteOpened, noteVersion } from './old-files'
-import { pruneOrphanProfileSlideOverrides, QZ_PACKAGE } from './package-format'
+import type { Reach } from './open-package'
+import { pruneOrphanProfileSlideOverrides } from './package-format'
 import type { SendProgress } from './package-writer'
 import { getUnpackedFolder } from './unpacked-copies'
-import { extractZip, locateEntry } from './zip/extract-zip'
+import { locateEntry } from './zip/extract-zip'
 
 /**
  * Opens a programme file. Its media are unpacked into a folder of their own, which stays: the programme shows them
- * from there, and the next save reads them there. `mayName` tells which files outside of the package it may show.
+ * from there, and the next save reads them there.
  */
 export async function loadPackage(
   filePath: string,
   onProgress?: SendProgress,
-  mayName: MayName = maySitBeside(filePath),
+  reach: Reach = hostsBeside(filePath),
 ): Promise<ProgramDocument> {
   const extractDir = join(getUnpackedFolder(), generateId())
   try {
@@ -41,14 +40,17 @@ export async function loadPackage(
     await mkdir(extractDir, { recursive: true })
 
     onProgress?.({ stage: 'extracting', percent: 20, ...say('unpacking') })
-    const damaged = await extractZip(filePath, extractDir, (percentDone) => {
-      onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, ...say('unpacking') })
-    })
-
-    const huge = await setHugePicturesAside(extractDir)
-
+    const { damaged, largePictures, document, warning, isPartial } = await read(
+      'openPackage',
+      { filePath, folder: extractDir, reach },
+      {
+        onProgress: (percentDone) =>
+          onProgress?.({ stage: 'extracting', percent: 20 + 0.6 * percentDone, ...say('unpacking') }),
+      },
+    )
     onProgress?.({ stage: 'resolving', percent: 80, ...say('resolving') })
-    const { document, warning, isPartial } = readProgram(await readManifest(extractDir), mayName)
+    const huge = await setHugePicturesAside(largePictures)
+
     // It opens all the same: one spoilt picture must not cost the service. But the operator has to know.
     const notices = [
       damaged.length > 0 && say('file-damaged-in-part', { names: nameSome(damaged) }),
@@ -89,19 +91,10 @@ export async function tellMissingMedia(programme: ProgramDocument, onProgress?: 
 }
 
 /** Where the file itself lies, its media may lie, too. */
-function maySitBeside(filePath: string): MayName {
+function hostsBeside(filePath: string): Reach {
   const host = hostOf(filePath)
   const hosts = getKnownHosts()
-  return fromHosts(host ? hosts.add(host) : hosts)
-}
-
-async function readManifest(extractDir: string): Promise<unknown> {
-  const path = join(extractDir, QZ_PACKAGE.MANIFEST_FILE)
-  const { size } = await stat(path).catch((cause) => {
-    throw new KnownFailure(say('no-manifest'), { cause })
-  })
-  if (size > MAX_JSON_BYTES) throw new DamagedProgram(say('program-too-large'))
-  return parseForeignJson(await readFile(path, 'utf8'))
+  return host ? hosts.add(host) : hosts
 }
 
 /** The programme with the media of the package as files of this computer. */

@@ -3,13 +3,8 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { setDataFolders } from '../own-folders'
-import {
-  collectPngPagesFromDir,
-  getCacheDir,
-  hashKey,
-  listGeneratedPngNames,
-  removePageFolder,
-} from './page-collection'
+import { getCacheDir, hashKey, removePageFolder } from './page-collection'
+import { collectPngPagesFromDir, listGeneratedPngNames } from './page-images'
 
 let folder: string
 beforeAll(async () => {

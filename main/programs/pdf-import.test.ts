@@ -17,7 +17,6 @@ import { chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentImportProgress } from '../../bridge/records'
 import { findChromium } from '../../shell/browser/find'
-import { buildWorkerForTests } from '../workers/build.fixture'
 import { lookAt, makePdf, makeSlowPdf } from './import/documents.fixture'
 import { importPDF } from './pdf-import'
 
@@ -29,7 +28,6 @@ const at = (name: string) => path.join(folder, name)
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'pdf 导入 #1 100%-'))
   await keepDataInFolder()
-  await buildWorkerForTests('pdf-worker')
   await makePdf(at('three.pdf'))
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))

@@ -1,31 +1,20 @@
 import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { ImportTimings, PageRenderer, SlidePage } from '../../bridge/records'
-import { KnownFailure, say } from '../../bridge/say'
+import { KnownFailure, say, says } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
 import { checkIsFile } from '../files/check-file'
 import { noteChosenFiles } from '../files/chosen-files'
-import { countPdfPages, splitPdf } from './import/pdf-threads'
+import { PAGE_PATIENCE, type Reader, withReader } from '../reader/readers'
 import { stopwatch } from './import/stopwatch'
 import { pdfRunner } from './office-runner'
-import {
-  cleanupGeneratedFiles,
-  collectPngPagesFromDir,
-  generatePageCacheId,
-  getCacheDir,
-  importInto,
-  listGeneratedPngNames,
-  placePages,
-  removePageFolder,
-} from './page-collection'
-import {
-  convertSinglePagePdfsToPngWithLibreOffice,
-  type ProgressListener,
-  pdfRaster,
-  renderPdfToPngFast,
-} from './pdf-raster'
+import { generatePageCacheId, getCacheDir, importInto, placePages, removePageFolder } from './page-collection'
+import { cleanupGeneratedFiles, collectPngPagesFromDir, listGeneratedPngNames } from './page-images'
+import type { ProgressListener } from './pdf-raster'
 
 const SAMPLE_NAMES = 20
+const OFFICE_BATCH = 50
 
 /**
  * Turns a PDF file into one image for each page, or fails: a page that is missing would only be noticed during
@@ -40,7 +29,7 @@ export async function importPDF(
   return importInto(outputDir, async (workFolder) => {
     if (!existsSync(filePath)) throw new KnownFailure(say('pdf-missing'))
     await checkIsFile(filePath)
-    return renderPages({ filePath, outputDir, workFolder, onProgress })
+    return withReader((reader) => renderPages({ filePath, outputDir, workFolder, onProgress, reader }))
   })
 }
 
@@ -49,15 +38,16 @@ interface Rendering {
   readonly outputDir: string
   readonly workFolder: string
   readonly onProgress: ProgressListener
+  readonly reader: Reader
 }
 
 async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> {
-  const { filePath, outputDir, workFolder, onProgress } = rendering
+  const { filePath, outputDir, workFolder, onProgress, reader } = rendering
   const total = stopwatch()
 
   const step1 = stopwatch()
   onProgress({ stage: 'pdf-lib', ...say('counting-pages') })
-  const { pageCount, damage } = await countPdfPages(filePath)
+  const { pageCount, damage } = await reader.ask('countPdfPages', filePath, PAGE_PATIENCE)
   const step1Ms = step1()
   onProgress({ stage: 'pdf-lib', ...say('pages-counted', { count: pageCount }), timings: { step1Ms } })
   const isComplete = (pages: readonly SlidePage[]) => pageCount > 0 && pages.length === pageCount
@@ -82,16 +72,14 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
     pageCount,
     timings: { step1Ms },
   })
-  let rendererUsed: PageRenderer | null = await renderPdfToPngFast(
-    pdfRaster,
-    filePath,
-    workFolder,
-    pageCount,
-    onProgress,
-  ).catch((error) => {
+  const drawing = reader.ask(
+    'renderPdfToPngFast',
+    { origin: 'pdf', pdfPath: filePath, outputDir: workFolder, pageCount },
+    { ...PAGE_PATIENCE, onProgress },
+  )
+  let rendererUsed: PageRenderer | null = await drawing.catch((error) => {
     // The operator can mend a damaged file, but not the tool that stumbled over it.
-    console.error('PDF 绘制失败:', error)
-    throw new KnownFailure(damage ?? say('pdf-pages-undrawable'), { cause: error })
+    throw says(error, 'pages-undrawable') ? new KnownFailure(damage ?? say('pdf-pages-undrawable')) : error
   })
   if (!rendererUsed && (await drawWithOffice(rendering, pageCount))) rendererUsed = 'libreoffice'
   let step2Ms = step2()
@@ -140,7 +128,7 @@ async function renderPages(rendering: Rendering): Promise<readonly SlidePage[]> 
 
 /** False when there is no office suite. */
 async function drawWithOffice(
-  { filePath, workFolder, onProgress }: Rendering,
+  { filePath, workFolder, onProgress, reader }: Rendering,
   pageCount: number,
 ): Promise<boolean> {
   const program = await pdfRunner.findLibreOffice()
@@ -150,9 +138,29 @@ async function drawWithOffice(
     ...say('splitting-pages', { count: pageCount }),
     rendererUsed: 'libreoffice',
   })
-  const pageFiles = await splitPdf(filePath, workFolder)
+  const pageFiles = await reader.ask('splitPdf', { file: filePath, folder: workFolder }, PAGE_PATIENCE)
   await convertSinglePagePdfsToPngWithLibreOffice(program, workFolder, pageFiles, onProgress)
   return true
+}
+
+/** The last resort for PDF files: the office suite draws each page from a file of its own. */
+async function convertSinglePagePdfsToPngWithLibreOffice(
+  program: string,
+  outputDir: string,
+  pageFiles: readonly string[],
+  onProgress: ProgressListener,
+): Promise<void> {
+  for (let start = 0; start < pageFiles.length; start += OFFICE_BATCH) {
+    const batch = pageFiles.slice(start, start + OFFICE_BATCH)
+    const done = start + batch.length
+    onProgress({
+      stage: 'pdf->png',
+      ...say('drawing-page-with', { tool: 'LibreOffice', done, count: pageFiles.length }),
+      rendererUsed: 'libreoffice',
+    })
+    await pdfRunner.runLibreOffice(program, ['--convert-to', 'png', '--outdir', outputDir, ...batch])
+  }
+  await Promise.all(pageFiles.map((file) => rm(file, { force: true }).catch(() => {})))
 }
 
 async function incompleteError(found: number, pageCount: number, folder: string): Promise<Error> {

@@ -1,15 +1,13 @@
-import { execFile } from 'node:child_process'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import path from 'node:path'
 import type { DocumentImportProgress, PageRenderer } from '../../bridge/records'
 import { say } from '../../bridge/say'
-import { endWithApp } from '../end-with-app'
+import { commandExists, runTool } from '../reader/run-tool'
 import { drawPdfPages, type PageSize, preparePdfThreads } from './import/pdf-threads'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
 import { ToolFailure } from './import/tool-failure'
-import { commandExists, pdfRunner } from './office-runner'
-import { cleanupGeneratedFiles } from './page-collection'
+import { cleanupGeneratedFiles } from './page-images'
 
 /** Progress without the imported file, which the bridge adds. */
 export type ProgressListener = (progress: Omit<DocumentImportProgress, 'filePath'>) => void
@@ -25,31 +23,32 @@ interface RasterSettings {
   readonly tellsElapsed: boolean
 }
 
-export const presentationRaster: RasterSettings = {
-  choice: normalizePdfRendererChoice(process.env.PPT_PDF_RENDERER, [
-    'pdfium',
-    'mutool',
-    'poppler',
-    'libreoffice',
-  ]),
-  dpiSetting: 'PPT_PDF_DPI',
-  log: profileLog,
-  tellsElapsed: true,
-}
+/** What the pages were made from. */
+type Origin = 'deck' | 'pdf'
 
-export const pdfRaster: RasterSettings = {
-  choice: normalizePdfRendererChoice(process.env.PDF_RENDERER, ['pdfium', 'mutool', 'poppler']),
-  dpiSetting: 'PDF_DPI',
-  log: () => {},
-  tellsElapsed: false,
+const SETTINGS: Readonly<Record<Origin, RasterSettings>> = {
+  deck: {
+    choice: normalizePdfRendererChoice(process.env.PPT_PDF_RENDERER, [
+      ...(['pdfium', 'mutool', 'poppler'] as const),
+      'libreoffice',
+    ]),
+    dpiSetting: 'PPT_PDF_DPI',
+    log: profileLog,
+    tellsElapsed: true,
+  },
+  pdf: {
+    choice: normalizePdfRendererChoice(process.env.PDF_RENDERER, ['pdfium', 'mutool', 'poppler']),
+    dpiSetting: 'PDF_DPI',
+    log: () => {},
+    tellsElapsed: false,
+  },
 }
 
 const EXTERNAL_TIMEOUT_MS = 120_000
 const USUAL_DPI = 144
 const POINTS_PER_INCH = 72
-const OFFICE_BATCH = 50
 
-export function normalizePdfRendererChoice(
+function normalizePdfRendererChoice(
   setting: string | undefined,
   accepted: readonly RendererChoice[],
 ): RendererChoice {
@@ -60,8 +59,15 @@ const allows = ({ choice }: RasterSettings, renderer: FastRenderer) =>
   choice === 'auto' || choice === renderer
 
 /** Gets ready for pages that are about to come. */
-export function prepareRendering(settings: RasterSettings): void {
-  if (allows(settings, 'pdfium')) preparePdfThreads().catch(() => {})
+export async function prepareRendering(origin: Origin): Promise<void> {
+  if (allows(SETTINGS[origin], 'pdfium')) await preparePdfThreads()
+}
+
+interface Rendering {
+  readonly origin: Origin
+  readonly pdfPath: string
+  readonly outputDir: string
+  readonly pageCount: number
 }
 
 /**
@@ -69,12 +75,10 @@ export function prepareRendering(settings: RasterSettings): void {
  * none. A command-line tool that was started and failed ends the rendering.
  */
 export async function renderPdfToPngFast(
-  settings: RasterSettings,
-  pdfPath: string,
-  outputDir: string,
-  pageCount: number,
+  { origin, pdfPath, outputDir, pageCount }: Rendering,
   onProgress: ProgressListener,
 ): Promise<FastRenderer | null> {
+  const settings = SETTINGS[origin]
   const dpi = positiveSetting(settings.dpiSetting, USUAL_DPI)
   const run = (program: string, args: readonly string[], renderer: FastRenderer) =>
     runExternal(program, args, { label: `step3 pdf->png (${renderer})`, settings })
@@ -219,43 +223,18 @@ export async function runExternal(
   { settings, label, timeoutMs = EXTERNAL_TIMEOUT_MS, signal }: ExternalRun,
 ): Promise<void> {
   const started = performance.now()
-  await new Promise<void>((resolve, reject) => {
-    const limits = { signal, timeout: timeoutMs, killSignal: 'SIGKILL', maxBuffer: 10 * 1024 * 1024 } as const
-    const child = execFile(program, args, { windowsHide: true, ...limits }, (error, stdout, stderr) => {
-      const elapsedMs = performance.now() - started
-      if (label) settings.log(`${label} done`, { elapsedMs })
-      if (!error) return resolve()
-      const lines = [
-        `外部命令失败: ${error.message}`,
-        `cmd=${program}`,
-        `args=${JSON.stringify(args)}`,
-        ...(settings.tellsElapsed ? [`elapsedMs=${elapsedMs.toFixed(1)}`] : []),
-        ...(stdout ? ['stdoutTail:', stdout.slice(-2000)] : []),
-        ...(stderr ? ['stderrTail:', stderr.slice(-4000)] : []),
-        '',
-      ]
-      reject(new ToolFailure(say('pages-undrawable'), lines.join('\n')))
-    })
-    endWithApp(child)
-  })
-}
-
-/** The last resort for PDF files: the office suite draws each page from a file of its own. */
-export async function convertSinglePagePdfsToPngWithLibreOffice(
-  program: string,
-  outputDir: string,
-  pageFiles: readonly string[],
-  onProgress: ProgressListener,
-): Promise<void> {
-  for (let start = 0; start < pageFiles.length; start += OFFICE_BATCH) {
-    const batch = pageFiles.slice(start, start + OFFICE_BATCH)
-    const done = start + batch.length
-    onProgress({
-      stage: 'pdf->png',
-      ...say('drawing-page-with', { tool: 'LibreOffice', done, count: pageFiles.length }),
-      rendererUsed: 'libreoffice',
-    })
-    await pdfRunner.runLibreOffice(program, ['--convert-to', 'png', '--outdir', outputDir, ...batch])
-  }
-  await Promise.all(pageFiles.map((file) => rm(file, { force: true }).catch(() => {})))
+  const { isWell, code, stdout, stderr, limit } = await runTool(program, args, { timeoutMs, signal })
+  const elapsedMs = performance.now() - started
+  if (label) settings.log(`${label} done`, { elapsedMs })
+  if (isWell) return
+  const lines = [
+    `外部命令失败: code=${code}`,
+    `cmd=${program}`,
+    `args=${JSON.stringify(args)}`,
+    ...(settings.tellsElapsed ? [`elapsedMs=${elapsedMs.toFixed(1)}`] : []),
+    ...(stdout ? ['stdoutTail:', stdout.slice(-2000)] : []),
+    ...(stderr ? ['stderrTail:', stderr.slice(-4000)] : []),
+    '',
+  ]
+  throw new ToolFailure(say(limit ?? 'pages-undrawable'), lines.join('\n'))
 }

@@ -1,7 +1,5 @@
 import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { fromHosts } from '../../bridge/checks/media-sources'
-import { readProgram } from '../../bridge/checks/read-program'
 import { listCloudReferences, replaceCloudReferences } from '../../bridge/cloud-references'
 import type { CloudResourceRef, PortableSource, ProgramDocument } from '../../bridge/records'
 import { formatCloudRefPath } from '../../bridge/resource-paths'
@@ -9,6 +7,7 @@ import { KnownFailure, say } from '../../bridge/say'
 import { BrowserWindow, dialog } from '../../shell'
 import { getKnownHosts } from '../files/chosen-files'
 import { fetchToFile, isWebAddress, makeTemporaryPath } from '../files/temporary-files'
+import { read } from '../reader/readers'
 import { downloadCloudResource, resolveCloudResourceFromCache } from '../resources/cloud-cache'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
@@ -51,7 +50,7 @@ export async function downloadPortableQZ(
 async function obtainProgramme(source: PortableSource): Promise<ProgramDocument> {
   if (source.url === undefined) {
     if (!source.content) throw new KnownFailure(say('nothing-to-download'))
-    return readProgram(source.content, fromHosts(getKnownHosts())).document
+    return (await read('checkProgram', { data: source.content, reach: getKnownHosts() })).document
   }
   if (!isWebAddress(source.url)) throw new KnownFailure(say('download-address-invalid'))
   const slimFile = await makeTemporaryPath(`qz-slim-${Date.now()}.qz`)

@@ -8,9 +8,7 @@ import { buffer } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { DocumentImportProgress } from '../../bridge/records'
-import { noteChosenFiles } from '../files/chosen-files'
 import { setDataFolders } from '../own-folders'
-import { buildWorkerForTests } from '../workers/build.fixture'
 import { cutForeignLinks } from './deck-links'
 import { lookAt, makeDeck } from './import/documents.fixture'
 import { warmupPPTConversion } from './office-warmup'
@@ -23,7 +21,6 @@ const at = (name: string) => path.join(folder, name)
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'decks-'))
   setDataFolders({ userData: folder })
-  await buildWorkerForTests('pdf-worker')
 })
 afterAll(() => rm(folder, { recursive: true, force: true }))
 
@@ -88,13 +85,12 @@ test.each([
   ['.ppt', 'file:///C:/stranger.png', false],
   ['.ppt', '//我要歌颂祢//\r//哈利路亚//', false],
 ])('in an %s file, a link to %s is cut: %s', async (ending, address, isCut) => {
-  noteChosenFiles(['/net/office/decks/deck.ppt'])
   const deck = at(`linking${ending}`)
   // Where one chunk ends and the next begins, too.
   const ole = [OLE_FILE, Buffer.alloc(4 * 1024 * 1024 - 15), Buffer.from(`${address}\0`, 'utf16le')]
   if (ending === '.ppt') await writeFile(deck, Buffer.concat(ole))
   else await writeDeckWithPictures(deck, address)
-  const copy = await cutForeignLinks(deck, folder)
+  const copy = await cutForeignLinks({ deck, folder, knownHosts: new Set(['office']) })
   expect(copy !== deck).toBe(isCut)
   if (!isCut) return
   const text = (await readFile(copy, 'latin1')).replaceAll('\0', '')
@@ -111,7 +107,10 @@ test.each([
   archive.addBuffer(Buffer.from('\x89PNG href="//stranger/a picture"', 'latin1'), 'media/hill.png')
   archive.end()
   await writeFile(at('drawn.pptx'), archive.outputStream)
-  const copy = await readFile(await cutForeignLinks(at('drawn.pptx'), folder), 'latin1')
+  const copy = await readFile(
+    await cutForeignLinks({ deck: at('drawn.pptx'), folder, knownHosts: new Set() }),
+    'latin1',
+  )
   expect(copy.replaceAll('\0', '')).toContain('<svg><image href=""/></svg>')
   expect(copy).toContain('PNG href="//stranger/a picture"')
 })

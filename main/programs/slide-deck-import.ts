@@ -4,23 +4,15 @@ import path from 'node:path'
 import type { PageRenderer, SlidePage } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
 import { type BrowserWindow, dialog } from '../../shell'
-import { noteChosenFiles } from '../files/chosen-files'
-import { cutForeignLinks } from './deck-links'
-import { hasPassword } from './deck-password'
-import { countPdfPages, splitPdf } from './import/pdf-threads'
+import { getKnownHosts, noteChosenFiles } from '../files/chosen-files'
+import { PAGE_PATIENCE, type Reader, read, withReader } from '../reader/readers'
 import { profileLog } from './import/profile-log'
 import { positiveSetting } from './import/settings'
 import { stopwatch } from './import/stopwatch'
 import { presentationRunner } from './office-runner'
-import {
-  collectPngPagesFromDir,
-  generatePageCacheId,
-  getCacheDir,
-  importInto,
-  placePages,
-  removePageFolder,
-} from './page-collection'
-import { type ProgressListener, prepareRendering, presentationRaster, renderPdfToPngFast } from './pdf-raster'
+import { generatePageCacheId, getCacheDir, importInto, placePages, removePageFolder } from './page-collection'
+import { collectPngPagesFromDir } from './page-images'
+import type { ProgressListener } from './pdf-raster'
 
 const OFFICE_TIMEOUT_MS = 600_000
 /** bytes */
@@ -39,14 +31,16 @@ export async function importPPT(
   if (!existsSync(filePath)) throw new KnownFailure(say('file-missing', { path: filePath }))
   // The office suite makes a blank slide of it.
   if ((await stat(filePath)).size === 0) throw new KnownFailure(say('file-empty'))
-  if (await hasPassword(filePath)) throw new KnownFailure(say('deck-has-password'))
+  if (await read('hasPassword', filePath)) throw new KnownFailure(say('deck-has-password'))
 
   const pptId = await generatePageCacheId(filePath)
   const outputDir = path.join(getCacheDir('ppt-cache'), pptId)
   return importInto(outputDir, async (workFolder) => {
     profileLog('import start', { filePath, pptId, outputDir, soffice })
     onProgress({ stage: 'start', ...say('getting-ready') })
-    return convertDeck({ filePath, soffice, outputDir, workFolder, onProgress })
+    return withReader((reader) =>
+      convertDeck({ filePath, soffice, outputDir, workFolder, onProgress, reader }),
+    )
   })
 }
 
@@ -56,11 +50,17 @@ interface Conversion {
   readonly outputDir: string
   readonly workFolder: string
   readonly onProgress: ProgressListener
+  readonly reader: Reader
 }
 
-async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conversion }: Conversion) {
+async function convertDeck(conversion: Conversion) {
+  const { soffice, outputDir, workFolder, onProgress, reader } = conversion
   const total = stopwatch()
-  const filePath = await cutForeignLinks(await underShortName(conversion.filePath, workFolder), workFolder)
+  const filePath = await reader.ask('cutForeignLinks', {
+    deck: await underShortName(conversion.filePath, workFolder),
+    folder: workFolder,
+    knownHosts: getKnownHosts(),
+  })
 
   onProgress({ stage: 'ppt->pdf', ...say('reading-deck') })
   const step1 = stopwatch()
@@ -69,7 +69,8 @@ async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conv
     ['--convert-to', 'pdf', '--outdir', workFolder, filePath],
     { label: 'step1 ppt->pdf', timeoutMs: positiveSetting('PPT_PPT_TO_PDF_TIMEOUT_MS', OFFICE_TIMEOUT_MS) },
   )
-  prepareRendering(presentationRaster)
+  // What can't get ready says so again when it gets its first page.
+  reader.ask('prepareRendering', 'deck').catch(() => {})
   await makingPdf
   const step1Ms = step1()
   onProgress({ stage: 'ppt->pdf', ...say('deck-read', { time: step1Ms }), timings: { step1Ms } })
@@ -80,7 +81,7 @@ async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conv
 
   onProgress({ stage: 'pdf-lib', ...say('counting-pages') })
   const step2 = stopwatch()
-  const { pageCount } = await countPdfPages(pdfPath)
+  const { pageCount } = await reader.ask('countPdfPages', pdfPath, PAGE_PATIENCE)
   const step2Ms = step2()
   profileLog('step2 page count', { pageCount, step2Ms })
   onProgress({
@@ -95,13 +96,17 @@ async function convertDeck({ soffice, outputDir, workFolder, onProgress, ...conv
   const imageFolder = path.join(workFolder, 'images')
   await mkdir(imageFolder)
   let rendererUsed: PageRenderer
-  const fast = await renderPdfToPngFast(presentationRaster, pdfPath, imageFolder, pageCount, onProgress)
+  const fast = await reader.ask(
+    'renderPdfToPngFast',
+    { origin: 'deck', pdfPath, outputDir: imageFolder, pageCount },
+    { ...PAGE_PATIENCE, onProgress },
+  )
   if (fast) {
     rendererUsed = fast
     onProgress({ stage: 'pdf->png', ...say('drawing-pages-with', { tool: fast }), rendererUsed })
   } else {
     rendererUsed = 'libreoffice'
-    await drawWithOffice(soffice, pdfPath, imageFolder, pageCount, onProgress)
+    await drawWithOffice(conversion, pdfPath, imageFolder, pageCount)
   }
   const step3Ms = step3()
   const timings = { step1Ms, step2Ms, step3Ms }
@@ -143,16 +148,15 @@ async function underShortName(filePath: string, workFolder: string): Promise<str
 }
 
 async function drawWithOffice(
-  soffice: string,
+  { soffice, onProgress, reader }: Conversion,
   pdfPath: string,
   imageFolder: string,
   pageCount: number,
-  onProgress: ProgressListener,
 ): Promise<void> {
   const rendererUsed = 'libreoffice'
   onProgress({ stage: 'pdf->png', ...say('splitting-pages', { count: pageCount }), rendererUsed })
   const split = stopwatch()
-  const pageFiles = await splitPdf(pdfPath, imageFolder)
+  const pageFiles = await reader.ask('splitPdf', { file: pdfPath, folder: imageFolder }, PAGE_PATIENCE)
   profileLog('step3 fallback split done', { elapsedMs: split(), pageCount })
   onProgress({
     stage: 'pdf->png',

@@ -20,7 +20,7 @@ export async function drawSmallPicture({
   width,
   height,
   isForScreens = false,
-}: SmallPictureQuery): Promise<string[]> {
+}: SmallPictureQuery): Promise<string> {
   const canvas = createCanvas(width, height)
   const context = canvas.getContext('2d')
   context.imageSmoothingQuality = 'high'
@@ -31,7 +31,7 @@ export async function drawSmallPicture({
     await (isPhoto ? canvas.encode('jpeg', QUALITY) : canvas.encode('webp', QUALITY)),
   )
   await rename(`${target}.new`, target)
-  return [target]
+  return target
 }
 
 function isOpaque(pixels: Uint8Array): boolean {

@@ -1,8 +1,9 @@
 import { basename } from 'node:path'
-import { imageSizeFromFile } from 'image-size/fromFile'
 import { PICTURE_PIXELS } from '../../bridge/checks/limits'
+import { createLane } from '../../bridge/lanes'
 import { KnownFailure, say } from '../../bridge/say'
-import { checkIsFile } from '../files/check-file'
+import { read } from '../reader/readers'
+import { countDrawnPixels } from './measure-picture'
 import { probeVideo, runMediaTool } from './media-tools'
 
 /** A file on a sleeping disk may take a while; one that takes longer isn't worth waiting for. */
@@ -15,36 +16,19 @@ interface Size {
 
 const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 }
 const UNKNOWN_VIDEO = { stream: undefined, format: undefined }
-/** From this orientation on, a camera was held upright: the picture is shown turned by a quarter. */
-const FIRST_UPRIGHT_ORIENTATION = 5
-
-async function readSize(filePath: string) {
-  await checkIsFile(filePath)
-  return imageSizeFromFile(filePath)
-}
+/** Previews ask for hundreds of pictures at a time. */
+const inLine = createLane(2)
+const measure = (path: string) => inLine(() => read('measurePicture', path))
 
 /** As the picture is shown. */
 export async function getImageDimensions(filePath: string): Promise<Size> {
-  try {
-    const { width = 0, height = 0, orientation = 1 } = await readSize(filePath)
-    return orientation < FIRST_UPRIGHT_ORIENTATION ? { width, height } : { width: height, height: width }
-  } catch {
-    return UNKNOWN_SIZE
-  }
+  const { width, height } = (await measure(filePath)) ?? UNKNOWN_SIZE
+  return { width, height }
 }
-
-/** What browsers draw, and what nothing else looks like: some films begin like pictures of rarer kinds. */
-const DRAWN_TYPES = new Set(['png', 'jpg', 'gif', 'webp', 'bmp', 'avif', 'heif'])
 
 /** How many pixels a picture claims to have; 0 for any other file. */
-export async function countPixels(filePath: string): Promise<number> {
-  try {
-    const { width, height, type = '' } = await readSize(filePath)
-    return DRAWN_TYPES.has(type) ? width * height : 0
-  } catch {
-    return 0
-  }
-}
+export const countPixels = async (filePath: string): Promise<number> =>
+  countDrawnPixels(await measure(filePath))
 
 /** For pictures that somebody chooses: they can be made smaller first. */
 export async function refuseHugePicture(filePath: string): Promise<void> {

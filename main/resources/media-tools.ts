@@ -1,8 +1,5 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
-import { endWithApp } from '../end-with-app'
-
-const run = promisify(execFile)
+import { KnownFailure, say } from '../../bridge/say'
+import { runTool } from '../reader/run-tool'
 
 interface ProbeAnswer {
   readonly streams?: readonly {
@@ -24,16 +21,9 @@ export async function runMediaTool(
   args: readonly string[],
   timeoutMs: number,
 ): Promise<string> {
-  const running = run(tool, args, {
-    windowsHide: true,
-    timeout: timeoutMs,
-    killSignal: 'SIGKILL',
-    maxBuffer: MAX_OUTPUT,
-  })
-  endWithApp(running.child)
-  // ffmpeg would wait for keys.
-  running.child.stdin?.end()
-  return (await running).stdout
+  const { isWell, stdout, stderr, limit } = await runTool(tool, args, { timeoutMs, keptOutput: MAX_OUTPUT })
+  if (isWell) return stdout
+  throw limit ? new KnownFailure(say(limit)) : new Error(`${tool}: ${stderr.slice(-1000)}`)
 }
 
 /** The container of a video file and its first picture stream, as far as ffprobe can tell. */

@@ -1,15 +1,12 @@
 import { stat, utimes, writeFile } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { createCanvas } from '@napi-rs/canvas'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { setUpTestFolder } from '../programs/programme.fixture'
-import { buildWorkerForTests } from '../workers/build.fixture'
 import { getImageDimensions } from './media-facts'
 import { getSmallPicture } from './small-pictures'
 
 const { at } = setUpTestFolder()
-
-beforeAll(() => buildWorkerForTests('small-picture-worker'))
 
 async function photo(name: string, width: number, height: number): Promise<string> {
   await writeFile(at(name), await createCanvas(width, height).encode('jpeg', 80))

@@ -7,7 +7,7 @@ import { createLane } from '../../bridge/lanes'
 import { checkIsFile } from '../files/check-file'
 import { calculateFileHash } from '../files/file-hash'
 import { getUserDataPath } from '../own-folders'
-import { QueryWorker } from '../workers/query-worker'
+import { type Reader, withReader } from '../reader/readers'
 import type { SmallPictureQuery } from './draw-small-picture'
 import { getImageDimensions } from './media-facts'
 
@@ -15,18 +15,8 @@ import { getImageDimensions } from './media-facts'
 const LARGE = 3_000_000
 /** The small one still fills the preview, in both directions. */
 const PREVIEW = { width: 1280, height: 720 }
-/** A panorama from a slow stick may take its time. */
-const LONGEST_MS = 60_000
 const KEPT_MS = 60 * 24 * 60 * 60 * 1000
 
-const worker = new QueryWorker<SmallPictureQuery, string>(
-  'small-picture-worker',
-  LONGEST_MS,
-  'Small pictures',
-  'resources',
-  // Half a picture, as a pulled stick leaves it, makes the reader crash.
-  true,
-)
 /** One after another: each takes hundreds of megabytes while it is read. */
 const inLine = createLane(1)
 let waiting = 0
@@ -99,16 +89,23 @@ function drawNextCopy(): void {
 async function inTurn(query: SmallPictureQuery): Promise<string> {
   waiting += 1
   try {
-    return (await inLine(() => worker.ask(query)))[0]
+    return await inLine(() => withReader((reader) => draw(reader, query)))
   } finally {
     waiting -= 1
     if (waiting === 0) {
-      // What it has read stays in its memory.
-      worker.dispose()
       // Whoever looks at previews asks for more of them in a moment.
       if (query.isForScreens) drawNextCopy()
       else drawNextCopySoon()
     }
+  }
+}
+
+/** Whoever has drawn one of these has hundreds of megabytes in memory. */
+async function draw(reader: Reader, query: SmallPictureQuery): Promise<string> {
+  try {
+    return await reader.ask('drawSmallPicture', query)
+  } finally {
+    if (waiting === 1) void reader.end()
   }
 }
 

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Request, Response } from 'express'
-import { onlyBrought } from '../../bridge/checks/media-sources'
 import { createLane } from '../../bridge/lanes'
 import { UPLOAD_TYPE, type UploadAnswer, type UploadQuery } from '../../bridge/phones/requests'
 import type { FileProgress } from '../../bridge/records'
@@ -69,7 +68,7 @@ async function openInEditor(path: string, sentAs: string): Promise<number> {
   const noteDamage = ({ stage, message, said }: FileProgress) => {
     if (stage === 'error') damage.push({ message, said })
   }
-  const program = await loadPackage(path, noteDamage, onlyBrought).catch((error) => {
+  const program = await loadPackage(path, noteDamage, 'brought').catch((error) => {
     console.error('[Sync] Upload processing failed:', error)
     throw new Refusal(500, say('sent-not-opened', { reason: describe(error) }))
   })

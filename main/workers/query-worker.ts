@@ -1,5 +1,3 @@
-import { fork } from 'node:child_process'
-import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { KnownFailure, type Said, say } from '../../bridge/say'
 import { workerUrl } from './worker-url'
@@ -14,33 +12,9 @@ interface Pending {
   readonly timer: NodeJS.Timeout
 }
 
-/** What a thread and a process have in common. */
-interface Helper {
-  on(event: 'message', listener: (reply: WorkerReply) => void): unknown
-  on(event: 'error', listener: (error: Error) => void): unknown
-  on(event: 'exit', listener: () => void): unknown
-  postMessage(question: object): void
-  terminate(): unknown
-  unref(): void
-}
-
-function startProcess(url: URL): Helper {
-  const child = fork(fileURLToPath(url))
-  return {
-    on: (event: string, listener: (...args: never[]) => void) => child.on(event, listener as () => void),
-    // One that has just ended says so itself.
-    postMessage: (question) => void child.send(question, () => {}),
-    terminate: () => child.kill('SIGKILL'),
-    unref: () => {
-      child.unref()
-      child.channel?.unref()
-    },
-  }
-}
-
-/** Answers questions in a thread or a process of its own, started when it is needed and again after a fault. */
+/** Answers questions in a thread of its own, started when it is needed and again after a fault. */
 export class QueryWorker<Query, Result> {
-  #worker: Helper | undefined
+  #worker: Worker | undefined
   #lastSeq = 0
   readonly #pending = new Map<number, Pending>()
 
@@ -51,8 +25,6 @@ export class QueryWorker<Query, Result> {
     private readonly name: string,
     /** whose worker it is, as its lines in the log begin */
     private readonly service = 'song.service',
-    /** for what can crash: a thread would take the whole program along, and the screens with it */
-    private readonly isProcess = false,
   ) {}
 
   ask(query: Query): Promise<readonly Result[]> {
@@ -79,10 +51,9 @@ export class QueryWorker<Query, Result> {
     void worker.terminate()
   }
 
-  #ensure(): Helper {
+  #ensure(): Worker {
     if (this.#worker) return this.#worker
-    const url = workerUrl(this.file)
-    const worker: Helper = this.isProcess ? startProcess(url) : new Worker(url)
+    const worker = new Worker(workerUrl(this.file))
     // Idle, it keeps nothing alive; a question under way has its timer.
     worker.unref()
     this.#worker = worker

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 
-/** Where the built program of a worker thread lies: `main/workers/pdf-worker.ts` is "pdf-worker". */
+/** Where the built program of a worker lies: `main/workers/reader-worker.ts` is "reader-worker". */
 export function workerUrl(name: string): URL {
   // Beside the running bundle, or one folder up from its shared chunks.
   const file =

@@ -7,10 +7,10 @@ import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { setDataFolders } from '../../main/own-folders'
 import { makeDeck, makeSlowPdf } from '../../main/programs/import/documents.fixture'
-import { stopPdfThreads } from '../../main/programs/import/pdf-threads'
 import { presentationRunner } from '../../main/programs/office-runner'
 import { clearCache, importPDF } from '../../main/programs/pdf-import'
 import { importPPT } from '../../main/programs/slide-deck-import'
+import { endIdleReaders } from '../../main/reader/readers'
 import { amount, type BenchRow, medianSeconds } from './figures'
 
 const run = promisify(execFile)
@@ -48,11 +48,11 @@ export async function benchImport(): Promise<BenchRow[]> {
     let stall = 0
     // Side by side in each round, so that a busy moment of the machine meets all of them; the first one warms up.
     for (let round = 0; round <= ROUNDS; round++) {
-      // As after a pause: the threads have to start anew, like the tools.
-      stopPdfThreads()
+      // As after a pause: the readers have to start anew, like the tools.
+      endIdleReaders()
       const office = await measure(() => convert(deck))
       const ownDeck = await measure(() => importPPT(deck))
-      stopPdfThreads()
+      endIdleReaders()
       const drawWithMutool = (file: string) =>
         run('mutool', ['draw', '-o', join(drawn, '%d.png'), '-r', '144', '-F', 'png', file])
       const importAnew = async (file: string) => clearCache(pdfIdOf(await importPDF(file)))
@@ -96,7 +96,7 @@ export async function benchImport(): Promise<BenchRow[]> {
       },
     ]
   } finally {
-    stopPdfThreads()
+    endIdleReaders()
     setDataFolders({})
     await rm(folder, { recursive: true, force: true })
   }

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { onlyBrought } from '../../bridge/checks/media-sources'
 import { readProgram } from '../../bridge/checks/read-program'
 import type { FileProgress, ProgramDocument } from '../../bridge/records'
 import { prepareCloudProgramPayload } from '../../main/programs/cloud-payload'
@@ -38,7 +37,7 @@ const WAYS: readonly [string, (programme: ProgramDocument, notices: string[]) =>
     'a phone',
     async (programme) => {
       await savePackage(programme, at('from-phone.qz'))
-      return readDocument(await loadPackage(at('from-phone.qz'), undefined, onlyBrought))
+      return readDocument(await loadPackage(at('from-phone.qz'), undefined, 'brought'))
     },
   ],
   [

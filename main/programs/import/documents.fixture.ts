@@ -1,6 +1,6 @@
 // Real documents for the tests and measurements of the imports.
 import { writeFile } from 'node:fs/promises'
-import { PDFDocument, PDFName, rgb } from '@cantoo/pdf-lib'
+import { PDFDocument, PDFName, type PDFRef, rgb } from '@cantoo/pdf-lib'
 import { createCanvas, loadImage } from '@napi-rs/canvas'
 import PptxGenJS from 'pptxgenjs'
 
@@ -82,6 +82,26 @@ export async function makeSlowPdf(file: string, parts = 400_000): Promise<void> 
     `1 0 0 rg\n${'0 0 400 300 re f\n'.repeat(3)}${'0 0 1 1 re f\n'.repeat(parts)}`,
   )
   page.node.set(PDFName.of('Contents'), pdf.context.register(content))
+  await writeFile(file, await pdf.save())
+}
+
+/** A page of masks within masks: each takes the library another picture of the whole page, and nothing is ever drawn. */
+export async function makeEndlessPdf(file: string, depth = 60): Promise<void> {
+  const pdf = await PDFDocument.create()
+  const { context } = pdf
+  const page = pdf.addPage([4000, 4000])
+  let inner: PDFRef | undefined
+  for (let level = 0; level < depth; level++) {
+    const mask = inner && { Type: 'Mask', S: 'Luminosity', G: inner }
+    const form = context.flateStream(`${inner ? '/G gs ' : ''}0 0 4000 4000 re f ${inner ? '/X Do' : ''}`, {
+      ...{ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 4000, 4000] },
+      Group: { S: 'Transparency', CS: 'DeviceRGB' },
+      ...(mask && { Resources: { ExtGState: { G: { SMask: mask } }, XObject: { X: inner } } }),
+    })
+    inner = context.register(form)
+  }
+  page.node.set(PDFName.of('Resources'), context.obj({ XObject: { X: inner } }))
+  page.node.set(PDFName.of('Contents'), context.register(context.flateStream('/X Do')))
   await writeFile(file, await pdf.save())
 }
 

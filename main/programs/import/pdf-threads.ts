@@ -3,6 +3,7 @@ import { availableParallelism, freemem, totalmem } from 'node:os'
 import { setImmediate, setTimeout as wait } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { KnownFailure, type Said, say } from '../../../bridge/say'
+import { MOST_BYTES } from '../../reader/limits'
 import { workerUrl } from '../../workers/worker-url'
 
 export interface PdfRequest {
@@ -97,8 +98,8 @@ export async function countPdfPages(file: string): Promise<CountedPages> {
 }
 
 /** Writes one single-page PDF file for each page into the folder; answers their paths in page order. */
-export function splitPdf(file: string, folder: string): Promise<string[]> {
-  return run<string[]>({ type: 'split', file, folder })
+export function splitPdf(pdf: { readonly file: string; readonly folder: string }): Promise<string[]> {
+  return run<string[]>({ type: 'split', ...pdf })
 }
 
 interface DrawOptions {
@@ -206,7 +207,8 @@ const MEMORY_PER_THREAD = 350 * MB
 const RESERVED_MEMORY = 1024 * MB
 
 function countFittingThreads(fileSize: number): number {
-  const fitting = (freeMemory() - RESERVED_MEMORY) / (MEMORY_PER_THREAD + 2 * fileSize)
+  const room = Math.min(freeMemory() - RESERVED_MEMORY, MOST_BYTES)
+  const fitting = room / (MEMORY_PER_THREAD + 2 * fileSize)
   return Math.max(1, Math.floor(fitting))
 }
 

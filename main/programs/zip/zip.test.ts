@@ -1,16 +1,13 @@
 import { open, readFile, stat, writeFile } from 'node:fs/promises'
 import { crc32 } from 'node:zlib'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { openPromise } from 'yauzl'
-import { buildWorkerForTests } from '../../workers/build.fixture'
 import { setUpTestFolder } from '../programme.fixture'
 import { copyBytes } from './copy-bytes'
 import { combineCrc32 } from './crc32'
 import { ZipWriter } from './zip-writer'
 
 const { at } = setUpTestFolder()
-
-beforeAll(() => buildWorkerForTests('copy-worker'))
 
 test.each([
   [0, 0],

@@ -1,8 +1,6 @@
 import { App } from 'antd'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { fromHosts } from '../../../../bridge/checks/media-sources'
-import { readProgram } from '../../../../bridge/checks/read-program'
 import { listCloudReferences } from '../../../../bridge/cloud-references'
 import { failureCodeOf } from '../../../../bridge/platform/ask'
 import { type CloudFile, files as cloudFiles } from '../../../../bridge/platform/files'
@@ -86,7 +84,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
 
     tell('parsingAndCaching')
     // It was written by another program, perhaps a later or a broken one.
-    const { document, warning } = readProgram(stored, fromHosts(new Set(await files.getKnownHosts())))
+    const { document, warning } = await files.checkProgram(stored)
     const program = await resolveCloudRefsInProgram(document, token)
     const missing = new Set(listCloudReferences(program).map(({ path }) => path)).size
     // The next opening tries again to bring what is missing.

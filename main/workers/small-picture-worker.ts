@@ -1,4 +1,0 @@
-import { drawSmallPicture } from '../resources/draw-small-picture'
-import { answerQueries } from './answer-queries'
-
-answerQueries(drawSmallPicture)
