@@ -15,6 +15,8 @@ import { collectPngPagesFromDir } from './page-images'
 import type { ProgressListener } from './pdf-raster'
 
 const OFFICE_TIMEOUT_MS = 600_000
+/** With films in it, from a slow stick. */
+const DECK_PATIENCE = { longestMs: OFFICE_TIMEOUT_MS }
 /** bytes */
 const LONGEST_NAME = 200
 
@@ -31,7 +33,7 @@ export async function importPPT(
   if (!existsSync(filePath)) throw new KnownFailure(say('file-missing', { path: filePath }))
   // The office suite makes a blank slide of it.
   if ((await stat(filePath)).size === 0) throw new KnownFailure(say('file-empty'))
-  if (await read('hasPassword', filePath)) throw new KnownFailure(say('deck-has-password'))
+  if (await read('hasPassword', filePath, DECK_PATIENCE)) throw new KnownFailure(say('deck-has-password'))
 
   const pptId = await generatePageCacheId(filePath)
   const outputDir = path.join(getCacheDir('ppt-cache'), pptId)
@@ -56,11 +58,12 @@ interface Conversion {
 async function convertDeck(conversion: Conversion) {
   const { soffice, outputDir, workFolder, onProgress, reader } = conversion
   const total = stopwatch()
-  const filePath = await reader.ask('cutForeignLinks', {
-    deck: await underShortName(conversion.filePath, workFolder),
-    folder: workFolder,
-    knownHosts: getKnownHosts(),
-  })
+  const deck = await underShortName(conversion.filePath, workFolder)
+  const filePath = await reader.ask(
+    'cutForeignLinks',
+    { deck, folder: workFolder, knownHosts: getKnownHosts() },
+    DECK_PATIENCE,
+  )
 
   onProgress({ stage: 'ppt->pdf', ...say('reading-deck') })
   const step1 = stopwatch()

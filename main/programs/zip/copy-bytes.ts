@@ -26,9 +26,9 @@ let hasThreads = false
 
 /**
  * Copies bytes between open files, a long run in several parts at once, and answers their checksum. Once it has
- * settled, nothing uses the files any more.
+ * settled, nothing uses the files any more. `onCopied` hears of each part, by its length.
  */
-export async function copyBytes(whole: Span): Promise<number> {
+export async function copyBytes(whole: Span, onCopied?: (length: number) => void): Promise<number> {
   bytesAsked += whole.length
   if (bytesAsked > BYTES_WORTH_THREADS && !hasThreads) startThreads()
 
@@ -44,6 +44,7 @@ export async function copyBytes(whole: Span): Promise<number> {
     if (jobs.hasFailed) break
     await jobs.start(async () => {
       checksums[index] = await copyPart(part)
+      onCopied?.(part.length)
     })
   }
   await jobs.end()

@@ -14,6 +14,7 @@ import { SideBySide } from './side-by-side'
 const STORED = 0
 const DEFLATED = 8
 const FILES_AT_ONCE = 6
+const TOLD_EVERY_MS = 50
 
 /** Media hardly shrink, so a small archive that says it holds this much more was made to fill the disk. */
 const MAX_EXPANSION = 100
@@ -38,7 +39,16 @@ export async function extractZip(
     const entries = await readDirectory(archive, destDir)
     await refuseBombs(archive, [...entries.values()], destDir)
 
+    const total = [...entries.values()].reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0)
     let done = 0
+    let toldAt = 0
+    // Also in the midst of a film: whoever waits for one from a slow stick has to see that it comes.
+    const noteUnpacked = (length: number) => {
+      done += length
+      if (performance.now() < toldAt + TOLD_EVERY_MS) return
+      toldAt = performance.now()
+      onProgress?.((100 * done) / total)
+    }
     const folders = new Set<string>()
     for (const [target, entry] of entries) {
       if (jobs.hasFailed) break
@@ -47,12 +57,11 @@ export async function extractZip(
       folders.add(folder)
       await jobs.start(async () => {
         const isWhole =
-          isFolder(entry) || (await extractEntry(archive, entry, file, target).catch(takeDamage))
+          isFolder(entry) ||
+          (await extractEntry(archive, entry, file, target, noteUnpacked).catch(takeDamage))
         if (!isWhole) {
           damaged.push(entry.fileName)
         }
-        done += 1
-        onProgress?.((100 * done) / entries.size)
       })
     }
   } finally {
@@ -176,6 +185,7 @@ async function extractEntry(
   entry: Entry,
   file: FileHandle,
   target: string,
+  onUnpacked: (length: number) => void = () => {},
 ): Promise<boolean> {
   let checksum = 0
   if (entry.compressionMethod === STORED) {
@@ -184,7 +194,7 @@ async function extractEntry(
     try {
       const length = entry.uncompressedSize
       const span = { from: file.fd, fromPosition: fileDataStart, to: unpacked.fd, toPosition: 0, length }
-      checksum = await copyBytes(span)
+      checksum = await copyBytes(span, onUnpacked)
     } finally {
       await unpacked.close()
     }
@@ -192,6 +202,7 @@ async function extractEntry(
     const content = await archive.openReadStreamPromise(entry)
     content.on('data', (chunk: Buffer) => {
       checksum = crc32(chunk, checksum)
+      onUnpacked(chunk.length)
     })
     await pipeline(content, createWriteStream(target))
   }
