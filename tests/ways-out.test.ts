@@ -124,6 +124,17 @@ const rows: readonly Row[] = [
     },
   },
   { what: 'an empty sermon', isOffered: false, does: () => opensSermon('见证') },
+  {
+    what: 'a blank sheet for a new sermon',
+    isOffered: false,
+    async does() {
+      await editor.page.getByRole('tab', { name: '讲章', exact: true }).click()
+      await editor.page.getByRole('button', { name: '写讲章' }).click()
+      const writer = await SermonPage.of(app)
+      await writer.beginsWith('空白讲章')
+      await writer.isSaved()
+    },
+  },
 ]
 
 let phones: string

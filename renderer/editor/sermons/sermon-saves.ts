@@ -274,7 +274,7 @@ async function receive(payload: SermonSavePayload, wish?: SermonSaveWish): Promi
     const sermon = await completeSermon(payload, useProgramStore.getState().program)
     if (sermon.mark !== useProgramStore.getState().mark) return giveToOther(sermon)
     takeSermon(sermon)
-    if (filesToCome === 0) saving = noteSave(saveIntoFile(wish))
+    saving = filesToCome === 0 ? noteSave(saveIntoFile(wish)) : Promise.resolve('in the running order')
   }
   await inLine(take).catch((error) => console.error('[editor] a sermon was not taken:', error))
   const outcome = await saving
