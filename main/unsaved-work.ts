@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readFile, rename, rm, stat } from 'node:fs/promises'
+import { type FileHandle, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isBlankManuscript } from '../bridge/blank-manuscript'
 import type { LeftWork, ProgramMark, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
@@ -158,7 +158,7 @@ async function writeUnsavedWork(): Promise<void> {
 const removeCopy = () => rm(currentPath(), { force: true })
 
 async function writeCopy(left: LeftOnDisk): Promise<void> {
-  const write = () => writeBeside(currentPath(), (file) => file.writeFile(JSON.stringify(left)))
+  const write = () => writeBeside(currentPath(), (file) => writeInParts(file, left))
   try {
     await write()
   } catch (error) {
@@ -168,6 +168,17 @@ async function writeCopy(left: LeftOnDisk): Promise<void> {
     await removeCopy()
     await write()
   }
+}
+
+/** A service with a photo in its logo takes a tenth of a second in one go, and every key would wait for it. */
+async function writeInParts(file: FileHandle, left: LeftOnDisk): Promise<void> {
+  let sign = '{'
+  for (const [name, value] of Object.entries(left)) {
+    if (value === undefined) continue
+    await file.appendFile(`${sign}${JSON.stringify(name)}:${JSON.stringify(value)}`)
+    sign = ','
+  }
+  await file.appendFile('}')
 }
 
 function tellOfFailure(error: unknown): void {

@@ -207,7 +207,7 @@ function nameMediaOfPreview(preview: PreviewState, name: NameFile): PreviewState
     ...nameBackground(style, name),
     ...((isPicture(slideType) || slideType === 'video') && {
       // Of a film phones show the file's name. Where it lies is nobody's business.
-      content: content && (slideType === 'video' ? /[^\\/]*$/.exec(content)![0] : name(content)),
+      content: content && (slideType === 'video' ? content.split(/[\\/]/).at(-1)! : name(content)),
       items: items?.map((item) => ({ ...item, content: name(item.content) })),
     }),
   }

@@ -105,7 +105,7 @@ function readHeader(text: string, keys: readonly string[]): FrontMatter {
   if (end < 0 || !isHeader(lines.slice(1, end))) return { meta: { title: '' }, bodyStartLine: 0, body: text }
 
   const fields = inOurWords(lines.slice(1, end)).flatMap((line) => {
-    const [, key, value] = /^(\w+)\s*:\s*(.+)$/.exec(line) ?? []
+    const [, key, value] = /^(\w+)\s*:\s*(.+)$/s.exec(line) ?? []
     return keys.includes(key) ? [[key, value.trim()]] : []
   })
   return {

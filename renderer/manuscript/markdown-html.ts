@@ -1,7 +1,7 @@
 import createPurifier, { type DOMPurify } from 'dompurify'
 import MarkdownIt from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
-import { DANGEROUS_TAGS, escapeHtml } from '../program/scripture-html'
+import { DANGEROUS_TAGS, escapeHtml, withoutDangerousElements } from '../program/scripture-html'
 import { isHeavyMarkup } from '../slides/markup-weight'
 
 // Without the plugin, bold text that ends in a Chinese quotation mark keeps its asterisks.
@@ -42,9 +42,7 @@ export function renderBlockMarkdown(text: string): string {
   return sanitizeHtml(markdown.render(text))
 }
 
-const tagNames = DANGEROUS_TAGS.join('|')
-const DANGEROUS_ELEMENT = new RegExp(`<(${tagNames})\\b[^>]*>[\\s\\S]*?</\\1\\s*>`, 'gi')
-const DANGEROUS_TAG = new RegExp(`</?(?:${tagNames})\\b[^>]*>`, 'gi')
+const DANGEROUS_TAG = new RegExp(`</?(?:${DANGEROUS_TAGS.join('|')})\\b[^>]*(>?)`, 'gi')
 
 let purifier: DOMPurify | undefined
 
@@ -57,7 +55,7 @@ function purify(html: string, forbiddenAttributes: string[] = []): string {
   if (isHeavyMarkup(html)) return escapeHtml(html)
   purifier ??= createPurifier(window)
   // A tag that nobody closes would take the rest of the text with it.
-  const text = html.replace(DANGEROUS_ELEMENT, '').replace(DANGEROUS_TAG, '')
+  const text = withoutDangerousElements(html).replace(DANGEROUS_TAG, (tag, end) => (end ? '' : tag))
   return purifier.sanitize(text, {
     USE_PROFILES: { html: true },
     FORBID_TAGS: [...DANGEROUS_TAGS],

@@ -15,12 +15,12 @@ const RETURNING = new Set(
 )
 
 /** Where a picture lies. One that is part of the text takes millions of letters. */
-const ADDRESS = /\]\([^)]*\)/g
+const ADDRESS = /\]\([^)]*(\)?)/g
 
 /** What a sermon says, and no other one: without its notes, and without the lines that return each week. */
 const readOwnLines = (manuscript: string): readonly string[] =>
   readSermon(parseFrontMatter(manuscript).body)
-    .replace(ADDRESS, ']')
+    .replace(ADDRESS, (address, end) => (end ? ']' : address))
     .split('\n')
     .map(toPlainWords)
     .filter((line) => !RETURNING.has(line))

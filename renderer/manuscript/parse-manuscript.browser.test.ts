@@ -126,6 +126,24 @@ test.each([
   expect(await page.evaluate((html) => subject.sanitizeHtml(html), html)).toBe(expected)
 })
 
+test('a line of hundreds of thousands of signs is read at once, whatever they are', async () => {
+  const parts = ['-', ' ', '[a](b) ', '](', '<script></script x>', '<script ', '<style>', '*a', '`', '章 ']
+  const longest = await page.evaluate((parts) => {
+    const start = performance.now()
+    for (const part of parts) {
+      const signs = part.repeat(400_000 / part.length)
+      for (const line of [`|${signs}x|`, `> ${signs}\u2028`, `# ${signs}\u2028`]) {
+        subject.writeReadingText(line)
+        subject.parseManuscript(line)
+        subject.isOtherSermon(line, `${line}x`)
+      }
+    }
+    return performance.now() - start
+  }, parts)
+  // It took minutes.
+  expect(longest).toBeLessThan(40_000)
+})
+
 test.each([
   [
     'bold text that ends in a Chinese quotation mark',

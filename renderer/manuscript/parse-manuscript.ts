@@ -29,7 +29,7 @@ export interface ManuscriptStats {
   readonly projectionCount: number
 }
 
-const HEADING = /^(#{1,4})\s+(.+)$/
+const HEADING = /^(#{1,4})\s+(.+)$/s
 const QUOTATION = /^>\s?/
 const BULLET = /^[-*]\s+/
 /** A heading, a list, a rule, a table, a picture or code: none of them goes on with the line above. */

@@ -19,7 +19,7 @@ export function locatePicture(address: string, manuscriptPath: string): string {
   return manuscriptPath ? toFileUrl(folderOf(manuscriptPath) + path) : address
 }
 
-const folderOf = (path: string) => path.replace(/[^\\/]*$/, '')
+const folderOf = (path: string) => path.slice(0, Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 
 export const areNeighbours = (path: string, other: string) => folderOf(path) === folderOf(other)
 

@@ -68,7 +68,7 @@ export const readPageHeading = ({ projectionType, title = '' }: SermonProjection
 export const isSermonTitle = (heading: string) => isSermonHeading({ words: readWords(heading) })
 
 /** One that is being given another name has none for a moment. */
-const HEADING = /^(#{1,4})(?:\s+(.*))?$/
+const HEADING = /^(#{1,4})(?:\s+(.*))?$/s
 /** Below a text it would make that a heading. */
 const LINE = /^-{3,}\s*$/
 

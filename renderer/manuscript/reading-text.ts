@@ -1,10 +1,10 @@
 import { describeAddress, manuscriptParser } from './markdown-parser'
 
 const LINE_BREAK = /(?<!\\)((?:\\\\)*)\\$/
-const BLOCK = /^\s*(#{1,6}(?=\s)|>|[-*+](?=\s))\s*(.*)$/
+const BLOCK = /^\s*(#{1,6}(?=\s)|>|[-*+](?=\s))\s*(.*)$/s
 const QUOTED_POINT = /^[-*+]\s+/
 const TABLE_ROW = /^\s*\|(.*)\|\s*$/
-const BELOW_HEADING_ROW = /^[\s|:-]*-[\s|:-]*$/
+const BELOW_HEADING_ROW = /^[\s|:]*-[\s|:-]*$/
 /** What may begin a line that is no heading, quotation, point or rule. */
 const LOOKS_LIKE_BLOCK = /^(?:#{1,4}\s|>|-\s|---$|\\)/
 
@@ -32,14 +32,14 @@ const protect = (words: string) => (LOOKS_LIKE_BLOCK.test(words) ? `\\${words}` 
 function readWords(text: string): string {
   if (!/[\\*_`&<[\]]/.test(text)) return text
   const [{ children }] = manuscriptParser.parseInline(text, {})
-  let words = ''
+  const words: string[] = []
   const links: { readonly address: string; readonly start: number }[] = []
   for (const token of children ?? []) {
     if (token.type === 'link_open') links.push({ address: token.attrGet('href') ?? '', start: words.length })
     const link = token.type === 'link_close' ? links.pop() : undefined
-    if (link) words += describeAddress(link.address, words.slice(link.start))
-    words +=
-      token.type === 'image' ? token.children?.map(({ content }) => content).join('') || '…' : token.content
+    if (link) words.push(describeAddress(link.address, words.slice(link.start).join('')))
+    const isPicture = token.type === 'image'
+    words.push(isPicture ? token.children?.map(({ content }) => content).join('') || '…' : token.content)
   }
-  return words.replaceAll('\u200b', '')
+  return words.join('').replaceAll('\u200b', '')
 }

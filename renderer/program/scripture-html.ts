@@ -5,12 +5,12 @@ import { verseLabel } from './verse-numbers'
 type VerseMode = 'verse-per-line' | 'paragraph'
 
 export const ALLOWED_TAGS = ['u', 'b', 'i', 'strong', 'em'] as const
-/** Removed together with everything inside them. */
 export const DANGEROUS_TAGS = ['script', 'style', 'iframe', 'object', 'embed'] as const
 
-const DANGEROUS_ELEMENTS = DANGEROUS_TAGS.map(
-  (tag) => new RegExp(`<${tag}[^>]*>[\\s\\S]*?</${tag}\\s*>`, 'gi'),
-)
+const DANGEROUS_ELEMENTS = DANGEROUS_TAGS.map((tag) => ({
+  beginning: new RegExp(`<${tag}\\b[^>]*>`, 'i'),
+  end: new RegExp(`(</${tag}\\s*>)`, 'i'),
+}))
 const ANY_TAG = /<[^<>]+>/g
 const ALLOWED_TAG = new RegExp(`^<(/?)(${ALLOWED_TAGS.join('|')})[\\s>]`, 'i')
 
@@ -30,12 +30,28 @@ export const unescapeHtml = (html: string): string =>
   html.replace(/&(?:amp|lt|gt|quot);/g, (entity) => CHARACTERS[entity])
 
 /**
+ * Without the dangerous elements and everything inside them. Parted at their ends: a text may begin thousands of them, and
+ * to look from each for an end that isn't there takes minutes.
+ */
+export const withoutDangerousElements = (html: string): string =>
+  DANGEROUS_ELEMENTS.reduce((text, { beginning, end }) => {
+    const parts = text.split(end)
+    for (let index = 1; index < parts.length; index += 2) {
+      const before = parts[index - 1]
+      const start = before.slice(0, before.lastIndexOf('>') + 1).search(beginning)
+      if (start < 0) continue
+      parts[index - 1] = before.slice(0, start)
+      parts[index] = ''
+    }
+    return parts.join('')
+  }, html)
+
+/**
  * Verse text with nothing but its emphasis tags. A "<" without a ">" stays, so the result still has to pass
  * the sanitiser wherever it becomes part of a page.
  */
 export function renderScriptureHtml(scripture: string): string {
-  const harmless = DANGEROUS_ELEMENTS.reduce((text, element) => text.replace(element, ''), scripture)
-  return harmless.replace(ANY_TAG, (tag) => {
+  return withoutDangerousElements(scripture).replace(ANY_TAG, (tag) => {
     const allowed = ALLOWED_TAG.exec(tag)
     return allowed ? `<${allowed[1]}${allowed[2]}>` : ''
   })

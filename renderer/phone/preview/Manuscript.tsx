@@ -29,7 +29,7 @@ function Words({ slideId, text }: Required<ManuscriptProps>) {
 
 function ManuscriptLine({ line }: { readonly line: string }) {
   if (!line.replace(/^>/, '').trim()) return <div className={styles.spacer} />
-  const heading = /^(#{1,4})\s+(.+)$/.exec(line)
+  const heading = /^(#{1,4})\s+(.+)$/s.exec(line)
   if (heading) {
     const Heading = (['h1', 'h2', 'h3', 'h4'] as const)[heading[1].length - 1]
     return <Heading>{heading[2]}</Heading>

@@ -48,7 +48,7 @@ test.each([
   ['with a page’s notes', `<svg viewBox="0 0 9 9"><!-- star -- of the camp --->${GOLD}</svg>`],
   [
     'with what a page’s scripts read',
-    `<svg viewBox="0 0 9 9" :class="a" @click="b"><g [style]="c" v-bind:x="d">${GOLD}</g></svg>`,
+    `<svg viewBox="0 0 9 9" :class="a" @click="b" =c d"e="f" <g><g [style]="c" v-bind:x="d">${GOLD}</g></svg>`,
   ],
   ['in small letters alone', `<svg xmlns="http://www.w3.org/2000/svg" viewbox="0 0 9 9">${GOLD}</svg>`],
   ['before another one', `<svg viewBox="0 0 9 9">${GOLD}</svg> or <svg viewBox="0 0 9 9"></svg>`],
@@ -72,6 +72,8 @@ test('millions of letters are looked through at once', async () => {
   const longest = await page.evaluate((parts) => {
     const start = performance.now()
     for (const part of parts) subject.drawingPage(`${part.repeat(1e6)}<svg>${part.repeat(1e6)}</svg>`)
+    for (const sign of ['', '@'])
+      subject.drawingPage(`<svg ${Array.from({ length: 2e5 }, (_, index) => sign + index).join(' a')}></svg>`)
     return performance.now() - start
   }, parts)
   expect(longest).toBeLessThan(10_000)

@@ -44,8 +44,7 @@ function toFile(markup: string): string | undefined {
   if (!isShort || (file && isSound(file))) return file
   const drawing = new DOMParser().parseFromString(markup, 'text/html').querySelector('svg')
   if (!drawing) return undefined
-  leaveOutUnseen(drawing)
-  return completeFile(new XMLSerializer().serializeToString(drawing))
+  return completeFile(withoutUnseen(new XMLSerializer().serializeToString(drawing)))
 }
 
 /** Some pages write all names in small letters, which a file takes for others. */
@@ -53,16 +52,21 @@ const isSound = (file: string) =>
   !/\sviewbox=/.test(file) &&
   !new DOMParser().parseFromString(file, 'image/svg+xml').querySelector('parsererror')
 
-/** Notes, and what a page's own scripts read, such as ":class" or "@click": a file may not hold all of that. */
-function leaveOutUnseen(drawing: Element): void {
-  const parts = document.createNodeIterator(drawing, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_COMMENT)
-  for (let part = parts.nextNode(); part; part = parts.nextNode()) {
-    if (part instanceof Comment) part.remove()
-    else if (part instanceof Element)
-      for (const { name } of [...part.attributes])
-        if (!/^[a-z_][\w.-]*(:[a-z_][\w.-]*)?$/i.test(name)) part.removeAttribute(name)
-  }
-}
+const NOTE = /<!--.*?-->/gs
+const TAG = /<[^>]*>/g
+const ATTRIBUTE = / ([^ ]+?)="[^"]*"/g
+
+/**
+ * Notes, and what a page's own scripts read, such as ":class" or "@click": a file may not hold all of that. Taken out of the
+ * text as the browser writes it, with every sign in its place: a tag can have more attributes than it could look for one by
+ * one.
+ */
+const withoutUnseen = (drawing: string) =>
+  drawing
+    .replace(NOTE, '')
+    .replace(TAG, (tag) =>
+      tag.replace(ATTRIBUTE, (whole, name) => (/^[a-z_][\w.-]*(:[a-z_][\w.-]*)?$/i.test(name) ? whole : '')),
+    )
 
 /** By its letters alone: a browser can take minutes to read a drawing, and all that time the window would stand still. */
 function completeFile(markup: string): string | undefined {

@@ -65,7 +65,7 @@ class Reader {
         return [this.make('heading', text, { level })]
       }
       case 'blockquote_open':
-        return [this.make('blockquote', this.readBlocks('blockquote').flatMap(this.keepVerses, this))]
+        return [this.make('blockquote', this.keepVerses(this.readBlocks('blockquote')))]
       case 'bullet_list_open':
         return [this.make('bulletList', this.readBlocks())]
       case 'ordered_list_open':
@@ -112,12 +112,15 @@ class Reader {
   }
 
   /** Below a reference "16. 神爱世人" is a verse, and no list that begins with its sixteenth point. */
-  private keepVerses(block: Node, _index: number, blocks: readonly Node[]): Node[] {
-    if (block.type.name !== 'orderedList' || !readQuotedReference(blocks[0].textContent)) return [block]
-    return block.children.flatMap((item, position) => {
-      const [verse, ...rest] = item.children
-      const number = this.schema.text(`${block.attrs.start + position}. `)
-      return [verse.copy(Fragment.from(number).append(verse.content)), ...rest]
+  private keepVerses(blocks: readonly Node[]): readonly Node[] {
+    if (!readQuotedReference(blocks[0]?.textContent ?? '')) return blocks
+    return blocks.flatMap((block) => {
+      if (block.type.name !== 'orderedList') return [block]
+      return block.children.flatMap((item, position) => {
+        const [verse, ...rest] = item.children
+        const number = this.schema.text(`${block.attrs.start + position}. `)
+        return [verse.copy(Fragment.from(number).append(verse.content)), ...rest]
+      })
     })
   }
 
@@ -165,7 +168,7 @@ class InlineReader {
   /** addresses of the links that are open */
   private readonly links: { readonly address: string; readonly start: number }[] = []
   /** all text read so far, to see whether a link says more than its address */
-  private text = ''
+  private readonly text: string[] = []
 
   constructor(private readonly schema: Schema) {}
 
@@ -218,13 +221,13 @@ class InlineReader {
   /** There are no links in a sermon, but their addresses stay to be read. */
   private endLink(): void {
     const link = this.links.pop()
-    if (link) this.addText(describeAddress(link.address, this.text.slice(link.start)))
+    if (link) this.addText(describeAddress(link.address, this.text.slice(link.start).join('')))
   }
 
   private addText(content: string, marks = this.marks): void {
     const text = content.replaceAll(SEPARATOR, '')
     if (!text) return
-    this.text += text
+    this.text.push(text)
     this.add(this.schema.text(text, marks))
   }
 
