@@ -3,89 +3,115 @@ import { KnownFailure, say } from '../../bridge/say'
 import { keepUnsavedSermons } from '../unsaved-work'
 import { pushToEditor } from './current-editor'
 
-/** What the sermon page has not saved yet, also of sermons that it has left. */
-let drafts: readonly SermonSavePayload[] = []
-
-/** Saved here for a page that couldn't do it any more. A slow editor, about to close perhaps, may not have them yet. */
-let rescued: readonly SermonSavePayload[] = []
-
-/** A sermon on its way to the editor. */
+/** A sermon on its way to the editor, whose page may crash before its working copy has it. */
 interface HandedOver {
   readonly sermon: SermonSavePayload
   readonly wish?: SermonSaveWish
+  /** Saved here for a page that couldn't do it any more. A slow editor, about to close perhaps, may never take it. */
+  readonly isRescued: boolean
 }
 
-/** By their drafts. The editor's page may crash before its working copy has them. */
-const onTheirWay = new Map<string, HandedOver>()
+/** What somebody writes in the sermon window, or has left there. */
+interface Draft {
+  /** as its page last told of it, saved or not */
+  readonly words: SermonSavePayload
+  /** the page still has to save them */
+  readonly isUnsaved: boolean
+  /** until an item has it */
+  readonly handedOver?: HandedOver
+  /** It has its pages: what the page tells in between are the words alone. */
+  readonly lastSave?: SermonSavePayload
+}
 
-/** The sermon as its page last told of it, saved or not. */
-let written: SermonSavePayload | null = null
+/** By their ids. The latest that the page told of come last. */
+const drafts = new Map<string, Draft>()
 
-/** Its last save, which has its pages: what the page tells in between are the words alone. */
-let lastSave: SermonSavePayload | null = null
+/** The one in the window. Of another sermon the page has told nothing yet. */
+let openId: string | null = null
 
-export const writtenSermon = () => written
-export const lastSaveOfWritten = () => (lastSave?.draftId === written?.draftId ? lastSave : null)
+const openDraft = () => (openId === null ? undefined : drafts.get(openId))
+export const writtenSermon = () => openDraft()?.words ?? null
+export const lastSaveOfWritten = () => openDraft()?.lastSave ?? null
 
-/** Of another sermon the page has told nothing yet. */
 export function beginSermon(): void {
-  written = null
+  openId = null
 }
 
+/** What the page has not saved yet, also of sermons that it has left. */
 export function keepDrafts(draft: SermonSavePayload | null, left: readonly SermonSavePayload[]): void {
-  setDrafts(draft ? [draft, ...left] : left)
+  noteSaved()
+  for (const words of draft ? [draft, ...left] : left) {
+    const known = drafts.get(words.draftId)
+    drafts.delete(words.draftId)
+    drafts.set(words.draftId, { ...known, words, isUnsaved: true })
+  }
+  if (draft) openId = draft.draftId
   // Told before the page had the next sermon, it was already one that is left now.
-  const isLeft = left.some(({ draftId }) => draftId === written?.draftId)
-  written = draft ?? (isLeft ? null : written)
+  else if (left.some(({ draftId }) => draftId === openId)) openId = null
+  keepOnDisk()
 }
 
-function handOver(sermon: SermonSavePayload, newWish?: SermonSaveWish): boolean {
+function handOver(sermon: SermonSavePayload, newWish?: SermonSaveWish, isRescue = false): boolean {
+  const known = drafts.get(sermon.draftId)
   // What fails is tried again by itself, and somebody still waits for it.
-  const wish = newWish ?? onTheirWay.get(sermon.draftId)?.wish
-  onTheirWay.set(sermon.draftId, { sermon, wish })
+  const wish = newWish ?? known?.handedOver?.wish
+  const isRescued = isRescue || known?.handedOver?.isRescued === true
+  const handedOver = { sermon, wish, isRescued }
+  drafts.set(sermon.draftId, { words: sermon, isUnsaved: false, ...known, handedOver })
   return pushToEditor('onSermonWindowSave', sermon, wish)
 }
 
 /** For the editor's page that comes after a crash. */
 export function handOverAgain(): void {
-  for (const { sermon } of onTheirWay.values()) handOver(sermon)
+  for (const { handedOver } of drafts.values()) if (handedOver) handOver(handedOver.sermon)
 }
 
 /** Hands a sermon to the running order. */
 export function saveSermon(sermon: SermonSavePayload, wish?: SermonSaveWish): void {
+  const { draftId } = sermon
   if (!handOver(sermon, wish)) throw new KnownFailure(say('sermon-unsaved'))
-  // Should the page be given up now, nothing older may come after this.
-  const saved = { ...sermon, projectionSlides: [] }
-  setDrafts(drafts.map((draft) => (draft.draftId === sermon.draftId ? saved : draft)))
+  const draft = drafts.get(draftId)!
   // The page may also save one that it has left.
-  const isLeft = drafts.some(({ draftId }) => draftId === sermon.draftId)
-  if (written ? written.draftId !== sermon.draftId : isLeft) return
-  written = sermon
-  lastSave = sermon
+  if (openId === null && !draft.isUnsaved) openId = draftId
+  // Should the page be given up now, nothing older may come after this.
+  drafts.set(draftId, { ...draft, words: { ...sermon, projectionSlides: [] }, lastSave: sermon })
+  keepOnDisk()
 }
 
 /** The editor has the sermon, as this item. */
 export function noteItemOf(draftId: string, slideId: string): void {
-  // Nothing older may come after this, of a window that had the same item before.
-  for (const { sermon } of onTheirWay.values())
-    if (sermon.draftId === draftId || sermon.slideId === slideId) onTheirWay.delete(sermon.draftId)
-  if (rescued.some((sermon) => sermon.draftId === draftId)) {
-    rescued = rescued.filter((sermon) => sermon.draftId !== draftId)
-    setDrafts(drafts)
+  for (const [id, draft] of drafts) {
+    // Nothing older may come after this, of a window that had the same item before.
+    if (id === draftId)
+      drafts.set(id, { ...draft, words: { ...draft.words, slideId }, handedOver: undefined })
+    else if (draft.handedOver?.sermon.slideId === slideId) drafts.set(id, { ...draft, handedOver: undefined })
   }
-  if (written?.draftId === draftId) written = { ...written, slideId }
+  keepOnDisk()
 }
 
 /** Saves for a page that can't do it any more. */
 export function rescueDrafts(): void {
-  for (const draft of drafts) handOver(draft)
-  rescued = [...rescued, ...drafts]
+  for (const { words, isUnsaved } of drafts.values()) if (isUnsaved) handOver(words, undefined, true)
   dropDrafts()
 }
 
-export const dropDrafts = () => setDrafts([])
+export function dropDrafts(): void {
+  noteSaved()
+  keepOnDisk()
+}
 
-function setDrafts(unsaved: readonly SermonSavePayload[]): void {
-  drafts = unsaved
-  keepUnsavedSermons([...unsaved, ...rescued])
+function noteSaved(): void {
+  for (const [id, draft] of drafts) drafts.set(id, { ...draft, isUnsaved: false })
+}
+
+function keepOnDisk(): void {
+  for (const [id, { isUnsaved, handedOver }] of drafts) {
+    if (!isUnsaved && !handedOver && id !== openId) drafts.delete(id)
+  }
+  keepUnsavedSermons(
+    [...drafts.values()].flatMap(({ words, isUnsaved, handedOver }) => {
+      if (isUnsaved) return words
+      return handedOver?.isRescued ? handedOver.sermon : []
+    }),
+  )
 }
