@@ -9,7 +9,7 @@ import {
   updateProfilesList,
 } from '../sync/hub'
 import { getStatus, startSyncServer, stopSyncServer } from '../sync/server'
-import { keepScreensOnAir } from '../unsaved-work'
+import { keepScreensOnAir } from '../unsaved/unsaved-work'
 
 export const localNetworkHandlers: Handlers<typeof localNetwork> = {
   // Should the app die, the next start lets the same phones in.

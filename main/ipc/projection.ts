@@ -1,7 +1,7 @@
 import type { openOutputs, projection } from '../../bridge/contract'
 import type { Handlers } from '../../bridge/handlers'
 import { broadcastProjectorState, broadcastVideoState, broadcastWidgetState } from '../sync/hub'
-import { keepScreensOnAir } from '../unsaved-work'
+import { keepScreensOnAir } from '../unsaved/unsaved-work'
 import { pushToEditor } from '../windows/current-editor'
 import { keepFilms, recoverFilms } from '../windows/film-on-air'
 import {

@@ -7,8 +7,8 @@ import { keepPastedPicture } from '../files/pasted-pictures'
 import { replaceSafely } from '../files/replace-safely'
 import { fetchWebPicture } from '../files/web-pictures'
 import { read } from '../reader/readers'
+import { saveSermon } from '../unsaved/sermon-drafts'
 import { getEditorWindow } from '../windows/current-editor'
-import { saveSermon } from '../windows/sermon-drafts'
 import {
   confirmSermonClose,
   createSermonWindow,

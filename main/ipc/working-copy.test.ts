@@ -2,7 +2,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import type { WorkingCopy } from '../../bridge/records'
 import { announcement, setUpTestFolder } from '../programs/programme.fixture'
-import { findLeftWork } from '../unsaved-work'
+import { findLeftWork } from '../unsaved/unsaved-work'
 import { BrowserWindow } from '../windows/shell.fixture'
 import { workingCopyHandlers } from './working-copy'
 

@@ -2,10 +2,12 @@ import type { workingCopy } from '../../bridge/contract'
 import type { Handlers, Sender } from '../../bridge/handlers'
 import type { RecoveredCopy, WorkingCopy } from '../../bridge/records'
 import { noteHeldFile } from '../cloud/open-file-lock'
-import { noteOpenProgram } from '../open-program'
 import { noteOrigin } from '../programs/old-files'
 import { tellMissingMedia } from '../programs/package-reader'
-import { findSetAside, listSetAside } from '../set-aside'
+import { confirmLastEdit, expectEdits } from '../unsaved/last-edit'
+import { noteOpenProgram } from '../unsaved/open-program'
+import { handOverAgain } from '../unsaved/sermon-drafts'
+import { findSetAside, listSetAside } from '../unsaved/set-aside'
 import {
   giveUpSetAside,
   keepLastWords,
@@ -14,13 +16,12 @@ import {
   listLeftWork,
   makeRoom,
   settleLeftWork,
-} from '../unsaved-work'
+} from '../unsaved/unsaved-work'
+import { noteOwner } from '../unsaved/work-owner'
 import { pushToEditor } from '../windows/current-editor'
-import { confirmLastEdit, expectEdits } from '../windows/last-edit'
 import { reportOutputs } from '../windows/output-windows'
 import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
-import { handOverAgain } from '../windows/sermon-drafts'
 import {
   finishSermonWindow,
   reportSermonWindow,
@@ -28,7 +29,6 @@ import {
   tellSermonFile,
   tellSermonItem,
 } from '../windows/sermon-window'
-import { noteOwner } from '../work-owner'
 
 /** A window keeps its entry through crashes of its page and of the browser, and takes it along when it closes. */
 const copies = new WeakMap<Sender, WorkingCopy>()

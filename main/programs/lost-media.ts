@@ -6,8 +6,8 @@ import type { CloudResourceRef, ProgramDocument, ProgramMark, Slide } from '../.
 import { formatCloudRefPath } from '../../bridge/resource-paths'
 import { isWithin } from '../files/is-within'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
-import { getOpenProgram } from '../open-program'
 import { getResourcePath, getUserDataPath } from '../own-folders'
+import { getOpenProgram } from '../unsaved/open-program'
 import { getUnpackedFolder } from './unpacked-copies'
 import { extractOne, type PackedFile } from './zip/extract-zip'
 

@@ -3,8 +3,8 @@ import { readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getUserDataPath } from '../own-folders'
 import { getStartTime } from '../start-time'
+import { readUnsavedProgrammes } from '../unsaved/unsaved-programmes'
 import { getCacheDir, whenNotImporting } from './page-collection'
-import { readUnsavedProgrammes } from './unsaved-programmes'
 
 /** Each opened programme shows its media from a folder of its own in here. */
 export const getUnpackedFolder = () => join(getUserDataPath(), 'qz-packages')

@@ -3,7 +3,7 @@ import { join, parse } from 'node:path'
 import type { CloudResource, DownloadProgress } from '../../bridge/records'
 import { getVideoThumbnailPath } from '../../bridge/resource-paths'
 import { logDetail } from '../log-detail'
-import { isShownInProgram } from '../open-program'
+import { isShownInProgram } from '../unsaved/open-program'
 import {
   deleteCloudResources,
   ensureCloudResourcesTable,

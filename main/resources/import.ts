@@ -15,8 +15,8 @@ import { checkIsFile, checkIsFilm } from '../files/check-file'
 import { explainFileError } from '../files/file-errors'
 import { calculateFileHash } from '../files/file-hash'
 import { replaceSafely } from '../files/replace-safely'
-import { isShownInProgram } from '../open-program'
-import { isShownInSetAside } from '../set-aside'
+import { isShownInProgram } from '../unsaved/open-program'
+import { isShownInSetAside } from '../unsaved/set-aside'
 import {
   generateVideoThumbnail,
   getImageDimensions,

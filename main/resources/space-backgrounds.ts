@@ -9,7 +9,7 @@ import { inNameOf, requireAccessToken } from '../cloud/platform-request'
 import { checkIsFilm } from '../files/check-file'
 import { calculateFileHash } from '../files/file-hash'
 import { logDetail } from '../log-detail'
-import { isShownInProgram } from '../open-program'
+import { isShownInProgram } from '../unsaved/open-program'
 import {
   deleteCloudResources,
   ensureCloudResourcesTable,

@@ -1,7 +1,7 @@
 import { app, type BrowserWindow, type KeyRow } from '../../shell'
+import { collectLastEdit } from '../unsaved/last-edit'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
-import { collectLastEdit } from './last-edit'
 import { onePress, operatorKeys } from './operator-keys'
 import { closeAllScreens, toggleProjector } from './output-windows'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'

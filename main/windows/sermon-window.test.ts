@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SermonSavePayload, SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
+import { confirmLastEdit } from '../unsaved/last-edit'
+import { handOverAgain, saveSermon } from '../unsaved/sermon-drafts'
 import { setEditorWindow } from './current-editor'
-import { confirmLastEdit } from './last-edit'
-import { handOverAgain, saveSermon } from './sermon-drafts'
 import {
   confirmSermonClose,
   createSermonWindow,
@@ -21,7 +21,7 @@ vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
 vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
 const unsaved = vi.hoisted(() => vi.fn())
-vi.mock('../unsaved-work', () => ({ keepUnsavedSermons: unsaved }))
+vi.mock('../unsaved/unsaved-work', () => ({ keepUnsavedSermons: unsaved }))
 
 const sermon = (slideId: string) => ({ slideId }) as SermonWindowData
 const loaded = (slideId: string) => ['sermon-window-load-data', { slideId }]

@@ -8,10 +8,7 @@ import type {
   TitleBarOverlay,
 } from '../../bridge/records'
 import { app, type BrowserWindow, type ShellEvent, type WebContents } from '../../shell'
-import { pushToEditor } from './current-editor'
-import { collectLastEdit, expectEdits } from './last-edit'
-import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
-import { safeSendToWindow } from './safe-send'
+import { collectLastEdit, expectEdits } from '../unsaved/last-edit'
 import {
   beginSermon,
   dropDrafts,
@@ -20,7 +17,10 @@ import {
   noteItemOf,
   rescueDrafts,
   writtenSermon,
-} from './sermon-drafts'
+} from '../unsaved/sermon-drafts'
+import { pushToEditor } from './current-editor'
+import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
+import { safeSendToWindow } from './safe-send'
 
 /** How long the page may take to save before its window closes all the same. */
 const SAVE_TIMEOUT_MS = 5000

@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { generateId } from '../bridge/generate-id'
-import type { LeftWork, ProgramMark, SetAsideProgram, WorkingCopy } from '../bridge/records'
-import { inTurn, writeBeside } from './files/replace-safely'
-import { readStoredJson, writeStoredJson } from './files/stored-json'
-import { getUserDataPath } from './own-folders'
-import { getStartTime } from './start-time'
+import { generateId } from '../../bridge/generate-id'
+import type { LeftWork, ProgramMark, SetAsideProgram, WorkingCopy } from '../../bridge/records'
+import { inTurn, writeBeside } from '../files/replace-safely'
+import { readStoredJson, writeStoredJson } from '../files/stored-json'
+import { getUserDataPath } from '../own-folders'
+import { getStartTime } from '../start-time'
 import { findOwner, findOwnerOfLeft, findReader, knowReader, knowReaderNames, type Owner } from './work-owner'
 
 interface SetAside {

@@ -1,12 +1,28 @@
 import { existsSync } from 'node:fs'
 import { type FileHandle, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isBlankManuscript } from '../bridge/blank-manuscript'
-import type { LeftWork, ProgramMark, RecoveredCopy, SermonSavePayload, WorkingCopy } from '../bridge/records'
-import { say } from '../bridge/say'
-import { explainFileError } from './files/file-errors'
-import { inTurn, whenWritten, writeBeside } from './files/replace-safely'
-import { getUserDataPath } from './own-folders'
+import { isBlankManuscript } from '../../bridge/blank-manuscript'
+import type {
+  LeftWork,
+  ProgramMark,
+  RecoveredCopy,
+  SermonSavePayload,
+  WorkingCopy,
+} from '../../bridge/records'
+import { say } from '../../bridge/say'
+import { explainFileError } from '../files/file-errors'
+import { inTurn, whenWritten, writeBeside } from '../files/replace-safely'
+import { getUserDataPath } from '../own-folders'
+import {
+  isPhoneServiceRunning,
+  type LeftPhoneService,
+  readPhoneService,
+  resumePhoneService,
+} from '../sync/resume'
+import { pushToEditor } from '../windows/current-editor'
+import { hasOpenScreens } from '../windows/output-windows'
+import { getRunningCountdowns, noteWidgetState } from '../windows/running-countdowns'
+import { readScreensOnAir, reopenScreens, type ScreensOnAir } from '../windows/screens-on-air'
 import {
   findSetAside,
   forgetSetAside,
@@ -16,16 +32,6 @@ import {
   setAside,
   takeIntoSetAside,
 } from './set-aside'
-import {
-  isPhoneServiceRunning,
-  type LeftPhoneService,
-  readPhoneService,
-  resumePhoneService,
-} from './sync/resume'
-import { pushToEditor } from './windows/current-editor'
-import { hasOpenScreens } from './windows/output-windows'
-import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
-import { readScreensOnAir, reopenScreens, type ScreensOnAir } from './windows/screens-on-air'
 import { findOwner, findOwnerOfLeft, knowReader, type Owner } from './work-owner'
 
 /** Nobody misses more than the last second. */

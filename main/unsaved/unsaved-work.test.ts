@@ -4,8 +4,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import type { WorkingCopy } from '../bridge/records'
-import { setDataFolders } from './own-folders'
+import type { WorkingCopy } from '../../bridge/records'
+import { setDataFolders } from '../own-folders'
+import { getRunningCountdowns, noteWidgetState } from '../windows/running-countdowns'
 import { findSetAside, setAside } from './set-aside'
 import {
   findLeftWork,
@@ -17,11 +18,10 @@ import {
   setLeftWorkAside,
   settleLeftWork,
 } from './unsaved-work'
-import { getRunningCountdowns, noteWidgetState } from './windows/running-countdowns'
 
 const disk = vi.hoisted(() => ({ isFull: false, writeMs: 0 }))
-vi.mock('./files/replace-safely', async (importOriginal) => {
-  const original = await importOriginal<typeof import('./files/replace-safely')>()
+vi.mock('../files/replace-safely', async (importOriginal) => {
+  const original = await importOriginal<typeof import('../files/replace-safely')>()
   const writeBeside: typeof original.writeBeside = async (path, write) => {
     if (disk.isFull && (existsSync(path) || path.includes('set-aside')))
       throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
@@ -31,7 +31,7 @@ vi.mock('./files/replace-safely', async (importOriginal) => {
   return { ...original, writeBeside }
 })
 const secretStore = vi.hoisted(() => ({ unlock: () => {} }))
-vi.mock('../shell', async (importOriginal) => {
+vi.mock('../../shell', async (importOriginal) => {
   const isUnlocked = new Promise<boolean>((resolve) => {
     secretStore.unlock = () => resolve(true)
   })
@@ -42,11 +42,11 @@ vi.mock('../shell', async (importOriginal) => {
   return { ...(await importOriginal<object>()), safeStorage }
 })
 const phones = vi.hoisted(() => ({ isRunning: false, port: 8080, password: 'amen' }))
-vi.mock('./sync/server', () => ({ getStatus: () => phones }))
+vi.mock('../sync/server', () => ({ getStatus: () => phones }))
 const screens = vi.hoisted(() => ({ page: 'film' }))
-vi.mock('./windows/current-editor', () => ({ pushToEditor: () => true }))
-vi.mock('./windows/output-windows', () => ({ hasOpenScreens: () => true }))
-vi.mock('./windows/screens-on-air', () => ({
+vi.mock('../windows/current-editor', () => ({ pushToEditor: () => true }))
+vi.mock('../windows/output-windows', () => ({ hasOpenScreens: () => true }))
+vi.mock('../windows/screens-on-air', () => ({
   readScreensOnAir: () => ({ outputs: [{ page: screens.page }] }),
   reopenScreens: () => {},
 }))

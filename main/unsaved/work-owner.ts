@@ -1,5 +1,5 @@
-import type { AuthState, ProgramMark, WorkingCopy } from '../bridge/records'
-import { getAuthState, getKnownAuthState } from './cloud/auth'
+import type { AuthState, ProgramMark, WorkingCopy } from '../../bridge/records'
+import { getAuthState, getKnownAuthState } from '../cloud/auth'
 
 /**
  * The id of an account, and its e-mail: a platform that was restored from a backup older than the account gives the same

@@ -2,17 +2,17 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { WorkingCopy } from '../bridge/records'
+import type { WorkingCopy } from '../../bridge/records'
 
 const signIn = vi.hoisted(() => ({ user: null as { id: string; email?: string } | null }))
-vi.mock('./cloud/auth', () => ({
+vi.mock('../cloud/auth', () => ({
   getKnownAuthState: () => signIn,
   getAuthState: async () => signIn,
   getAccessToken: async () => null,
 }))
 
 const start = vi.hoisted(() => ({ at: 0 }))
-vi.mock('./start-time', () => ({ getStartTime: () => start.at }))
+vi.mock('../start-time', () => ({ getStartTime: () => start.at }))
 
 let userData: string
 
@@ -37,7 +37,7 @@ async function startAs(user: string | null) {
   signIn.user = user === null ? null : { id: user }
   start.at = Date.now()
   vi.resetModules()
-  const { setDataFolders } = await import('./own-folders')
+  const { setDataFolders } = await import('../own-folders')
   setDataFolders({ userData })
   const [aside, work, owner] = await Promise.all([
     import('./set-aside'),

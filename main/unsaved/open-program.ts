@@ -1,4 +1,4 @@
-import type { WorkingCopy } from '../bridge/records'
+import type { WorkingCopy } from '../../bridge/records'
 
 let open: WorkingCopy | undefined
 

@@ -1,7 +1,7 @@
 import type { SermonSavePayload, SermonSaveWish } from '../../bridge/records'
 import { KnownFailure, say } from '../../bridge/say'
-import { keepUnsavedSermons } from '../unsaved-work'
-import { pushToEditor } from './current-editor'
+import { pushToEditor } from '../windows/current-editor'
+import { keepUnsavedSermons } from './unsaved-work'
 
 /** A sermon on its way to the editor, whose page may crash before its working copy has it. */
 interface HandedOver {
