@@ -98,6 +98,11 @@ test('who presses nothing sees that the file lacks the words, and who saves is a
   await isDone(writer)
   await save.click()
   await hearNotice(writer.page, '整份流程单已写入“本周.qz”')
+
+  // The operator hasn't saved anything, and takes back the last step.
+  const operator = await Operator.sitsDownAt(app)
+  await operator.press('ControlOrMeta+z')
+  await operator.item('上周周报').waitFor()
 })
 
 test('an answer holds while the file is open, and no longer', async () => {

@@ -5,8 +5,10 @@ import { parseManuscript } from '../manuscript/parse-manuscript'
 import { keepDraft } from './drafts'
 import { leftSermons } from './left-sermons'
 import { forgetPages, settle } from './page-making'
+import { isUnwritten } from './preaching/sermon-templates'
 import type { SermonItem } from './save-queue'
 import { leaveSermon } from './saving'
+import { renewDate } from './sermon-date'
 import { decideFor, describeSermon, isChanged, NO_STATS, useSermon } from './sermon-document'
 import { isPinned } from './sermon-pages'
 import { change } from './writing'
@@ -77,12 +79,14 @@ function begin(data: SermonWindowData): void {
   const manuscript = normaliseManuscript(data.manuscript)
   const parsed = manuscript ? parseManuscript(manuscript) : null
   const { meta, body } = splitMarkdown(manuscript)
+  const isBegun = !isUnwritten(body, meta.preachingType)
   const decided = splitMarkdown(normaliseManuscript(data.decidedFor ?? manuscript))
   set({
     item: { mark: data.mark, draftId: data.draftId ?? crypto.randomUUID(), slideId: data.slideId },
     loadCount: loadCount + 1,
     isInProgram: data.slideId !== null,
-    meta,
+    // A church may keep its template in a file of its own, with the date of the first week.
+    meta: isBegun || !meta.date ? meta : { ...meta, date: renewDate(meta.date) },
     body,
     settledBody: body,
     manuscriptFilePath: data.manuscriptFilePath ?? '',

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
-import { getNextSundayDateString, nameDay } from '../../bridge/next-sunday'
+import { getNextSundayDateString } from '../../bridge/next-sunday'
 import { combineMarkdown } from '../manuscript/manuscript'
 import { carryOver } from '../manuscript/merge-pages'
 import { isOtherSermon } from '../manuscript/other-sermon'
@@ -11,6 +11,7 @@ import type { KnownPassages } from '../manuscript/verse-pages'
 import { isPutIn, TEXT_NUMBER } from './blocks/text-number'
 import { isMakingWord, readFinishedText } from './blocks/unfinished-word'
 import { followCursor } from './navigation'
+import { isDay, renewDate } from './sermon-date'
 import { type KeptSermon, type SermonState, useSermon } from './sermon-document'
 import { completePages, type Pages, renewPages, type TextChanges } from './sermon-pages'
 import { getEditor, holdEditor } from './text-editor'
@@ -97,19 +98,11 @@ export const settle = ({ meta, body }: Pick<SermonState, 'meta' | 'body'>) => ({
   settledBody: body,
 })
 
-/** A day as the templates have it. */
-const DAY = /^\d{4}-\d\d-\d\d$/
-
-/**
- * Another sermon is for another day: one that has passed, and that nobody has touched since the sermon came here, was that
- * of the last one. It comes back with it.
- */
+/** What nobody has touched since the last sermon came here was the date of that one, and comes back with it. */
 function findDate({ meta: { date = '' }, heading }: SermonState, back?: KeptSermon): string {
-  const next = getNextSundayDateString()
   const own = back?.heading.date ?? ''
-  if (date === next && DAY.test(own)) return own
-  const isLeft = date === heading.date && DAY.test(date) && date < nameDay(new Date())
-  return isLeft ? next : date
+  if (date === getNextSundayDateString() && isDay(own)) return own
+  return date === heading.date ? renewDate(date) : date
 }
 
 /**

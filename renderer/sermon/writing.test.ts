@@ -442,6 +442,9 @@ test.each([
   expect(day()).toBe(last)
   editor.commands.redo()
   expect(day()).toBe(date)
+  // So does one that begins where a template has waited since then.
+  writes(SERMON_TEMPLATES.at(-1)!.body, `date: ${last}`)
+  expect(day()).toBe(date)
   // Typed for this sermon, it stays, whatever day that is.
   writes(LIGHT, `title: 光\ndate: ${last}`)
   changeMeta({ ...useSermon.getState().meta, date: '2026-12-25' })

@@ -33,11 +33,18 @@ type SaveKind = 'save' | 'saveAs'
 
 const changeState = useFileState.setState
 
-/** Answers whether a file has it. Why it failed, the progress records tell; a cancelled dialog sends none. */
-export const write = (kind: SaveKind, includeOriginals: boolean) =>
-  noteSave(writeProgramme(kind, includeOriginals))
+/**
+ * Answers whether a file has it. Why it failed, the progress records tell; a cancelled dialog sends none. `keepsHistory`:
+ * the operator hasn't asked for it, and may still take back the last step.
+ */
+export const write = (kind: SaveKind, includeOriginals: boolean, keepsHistory = false) =>
+  noteSave(writeProgramme(kind, includeOriginals, keepsHistory))
 
-async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promise<boolean> {
+async function writeProgramme(
+  kind: SaveKind,
+  includeOriginals: boolean,
+  keepsHistory: boolean,
+): Promise<boolean> {
   if (useFileState.getState().saving) return false
   changeState({ saving: true })
   const { currentFilePath, mark } = useProgramStore.getState()
@@ -91,7 +98,7 @@ async function writeProgramme(kind: SaveKind, includeOriginals: boolean): Promis
   useCloudFileStore.getState().clearCurrentCloudFile()
   if (isUnchanged()) {
     markClean()
-    clearUndoHistory()
+    if (!keepsHistory) clearUndoHistory()
   }
   newest.noteSaved()
   return true

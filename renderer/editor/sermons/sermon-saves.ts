@@ -161,7 +161,7 @@ function keepWords(): void {
 async function saveIntoFile(wish?: SermonSaveWish): Promise<SermonSaveOutcome> {
   const { currentFilePath, getProgram, markClean, program, mark } = useProgramStore.getState()
   if (wish === 'another file') {
-    return (await write('saveAs', includesOriginals(program))) ? 'in the file' : 'in the running order'
+    return (await write('saveAs', includesOriginals(program), true)) ? 'in the file' : 'in the running order'
   }
   if (!currentFilePath) return 'in the running order'
   if (wish && wish !== 'as decided') decideFile(mark, currentFilePath, wish === 'this file')
