@@ -87,6 +87,10 @@ export const SENTENCES = {
     '以下图片像素过多，无法显示，请缩小后重新添加：{names}',
     'These pictures have too many pixels to be shown. Please make them smaller and add them again: {names}',
   ],
+  'picture-inside-huge': [
+    '里面有一张图片的像素过多，无法打开',
+    'A picture inside has too many pixels to be opened',
+  ],
   'picture-huge': [
     '图片像素过多，请缩小后再添加：{name}',
     'The picture has too many pixels. Please make it smaller and add it again: {name}',

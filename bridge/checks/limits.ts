@@ -146,6 +146,12 @@ export const ANY_OTHER_LIST: ListLimit = { most: 20_000, name: 'content' }
 /** Letters of one section, verse or typed line: more than a screen has room for in the smallest writing. */
 export const LETTERS_ON_SCREEN = 30_000
 
+/** Letters of one line of a text, without the pictures in it. Some manuscripts have none but this one. */
+export const LETTERS_IN_LINE = 300_000
+
+/** Of one element. Drawing programs write some dozens. */
+export const ATTRIBUTES = 10_000
+
 /** To a browser each one is a page of its own. */
 export const DRAWINGS_ON_SCREEN = 50
 

@@ -274,6 +274,22 @@ test.each<[string, unknown, string]>([
   ],
   ['a year of services in one', { program: many(20_000, song) }, '流程单的项目过多'],
   ['a manuscript of one endless word', item({ type: 'sermon', manuscript: '光'.repeat(2e6) }), '的文字过多'],
+  ['a manuscript without a break', item({ type: 'sermon', manuscript: '|'.repeat(900_000) }), '的文字过多'],
+  [
+    'a drawing with a crowd of attributes',
+    {
+      program: [song],
+      globalWidgets: [
+        {
+          type: 'svg-animation',
+          svgContent: `<svg ${many(60_000, 0)
+            .map((_, at) => `a${at}="1"`)
+            .join(' ')}/>`,
+        },
+      ],
+    },
+    '样式与投影设置的文字过多',
+  ],
   ['a manuscript of many books', item({ type: 'sermon', manuscript: '光\n'.repeat(400_000) }), '的文字过多'],
   ['nothing', null, '文件中没有流程单'],
   ['a list', [], '文件中没有流程单'],

@@ -1,7 +1,9 @@
 import {
   ANY_OTHER_LIST,
+  ATTRIBUTES,
   kindOfText,
   LETTERS,
+  LETTERS_IN_LINE,
   LETTERS_ON_SCREEN,
   LISTS,
   type Part,
@@ -87,10 +89,27 @@ const sumOf = (texts: readonly unknown[]) =>
 const countWords = (text: string) =>
   (text.length > LETTERS_ON_SCREEN ? text.replace(PICTURE, '') : text).length
 
-/** Whether a text of this kind is longer than anybody's. Pictures inside don't count. */
+/** Whether a text of this kind is longer than anybody's, as a whole or in a part. Pictures inside don't count. */
 export function isOversizeText(text: string, kind: TextKind): boolean {
   if (countLines(text) > MAX_LINES || text.length > MAX_LETTERS_WITH_PICTURES) return true
-  return text.length > LETTERS[kind] && text.replace(PICTURE, '').length > LETTERS[kind]
+  if (kind === 'drawing' && hasCrowdedElement(text)) return true
+  if (text.length <= Math.min(LETTERS[kind], LETTERS_IN_LINE)) return false
+  const words = text.replace(PICTURE, '')
+  const hasEndlessLine = () => words.split('\n').some((line) => line.length > LETTERS_IN_LINE)
+  return words.length > LETTERS[kind] || (kind === 'manuscript' && hasEndlessLine())
+}
+
+/** Each attribute has a name and a value. */
+const MOST_PIECES = 2 * ATTRIBUTES
+/** An element with its attributes, whose values may hold any sign. */
+const ELEMENT = new RegExp(`<[a-z](?:[^"'<>]+|"[^"]*"|'[^']*'){0,${MOST_PIECES}}`, 'gi')
+
+/** Browsers read them one by one, and so does whoever tidies a drawing up. */
+function hasCrowdedElement(drawing: string): boolean {
+  for (const [element] of drawing.matchAll(ELEMENT)) {
+    if (element.length > MOST_PIECES && element.split(/"[^"]*"|'[^']*'|\s+/).length > MOST_PIECES) return true
+  }
+  return false
 }
 
 const lettersOf = (widget: unknown) =>

@@ -6,7 +6,7 @@ import { fromHosts, onlyBrought } from '../../bridge/checks/media-sources'
 import { MAX_JSON_BYTES, parseForeignJson } from '../../bridge/checks/parse-json'
 import { type ReadProgram, readProgram } from '../../bridge/checks/read-program'
 import { KnownFailure, say } from '../../bridge/say'
-import { countDrawnPixels, measurePicture } from '../resources/measure-picture'
+import { countDrawnPixels, measurePicture, refuseHugePicturesIn } from '../resources/measure-picture'
 import { QZ_PACKAGE } from './package-format'
 import { extractZip } from './zip/extract-zip'
 
@@ -50,8 +50,11 @@ interface ProgramQuery {
   readonly reach: Reach
 }
 
-export const checkProgram = ({ data, reach }: ProgramQuery): ReadProgram =>
-  readProgram(data, reach === 'brought' ? onlyBrought : fromHosts(reach))
+export function checkProgram({ data, reach }: ProgramQuery): ReadProgram {
+  const read = readProgram(data, reach === 'brought' ? onlyBrought : fromHosts(reach))
+  refuseHugePicturesIn(JSON.stringify(read.document))
+  return read
+}
 
 async function findLargePictures(folder: string): Promise<LargePicture[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })

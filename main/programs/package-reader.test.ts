@@ -5,6 +5,8 @@ import { buffer } from 'node:stream/consumers'
 import { expect, test, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { FileProgress } from '../../bridge/records'
+import { read } from '../reader/readers'
+import { makeLargePicture } from '../resources/large-picture.fixture'
 import { loadPackage } from './package-reader'
 import { savePackage } from './package-writer'
 import { announcement, pictureStyle, plainStyle, programmeOf, setUpTestFolder } from './programme.fixture'
@@ -44,6 +46,21 @@ test.each([
   await expect(loadPackage(await packageOf(name, entries))).rejects.toThrow(message)
   await expect(access(at('user-data', 'outside.txt'))).rejects.toThrow()
   await expect(access(at('user-data', 'qz-packages', 'outside.txt'))).rejects.toThrow()
+})
+
+test('a picture inside a text that no screen could draw is refused, however it is written', async () => {
+  const picture = makeLargePicture(20_000, 20_000)
+  const escaped = [...picture].map((byte) => `%${byte.toString(16).padStart(2, '0')}`).join('')
+  for (const address of [`;base64,${picture.toString('base64')}`, `,${escaped}`]) {
+    const manuscript = `光\n![](data:image/png${address})`
+    await writeFile(at('picture.md'), manuscript)
+    await expect(read('readManuscript', at('picture.md'))).rejects.toThrow('里面有一张图片的像素过多')
+    const sermon = { id: 's', type: 'sermon', title: '光', manuscript, projectionSlides: [] }
+    // Some write slashes so.
+    const text = JSON.stringify({ program: [sermon] }).replaceAll('/', String.raw`\/`)
+    const path = await packageOf('pictured.qz', { 'manifest.json': text })
+    await expect(loadPackage(path)).rejects.toThrow('里面有一张图片的像素过多')
+  }
 })
 
 test('a package that was cut off says so', async () => {

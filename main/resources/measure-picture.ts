@@ -1,4 +1,7 @@
+import { imageSize } from 'image-size'
 import { imageSizeFromFile } from 'image-size/fromFile'
+import { AT_ONCE_PIXELS } from '../../bridge/checks/limits'
+import { KnownFailure, say } from '../../bridge/say'
 import { checkIsFile } from '../files/check-file'
 
 export interface PictureSize {
@@ -30,3 +33,31 @@ const DRAWN_TYPES = new Set(['png', 'jpg', 'gif', 'webp', 'bmp', 'avif', 'heif']
 /** How many pixels browsers would have to draw. */
 export const countDrawnPixels = (size: PictureSize | undefined): number =>
   size && DRAWN_TYPES.has(size.type) ? size.width * size.height : 0
+
+/** A picture that is its own address. */
+const INSIDE = /data:image\/[\w.+-]+([^,"\s]*),([^"'()<>\s\\]+)/gi
+
+/**
+ * Texts can have their pictures inside. For those there is no copy to show in their place, and a few letters can claim
+ * more than a screen draws in a moment.
+ */
+export function refuseHugePicturesIn(text: string): void {
+  for (const [, type, letters] of text.matchAll(INSIDE)) {
+    if (countDrawnPixels(readSize(letters, /base64/i.test(type))) > AT_ONCE_PIXELS) {
+      throw new KnownFailure(say('picture-inside-huge'))
+    }
+  }
+}
+
+function readSize(letters: string, isBase64: boolean): PictureSize | undefined {
+  try {
+    const {
+      width,
+      height,
+      type = '',
+    } = imageSize(Buffer.from(unescape(letters), isBase64 ? 'base64' : 'latin1'))
+    return { width, height, type }
+  } catch {
+    return undefined
+  }
+}
