@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeEndlessPdf } from '../main/programs/import/documents.fixture'
 import { EditorPage } from './support/editor-page'
 import { Selvane } from './support/selvane'
 import { SermonPage } from './support/sermon-page'
@@ -188,6 +189,34 @@ test('a drawing that nobody can wait for holds up neither the editor nor the wal
     expect(longestPause).toBeLessThan(1000)
   }
   await editor.hears('有一个 SVG 动画画不出来')
+  await editor.press('F5')
+})
+
+test('a document that nobody can draw is given up with its reason, and the wall goes on meanwhile', async () => {
+  await writeFile(at('endless.pdf'), await makeEndlessPdf())
+  await editor.opens(at('good.qz'))
+  await expect.poll(async () => (await editor.state()).file).toBe('good.qz')
+  await editor.press('F5')
+  const wall = await app.window('projector')
+  const importing = editor.page.evaluate((path) => church.importPDF(path), at('endless.pdf'))
+  let isOver = false
+  const outcome = importing.then(String, String).finally(() => {
+    isOver = true
+  })
+  let slowest = 0
+  while (!isOver) {
+    for (const [key, words] of [
+      ['ArrowDown', '二'],
+      ['ArrowUp', '一'],
+    ]) {
+      const pressed = performance.now()
+      await editor.page.keyboard.press(key)
+      await wall.getByText(words, { exact: true }).first().waitFor()
+      slowest = Math.max(slowest, performance.now() - pressed)
+    }
+  }
+  expect(await outcome).toContain('这个文件打不开：读取它需要太多内存')
+  expect(slowest).toBeLessThan(3000)
   await editor.press('F5')
 })
 

@@ -22,7 +22,7 @@ const drawing = (name: string) =>
 
 test('a file that takes all memory is given up with its reason, and the next one opens', async () => {
   await mkdir(at('pages'))
-  await makeEndlessPdf(at('endless.pdf'))
+  await writeFile(at('endless.pdf'), await makeEndlessPdf())
   await makePdf(at('other.pdf'))
   const endless = read('renderPdfToPngFast', drawing('endless.pdf'))
   const [outcome, { pageCount }] = await Promise.all([

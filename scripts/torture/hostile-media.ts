@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { makeDeck, makePdf } from '../../main/programs/import/documents.fixture'
+import { makeDeck, makeEndlessPdf, makePdf } from '../../main/programs/import/documents.fixture'
 import type { SampleMedia } from '../../tests/support/sample-program'
 import type { Dice } from './dice'
 import { stranger } from './stranger'
@@ -89,7 +89,7 @@ const NAMES = [
 ]
 
 /** Files that nobody's program writes, but that somebody's file may be. */
-const MADE_UP: Readonly<Record<MediaKind, readonly (() => string | Buffer)[]>> = {
+const MADE_UP: Readonly<Record<MediaKind, readonly (() => string | Buffer | Promise<Buffer>)[]>> = {
   deck: [
     () => `<html><body><img src="${stranger.address('deck.png')}"><script>alert(1)</script>`,
     () => `{\\rtf1 ${'{\\b '.repeat(20_000)}x`,
@@ -100,6 +100,7 @@ const MADE_UP: Readonly<Record<MediaKind, readonly (() => string | Buffer)[]>> =
     () => pdfOf('/Type /Pages /Kids [3 0 R] /Count 1', '/Type /Page /Parent 2 0 R /MediaBox [0 0 9e9 9e9]'),
     () => pdfOf('/Type /Pages /Kids [3 0 R] /Count 1', '/Type /Page /Parent 2 0 R /MediaBox [0 0 0 0]'),
     () => pdfOf(`/Type /Pages /Kids [${'3 0 R '.repeat(40)}] /Count 40`),
+    makeEndlessPdf,
   ],
   picture: [
     () => '<svg xmlns="http://www.w3.org/2000/svg"><script>document.body.remove()</script></svg>',
@@ -124,6 +125,8 @@ const MADE_UP: Readonly<Record<MediaKind, readonly (() => string | Buffer)[]>> =
     () => `> 诗篇 ${'1, '.repeat(15_000)}`,
     () => `![](data:image/svg+xml;base64,${Buffer.from(endlessDrawing()).toString('base64')})`,
     () => '# 题\n\n文\n\n'.repeat(3000),
+    () => `|${'-'.repeat(290_000)}x|`,
+    () => '<script></script x>'.repeat(15_000),
     () => `---\na: &a [x]\n${'b: [*a,*a]\n'.repeat(9)}---\n# x`,
     () => '<img src=x onerror="document.body.remove()"><style>*{display:none}</style>',
   ],

@@ -34,6 +34,20 @@ const FLOODS: readonly ((document: ProgramDocument, dice: Dice) => object)[] = [
     const drawing = { type: 'svg-animation', width: 1e6, svgContent: patternsInPatterns() }
     return { ...document, globalWidgets: [drawing] }
   },
+  (document) => {
+    const names = Array.from({ length: 9000 }, (_, index) => ` a${index}="1"`)
+    const drawing = { type: 'svg-animation', width: 100, svgContent: `<svg${names.join('')} :x></svg>` }
+    return { ...document, globalWidgets: [drawing] }
+  },
+  (document) => {
+    const pages = Array.from({ length: 4900 }, (_, index) => ({
+      ...{ id: `${index}`, projectionType: 'image', imagePath: `//stranger/${index}.png` },
+    }))
+    const sermon = { type: 'sermon', title: '光', projectionSlides: pages }
+    const manuscript = pages.map(({ imagePath }) => `![](${imagePath})\n`).join('')
+    const sermons = Array.from({ length: 10 }, (_, index) => ({ ...sermon, id: `s${index}`, manuscript }))
+    return { ...document, program: [...document.program, ...sermons] }
+  },
   (document, dice) => ({ ...document, defaultStyle: styleOf(dice.pick([-1000, 0, 1, 1000, 1e6, 1e300])) }),
   (document, dice) => ({
     ...document,

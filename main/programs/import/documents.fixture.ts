@@ -86,12 +86,12 @@ export async function makeSlowPdf(file: string, parts = 400_000): Promise<void> 
 }
 
 /** A page of masks within masks: each takes the library another picture of the whole page, and nothing is ever drawn. */
-export async function makeEndlessPdf(file: string, depth = 60): Promise<void> {
+export async function makeEndlessPdf(): Promise<Buffer> {
   const pdf = await PDFDocument.create()
   const { context } = pdf
   const page = pdf.addPage([4000, 4000])
   let inner: PDFRef | undefined
-  for (let level = 0; level < depth; level++) {
+  for (let level = 0; level < 60; level++) {
     const mask = inner && { Type: 'Mask', S: 'Luminosity', G: inner }
     const form = context.flateStream(`${inner ? '/G gs ' : ''}0 0 4000 4000 re f ${inner ? '/X Do' : ''}`, {
       ...{ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 4000, 4000] },
@@ -102,7 +102,7 @@ export async function makeEndlessPdf(file: string, depth = 60): Promise<void> {
   }
   page.node.set(PDFName.of('Resources'), context.obj({ XObject: { X: inner } }))
   page.node.set(PDFName.of('Contents'), context.register(context.flateStream('/X Do')))
-  await writeFile(file, await pdf.save())
+  return Buffer.from(await pdf.save())
 }
 
 /** Differs for each number; its top left corner is plain red. */
