@@ -29,8 +29,8 @@ export async function fetchWebPicture(address: string, isAsked: boolean): Promis
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) })
     const [, kind] = /^image\/([a-z]+)/.exec(response.headers.get('content-type') ?? '') ?? []
-    if (!response.ok || !kind || Number(response.headers.get('content-length')) > LARGEST) return null
-    const bytes = new Uint8Array(await response.arrayBuffer())
+    const bytes = response.ok && kind && (await readAll(response))
+    if (!bytes) return null
     const path = join(folder, `${name}.${kind}`)
     await replaceSafely(path, (file) => file.writeFile(bytes))
     return path
@@ -38,4 +38,16 @@ export async function fetchWebPicture(address: string, isAsked: boolean): Promis
     console.warn('网络图片下载失败:', (error as Error).message)
     return null
   }
+}
+
+/** Nothing for more than any picture has, whatever the server has announced. */
+async function readAll(response: Response): Promise<Buffer | null> {
+  const pieces: Uint8Array[] = []
+  let size = 0
+  for await (const piece of response.body ?? []) {
+    size += piece.length
+    if (size > LARGEST) return null
+    pieces.push(piece)
+  }
+  return Buffer.concat(pieces)
 }

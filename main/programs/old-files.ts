@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, link, open, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
-import { MAX_JSON_BYTES } from '../../bridge/checks/parse-json'
 import type { PackageMeta, ProgramMark, WorkingCopy } from '../../bridge/records'
 import { type Said, say } from '../../bridge/say'
 import { readStoredJson, writeStoredJson } from '../files/stored-json'
@@ -143,9 +142,12 @@ export async function keepOldFile(path: string, mark?: ProgramMark): Promise<Req
   return copy?.isNew ? say(isTheirs ? 'their-file-kept' : 'old-file-kept', { name: copy.name }) : undefined
 }
 
+/** It names the titles of a service, and who has saved it. */
+const MOST_META_BYTES = 1024 * 1024
+
 async function readOrigin(path: string): Promise<Partial<PackageMeta>> {
   try {
-    return JSON.parse(await readPackedText(path, QZ_PACKAGE.META_FILE, MAX_JSON_BYTES)) ?? {}
+    return JSON.parse(await readPackedText(path, QZ_PACKAGE.META_FILE, MOST_META_BYTES)) ?? {}
   } catch {
     return {}
   }
