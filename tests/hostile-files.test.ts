@@ -63,7 +63,7 @@ test.each<[string, Record<string, string>, string]>([
     manifest({ program: [{ ...song, sections: 3 }] }),
     '第 1 项“奇异恩典”的歌词不完整',
   ],
-  ['brackets without end', { 'manifest.json': '['.repeat(5_000_000) }, '流程单内容嵌套过深'],
+  ['brackets without end', { 'manifest.json': '['.repeat(5e6) + ']'.repeat(5e6) }, '流程单内容嵌套过深'],
   ['no programme', { 'manifest.json': '7' }, '文件中没有流程单'],
   ['a way out of its folder', { ...manifest({}), '../../x': 'x' }, '无法读取ZIP条目'],
 ])('%s is refused with its reason, and what was open stays', async (name, entries, reason) => {

@@ -155,6 +155,9 @@ export const ATTRIBUTES = 10_000
 /** To a browser each one is a page of its own. */
 export const DRAWINGS_ON_SCREEN = 50
 
+/** Records and lists inside one another. */
+export const DEPTH = 100
+
 /** Sums of what stands in lists of lists. */
 export const SUMS = {
   /** A reading is measured for every output before it is shown: a book of the Bible for some, a chapter for many. */
@@ -170,6 +173,8 @@ export const SUMS = {
   sermonLetters: 2_000_000,
   /** Each step of a service takes all words along, to what is kept for a bad day. A whole Bible has a third of it. */
   letters: 10_000_000,
+  /** Records, lists and what is in them: a hundred services. */
+  values: 2_000_000,
   /** In fields of a later version, which stay on their records though nothing here shows them. */
   unknownLetters: 1_000_000,
 } as const

@@ -39,9 +39,9 @@ test.each([
   ['null.qz', { 'manifest.json': 'null' }, '文件中没有流程单'],
   ['nothing.qz', { 'manifest.json': '{"program":[null]}' }, '第 1 项无法识别'],
   ['cut.qz', { 'manifest.json': '{"program":[' }, '流程单内容已损坏'],
-  ['deep.qz', { 'manifest.json': '['.repeat(1_000_000) }, '流程单内容嵌套过深'],
+  ['deep.qz', { 'manifest.json': '['.repeat(1e6) + ']'.repeat(1e6) }, '流程单内容嵌套过深'],
   ['numbers.qz', { 'manifest.json': `[${'1,'.repeat(3_000_000)}1]` }, '流程单内容过大'],
-  ['wide.qz', { 'manifest.json': `[${'[],'.repeat(3_000_000)}` }, '流程单内容过大'],
+  ['wide.qz', { 'manifest.json': `[${'[],'.repeat(3_000_000)}[]]` }, '流程单内容过大'],
 ])('%s is refused', async (name, entries, message) => {
   await expect(loadPackage(await packageOf(name, entries))).rejects.toThrow(message)
   await expect(access(at('user-data', 'outside.txt'))).rejects.toThrow()
