@@ -402,6 +402,53 @@ test('a copy takes its media along, so that its new readers see them', async () 
   expect((await owner.call('GET', file)).status).toBe(404)
 })
 
+test('a long programme is copied, moved and taken back whole, while others are answered', async () => {
+  const [, , , spaceId, , fileId] = (await saveMedium(owner, 'dawn.png', 'dawn')).split('/')
+  const target = await personalSpace(owner)
+  const targetId = target.split('/').at(-1)
+  // Its references lie across the borders of the pieces in which it is kept, and a name may hold anything.
+  const pages = Array.from({ length: 2000 }, (_, index) => ({
+    text: `光"cloudRef":{${'光'.repeat(index % 997)}`,
+    cloudRef: { fileId, filename: `dawn {${index}}, "cloudRef":{}.png`, spaceId },
+  }))
+  const long = programme('long', { pages, films: 'x'.repeat(10 ** 7) })
+  const file = await saveNew(owner, 'long.qz', long)
+  const id = file.split('/').at(-1)
+  const read = async (path: string) => (await owner.call('GET', `${path}/download`)).body.content
+  const answeredDuring = async (work: Promise<unknown>) => {
+    let answers = 0
+    let isOver = false
+    const ending = work.finally(() => {
+      isOver = true
+    })
+    for (; !isOver; answers++) await viewer.call('GET', '/api/spaces')
+    await ending
+    return answers
+  }
+
+  const request = { fileIds: [id], targetSpaceId: targetId }
+  expect(await answeredDuring(owner.call('POST', `${space}/files/copy`, request))).toBeGreaterThan(2)
+  const [copy] = (await owner.call('GET', `${target}/files`)).body.files
+  const copied = await read(`${target}/files/${copy.id}`)
+  const [{ cloudRef }] = copied.pages
+  expect(cloudRef).toMatchObject({ spaceId: targetId, fileId: expect.not.stringContaining(fileId) })
+  const there = { fileId: cloudRef.fileId, spaceId: targetId }
+  const expected = pages.map((page) => ({ ...page, cloudRef: { ...page.cloudRef, ...there } }))
+  expect(copied).toEqual({ ...long.content, pages: expected })
+
+  await owner.call('POST', `${file}/versions`, programme('short'))
+  expect(await answeredDuring(owner.call('POST', `${file}/rollback`, { version: 1 }))).toBeGreaterThan(2)
+  expect(await read(file)).toEqual(long.content)
+
+  // Whoever saves while it is moved loses nothing.
+  const moving = owner.call('POST', `${space}/files/move`, request)
+  const { status } = await owner.call('POST', `${file}/versions`, programme('newest'))
+  await moving
+  const moved = await read(`${target}/files/${id}`)
+  expect(moved.program[0].title).toBe(status === 200 ? 'newest' : 'long')
+  expect((await owner.call('GET', `${file}/download`)).body.movedTo).toBe(targetId)
+})
+
 test('media count once, as long as a programme shows them', async () => {
   const own = await personalSpace(viewer)
   const spaceId = own.split('/').at(-1)

@@ -26,14 +26,13 @@ import {
   findHead,
   findLineage,
   findNumber,
-  findVersion,
   objectPath,
   reserveVersion,
 } from './records'
 import { removeFile, requireRightToRemove } from './remove'
 import { dropNeverSent, requireRoom, requireRoomToSend } from './room'
 import { sendText, textsSchema } from './texts'
-import { copyVersion, transferFile } from './transfer'
+import { takeBack, transferFile } from './transfer'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS files (
@@ -193,13 +192,9 @@ function routes(platform: Platform): Router {
     return {}
   })
 
-  serve(router, rows.rollback, ({ params, body }, response) => {
+  serve(router, rows.rollback, async ({ params, body }, response) => {
     const { space, file } = accessFile(platform, response, params, 'editor')
-    requireUnlocked(platform, response, file)
-    const earlier = findVersion(platform, file, body.version)
-    if (!earlier) throw new Refusal(404, say('version-missing'))
-    requireRoom(platform, space, earlier.size)
-    copyVersion(platform, signedInPerson(response).userId, earlier, file.id)
+    await takeBack(platform, response, space, file, body.version)
     return {}
   })
 

@@ -8,7 +8,7 @@ import { accessSpace, type SpaceAccess } from '../access'
 import { Refusal } from '../http'
 import type { Platform } from '../platform'
 import { type ObjectName, sealObject } from '../storage/objects'
-import { inColumn, keepText, readWhole } from './texts'
+import { inColumn, keepText } from './texts'
 
 export interface FileRow {
   readonly id: string
@@ -114,7 +114,8 @@ interface NewVersion {
   readonly summary?: string | null
 }
 
-export function addVersion({ database }: Platform, userId: string, version: NewVersion): void {
+/** Answers its id. */
+export function addVersion({ database }: Platform, userId: string, version: NewVersion): string {
   const now = new Date().toISOString()
   const row = {
     ...version,
@@ -163,6 +164,7 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
       )
       .run({ version: version.version, fileId: version.fileId, now, userId })
   })()
+  return row.id
 }
 
 /** More pictures than a programme can show in a week. */
@@ -178,12 +180,10 @@ function mediaIn(content = ''): ReadonlySet<string> {
   return ids
 }
 
-export interface VersionRow extends Omit<NewVersion, 'object' | 'content' | 'meta'> {
+export interface VersionHead extends Omit<NewVersion, 'object' | 'content' | 'meta'> {
   readonly id: string
   readonly bucket: string | null
   readonly path: string | null
-  readonly content: string | null
-  readonly meta: string | null
   readonly createdBy: string
 }
 
@@ -203,32 +203,15 @@ export const reuseMedium = ({ database }: Platform, spaceId: string, { bucket, p
     .pluck()
     .get(new Date().toISOString(), spaceId, bucket, path) as string | undefined
 
-/** With `version` absent the newest one. */
-export function findVersion(platform: Platform, file: FileRow, version?: number): VersionRow | undefined {
-  const { database } = platform
-  const found = findHead(platform, file, version)
-  return (
-    found && {
-      ...found,
-      content: readWhole(database, found.id, 'content'),
-      meta: readWhole(database, found.id, 'meta'),
-    }
-  )
-}
-
-/** The same without its texts, which may be long. */
-export function findHead(
-  { database }: Platform,
-  file: FileRow,
-  version?: number,
-): Omit<VersionRow, 'content' | 'meta'> | undefined {
+/** A version without its texts, which may be long; with `version` absent the newest one. */
+export function findHead({ database }: Platform, file: FileRow, version?: number): VersionHead | undefined {
   return database
     .prepare(
       `SELECT id, file_id AS fileId, version, size_bytes AS size, portable_size_bytes AS portableSize, comment, summary,
          bucket, object_path AS path, created_by AS createdBy
        FROM file_versions WHERE file_id = ? AND version = ?`,
     )
-    .get(file.id, version ?? file.currentVersion) as VersionRow | undefined
+    .get(file.id, version ?? file.currentVersion) as VersionHead | undefined
 }
 
 /** The number of a version that somebody sends a second time, since they never heard that it had arrived. */

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { PlatformDatabase } from '../database'
 import { isDiskFull } from '../http'
 
@@ -9,6 +10,9 @@ type Field = 'content' | 'meta'
 
 /** Bytes. */
 const PIECE = 64 * 1024
+/** Letters that are written at one go, and keep nobody waiting. */
+const AT_ONCE = 1024 ** 2
+const LONGEST_TURN_MS = 20
 
 export const textsSchema = `
   CREATE TABLE IF NOT EXISTS version_texts (
@@ -27,18 +31,58 @@ export const inColumn = (text: string | undefined): string | null => (text && is
 
 /** Keeps what the column has no room for. */
 export function keepText(database: PlatformDatabase, versionId: string, field: Field, text?: string): void {
-  if (!text || isShort(text)) return
+  if (text && !isShort(text)) keepPieces(database, versionId, field, Buffer.from(text))
+}
+
+/** Answers the place behind the last one. */
+function keepPieces(
+  database: PlatformDatabase,
+  versionId: string,
+  field: Field,
+  bytes: Buffer,
+  firstPlace = 0,
+): number {
   const keep = database.prepare(
     'INSERT INTO version_texts (version_id, field, place, piece) VALUES (?, ?, ?, ?)',
   )
-  const bytes = Buffer.from(text)
-  for (let place = 0; place * PIECE < bytes.length; place++) {
-    keep.run(versionId, field, place, bytes.subarray(place * PIECE, (place + 1) * PIECE))
+  let place = firstPlace
+  for (let at = 0; at < bytes.length; at += PIECE) {
+    keep.run(versionId, field, place++, bytes.subarray(at, at + PIECE))
   }
+  return place
 }
 
+/** Keeps a text of any length that comes piece by piece. Others have their turn in between. */
+export async function writeText(
+  database: PlatformDatabase,
+  versionId: string,
+  field: Field,
+  pieces: Iterable<string>,
+): Promise<void> {
+  let place = 0
+  let waiting = ''
+  let turnEnds = performance.now() + LONGEST_TURN_MS
+  const write = () => {
+    place = keepPieces(database, versionId, field, Buffer.from(waiting), place)
+    waiting = ''
+  }
+  for (const piece of pieces) {
+    waiting += piece
+    // Making a piece may take longer than writing it.
+    if (waiting.length < AT_ONCE && performance.now() < turnEnds) continue
+    database.transaction(write)()
+    await setImmediate()
+    turnEnds = performance.now() + LONGEST_TURN_MS
+  }
+  database.transaction(write)()
+}
+
+/** Gives the texts of one version to another that has none. */
+export const handOverTexts = (database: PlatformDatabase, from: string, to: string) =>
+  database.prepare('UPDATE version_texts SET version_id = ? WHERE version_id = ?').run(to, from)
+
 /** A text piece by piece, each read when it is wanted. A version that is deleted meanwhile ends in a failure. */
-function* readText(database: PlatformDatabase, versionId: string, field: Field): Generator<string> {
+export function* readText(database: PlatformDatabase, versionId: string, field: Field): Generator<string> {
   partText(database, versionId, field)
   const whole = database
     .prepare<[string], string | null>(`SELECT ${field} FROM file_versions WHERE id = ?`)
@@ -72,9 +116,6 @@ export function* sendText(...text: Parameters<typeof readText>): Generator<strin
   }
   if (!isThere) yield 'null'
 }
-
-export const readWhole = (...text: Parameters<typeof readText>): string | null =>
-  [...readText(...text)].join('') || null
 
 /** Earlier versions of the platform have kept each text whole. On a full disk it stays so. */
 function partText(database: PlatformDatabase, versionId: string, field: Field): void {

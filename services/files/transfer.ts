@@ -1,4 +1,5 @@
 import type { Response } from 'express'
+import { createLanes } from '../../bridge/lanes'
 import { say } from '../../bridge/say'
 import { type SpaceAccess, signedInPerson } from '../access'
 import { Refusal } from '../http'
@@ -9,23 +10,19 @@ import {
   createFile,
   type FileRow,
   findFile,
-  findVersion,
+  findHead,
   reserveVersion,
   reuseMedium,
-  type VersionRow,
+  type VersionHead,
 } from './records'
 import { dropAbandoned, requireRightToRemove } from './remove'
 import { requireRoom } from './room'
+import { handOverTexts, readText, writeText } from './texts'
 
 interface Transfer {
   readonly from: SpaceAccess
   readonly to: SpaceAccess
   readonly isMove: boolean
-}
-
-interface MediaRef {
-  readonly fileId?: unknown
-  readonly spaceId?: unknown
 }
 
 /**
@@ -36,87 +33,209 @@ export async function transferFile(
   platform: Platform,
   response: Response,
   fileId: string,
-  { from, to, isMove }: Transfer,
+  transfer: Transfer,
 ): Promise<void> {
-  const file = findFile(platform, from.id, fileId)
-  const version = file && findVersion(platform, file)
-  if (!file || !version) throw new Refusal(404, say('file-deleted'))
-  if (isMove) {
-    requireRightToRemove(response, from, file)
-    requireUnlocked(platform, response, file)
-  }
+  const { from, to, isMove } = transfer
   const { userId } = signedInPerson(response)
+  const find = () => {
+    const file = findFile(platform, from.id, fileId)
+    const version = file && findHead(platform, file)
+    if (!file || !version) throw new Refusal(404, say('file-deleted'))
+    if (isMove) {
+      requireRightToRemove(response, from, file)
+      requireUnlocked(platform, response, file)
+    }
+    return { file, version }
+  }
+  const { version } = find()
+  requireRoom(platform, to, version.size)
 
-  platform.database.transaction(() => {
-    requireRoom(platform, to, version.size)
-    const content = version.content && rehomeMedia(platform, userId, version.content, from, to)
-    const { name, type } = file
-    if (isMove) platform.database.prepare('DELETE FROM files WHERE id = ?').run(file.id)
-    const id = createFile(platform, userId, { id: isMove ? file.id : undefined, spaceId: to.id, name, type })
-    // Whoever has moved it has written nothing in it.
-    const author = isMove ? version.createdBy : userId
-    copyVersion(platform, author, { ...version, content }, id, isMove ? version : undefined)
-  })()
+  const isDone = await copyVersion(
+    platform,
+    userId,
+    version,
+    to,
+    () => {
+      const { file, version: newest } = find()
+      // Somebody has saved while this one was copied, and their words would be lost.
+      if (isMove && newest.id !== version.id) return undefined
+      requireRoom(platform, to, version.size)
+      const { name, type } = file
+      if (isMove) platform.database.prepare('DELETE FROM files WHERE id = ?').run(file.id)
+      const id = createFile(platform, userId, {
+        id: isMove ? file.id : undefined,
+        spaceId: to.id,
+        name,
+        type,
+      })
+      // Whoever has moved it has written nothing in it.
+      return isMove
+        ? addCopy(platform, version.createdBy, version, id, version)
+        : addCopy(platform, userId, version, id)
+    },
+    from,
+  )
+  if (!isDone) return transferFile(platform, response, fileId, transfer)
   if (isMove) await dropAbandoned(platform)
 }
 
-/** The copy is a version of its own unless it goes on as the one that it was. */
-export function copyVersion(
+/** Makes an earlier version of a file its newest one. */
+export async function takeBack(
+  platform: Platform,
+  response: Response,
+  space: SpaceAccess,
+  file: FileRow,
+  wanted: number,
+): Promise<void> {
+  const { userId } = signedInPerson(response)
+  const earlier = findHead(platform, file, wanted)
+  if (!earlier) throw new Refusal(404, say('version-missing'))
+  const check = () => {
+    requireUnlocked(platform, response, file)
+    requireRoom(platform, space, earlier.size)
+  }
+  check()
+  await copyVersion(platform, userId, earlier, space, () => {
+    check()
+    return addCopy(platform, userId, earlier, file.id)
+  })
+}
+
+/** The copy is a version of its own unless it goes on as the one that it was. Its texts are still to come. */
+function addCopy(
   platform: Platform,
   userId: string,
-  version: VersionRow,
+  version: VersionHead,
   fileId: string,
-  same?: Pick<VersionRow, 'id' | 'version'>,
-): void {
-  const { bucket, path, content, meta } = version
-  addVersion(platform, userId, {
+  same?: Pick<VersionHead, 'id' | 'version'>,
+): string {
+  const { bucket, path } = version
+  return addVersion(platform, userId, {
     ...version,
     fileId,
     id: same?.id,
     version: same?.version ?? reserveVersion(platform, fileId),
     object: bucket && path ? { bucket, path } : undefined,
-    content: content ?? undefined,
-    meta: meta ?? undefined,
   })
+}
+
+/** Those of one person one after another. */
+const inLine = createLanes()
+
+/**
+ * Copies the texts of a version, which may be long, into a file that nobody sees, with turns for everybody else. Then
+ * `add` makes the version that gets them, all in one step; without one, nothing has happened and the answer is false.
+ * Media of the space `from` come along.
+ */
+const copyVersion = (...copy: Parameters<typeof copyTexts>): Promise<boolean> =>
+  inLine(copy[1], () => copyTexts(...copy))
+
+async function copyTexts(
+  platform: Platform,
+  userId: string,
+  version: VersionHead,
+  to: SpaceAccess,
+  add: () => string | undefined,
+  from?: SpaceAccess,
+): Promise<boolean> {
+  const { database } = platform
+  if (version.path) return database.transaction(add)() !== undefined
+
+  // Should the platform end meanwhile, it goes with the media that nothing refers to.
+  const unseen = createFile(platform, userId, { spaceId: to.id, name: 'copy', type: 'qz', isListed: false })
+  const isThere = database.prepare('SELECT 1 FROM file_versions WHERE id = ?')
+  try {
+    const coming = addVersion(platform, userId, { fileId: unseen, version: 1, size: 0 })
+    const noteMedium = database.prepare('INSERT OR IGNORE INTO version_media VALUES (?, ?)')
+    const placed = new Map<string, string>()
+    const place = database.transaction((fileId: string) => {
+      const known = placed.get(fileId)
+      if (known) return known
+      const file = from && findFile(platform, from.id, fileId)
+      const medium = file && findHead(platform, file)
+      if (!medium?.path) return undefined
+      const id = placeMedium(platform, userId, file as FileRow, medium, to)
+      placed.set(fileId, id)
+      // From now on it counts.
+      noteMedium.run(coming, id)
+      return id
+    })
+    const content = readText(database, version.id, 'content')
+    await writeText(database, coming, 'content', from ? rehomeMedia(content, from, to, place) : content)
+    await writeText(database, coming, 'meta', readText(database, version.id, 'meta'))
+
+    return database.transaction(() => {
+      if (!isThere.get(version.id)) throw new Refusal(404, say('file-deleted'))
+      const media = database.prepare('SELECT media_id FROM version_media WHERE version_id = ?').pluck()
+      for (const id of media.all(version.id) as string[]) noteMedium.run(coming, placed.get(id) ?? id)
+      const id = add()
+      if (!id) return false
+      handOverTexts(database, coming, id)
+      database.prepare('UPDATE version_media SET version_id = ? WHERE version_id = ?').run(id, coming)
+      return true
+    })()
+  } catch (error) {
+    throw isThere.get(version.id) ? error : new Refusal(404, say('file-deleted'))
+  } finally {
+    database.prepare('DELETE FROM files WHERE id = ?').run(unseen)
+  }
+}
+
+/** Letters. None that a program writes comes near. */
+const LONGEST_REFERENCE = 10_000
+/** As `JSON.stringify` writes them. Within texts quotes have a backslash before them. */
+const REFERENCE = /("(?:c|fileC)loudRef":)(\{(?:[^{}"]|"(?:[^"\\]|\\.)*")*\})/g
+
+interface MediaRef {
+  readonly fileId?: unknown
+  readonly spaceId?: unknown
 }
 
 /**
  * The members of the other space can't read the media where they lie. Each gets a place there too, without a second
  * copy of its bytes. References to other spaces stay as they are: a programme's text alone opens no door to them.
  */
-function rehomeMedia(
-  platform: Platform,
-  userId: string,
-  content: string,
+function* rehomeMedia(
+  content: Iterable<string>,
   from: SpaceAccess,
   to: SpaceAccess,
-): string {
-  if (!content.includes(from.id)) return content
-  const placed = new Map<string, string | null>()
-  const place = (fileId: string) => {
-    const known = placed.get(fileId)
-    if (known !== undefined) return known
-    const file = findFile(platform, from.id, fileId)
-    const version = file && findVersion(platform, file)
-    const newId = version?.path ? placeMedium(platform, userId, file as FileRow, version, to) : null
-    placed.set(fileId, newId)
-    return newId
+  place: (fileId: string) => string | undefined,
+): Generator<string> {
+  for (const part of keepReferencesWhole(content)) {
+    let at = 0
+    for (const { 0: whole, 1: name, 2: reference, index } of part.matchAll(REFERENCE)) {
+      const read: MediaRef = JSON.parse(reference)
+      const fileId =
+        read.spaceId === from.id && typeof read.fileId === 'string' ? place(read.fileId) : undefined
+      yield part.slice(at, index)
+      yield fileId ? name + JSON.stringify({ ...read, fileId, spaceId: to.id }) : whole
+      at = index + whole.length
+    }
+    yield part.slice(at)
   }
-  return JSON.stringify(
-    JSON.parse(content, (key, value: MediaRef | null) => {
-      if (key !== 'cloudRef' && key !== 'fileCloudRef') return value
-      if (value?.spaceId !== from.id || typeof value.fileId !== 'string') return value
-      const fileId = place(value.fileId)
-      return fileId ? { ...value, fileId, spaceId: to.id } : value
-    }),
-  )
+}
+
+/** Parts a text anew, and never within a reference. */
+function* keepReferencesWhole(pieces: Iterable<string>): Generator<string> {
+  let rest = ''
+  for (const piece of pieces) {
+    rest += piece
+    const end = rest.length - LONGEST_REFERENCE
+    const last = rest.lastIndexOf('loudRef":{', end + '"fileC'.length)
+    // This one may reach beyond the end.
+    const cut = last > end - LONGEST_REFERENCE ? rest.lastIndexOf('"', last) : end
+    if (cut <= 0) continue
+    yield rest.slice(0, cut)
+    rest = rest.slice(cut)
+  }
+  yield rest
 }
 
 function placeMedium(
   platform: Platform,
   userId: string,
   file: FileRow,
-  version: VersionRow,
+  version: VersionHead,
   to: SpaceAccess,
 ): string {
   const { bucket, path } = version
@@ -125,6 +244,6 @@ function placeMedium(
   requireRoom(platform, to, version.size)
   const { name, type } = file
   const copyId = createFile(platform, userId, { spaceId: to.id, name, type, isListed: false })
-  copyVersion(platform, userId, version, copyId)
+  addCopy(platform, userId, version, copyId)
   return copyId
 }
