@@ -42,6 +42,8 @@ export interface RoleAssignment {
 
 export interface ServingPerson extends RoleAssignment {
   readonly displayName: string
+  /** The calendar tells who is in the team no more. An older platform doesn't. */
+  readonly hasLeft?: boolean
 }
 
 export interface MemberRoleAssignment {

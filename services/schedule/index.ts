@@ -117,16 +117,21 @@ function routes(platform: Platform): Router {
       )
       .all(space.id, period.to, period.from) as (EventRow & Pick<ServiceEvent, 'title'>)[]
     const assigned = database.prepare(
-      `SELECT user_id AS userId, role_id AS roleId, display_name AS displayName
+      `SELECT user_id AS userId, role_id AS roleId, display_name AS displayName,
+         NOT EXISTS (SELECT 1 FROM team_members WHERE team_id = ? AND user_id = users.id) AS hasLeft
        FROM event_service_roles JOIN users ON users.id = user_id WHERE event_id = ? ORDER BY place`,
     )
+    const servingAt = (eventId: string) =>
+      (assigned.all(space.teamId, eventId) as ServingPerson[]).map(({ hasLeft, ...person }) =>
+        hasLeft ? { ...person, hasLeft: true } : person,
+      )
     const listed = events.flatMap((row) => {
       const days = repetitions(row.event_date, row.recurrence, period)
       if (days.length === 0) return []
       const { recurrence, ...event } = row
       const filled = Object.entries(event).filter(([, value]) => value !== null)
       // Written once for all days of a series: a large team has a long list of people.
-      const roleAssignments = JSON.stringify(assigned.all(row.id) as ServingPerson[])
+      const roleAssignments = JSON.stringify(servingAt(row.id))
       return days.map((day) => {
         const ofDay: Omit<ServiceEvent, 'roleAssignments'> = {
           ...(Object.fromEntries(filled) as typeof event),

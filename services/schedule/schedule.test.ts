@@ -132,6 +132,9 @@ test('a service that somebody was to serve in can be changed after they have lef
   const { events } = await ask(owner, 'GET', `${space}/events?from=2026-03-15&to=2026-03-15`)
   const path = `${space}/events/${events[0].id}/role-assignments`
   await ask(viewer, 'DELETE', `${team}/members/${viewer.id}`)
+  // Whoever plans sees it on each of its coming days.
+  const { events: later } = await ask(owner, 'GET', `${space}/events?from=2026-03-22&to=2026-03-22`)
+  expect(later[0].roleAssignments).toMatchObject([{ userId: viewer.id, hasLeft: true }])
   const assign = (...people: Person[]) =>
     ask(owner, 'PUT', path, { assignments: people.map(({ id }) => ({ userId: id, roleId: 'keys' })) })
   expect(await assign(viewer, owner)).toHaveProperty('warnings')

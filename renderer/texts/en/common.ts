@@ -231,6 +231,10 @@ export const enCommon: English<typeof zhCNCommon> = {
     downloadUrlMissing: 'Download URL not found',
     downloadFailed: 'Download failed',
     rolledBack: 'Rolled back to v{{version}}',
+    olderOpen:
+      'The editor still has the words from before. Do you want to open the version that was brought back?',
+    openRestored: 'Open It',
+    keepOpen: 'Not Now',
     rollbackFailed: 'Rollback failed',
     confirmRollback: 'Confirm rollback to v{{version}}?',
   },
@@ -306,7 +310,6 @@ export const enCommon: English<typeof zhCNCommon> = {
   },
   spaces: {
     title: 'Cloud Space',
-    backToEditor: 'Back to Editor',
     teams: 'Team Spaces',
     unnamedTeam: 'Team space',
     loading: 'Loading spaces...',
@@ -614,6 +617,8 @@ export const enCommon: English<typeof zhCNCommon> = {
     assignedMembers: 'Assigned Members',
     selectMembers: 'Select members',
     conflictWarnings: 'Conflict Warnings',
+    hasLeft: 'Left: {{name}}',
+    hasLeftTeam: '{{name}} (left the team)',
     availabilityHint: 'Click a date to mark it as unavailable (shown in red)',
     saving: 'Saving',
     unavailableSummary: 'Unavailability Summary This Month',

@@ -62,5 +62,7 @@ export const zhCNSync = {
     verse: '经文',
     points: '要点',
     image: '图片',
+    custom: '自定义',
+    table: '表格',
   },
 }

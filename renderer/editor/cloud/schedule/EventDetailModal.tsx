@@ -76,6 +76,13 @@ export function EventDetailModal(props: EventDetailModalProps) {
   const [people, setPeople] = useState<RolePeople>(() => groupByRole(event?.roleAssignments ?? []))
   const members = useMemberOptions(teamId, open)
   const unavailable = useUnavailable(teamId, event?.event_date ?? initialDate)
+  const serving = event?.roleAssignments ?? []
+  const left = serving.filter(({ hasLeft }) => hasLeft)
+  const named = serving.map((person) =>
+    person.hasLeft
+      ? { ...person, displayName: t('schedule.hasLeftTeam', { name: person.displayName }) }
+      : person,
+  )
   const saving = usePlatformChange()
   const finish = useWhileShown(onClose)
   const deleting = usePlatformChange()
@@ -224,9 +231,9 @@ export function EventDetailModal(props: EventDetailModalProps) {
       <RoleTable
         roles={allRoles}
         people={people}
-        options={withServing(members.options, event?.roleAssignments ?? [])}
+        options={withServing(members.options, named)}
         isLoading={members.isLoading}
-        unavailable={unavailable}
+        unavailable={new Set([...unavailable, ...left.map(({ userId }) => userId)])}
         headings={{
           role: t('schedule.roleName'),
           people: t('schedule.assignedMembers'),

@@ -1,9 +1,16 @@
-import { CalendarOutlined, PlusOutlined, ReloadOutlined, UserOutlined } from '@ant-design/icons'
+import {
+  CalendarOutlined,
+  PlusOutlined,
+  ReloadOutlined,
+  UserOutlined,
+  WarningFilled,
+} from '@ant-design/icons'
 import { App, Badge, Button, Calendar, Spin, Tag } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type ServiceEvent, schedule } from '../../../../bridge/platform/schedule'
+import type { ServingPerson } from '../../../../bridge/platform/teams'
 import { askPlatform } from '../../../cloud/ask-platform'
 import { NotLoaded } from '../../../cloud/NotLoaded'
 import { useAnswer } from '../../../cloud/use-answer'
@@ -122,7 +129,12 @@ interface EventCardProps {
 }
 
 function EventCard({ event, allRoles, isOpen, onOpen }: EventCardProps) {
-  const { title, start_time, roleAssignments = [] } = event
+  const { t } = useTranslation('common')
+  const { title, event_date, start_time, roleAssignments = [] } = event
+  const isToCome = event_date >= asDate(dayjs())
+  const isMissing = ({ hasLeft }: ServingPerson) => Boolean(hasLeft) && isToCome
+  // Whoever plans has to find somebody else for them, so they never stand behind the last tag.
+  const people = roleAssignments.toSorted((one, other) => Number(isMissing(other)) - Number(isMissing(one)))
   return (
     <button
       type="button"
@@ -140,8 +152,21 @@ function EventCard({ event, allRoles, isOpen, onOpen }: EventCardProps) {
       </span>
       {roleAssignments.length > 0 && (
         <span className={styles.people}>
-          {roleAssignments.slice(0, MOST_TAGS).map(({ roleId, userId, displayName }) => {
+          {people.slice(0, MOST_TAGS).map((person) => {
+            const { roleId, userId, displayName } = person
             const role = allRoles.find(({ id }) => id === roleId)
+            if (isMissing(person)) {
+              return (
+                <Tag
+                  key={`${roleId} ${userId}`}
+                  color="red"
+                  icon={<WarningFilled aria-hidden />}
+                  title={displayName}
+                >
+                  {t('schedule.hasLeft', { name: displayName })}
+                </Tag>
+              )
+            }
             return (
               <Tag key={`${roleId} ${userId}`} color={role?.color ?? 'default'} variant="filled">
                 {displayName || (role?.name ?? roleId).slice(0, 4)}
