@@ -369,6 +369,29 @@ test('who may only look on from now on holds no file, and saves elsewhere', asyn
   await setBensRole(`/api/teams/${team.teamId}`, 'editor')
 })
 
+test('whoever takes back the file that is open hears that the editor has the words from before', async () => {
+  const file = await addService('regretted.qz', '早堂')
+  await lydia.ask('POST', `${file}/versions`, service('晚堂'))
+  await opens(lydia, 'regretted.qz', '晚堂')
+  await lydia.visits(TEAM)
+  const takesBack = async () => {
+    await lydia.file('regretted.qz').getByRole('button', { name: '查看版本历史' }).click()
+    await lydia.page.getByRole('button', { name: '确认回滚到 v1?' }).click()
+    await lydia.page
+      .getByRole('tooltip')
+      .getByRole('button', { name: /^确\s?定$/ })
+      .click()
+    await lydia.page.getByText('编辑器中打开的仍是回滚之前的内容').waitFor()
+  }
+  await takesBack()
+  await lydia.page.getByRole('button', { name: '打开恢复的版本' }).click()
+  await expect.poll(() => lydia.editor.titles()).toEqual(['早堂'])
+  await lydia.editor.renames('早堂', '午堂')
+  await lydia.savesNextVersion('午堂')
+  await lydia.editor.hears('已保存为云端新版本')
+  expect(await newestTitle(file)).toBe('午堂')
+})
+
 test('who was editing when a backup was made keeps nobody from the file after its restore', async () => {
   const file = await addService('left.qz', '早堂')
   await ben.ask('POST', `${file}/lock`, {})

@@ -23,7 +23,7 @@ export function SpaceMenu({ onBack, onCreateTeam }: SpaceMenuProps) {
     <aside className={styles.menu}>
       <header className={styles.header}>
         <IconButton
-          label={t('spaces.backToEditor')}
+          label={t('titleBar.backToEditor')}
           icon={<ArrowLeftOutlined aria-hidden />}
           onClick={onBack}
         />

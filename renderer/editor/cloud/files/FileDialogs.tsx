@@ -1,4 +1,5 @@
 import type { CloudFile } from '../../../../bridge/platform/files'
+import type { OpenInEditor } from '../open/use-open-in-editor'
 import { FileRoleAssignmentModal } from '../team/FileRoleAssignmentModal'
 import { MoveToSpaceModal } from './MoveToSpaceModal'
 import { RenameDialog } from './RenameDialog'
@@ -14,6 +15,7 @@ interface FileDialogsProps {
   readonly spaceId: string
   /** of a team's space */
   readonly teamId?: string
+  readonly onOpenInEditor: OpenInEditor
   readonly onClose: () => void
   readonly onChanged: () => void
   readonly onRolesChanged: () => void
@@ -21,7 +23,7 @@ interface FileDialogsProps {
 }
 
 export function FileDialogs({ task, spaceId, teamId, onClose, ...handlers }: FileDialogsProps) {
-  const { onChanged, onRolesChanged, onTransferred } = handlers
+  const { onOpenInEditor, onChanged, onRolesChanged, onTransferred } = handlers
   switch (task?.kind) {
     case 'roles':
       return (
@@ -43,6 +45,7 @@ export function FileDialogs({ task, spaceId, teamId, onClose, ...handlers }: Fil
           key={task.file.id}
           spaceId={spaceId}
           file={task.file}
+          onOpenInEditor={onOpenInEditor}
           onClose={onClose}
           onRefresh={onChanged}
         />

@@ -136,6 +136,7 @@ export function FileList({ spaceId, teamId, onOpenInEditor }: FileListProps) {
         task={task}
         spaceId={spaceId}
         teamId={teamId}
+        onOpenInEditor={onOpenInEditor}
         onClose={() => setTask(null)}
         onChanged={loadFiles}
         onRolesChanged={loadFileRoles}

@@ -4,6 +4,7 @@ import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { type CloudFile, type FileVersion, files } from '../../../../bridge/platform/files'
 import { askPlatform } from '../../../cloud/ask-platform'
+import { findOpenCloudFile } from '../../../cloud/cloud-file'
 import { NotLoaded } from '../../../cloud/NotLoaded'
 import { platformAddress } from '../../../cloud/platform-address'
 import { useAnswer } from '../../../cloud/use-answer'
@@ -16,6 +17,8 @@ import { ESCAPE_PRIORITY, useEscapeToClose } from '../../../ui/escape-chain'
 import { formatBytes } from '../../../ui/format-bytes'
 import { IconButton } from '../../../ui/IconButton'
 import { usePopup } from '../../../ui/use-popup'
+import { useQuestion } from '../../../ui/use-question'
+import { type OpenInEditor, useOpenInEditor } from '../open/use-open-in-editor'
 import { formatMoment, pickSingleProfile } from './records'
 import { toPortableSource } from './use-file-actions'
 import styles from './VersionHistory.module.css'
@@ -26,15 +29,19 @@ const SHOWN_AT_ONCE = 100
 interface VersionHistoryProps {
   readonly spaceId: string
   readonly file: Pick<CloudFile, 'id' | 'name' | 'type'>
+  readonly onOpenInEditor: OpenInEditor
   readonly onClose: () => void
   /** a rollback has made a new version */
   readonly onRefresh: () => unknown
 }
 
 /** Every version of a file, to be fetched or gone back to. */
-export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHistoryProps) {
+export function VersionHistory({ spaceId, file, onOpenInEditor, ...handlers }: VersionHistoryProps) {
+  const { onClose, onRefresh } = handlers
   const { t } = useTranslation('common')
   const { message } = App.useApp()
+  const question = useQuestion()
+  const { openInEditor } = useOpenInEditor(spaceId, onOpenInEditor)
   const fileId = file.id
   const ask = useCallback(() => askPlatform(files.versions, { spaceId, fileId }), [spaceId, fileId])
   const { answer, failure, isLoading, load } = useAnswer(ask, t('version.loadFailed'))
@@ -63,10 +70,21 @@ export function VersionHistory({ spaceId, file, onClose, onRefresh }: VersionHis
     }
   }
 
+  /** The editor has the words from before, and only its next save would say so. */
+  const tellOlderOpen = (version: number) =>
+    question({
+      title: t('version.rolledBack', { version }),
+      content: t('version.olderOpen'),
+      okText: t('version.openRestored'),
+      cancelText: t('version.keepOpen'),
+      onOk: () => void openInEditor({ id: fileId, name: file.name }),
+    })
+
   const rollBack = async ({ version }: FileVersion) => {
     try {
       if ((await askPlatform(files.rollback, { spaceId, fileId }, { version })) === undefined) return
-      message.success(t('version.rolledBack', { version }))
+      if (findOpenCloudFile(spaceId, fileId)) tellOlderOpen(version)
+      else message.success(t('version.rolledBack', { version }))
       await load()
       onRefresh()
     } catch (error) {

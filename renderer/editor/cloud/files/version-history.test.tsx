@@ -19,7 +19,15 @@ test('the history of a file that was saved for years is drawn step by step', asy
   }))
   vi.stubGlobal('fetch', async () => Response.json({ versions }))
   const file = { id: 'f', name: 'Sunday.qz', type: 'qz' } as const
-  await show(<VersionHistory spaceId="s" file={file} onClose={() => {}} onRefresh={() => {}} />)
+  await show(
+    <VersionHistory
+      spaceId="s"
+      file={file}
+      onOpenInEditor={() => true}
+      onClose={() => {}}
+      onRefresh={() => {}}
+    />,
+  )
   const count = () => document.querySelectorAll('li').length
   await vi.waitFor(() => expect(count()).toBe(100))
   const earlier = [...document.querySelectorAll('button')].find((one) => one.textContent?.includes('earlier'))

@@ -27,6 +27,10 @@ const CACHED_PROGRAMS = 3
 /** Takes a programme from a space into the editor; false when nobody waits for it any more. */
 export type OpenInEditor = (program: ProgramDocument, cloudFile: CloudFileSession) => boolean
 
+/** Without a version the newest one is fetched, whatever was opened before. */
+type WantedFile = Pick<CloudFile, 'id' | 'name'> &
+  Partial<Pick<CloudFile, 'current_version' | 'current_version_id'>>
+
 class GivenUp extends Error {}
 
 type NoticeKey =
@@ -61,11 +65,11 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
   /** the programmes opened last, ready to be shown again */
   const cache = useRef(new Map<string, Pick<LoadedProgram, 'program' | 'version' | 'lineage'>>())
 
-  const load = async (file: CloudFile, token: string, tell: Tell): Promise<LoadedProgram> => {
+  const load = async (file: WantedFile, token: string, tell: Tell): Promise<LoadedProgram> => {
     const cacheKey = `${file.id}:${file.current_version}`
     const known = cache.current.get(cacheKey)
     // After a restore, other words have the same number.
-    const cached = known?.lineage?.[0] === file.current_version_id ? known : undefined
+    const cached = file.current_version && known?.lineage?.[0] === file.current_version_id ? known : undefined
     if (cached) {
       console.log(`[cloud-open] Program缓存命中: ${cacheKey}`)
       tell('restoringFromCache')
@@ -97,7 +101,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
   }
 
   /** The editor gets the programme and its edit lock, or neither. */
-  const open = async (file: CloudFile, tell: Tell): Promise<LoadedProgram> => {
+  const open = async (file: WantedFile, tell: Tell): Promise<LoadedProgram> => {
     const fileId = file.id
     const token = await requireToken()
     const opened = findOpenCloudFile(spaceId, fileId)
@@ -123,7 +127,7 @@ export function useOpenInEditor(spaceId: string, onOpenInEditor: OpenInEditor) {
     }
   }
 
-  const openInEditor = async (file: CloudFile) => {
+  const openInEditor = async (file: WantedFile) => {
     const key = `cloud-open-${file.id}`
     let isSlow = false
     const tell: Tell = (step) =>
