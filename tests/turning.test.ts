@@ -241,3 +241,21 @@ test('a programme for later reaches the wall by F6 alone', async () => {
   await operator.press('F6')
   await hall.shows({ text: '公告事项\n欢迎' })
 })
+
+test('F5 shows the service from its first pages, though the order was looked through while phones could come', async () => {
+  phone.close()
+  await editor.opens(join(folder, '翻页.qz'))
+  await hall.shows({ text: '晨歌第一节' })
+  await operator.press('F5')
+  for (let page = 0; page < 10; page++) await operator.press('ArrowDown')
+  await look('晨歌')
+  await operator.press('F5')
+  const screen = await operator.output()
+  const pages = ['晨歌', '夜歌', '终曲'].flatMap((title) =>
+    ['一', '二', '三'].map((part) => `${title}第${part}节`),
+  )
+  for (const [index, text] of pages.entries()) {
+    if (index > 0) await operator.press('PageDown')
+    await screen.shows({ text })
+  }
+})

@@ -40,13 +40,6 @@ export const isOver = (hall: Hall | null) => hall?.phase === 'begins anew' || ha
 export const darken = (hall: Hall): Hall =>
   isOver(hall) ? { ...hall, slide: undefined } : { ...hall, phase: 'black' }
 
-/** The service ends there, or begins anew. A page that was cleared doesn't come back. */
-export const endHall = (hall: Hall, phase: 'begins anew' | 'ended'): Hall => ({
-  ...hall,
-  slide: hall.phase === 'black' ? undefined : hall.slide,
-  phase,
-})
-
 /** The hall with the running order as it is now, as long as the item on the wall stands there. */
 export function withOrder({ hall, ...state }: ProgramState): Hall | null {
   const order = state.program.map(({ id }) => id)

@@ -1,56 +1,9 @@
-import { DEFAULT_OUTPUT, type Slide } from '../../bridge/records/program'
+import type { Slide } from '../../bridge/records/program'
 import { countPlaces, getPlace, rewindPages, setPlace } from './cursors'
 import { getHallIndex } from './hall'
 import { findChosen, isSlideOf, type RunningOrder } from './items'
-import { mapList } from './plain-data'
 import { enterSermon, isAtLastPage, stepSermon } from './sermon'
 import type { ProgramState } from './state'
-
-interface SubPagePosition {
-  readonly current: number
-  readonly total: number
-}
-
-/** The position inside an item that has pages to turn. Sermons are stepped point by point instead. */
-function subPagePosition(slide: Slide, outputKeys?: readonly string[]): SubPagePosition | undefined {
-  const total = countPlaces(slide, outputKeys)
-  if (slide.type === 'sermon' || total < 1 || (slide.type === 'bible' && total < 2)) return undefined
-  return { current: getPlace(slide, outputKeys), total }
-}
-
-type ShowPage = (slideId: string, index: number) => void
-
-/** The store's actions that turn to a page. */
-interface PageActions {
-  readonly setCurrentSection: ShowPage
-  readonly setCurrentPPTPage: ShowPage
-  readonly setCurrentPDFPage: ShowPage
-  readonly setCurrentImagePage: ShowPage
-  readonly setBibleFrame: (slideId: string, outputKey: string, index: number) => void
-}
-
-interface SubPageNav extends SubPagePosition {
-  setCurrent(index: number): void
-}
-
-/** Where an item stands and how to turn to another of its pages; nothing for an item without pages to turn. */
-export function getSubPageNav(
-  slide: Slide,
-  activeProfileId: string | null,
-  store: PageActions,
-): SubPageNav | undefined {
-  const outputKey = activeProfileId ?? DEFAULT_OUTPUT
-  const position = subPagePosition(slide, [outputKey])
-  if (!position) return undefined
-  const turn: Partial<Record<Slide['type'], ShowPage>> = {
-    lyrics: store.setCurrentSection,
-    ppt: store.setCurrentPPTPage,
-    pdf: store.setCurrentPDFPage,
-    image: store.setCurrentImagePage,
-    bible: (id, index) => store.setBibleFrame(id, outputKey, index),
-  }
-  return { ...position, setCurrent: (index) => turn[slide.type]?.(slide.id, index) }
-}
 
 /** Moves inside one item; nothing when it is at its end in that direction, for whoever watches these outputs. */
 export function stepInside(
@@ -59,30 +12,24 @@ export function stepInside(
   outputKeys?: readonly string[],
 ): Slide | undefined {
   if (slide.type === 'sermon') return stepSermon(slide, direction)
-  const position = subPagePosition(slide, outputKeys)
-  if (!position) return undefined
+  const [current, total] = [getPlace(slide, outputKeys), countPlaces(slide, outputKeys)]
   // A song shortened by an edit may have its cursor past the end: stepping back finds its last section.
-  const target = direction === 1 ? position.current + 1 : Math.min(position.current, position.total) - 1
-  if (target < 0 || target >= position.total) return undefined
-  return setPlace(slide, target, outputKeys)
+  const target = direction === 1 ? current + 1 : Math.min(current, total) - 1
+  return target >= 0 && target < total ? setPlace(slide, target, outputKeys) : undefined
 }
 
-type Left = Pick<ProgramState, 'program' | 'leftAtEnd'>
 type Run = RunningOrder & Pick<ProgramState, 'seenOutputs' | 'leftAtEnd'>
 
 /**
  * Makes an item the current one, at the page where it stands; a step back comes to the last one again where it was left
  * there. A page of points starts anew, and a sermon isn't entered at a page that is hidden from the screens.
  */
-export function selectSlide(
-  { program, currentIndex, seenOutputs, leftAtEnd }: Run,
-  index: number,
-  direction: 1 | -1 = 1,
-): RunningOrder {
+export function selectSlide(run: Run, index: number, direction: 1 | -1 = 1): RunningOrder {
+  const { program, currentIndex, seenOutputs, leftAtEnd } = run
   const slide = program[index]
   if (!slide) return { program, currentIndex: index }
+  const isBackAtEnd = direction === -1 && leftAtEnd.includes(slide.id) && rewindPages(slide) === slide
   const lastPlace = Math.max(countPlaces(slide, seenOutputs) - 1, 0)
-  const isBackAtEnd = direction === -1 && leftAtEnd.includes(slide.id)
   const there = isBackAtEnd ? setPlace(slide, lastPlace, seenOutputs) : slide
   const entered = isSlideOf(there, 'sermon') ? enterSermon(there, index !== currentIndex) : there
   return { program: entered === slide ? program : program.with(index, entered), currentIndex: index }
@@ -113,19 +60,18 @@ export const listHeld = (state: ProgramState) =>
   [findChosen(state), getHallIndex(state)].map((index) => state.program[index]?.id)
 
 /** Whoever leaves an item at its last page leaves it at its first: the operator the chosen one, people that on the wall. */
-export function leaveAtFirst(before: ProgramState, now: ProgramState): Left {
+export function leaveAtFirst(before: ProgramState, now: ProgramState): Partial<ProgramState> {
   const { program, leftAtEnd, seenOutputs } = now
-  if (before.mark !== now.mark) return { program, leftAtEnd: [] }
-  const [chosen, seen] = listHeld(before)
+  if (before.mark !== now.mark) return { leftAtEnd: [] }
   const held = listHeld(now)
+  const [chosen, seen] = listHeld(before)
   // A look into a form is no leaving.
   const left = [now.editingSlideId === null && chosen, seen].filter((id) => id && !held.includes(id))
-  const turned = program.filter((slide) => left.includes(slide.id) && rewindPages(slide) !== slide)
-  if (turned.length === 0) return { program, leftAtEnd }
-  const over = turned.filter((slide) => isAtEnd(slide, seenOutputs))
-  const others = leftAtEnd.filter((id) => !turned.some((slide) => slide.id === id))
+  const isOver = (slide: Slide) => isAtEnd(slide, seenOutputs) && rewindPages(slide) !== slide
+  const over = program.filter((slide) => left.includes(slide.id) && isOver(slide))
+  if (over.length === 0) return {}
   return {
-    program: mapList(program, (slide) => (over.includes(slide) ? rewindPages(slide) : slide)),
-    leftAtEnd: [...others, ...over.map(({ id }) => id)],
+    program: program.map((slide) => (over.includes(slide) ? rewindPages(slide) : slide)),
+    leftAtEnd: [...new Set([...leftAtEnd, ...over.map(({ id }) => id)])],
   }
 }

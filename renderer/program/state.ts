@@ -38,6 +38,8 @@ export interface ProgramState extends LayoutFlags, Looks {
   readonly isFollowed: boolean
 
   readonly editingSlideId: string | null
+  /** That item as it was when its form was opened, unless people had it before them: whoever leafs there turns nothing. */
+  readonly editedFrom: Slide | null
   readonly editingDraft: EditingDraft | null
   readonly creationDraft: Slide | null
   /** raised to tell the item editors to clear their forms */
@@ -92,6 +94,7 @@ export function createInitialState(): ProgramState {
     isProjecting: false,
     isFollowed: false,
     editingSlideId: null,
+    editedFrom: null,
     editingDraft: null,
     creationDraft: null,
     editorResetTrigger: 0,

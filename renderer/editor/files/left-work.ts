@@ -4,6 +4,7 @@ import { giveLockBack } from '../cloud/reclaim-lock'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
 import { resumeHall, showAgain } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
+import { useRoomSound } from '../preview/films-on-air'
 import { goOnWith } from '../preview/use-video-player'
 import { useFileState } from './file-state'
 import { keepAside, readLeftCopy, setProgramAside } from './set-aside'
@@ -72,6 +73,8 @@ export async function takeUnsavedWork({ copy, isLeft, hasScreens, hasPhones }: U
   if (wasWatched) goOnWith(copy.document.program[copy.currentIndex]?.id)
   restoreWorkingCopy(readable)
   if (wasWatched) resumeHall(copy.hall)
+  // They come back, and begin nothing anew.
+  if (hasScreens) useRoomSound.setState({ isInRoom: true })
   goOnEditing(copy)
   useFileState.setState({ unsavedWork: [] })
   if (isLeft) await workingCopy.settleLeft(true)

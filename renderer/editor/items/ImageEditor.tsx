@@ -65,7 +65,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
   const changeList = (update: (list: PageList) => PageList) =>
     form.change((fields) => {
       const { pages, ...look } = update(lookAt(fields))
-      return pages === fields.list.pages ? { look } : { look, list: { ...look, pages } }
+      return { look, list: { ...fields.list, pages } }
     })
   const files = usePictureTasks({
     form: form.key,
@@ -73,7 +73,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
     onChange: changeList,
     onAdd: (added, newTitle) =>
       form.change((current) => ({
-        list: addPages(lookAt(current), added),
+        list: addPages(current.list, added),
         title: current.title.trim() ? current.title : newTitle,
       })),
   })

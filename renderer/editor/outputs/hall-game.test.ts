@@ -341,8 +341,9 @@ test.each([1, 2, 3, 104, 177, 206])(
       'the end and the next service': async () => {
         if (another) return
         useProjectorStore.setState({ isOpen: false })
+        const kept = [held().currentIndex, getHallIndex(held())]
         held().leaveHall()
-        guide.rewind([held().currentIndex, getHallIndex(held())])
+        guide.rewind(kept)
         if (dice.below(2) > 0) look()
         guide.leave()
         held().beginRun([], false)

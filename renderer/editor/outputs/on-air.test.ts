@@ -338,6 +338,8 @@ describe('the hall stays where the service stands', () => {
     held().startEditing('p')
     expect(await shownAfter(() => gotoBibleFrame(psalm, 2))).toEqual([])
     expect(getPlace(held().program[3])).toBe(2)
+    held().stopEditing()
+    expect(getPlace(held().program[3])).toBe(0)
   })
 
   test('a passage that was chosen is shown by the next key, whatever has changed on the wall meanwhile', async () => {

@@ -97,7 +97,8 @@ export const isForLater = () => isUnasked() || (programme().hasViewers && isOthe
 
 /** Black counts, too: somebody has cleared the screens, and no key lights them up with what is only prepared. */
 const isOtherProgram = (hall: Hall | null | undefined) =>
-  hall ? hall.mark !== programme().mark && (hall.slide !== undefined || hall.phase !== 'lit') : false
+  hall?.mark !== programme().mark &&
+  Boolean(hall?.slide || hall?.phase === 'black' || hall?.phase === 'begins anew')
 
 /** What a window shows. The single one, and those without an output of their own, take that of their display. */
 export function outputOf(windowId: string | null): string {
@@ -313,28 +314,6 @@ export function showPageToNewPhones(): void {
   if (shown && hasWindows()) feedPhonesOfOutputs(shown)
 }
 
-// ---- From the first screen to the last ----
-
-/** Screens that were closed by mistake, or have died with their page, are soon open again. */
-const SOON_MS = 60_000
-interface Run {
-  readonly endedAt: number
-  /** The page has started anew, and its screens may have been open all the time. */
-  readonly isResumed: boolean
-  readonly state: ProgramState
-}
-let lastRun: Run | undefined
-
-export function endRun(isResumed = false): void {
-  lastRun = { endedAt: performance.now(), isResumed, state: programme() }
-}
-
-/** The run with which screens that open now go on. */
-export const findRunToGoOn = (): Run | undefined =>
-  lastRun && performance.now() - lastRun.endedAt < SOON_MS && lastRun.state.mark === programme().mark
-    ? lastRun
-    : undefined
-
 // ---- What happens to it meanwhile ----
 
 /** The next screen would begin with the page of a programme that has gone, and that nobody sees any more. */
@@ -399,7 +378,6 @@ export function keepPageOnAir(): void {
 export function resumeHall(hall: Hall | null = null): void {
   const { mark, widgetStates, setHall } = programme()
   arrival = { mark, isSent: false }
-  endRun(hall !== null && !isOver(hall))
   // Countdowns have run on meanwhile, and some have run out.
   setHall(hall?.mark === mark ? { ...hall, widgetStates } : hall)
 }

@@ -8,7 +8,7 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { readRemainingTime } from '../../slides'
 import { projectorAPI } from '../../system/projector'
-import { endRun, findRunToGoOn, hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
+import { hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 
 const programme = () => useProgramStore.getState()
@@ -84,10 +84,11 @@ function keepForNextPage(): () => void {
   })
 }
 
-/**
- * For the first screen, before anybody sees it: what was tried in a rehearsal, or while there was none, waits at its
- * beginning.
- */
+/** Screens that were closed by mistake are soon open again, and items go on where they were. */
+const SOON_MS = 60_000
+let lastRun: { readonly endedAt: number; readonly state: ProgramState } | undefined
+
+/** For the first screen, before anybody sees it: whatever was tried until then waits at its beginning. */
 export function beginRun(): void {
   if (hasWindows()) return
   // Opened again at once, before anybody took the last one for closed.
@@ -97,19 +98,22 @@ export function beginRun(): void {
 
 function begin(): void {
   useRoomSound.setState({ isInRoom: true })
-  const last = findRunToGoOn()
-  if (last?.isResumed) return
-  const { widgetStates, ...store } = programme()
+  const { widgetStates, mark, ...store } = programme()
   const waiting = Object.keys(widgetStates).filter((id) => {
     const state = widgetStates[id]
     return !state.isRunning || readRemainingTime(state) === 0
   })
-  store.beginRun(waiting, useProjectorStore.getState().phoneOutputs.length > 0, last?.state)
+  const isSoon = lastRun?.state.mark === mark && performance.now() - lastRun.endedAt < SOON_MS
+  store.beginRun(
+    waiting,
+    useProjectorStore.getState().phoneOutputs.length > 0,
+    isSoon ? lastRun?.state : undefined,
+  )
 }
 
 /** With the last screen a film goes: its sound must not jump to the preview. */
 function leave(): void {
-  endRun()
+  lastRun = { endedAt: performance.now(), state: programme() }
   programme().leaveHall()
   useRoomSound.setState({ isInRoom: false })
 }

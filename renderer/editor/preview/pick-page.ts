@@ -7,10 +7,10 @@ import {
   type SermonSlide,
   type Slide,
 } from '../../../bridge/records/program'
-import { countPlaces } from '../../program/cursors'
+import { countPlaces, setPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { getHallIndex } from '../../program/hall'
-import { getSubPageNav } from '../../program/navigation'
+import { changeSlide } from '../../program/items'
 import { clampIndex } from '../../program/plain-data'
 import { useProgramStore } from '../../program/store'
 import { findOperatorsPlace } from '../../program/turning'
@@ -62,13 +62,11 @@ export function leafToSermonPage(slide: Pick<SermonSlide, 'id'>, pageIndex: numb
   if (isOnAir(slide.id)) reproject()
 }
 
-function showInside(slide: Slide, index: number): void {
-  const store = programme()
-  if (slide.type === 'sermon') store.setSermonProjectionIndex(slide.id, index)
-  // On the wall it may have several screens, though the preview shows it whole.
-  else if (slide.type === 'bible')
-    store.setBibleFrame(slide.id, store.activeProfileId ?? DEFAULT_OUTPUT, index)
-  else getSubPageNav(slide, store.activeProfileId, store)?.setCurrent(index)
+function showInside({ id, type }: Slide, place: number): void {
+  const { activeProfileId, program, currentIndex, ...store } = programme()
+  const turn = (slide: Slide) => setPlace(slide, place, [activeProfileId ?? DEFAULT_OUTPUT])
+  if (type === 'sermon') store.setSermonProjectionIndex(id, place)
+  else store.goTo({ program: changeSlide(program, id, turn), currentIndex })
 }
 
 /** Left and right stay inside the current item; in the overview they walk through the whole programme. */

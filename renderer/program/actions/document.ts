@@ -2,7 +2,6 @@ import { generateId } from '../../../bridge/generate-id'
 import type { ProgramDocument } from '../../../bridge/records/program'
 import { rewindPages } from '../cursors'
 import { rewindFilm, rewindFilms } from '../film'
-import { endHall } from '../hall'
 import { readDocument } from '../load'
 import type { Access } from '../state'
 import { EMPTY_PROGRAM } from '../state'
@@ -45,6 +44,8 @@ export const createDocumentActions = ({ get, change }: Access) => ({
   resetToStart(): void {
     change((state) => {
       const { mark, films, hall } = state
+      // What was cleared doesn't come back.
+      const slide = hall?.phase === 'black' ? undefined : hall?.slide
       const program = state.program.map((slide) => rewindPages(rewindFilm(slide)))
       return {
         program,
@@ -52,7 +53,7 @@ export const createDocumentActions = ({ get, change }: Access) => ({
         currentIndex: program.length > 0 ? 0 : -1,
         widgetStates: {},
         leftAtEnd: [],
-        hall: hall?.mark === mark ? endHall(hall, 'begins anew') : hall,
+        hall: hall?.mark === mark ? { ...hall, slide, phase: 'begins anew' } : hall,
         activeProfileId: null,
         overviewMode: false,
       }

@@ -3,16 +3,21 @@ import type { BibleFrame, Slide } from '../../../bridge/records/program'
 import { rewindPages } from '../cursors'
 import { followHall, noteFilms, rewindFilms, stopFilms } from '../film'
 import { changeFrameStates } from '../frame-states'
-import { endHall, getHallIndex, hallAt, returnToHall } from '../hall'
-import { findChosen } from '../items'
-import { keepPlace } from '../keep-place'
+import { getHallIndex, getIdOnAir, hallAt, returnToHall } from '../hall'
+import { changeSlide, findChosen } from '../items'
+import { followPlace, keepPlace } from '../keep-place'
 import { type LayoutFlags, storeLayoutFlags } from '../layout-flags'
 import { listHeld, selectSlide } from '../navigation'
 import { clampIndex, mapList, without } from '../plain-data'
 import type { Access, EditingDraft, ProgramState } from '../state'
 
 /** Some editors keep a draft beside the item. Left for a moment longer, it would pass for another item. */
-const NOT_EDITING = { editingSlideId: null, editingDraft: null, creationDraft: null } as const
+const NOT_EDITING = {
+  editingSlideId: null,
+  editedFrom: null,
+  editingDraft: null,
+  creationDraft: null,
+} as const
 
 type Watchers = Pick<ProgramState, 'isProjecting' | 'isFollowed' | 'hasViewers' | 'seenOutputs'>
 
@@ -24,7 +29,18 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
   }
 
   const leaveEdit = () =>
-    change((state) => ({ ...NOT_EDITING, ...(state.editingSlideId !== null && returnToHall(state)) }))
+    change((state) => {
+      const { editingSlideId, editedFrom, program } = state
+      const isOnAir = editingSlideId === getIdOnAir(state)
+      return {
+        ...NOT_EDITING,
+        ...(editingSlideId !== null && returnToHall(state)),
+        program:
+          editedFrom && !isOnAir
+            ? changeSlide(program, editedFrom.id, (slide) => followPlace(slide, editedFrom))
+            : program,
+      }
+    })
 
   return {
     /** Who watches, as far as the programme has to know. */
@@ -52,7 +68,7 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
           program: mapList(stopped.program, (slide) =>
             held.includes(slide.id) ? slide : rewindPages(slide),
           ),
-          hall: hall && !hasViewers ? endHall(hall, 'ended') : hall,
+          hall: hall?.phase === 'lit' && !hasViewers ? { ...hall, phase: 'ended' } : hall,
         }
       })
     },
@@ -63,22 +79,21 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
      */
     beginRun(wait: readonly string[], isFollowed: boolean, last?: ProgramState): void {
       change((state) => {
-        const { films, hall, mark, leftAtEnd, widgetStates } = state
+        const { hall, mark, leftAtEnd, widgetStates } = state
         const now = performance.now()
-        const index = findChosen(state)
-        const others = index < 0 ? state.program : state.program.toSpliced(index, 1)
-        const { program, ...rewound } = noteFilms(state, rewindFilms(films, mark, others, now), now)
-        const begun = last
-          ? keepPlace({ program, currentIndex: index }, last).program
-          : program.map(rewindPages)
+        const chosen = state.program[findChosen(state)]?.id
+        const others = state.program.filter(({ id }) => id !== chosen)
+        const { program, films } = noteFilms(state, rewindFilms(state.films, mark, others, now), now)
+        const begun = last ? keepPlace({ program, currentIndex: -1 }, last).program : program.map(rewindPages)
         return {
-          ...rewound,
-          program: index < 0 ? begun : begun.with(index, program[index]),
+          films,
+          program: program.map((slide, index) => (slide.id === chosen ? slide : begun[index])),
           leftAtEnd: last ? leftAtEnd : [],
-          hall: endHall(
-            isFollowed && hall?.mark === mark ? hall : { ...hallAt(state), slide: undefined },
-            'ended',
-          ),
+          hall: {
+            ...hallAt(state),
+            slide: isFollowed && getIdOnAir(state) ? hall?.slide : undefined,
+            phase: 'ended',
+          },
           widgetStates: without(widgetStates, ...wait),
         }
       })
@@ -94,6 +109,8 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
         return {
           ...(isThere ? { currentIndex: index } : selectSlide(state, index)),
           editingSlideId: id,
+          editedFrom:
+            state.program[index].type === 'video' || id === getIdOnAir(state) ? null : state.program[index],
           editingDraft: draftOf(state.program[index]),
           creationDraft: null,
           overviewMode: false,
