@@ -222,6 +222,21 @@ test('a page that comes late knows what the programme’s file has', () => {
   expect(window().webContents.received.slice(-2)).toEqual([loaded('a'), ['sermon-file-changed', file]])
 })
 
+test('of a page that hung for a while, and is written on, the newest words alone are kept on the disk', async () => {
+  const editor = new BrowserWindow({})
+  setEditorWindow(editor as never)
+  const words = (manuscript: string) => ({ draftId: 'new', manuscript }) as SermonSavePayload
+  keepSermonDrafts(window().webContents as never, words('在光'), [])
+  void saveSermonWindow()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(unsaved).toHaveBeenLastCalledWith([words('在光')])
+  keepSermonDrafts(window().webContents as never, words('在光中'), [])
+  expect(unsaved).toHaveBeenLastCalledWith([words('在光中')])
+  notifySermonSlideId('a', 'new')
+  setEditorWindow(null)
+  editor.destroy()
+})
+
 test('another programme waits for a page that hangs, but not for long, and gets all its sermons', async () => {
   const editor = new BrowserWindow({})
   setEditorWindow(editor as never)
