@@ -117,7 +117,11 @@ export async function listLeftAside(isAll = false): Promise<LeftWork[]> {
 /** Whoever is signed in has been asked. What was neither taken nor given up waits in the menu from now on. */
 export async function noteOffer(): Promise<void> {
   const held = await readHeld()
-  for (const program of await listOffered()) held.set(program.copy.mark, { ...program, isLeft: false })
+  for (const { copy } of await listOffered()) {
+    // Newer words may have come in this moment, or somebody has given it up.
+    const program = held.get(copy.mark)
+    if (program) held.set(copy.mark, { ...program, isLeft: false })
+  }
   const names = ['', ...(await knowReaderNames())]
   const asked = { ...readAsked(), ...Object.fromEntries(names.map((name) => [name, getStartTime()])) }
   try {
