@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT, type Slide } from '../../../bridge/records/program'
 import { bible, deck, held, notice, openProgram, screens, sermon, song } from '../../program/samples.fixture'
+import { useProgramStore } from '../../program/store'
 import { beginRun, keepFilmsOnAir, useRoomSound } from '../preview/films-on-air'
 import { handleSectionClick } from '../preview/pick-page'
 import { keepOutputsInPlace } from './keep-in-place'
@@ -144,6 +145,32 @@ test.each<[string, () => Promise<unknown>]>([
   },
 )
 
+const soon = notice('soon', { placeholder: true })
+
+test.each<[string, () => void, string[]]>([
+  [
+    'a place that isn’t filled is chosen',
+    () => useProgramStore.setState({ program: [soon, ...SERVICE.slice(1)] }),
+    PAGES.slice(1),
+  ],
+  [
+    'another file was opened, and the overview',
+    () => {
+      held().loadProgram({ ...held().getProgram(), program: [song('next', ['next 1', 'next 2'])] })
+      held().toggleOverviewMode()
+    },
+    ['next 1', 'next 2'],
+  ],
+])('F5 shows no page that is left from before, where %s', async (_case, prepare, pages) => {
+  letPhonesCome(true, DEFAULT_OUTPUT)
+  await holdService()
+  await pressesF5()
+  await waits(2)
+  await chooses('welcome')
+  prepare()
+  expect(await holdService()).toEqual(pages)
+})
+
 test('screens that were closed by mistake go on where they were', async () => {
   await pressesF5()
   await press('operator', 1, 2)
@@ -197,7 +224,7 @@ test.each([
   await holdService()
   await prepare()
   wall = []
-  const program = [notice('soon', { placeholder: true }), song('next', ['next 1', 'next 2'])]
+  const program = [soon, song('next', ['next 1', 'next 2'])]
   held().loadProgram({ ...held().getProgram(), program })
   await waits(0)
   expect(wall).toEqual(seen)
