@@ -5,8 +5,10 @@ import { promisify } from 'node:util'
 import { endWithUs } from '../../shell/system/end-with-us'
 
 const GB = 1024 ** 3
-/** For all that is read at a time: the pages of the largest decks, side by side. Windows and screens need their share. */
-export const MOST_BYTES = Math.min(6 * GB, totalmem() / 2)
+/** Windows and screens need their share, whatever is read meanwhile. */
+const MOST_BYTES_TOGETHER = totalmem() / 2
+/** For one file: the pages of the largest decks are drawn side by side. */
+export const MOST_BYTES = Math.min(6 * GB, MOST_BYTES_TOGETHER)
 /** What takes more gives way when the computer runs out of memory. Most files need a tenth of it. */
 const MUCH = GB
 const LITTLE_ROOM = totalmem() / 20
@@ -84,7 +86,8 @@ async function endTheLargest(): Promise<void> {
   const sizes = [...ends].map(([pid, end]) => ({ end, size: measure(pid) }))
   let together = sizes.reduce((sum, { size }) => sum + size, 0)
   for (const { end, size } of sizes.toSorted((one, other) => other.size - one.size)) {
-    if (together <= MOST_BYTES && !(size > MUCH && hasLittleRoom())) return
+    const isTooMuch = size > MOST_BYTES || together > MOST_BYTES_TOGETHER
+    if (!isTooMuch && !(size > MUCH && hasLittleRoom())) return
     together -= size
     end()
   }

@@ -53,11 +53,11 @@ export class Reader {
   #hasEnded = false
 
   constructor() {
+    readers.add(this)
     endWithApp(this.#process)
     this.#process.on('message', (reply: Reply) => this.#pending.get(reply.id)?.take(reply))
     const lose = () => {
-      this.#hasEnded = true
-      idle.delete(this)
+      this.#forget()
       this.#lose(say('file-breaks-reader'))
     }
     this.#process.once('exit', lose).once('error', lose)
@@ -108,12 +108,17 @@ export class Reader {
 
   /** Whatever it is doing. Afterwards neither it nor a tool that it has started writes anything. */
   async end(): Promise<void> {
-    idle.delete(this)
     if (this.#hasEnded) return
-    this.#hasEnded = true
+    this.#forget()
     const ending = once(this.#process, 'exit')
     endGroup(this.#process)
     await ending
+  }
+
+  #forget(): void {
+    this.#hasEnded = true
+    readers.delete(this)
+    idle.delete(this)
   }
 
   #lose(reason: Said): void {
@@ -122,6 +127,7 @@ export class Reader {
   }
 }
 
+const readers = new Set<Reader>()
 /** Those that have nothing to do. The one that was used last is the first to be asked again. */
 const idle = new Set<Reader>()
 let restTimer: NodeJS.Timeout | undefined
@@ -161,5 +167,5 @@ export function endIdleReaders(kept?: Reader): void {
 
 /** Starts a reader before somebody opens a file: the first one then opens as quickly as the next. */
 export function prepareReader(): void {
-  if (idle.size === 0) idle.add(new Reader())
+  if (readers.size === 0) idle.add(new Reader())
 }
