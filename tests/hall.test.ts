@@ -139,16 +139,19 @@ test('half a line that is saved stays with the operator until the edit is finish
 test('looks that are chosen beside a form are for its item, and a click in its strip leaves the wall alone', async () => {
   const panel = new StylePanel(editor.page)
   const screens = editor.page.getByRole('article', { name: '预览' }).getByTitle('诗 23:')
+  const looksAtLastScreen = async () => {
+    await operator.item('诗篇 23:1-6').getByRole('button', { name: '操作' }).click()
+    await chooseFromMenu(editor.page, /^编辑/)
+    await expect.poll(() => panel.subject.textContent()).toContain('诗篇 23:1-6')
+    await screens.last().click()
+  }
   await operator.choosesItem('脚前的灯')
   await operator.press('1', 'Enter')
   await hall.shows({ header: '脚前的灯 1 / 3' })
   await operator.item('欢迎').click()
   await editor.looksAt('主堂')
   await nobodySees('the second screen of a reading', async () => {
-    await operator.item('诗篇 23:1-6').getByRole('button', { name: '操作' }).click()
-    await chooseFromMenu(editor.page, /^编辑/)
-    await expect.poll(() => panel.subject.textContent()).toContain('诗篇 23:1-6')
-    await screens.last().click()
+    await looksAtLastScreen()
   })
   expect(await operator.currentItem.textContent()).toContain('诗篇 23:1-6')
   await operator.press('ArrowDown')
@@ -157,8 +160,15 @@ test('looks that are chosen beside a form are for its item, and a click in its s
   await operator.press('F6')
   await hall.shows({ text: expect.stringContaining('直到永远') })
   await screens.first().click()
-  await hall.shows({ text: expect.stringContaining('我必不至缺乏') })
+  const first = { text: expect.stringContaining('我必不至缺乏') }
+  await hall.shows(first)
   await operator.press('Escape')
+  // What was looked at in the form isn't where the reading begins.
+  await operator.choosesItem('欢迎')
+  await looksAtLastScreen()
+  await operator.press('Escape')
+  await operator.choosesItem('诗篇 23:1-6')
+  await hall.shows(first)
   await editor.looksAt('默认')
 })
 
