@@ -312,3 +312,13 @@ test('200 generated documents come back as they were', () => {
     expect(writeMarkdown(again), `document ${seed}, written again`).toBe(text)
   }
 })
+
+test('a line of a hundred thousand marks is read and written at once', () => {
+  const start = performance.now()
+  for (const part of ['a*', '**a', '[a](b) ']) {
+    const line = part.repeat(280_000 / part.length)
+    expect(writeMarkdown(read(line)).length).toBeGreaterThan(line.length / 2)
+  }
+  // It took half a minute.
+  expect(performance.now() - start).toBeLessThan(15_000)
+})

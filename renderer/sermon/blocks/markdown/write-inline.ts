@@ -64,6 +64,7 @@ function smoothBlanks(runs: readonly Run[]): Run[] {
 }
 
 function writeRuns(runs: readonly Run[]): string {
+  const written: string[] = []
   let result = ''
   const open: Emphasis[] = []
   runs.forEach((run, index) => {
@@ -77,13 +78,18 @@ function writeRuns(runs: readonly Run[]): string {
     const text = run.isWritten ? run.text : escapeText(run.text)
     result = switchEmphasis(result, closing, opening, text, endTogether)
     open.push(...opening)
+    // What follows looks at the last letter and the blanks behind it. With all the rest it would take longer each time.
+    const end = Math.max(0, result.trimEnd().length - 2)
+    written.push(result.slice(0, end))
+    result = result.slice(end)
   })
-  return switchEmphasis(result, open.reverse(), [], '')
+  return written.join('') + switchEmphasis(result, open.reverse(), [], '')
 }
 
 function lastsFor(runs: readonly Run[], start: number, name: Emphasis): number {
-  const end = runs.findIndex((run, index) => index > start && !run.look.includes(name))
-  return (end < 0 ? runs.length : end) - start
+  let end = start + 1
+  while (runs[end]?.look.includes(name)) end++
+  return end - start
 }
 
 const PUNCTUATION = /[\p{P}\p{S}]/u
