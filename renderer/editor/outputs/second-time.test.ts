@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT, type Slide } from '../../../bridge/records/program'
+import { Dice } from '../../../scripts/torture/dice'
 import { bible, deck, held, notice, openProgram, screens, sermon, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
+import { performUndo } from '../../program/undo'
 import { beginRun, keepFilmsOnAir, useRoomSound } from '../preview/films-on-air'
-import { handleSectionClick } from '../preview/pick-page'
+import { handleSectionClick, jumpTo, leafToSermonPage } from '../preview/pick-page'
 import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, projectCurrent, projectSoon, showOnNewWindows } from './on-air'
 import { useProjectorStore } from './projector-store'
-import { turnPage } from './turn-page'
+import { goToEnd, turnPage } from './turn-page'
 
 /** Churches rehearse and then hold the service, begin with last week's file, and leave their screens open in between. */
 
@@ -142,6 +144,55 @@ test.each<[string, () => Promise<unknown>]>([
     if (!held().overviewMode) await chooses('welcome')
     expect(await holdService()).toEqual(PAGES)
     expect(held().isDirty).toBe(false)
+  },
+)
+
+test.each([1, 2, 3, 4, 5])(
+  'the service shows each page once, whatever was done before it (game %i)',
+  async (seed) => {
+    const dice = new Dice(seed)
+    const any = () => dice.pick(held().program).id
+    const deeds: Record<string, () => unknown> = {
+      'a key': () => press(dice.pick(['operator', 'hall'] as const), dice.pick([1, 1, 1, -1] as const)),
+      'many keys': () => press('operator', 1, dice.below(12)),
+      'a key that stays inside': () => turnPage({ by: 'operator', direction: 1, staysInside: true }),
+      'a number': () => jumpTo(1 + dice.below(3)),
+      'either end': () => goToEnd(dice.pick([1, -1] as const)),
+      'a click': () => chooses(any()),
+      'the button of an item': () => chooses(any()).then(projectSoon),
+      'the overview': () => held().toggleOverviewMode(),
+      'a look into a form': () => {
+        held().startEditing(any())
+        leafToSermonPage({ id: 'sermon' }, dice.below(3))
+        held().stopEditing()
+      },
+      'an item that is left out by mistake': async () => {
+        held().removeSlide(any())
+        await press('hall', 1, dice.below(4))
+        performUndo()
+      },
+      'a black wall': clearAll,
+      F5: pressesF5,
+      phones: () => letPhonesCome(dice.below(3) > 0, ...(dice.below(2) > 0 ? [DEFAULT_OUTPUT] : [])),
+      'from the start': () => held().resetToStart(),
+      'a while': () => waits(dice.below(3)),
+    }
+    const played: string[] = []
+    for (let service = 0; service < 20; service++) {
+      for (let deed = 0; deed < 15; deed++) {
+        const [what, play] = dice.pick(Object.entries(deeds))
+        played.push(what)
+        await play()
+        await waits(0)
+      }
+      if (useProjectorStore.getState().isOpen) await pressesF5()
+      await waits(2)
+      if (held().overviewMode) held().toggleOverviewMode()
+      await chooses('hymn')
+      await chooses('welcome')
+      played.push('THE SERVICE')
+      expect(await holdService(), `${seed}: ${played.slice(-17).join(', then ')}`).toEqual(PAGES)
+    }
   },
 )
 
