@@ -411,7 +411,7 @@ test('a long programme is copied, moved and taken back whole, while others are a
     text: `光"cloudRef":{${'光'.repeat(index % 997)}`,
     cloudRef: { fileId, filename: `dawn {${index}}, "cloudRef":{}.png`, spaceId },
   }))
-  const long = programme('long', { pages, films: 'x'.repeat(10 ** 7) })
+  const long = programme('long', { pages, halls: '🎹'.repeat(10 ** 6), choirs: `x${'🎹'.repeat(10 ** 6)}` })
   const file = await saveNew(owner, 'long.qz', long)
   const id = file.split('/').at(-1)
   const read = async (path: string) => (await owner.call('GET', `${path}/download`)).body.content
@@ -447,6 +447,30 @@ test('a long programme is copied, moved and taken back whole, while others are a
   const moved = await read(`${target}/files/${id}`)
   expect(moved.program[0].title).toBe(status === 200 ? 'newest' : 'long')
   expect((await owner.call('GET', `${file}/download`)).body.movedTo).toBe(targetId)
+})
+
+test('a long save arrives once, however often it is sent, and goes over nobody’s words', async () => {
+  const file = await saveNew(owner, 'late.qz')
+  const lineage = async () => (await owner.call('GET', `${file}/download`)).body.lineage
+  const save = async (person: Person, title: string, id: string, ground: string[]) => {
+    const saved = programme(title, title.startsWith('long') ? { films: 'x'.repeat(10 ** 7) } : {})
+    return person.call('POST', `${file}/versions`, { ...saved, id, lineage: ground })
+  }
+  const [id, later, other] = [randomUUID(), randomUUID(), randomUUID()]
+  const first = await lineage()
+  const twice = await Promise.all([save(owner, 'long', id, first), save(owner, 'long', id, first)])
+  expect(twice.map(({ status, body }) => [status, body.version])).toEqual([
+    [200, 2],
+    [200, 2],
+  ])
+  const second = await lineage()
+  expect(second).toEqual([id, ...first])
+  const raced = await Promise.all([
+    save(editor, 'long again', later, second),
+    save(owner, 'x', other, second),
+  ])
+  expect(raced.map(({ status }) => status).sort()).toEqual([200, 409])
+  expect(await lineage()).toHaveLength(3)
 })
 
 test('media count once, as long as a programme shows them', async () => {

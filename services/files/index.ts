@@ -26,13 +26,16 @@ import {
   findHead,
   findLineage,
   findNumber,
+  mediaIn,
+  noteMedia,
   objectPath,
   reserveVersion,
 } from './records'
 import { removeFile, requireRightToRemove } from './remove'
 import { dropNeverSent, requireRoom, requireRoomToSend } from './room'
-import { sendText, textsSchema } from './texts'
+import { inParts, sendText, textsSchema, writeText } from './texts'
 import { takeBack, transferFile } from './transfer'
+import { writeAhead } from './write-ahead'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS files (
@@ -85,6 +88,9 @@ const schema = `
   CREATE INDEX IF NOT EXISTS locks_of_device ON file_locks (device_id);
 `
 
+/** Bytes that take long enough to write that others get a turn meanwhile. */
+const LONG_SAVE = 4 * 1024 ** 2
+
 function routes(platform: Platform): Router {
   const { database } = platform
   const router = Router()
@@ -114,18 +120,24 @@ function routes(platform: Platform): Router {
     const { space } = accessFile(platform, response, params, 'editor')
     requireRoom(platform, space, 1)
   }
-  const addSentVersion = ({ params, body }: Asked<typeof rows.addVersion>, response: Response) => {
-    const { space, file } = accessFile(platform, response, params, 'editor')
+  const addSentVersion = async ({ params, body }: Asked<typeof rows.addVersion>, response: Response) => {
     const { userId } = signedInPerson(response)
     const { id, comment, portableSize, storagePath, size } = body
+    /** Refuses what must not become the newest version, unless it is one already. */
+    const check = () => {
+      const { space, file } = accessFile(platform, response, params, 'editor')
+      const sentBefore = id && findNumber(platform, file.id, id)
+      if (sentBefore) return { space, file, sentBefore }
+      if (body.version === undefined) requireNewestGround(platform, response, file, body)
+      else requireUnlocked(platform, response, file)
+      return { space, file }
+    }
+    const { space, file, sentBefore } = check()
     const answer = (version: number) => ({
       version,
       ...(id && { lineage: findLineage(platform, file.id, version) }),
     })
-    const sentBefore = id && findNumber(platform, file.id, id)
     if (sentBefore) return answer(sentBefore)
-    if (body.version === undefined) requireNewestGround(platform, response, file, body)
-    else requireUnlocked(platform, response, file)
 
     const common = { id, fileId: file.id, comment, portableSize }
     if (storagePath) {
@@ -142,12 +154,32 @@ function routes(platform: Platform): Router {
     const storedSize = Buffer.byteLength(content) + Buffer.byteLength(meta)
     requireRoom(platform, space, storedSize)
     const summary = summaryOf(body.meta)
-    // In one step, since each waits for the disk.
-    return database.transaction(() => {
-      const version = body.version ?? reserveVersion(platform, file.id)
-      addVersion(platform, userId, { ...common, version, size: storedSize, content, meta, summary })
+    let version = 0
+    const add = (texts?: { readonly content: string; readonly meta: string }) => {
+      version = body.version ?? reserveVersion(platform, file.id)
+      return addVersion(platform, userId, { ...common, ...texts, version, size: storedSize, summary })
+    }
+    if (storedSize < LONG_SAVE) {
+      // In one step, since each waits for the disk.
+      database.transaction(add)({ content, meta })
       return answer(version)
-    })()
+    }
+    const write = async (coming: string) => {
+      noteMedia(platform, coming, mediaIn(content))
+      await writeText(database, coming, 'content', inParts(content))
+      await writeText(database, coming, 'meta', inParts(meta))
+    }
+    await writeAhead(platform, userId, space.id, write, () => {
+      // Somebody else may have saved meanwhile, or this very programme, which has lost patience.
+      const { sentBefore } = check()
+      if (sentBefore) {
+        version = sentBefore
+        return undefined
+      }
+      requireRoom(platform, space, storedSize)
+      return add()
+    })
+    return answer(version)
   }
   serve(router, rows.addVersion, addSentVersion, admitVersion)
 

@@ -151,10 +151,7 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
     }
     keepText(database, row.id, 'content', version.content)
     keepText(database, row.id, 'meta', version.meta)
-    const noteMedium = database.prepare(
-      'INSERT OR IGNORE INTO version_media SELECT ?, id FROM files WHERE id = ? AND is_listed = 0',
-    )
-    for (const mediaId of mediaIn(version.content)) noteMedium.run(row.id, mediaId)
+    noteMedia({ database }, row.id, mediaIn(version.content))
     if (version.object) sealObject({ database }, version.object)
     database
       .prepare(
@@ -170,8 +167,20 @@ export function addVersion({ database }: Platform, userId: string, version: NewV
 /** More pictures than a programme can show in a week. */
 const MOST_MEDIA = 20_000
 
+/** They stay as long as the version does. */
+export function noteMedia(
+  { database }: Pick<Platform, 'database'>,
+  versionId: string,
+  mediaIds: Iterable<string>,
+): void {
+  const note = database.prepare(
+    'INSERT OR IGNORE INTO version_media SELECT ?, id FROM files WHERE id = ? AND is_listed = 0',
+  )
+  for (const mediaId of mediaIds) note.run(versionId, mediaId)
+}
+
 /** The ids of the media that a programme names, each once. */
-function mediaIn(content = ''): ReadonlySet<string> {
+export function mediaIn(content = ''): ReadonlySet<string> {
   const ids = new Set<string>()
   for (const [, id] of content.matchAll(/"fileId":"([^"]+)"/g)) {
     ids.add(id)

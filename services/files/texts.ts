@@ -52,6 +52,10 @@ function keepPieces(
   return place
 }
 
+export function* inParts(text: string): Generator<string> {
+  for (let at = 0; at < text.length; at += AT_ONCE) yield text.slice(at, at + AT_ONCE)
+}
+
 /** Keeps a text of any length that comes piece by piece. Others have their turn in between. */
 export async function writeText(
   database: PlatformDatabase,
@@ -63,8 +67,11 @@ export async function writeText(
   let waiting = ''
   let turnEnds = performance.now() + LONGEST_TURN_MS
   const write = () => {
-    place = keepPieces(database, versionId, field, Buffer.from(waiting), place)
-    waiting = ''
+    // Half of a sign that takes two letters waits for the other one.
+    const half = /[\uD800-\uDBFF]$/.exec(waiting)?.[0] ?? ''
+    const whole = waiting.slice(0, waiting.length - half.length)
+    place = keepPieces(database, versionId, field, Buffer.from(whole), place)
+    waiting = half
   }
   for (const piece of pieces) {
     waiting += piece

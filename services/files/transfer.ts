@@ -17,7 +17,8 @@ import {
 } from './records'
 import { dropAbandoned, requireRightToRemove } from './remove'
 import { requireRoom } from './room'
-import { handOverTexts, readText, writeText } from './texts'
+import { readText, writeText } from './texts'
+import { writeAhead } from './write-ahead'
 
 interface Transfer {
   readonly from: SpaceAccess
@@ -141,13 +142,10 @@ async function copyTexts(
   const { database } = platform
   if (version.path) return database.transaction(add)() !== undefined
 
-  // Should the platform end meanwhile, it goes with the media that nothing refers to.
-  const unseen = createFile(platform, userId, { spaceId: to.id, name: 'copy', type: 'qz', isListed: false })
   const isThere = database.prepare('SELECT 1 FROM file_versions WHERE id = ?')
-  try {
-    const coming = addVersion(platform, userId, { fileId: unseen, version: 1, size: 0 })
-    const noteMedium = database.prepare('INSERT OR IGNORE INTO version_media VALUES (?, ?)')
-    const placed = new Map<string, string>()
+  const noteMedium = database.prepare('INSERT OR IGNORE INTO version_media VALUES (?, ?)')
+  const placed = new Map<string, string>()
+  const write = async (coming: string) => {
     const place = database.transaction((fileId: string) => {
       const known = placed.get(fileId)
       if (known) return known
@@ -163,21 +161,16 @@ async function copyTexts(
     const content = readText(database, version.id, 'content')
     await writeText(database, coming, 'content', from ? rehomeMedia(content, from, to, place) : content)
     await writeText(database, coming, 'meta', readText(database, version.id, 'meta'))
-
-    return database.transaction(() => {
+  }
+  try {
+    return await writeAhead(platform, userId, to.id, write, (coming) => {
       if (!isThere.get(version.id)) throw new Refusal(404, say('file-deleted'))
       const media = database.prepare('SELECT media_id FROM version_media WHERE version_id = ?').pluck()
       for (const id of media.all(version.id) as string[]) noteMedium.run(coming, placed.get(id) ?? id)
-      const id = add()
-      if (!id) return false
-      handOverTexts(database, coming, id)
-      database.prepare('UPDATE version_media SET version_id = ? WHERE version_id = ?').run(id, coming)
-      return true
-    })()
+      return add()
+    })
   } catch (error) {
     throw isThere.get(version.id) ? error : new Refusal(404, say('file-deleted'))
-  } finally {
-    database.prepare('DELETE FROM files WHERE id = ?').run(unseen)
   }
 }
 
