@@ -23,7 +23,7 @@ const PIECE_LENGTH = 256 * 1024
 
 /** In letters. Below it, a text is sent again sooner than it is looked up. */
 const LONG_TEXT = 50_000
-/** That each end of a connection keeps: the logos of a service, with photos in them, and its manuscript. */
+/** That each end of a connection keeps: the logos of a service, with photos in them, and its manuscript. Not much more. */
 const MOST_LETTERS = 32_000_000
 
 /** Takes what goes beside a message, and answers by which number the other end will find it. */
@@ -40,7 +40,7 @@ export function pack(value: unknown, ways: Ways): Packed {
 }
 
 function strip(value: unknown, at: Path, marks: Mark[], ways: Ways): unknown {
-  if (typeof value === 'string' && value.length > LONG_TEXT) {
+  if (typeof value === 'string' && value.length > LONG_TEXT && value.length < MOST_LETTERS) {
     marks.push({ at: [...at], kind: 'text', number: ways.nameText(value) })
     return null
   }
