@@ -2,20 +2,25 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getUserDataPath } from '../own-folders'
 
-/** What no file holds yet, as it was written to the disk: whatever is named in there is still needed. */
+/**
+ * What no file holds yet, as it was written to the disk: whatever is named in there is still needed. Meanwhile work may be
+ * set aside or taken back, which moves it from one place to another.
+ */
 export async function readUnsavedProgrammes(): Promise<string[]> {
   const at = (...names: string[]) => join(getUserDataPath(), ...names)
-  const setAside = (await readdir(at('set-aside')).catch(() => [])).map((name) => at('set-aside', name))
   const texts: string[] = []
-  // In this order: work that is just being taken back goes from the first place to the second.
-  for (const file of [at('unsaved-work.left.json'), at('unsaved-work.json'), ...setAside]) {
-    texts.push(await readFile(file, 'utf8').catch(textOfNothing))
-  }
+  const read = async (path: string) => texts.push(await readFile(path, 'utf8').catch(nothingThere('')))
+  await read(at('unsaved-work.left.json'))
+  await read(at('unsaved-work.json'))
+  for (const name of await readdir(at('set-aside')).catch(nothingThere([]))) await read(at('set-aside', name))
+  await read(at('unsaved-work.json'))
   return texts
 }
 
 /** Only a file that isn't there needs nothing. One that can't be read may need everything. */
-function textOfNothing(error: NodeJS.ErrnoException): string {
-  if (error.code !== 'ENOENT') throw error
-  return ''
-}
+const nothingThere =
+  <T>(nothing: T) =>
+  (error: NodeJS.ErrnoException): T => {
+    if (error.code !== 'ENOENT') throw error
+    return nothing
+  }
