@@ -165,7 +165,7 @@ function routes(platform: Platform): Router {
       return answer(version)
     }
     const write = async (coming: string) => {
-      noteMedia(platform, coming, mediaIn(content))
+      database.transaction(noteMedia)(platform, coming, mediaIn(content))
       await writeText(database, coming, 'content', inParts(content))
       await writeText(database, coming, 'meta', inParts(meta))
     }
